@@ -1,0 +1,1 @@
+// Gives the precompiled header a source file to be built with.

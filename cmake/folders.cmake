@@ -1,0 +1,41 @@
+# How folders become targets. Sources are found, not listed, so files added side by side never meet.
+
+function(find_sources result)
+    list(TRANSFORM ARGN APPEND "/*.cpp" OUTPUT_VARIABLE patterns)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${patterns})
+    set(${result} ${sources} PARENT_SCOPE)
+endfunction()
+
+# What every folder of the program is compiled with. It has to be the same for all of them,
+# or they could not share the precompiled header.
+add_library(program_options INTERFACE)
+target_link_libraries(program_options INTERFACE
+    Qt5::Concurrent Qt5::Multimedia Qt5::MultimediaWidgets Qt5::Network Qt5::QuickWidgets Qt5::Svg
+    Qt5::Widgets Qt5::Xml PkgConfig::programLibraries)
+
+add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/app/pch.cpp)
+target_link_libraries(program_pch PRIVATE program_options)
+target_precompile_headers(program_pch PRIVATE <app/pch.h>)
+
+function(add_qt_objects name)
+    add_library(${name} OBJECT ${ARGN})
+    set_target_properties(${name} PROPERTIES AUTOMOC ON AUTOUIC ON AUTOGEN_PARALLEL 2)
+    target_link_libraries(${name} PRIVATE program_options)
+    target_precompile_headers(${name} REUSE_FROM program_pch)
+endfunction()
+
+# The folders use each other both ways, so each is an object library. Linking `program` brings
+# all of them, without main().
+function(add_program_folders)
+    add_library(program INTERFACE)
+    target_link_libraries(program INTERFACE
+        program_options library platform_desktop platform_xmp resources $<TARGET_OBJECTS:resources>)
+    foreach(folder IN LISTS ARGN)
+        find_sources(sources ${folder})
+        list(FILTER sources EXCLUDE REGEX "/app/(main/main|pch)\\.cpp$")
+        if(sources)
+            add_qt_objects(${folder} ${sources})
+            target_link_libraries(program INTERFACE $<TARGET_OBJECTS:${folder}>)
+        endif()
+    endforeach()
+endfunction()

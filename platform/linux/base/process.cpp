@@ -1,0 +1,72 @@
+#include "platform/process.h"
+
+#include <QSharedMemory>
+
+#include <clocale>
+#include <csignal>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// Local sockets lie in the temporary folder, and their whole path has room for 107 bytes.
+constexpr int maxTemporaryPath = 60;
+
+static bool makePrivateFolder(const QByteArray &path)
+{
+    mkdir(path.constData(), 0700);
+    struct stat status;
+    if (lstat(path.constData(), &status) != 0 || !S_ISDIR(status.st_mode) || status.st_uid != geteuid())
+        return false;
+    return (status.st_mode & 0777) == 0700 || chmod(path.constData(), 0700) == 0;
+}
+
+static void usePrivateTemporaryFolder()
+{
+    const QByteArray name = "/lumora-" + QByteArray::number(geteuid());
+    QByteArray base = qgetenv("TMPDIR");
+    while (base.endsWith('/'))
+        base.chop(1);
+    if (base.endsWith(name))
+        base.chop(name.size());
+    if (!base.startsWith('/') || base.size() + name.size() > maxTemporaryPath || access(base.constData(), W_OK) != 0)
+        base = "/tmp";
+
+    QByteArray folder = base + name;
+    if (!makePrivateFolder(folder)) {
+        folder += "-XXXXXX";
+        if (!mkdtemp(folder.data()))
+            return;
+    }
+    qputenv("TMPDIR", folder);
+}
+
+void platform::prepareProcess()
+{
+    usePrivateTemporaryFolder();
+    // Sent when somebody opens a file in the instant in which isBeingWritten() holds its lease.
+    signal(SIGIO, SIG_IGN);
+    if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "xcb");
+}
+
+void platform::finishPreparation()
+{
+    setlocale(LC_NUMERIC, "C");
+}
+
+QString platform::userName()
+{
+    passwd entry, *found = nullptr;
+    char texts[4096];
+    if (getpwuid_r(geteuid(), &entry, texts, sizeof texts, &found) == 0 && found)
+        return QString::fromUtf8(found->pw_name);
+    return qEnvironmentVariable("USER");
+}
+
+void platform::clearStaleSharedMemory(const QString &key)
+{
+    // The last one to detach removes the block.
+    QSharedMemory block(key);
+    if (block.attach())
+        block.detach();
+}

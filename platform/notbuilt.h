@@ -1,0 +1,23 @@
+// Marks a call into a tool that doesn't exist yet:
+//
+//     void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
+//     bool hasScanner() { return NOT_BUILT("scanning"); }
+#pragma once
+
+#include "platform/trace.h"
+
+namespace platform {
+
+struct NotBuilt {
+    explicit NotBuilt(const char *what) { trace("Not built: %s\n", what); }
+
+    template <typename Value>
+    operator Value() const
+    {
+        return Value();
+    }
+};
+
+} // namespace platform
+
+#define NOT_BUILT(what) (platform::NotBuilt{ what })

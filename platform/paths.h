@@ -1,0 +1,35 @@
+// What paths mean on this system. Names differ by case, and a backslash is a letter like any other.
+#pragma once
+
+#include <QString>
+
+namespace platform {
+
+constexpr int maxPathLength = 4096;
+
+QString nativePath(const QString &path);
+
+// The absolute path, or empty when nothing is there.
+QString existingPath(const QString &path);
+
+// For texts that another machine may have written: "\" becomes "/" unless a file of the exact name exists.
+QString portablePath(const QString &text);
+
+// The same text, or the same existing file.
+bool samePath(const QString &a, const QString &b);
+
+// The folder itself or anything under it, judged by the texts.
+bool pathBelow(const QString &path, const QString &folder);
+
+bool isRootPath(const QString &path);
+
+// The user cannot write there.
+bool isSystemFolder(const QString &path);
+
+// What the name of a link ends with.
+QString linkSuffix();
+
+// The folder of this user's settings and catalog, with its last "/". It may not exist yet.
+QString userDataRoot();
+
+} // namespace platform

@@ -1,0 +1,22 @@
+// What every program does first, and what it knows of its own process.
+#pragma once
+
+#include "platform/trace.h"
+
+#include <QString>
+
+namespace platform {
+
+// The first line of main(). Afterwards QDir::tempPath() is a folder that only this user can enter,
+// so fixed names in it are safe.
+void prepareProcess();
+
+// Right after the application object exists: numbers in files keep their decimal point.
+void finishPreparation();
+
+QString userName();
+
+// A shared block outlives a crashed program; call this before QSharedMemory::create.
+void clearStaleSharedMemory(const QString &key);
+
+} // namespace platform

@@ -1,0 +1,27 @@
+// The user's desktop session. GUI thread, except policyValue().
+#pragma once
+
+#include <QColor>
+#include <QString>
+
+class QWidget;
+
+namespace platform {
+
+enum AwakeFlag : quint32 { awakeSystem = 0x1, awakeAwayMode = 0x40, awakeContinuous = 0x80000000 };
+
+// Keeps the machine from sleeping while awakeSystem is set. Answers the previous flags, never 0.
+quint32 setAwake(quint32 flags);
+
+void allowForeground(qint64 processId);
+void bringToForeground(QWidget *window);
+QColor accentColor();
+bool hasBlurBehind();
+
+// The style in force at the start. Call it once before setting another.
+QString nativeStyleName();
+
+// What an administrator has set, or 0.
+int policyValue(const QString &name);
+
+} // namespace platform

@@ -1,0 +1,44 @@
+// What the desktop does with files and knows of them. GUI thread, unless a function says otherwise.
+#pragma once
+
+#include <QIcon>
+#include <QImage>
+#include <QStringList>
+#include <QVector>
+
+class QWidget;
+
+namespace platform {
+
+// True when all were moved; `done` (may be null) tells it for each. Any thread.
+bool moveToTrash(const QStringList &paths, QVector<bool> *done);
+
+// The verbs are "open" and "edit".
+bool openWithVerb(const QString &path, const QString &verb);
+
+// Opens the folder with the file selected.
+bool showInFileManager(const QString &path);
+
+bool showProperties(const QStringList &paths, QWidget *parent);
+void showDesktopMenu(const QStringList &paths, const QPoint &globalPos, QWidget *parent);
+bool hasHandlerFor(const QString &mimeType);
+
+// The name that the desktop shows for a program, or empty.
+QString programDescription(const QString &program);
+
+// The file-dialog pattern that finds programs.
+QString programFilter();
+
+// "JPEG image", in the user's language. Any thread.
+QString typeName(const QString &path);
+
+// Null when the desktop has none. "file,index" names a picture of an icon file.
+QPixmap fileIcon(const QString &path, int width, int height);
+
+// The icon of the file's type: its name and the theme's picture file. False when there is none.
+bool defaultIcon(const QString &path, QString *text, QString *file, QIcon *icon);
+
+// The desktop's own thumbnail; null when it has none and can make none. Any thread.
+QImage systemThumbnail(const QString &path, const QSize &size);
+
+} // namespace platform

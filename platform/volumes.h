@@ -1,0 +1,45 @@
+// The disks, cards and network shares that paths lie on. volumes() touches none of them,
+// so it answers at once even when a server has gone.
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+#include <QVector>
+
+namespace platform {
+
+enum class VolumeKind { unknown, removable, fixed, network, optical };
+
+struct Volume {
+    QString root, name;
+    VolumeKind kind;
+};
+
+VolumeKind volumeKind(const QString &path);
+bool isUsbVolume(const QString &path);
+
+// The mount point, with its last "/".
+QString volumeRoot(const QString &path);
+
+qint64 freeBytes(const QString &path);
+
+// "/" and what the user sees as a drive.
+QVector<Volume> volumes();
+
+class VolumeWatcher : public QObject {
+    Q_OBJECT
+
+public:
+    explicit VolumeWatcher(QObject *parent = nullptr);
+
+signals:
+    // Once for each volume that came or went.
+    void changed(const QString &root);
+
+private:
+    void onMountsChanged();
+
+    QStringList roots;
+};
+
+} // namespace platform

@@ -1,0 +1,34 @@
+// What every test file includes. A file "<subject>_test.cpp" holds one QtTest class and ends with
+//
+//     TEST_CLASS(SubjectTest)
+//     #include "subject_test.moc"
+//
+// Each file runs as a process of its own, on a virtual screen and with an empty home folder.
+#pragma once
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+#include <QTest>
+
+namespace testing {
+
+// A file or folder below tests/ of the source tree.
+QString dataPath(const QString &relativePath);
+
+// A program of this build: "vistoria", "zt" ...
+QString programPath(const QString &name);
+
+// The folder of other people's sample files (VISTORIA_SAMPLES), or empty when none is given.
+QString samplesFolder();
+
+QByteArray readFile(const QString &path);
+
+// Makes the folders on the way too.
+bool writeFile(const QString &path, const QByteArray &content);
+
+bool registerTest(const char *sourceFile, QObject *(*create)());
+
+} // namespace testing
+
+#define TEST_CLASS(Class) \
+    static const bool registered = testing::registerTest(__FILE__, []() -> QObject * { return new Class; });
