@@ -1,0 +1,37 @@
+// The menus from which the user picks a placeholder, and its insertion into a text field. GUI thread.
+#pragma once
+
+#include <QList>
+
+class QMenu;
+class QPoint;
+class QString;
+class QWidget;
+
+enum TemplateMenuFlag {
+    TemplateMenuNoFileIndex = 0x1,
+    TemplateMenuNoCatalogFields = 0x2,
+    TemplateMenuNoZoom = 0x4,
+    TemplateMenuNoCounter = 0x8,
+    TemplateMenuSavedImage = 0x10,
+    TemplateMenuOutputNames = 0x8000,
+    TemplateMenuXmp = 0x10000,
+};
+
+// A table ends with a row whose text is null; an empty text is a separator.
+struct TemplateMenuRow {
+    const char *text;
+    int id;
+    const TemplateMenuRow *submenu = nullptr;
+};
+
+extern const TemplateMenuRow templateMenuTable[];
+
+// The actions carry the field id, or without `idData` the placeholder in its braces.
+QMenu *buildTemplateMenu(QWidget *parent, const char *title, const TemplateMenuRow *table, int flags, bool idData);
+// `field` is a QLineEdit or a QTextEdit.
+void showTemplateMenu(const QPoint &globalPoint, QWidget *field, int flags);
+bool insertTemplateField(QWidget *field, int id);
+// The actions of these menus carry the placeholder in its braces.
+QMenu *createTemplateMenu(const QString &title, QWidget *parent, const QList<int> &ids);
+QList<QMenu *> templateExifMenus(QWidget *parent);

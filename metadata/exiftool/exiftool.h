@@ -1,0 +1,53 @@
+// Drives the ExifTool program, which is started at the first command and then stays open.
+// A driver belongs to the thread that made it, and a command blocks that thread.
+#pragma once
+
+#include <QByteArrayList>
+#include <QObject>
+#include <QStringList>
+
+class QDateTime;
+class QProcess;
+
+class ExifTool : public QObject {
+public:
+    explicit ExifTool(QObject *parent = nullptr);
+    ~ExifTool() override;
+
+    // The driver of the calling thread. It ends with the thread, or earlier by release().
+    static ExifTool *instance();
+    static void release();
+
+    // Whether the program is there; starts nothing.
+    static bool isInstalled();
+    static bool exists();
+    bool isAvailable();
+
+    // Whether the last command ran to its end with status 0. Everybody who writes must ask.
+    bool succeeded() const { return lastStatus == 0; }
+    // What the last command wrote to standard error.
+    QByteArray errorOutput() const { return lastErrors; }
+
+    // Replies are the command's standard output; they are empty when it could not be run.
+    QByteArray execute(const QByteArrayList &command);
+    QByteArray run(const QString &path, const QByteArrayList &command);
+    static QByteArray runArgs(const QString &path, const QStringList &arguments);
+
+    QString tagValue(const QString &path, const QString &tag);
+    static QByteArray readAllTags(const QString &path, bool iptcUtf8);
+    // The angles are texts such as N48°51'23.80" or 48°51'23.80"N.
+    QByteArray writeGps(const QString &path, const QString &latitude, const QString &longitude, double altitude,
+        bool keepFileDate, bool keepBackup);
+    QByteArray writeTags(const QString &path, const QStringList &assignments, bool keepBackup, bool escapeEntities);
+    // An invalid date is left as it is in the file.
+    QByteArray writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
+        const QDateTime &dateModified, bool keepBackup, bool force);
+
+private:
+    bool readReply(const QByteArray &number, QByteArray &reply);
+
+    QProcess *process = nullptr;
+    int commandCount = 0;
+    int lastStatus = -1;
+    QByteArray lastErrors;
+};

@@ -1,0 +1,41 @@
+// The IPTC-IIM values of one file or one template, as the editors hold them. A plain value.
+#pragma once
+
+#include <QMap>
+#include <QStringList>
+#include <QVariant>
+
+class QTextCodec;
+class QXmlStreamReader;
+struct ZOV_IPTC;
+
+class IptcFields {
+public:
+    QString text(int dataset, const QString &separator) const;
+    // A list dataset takes the text split at ";".
+    void setText(int dataset, const QString &text);
+    void setList(int dataset, const QStringList &values);
+    void setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec, bool replace);
+    void clear();
+    // The other's single texts replace ours; with mode 1 its lists are appended to ours, else they replace them.
+    void merge(const IptcFields &other, int mode);
+
+    // Adds to what the map holds.
+    void fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists);
+    // Frees what the record held.
+    void toRecord(ZOV_IPTC *record, bool utf8) const;
+    // Null means UTF-8.
+    static QTextCodec *codec(bool utf8);
+
+    // Adds the values of an ".iptc" file. False, with the map unchanged, when it is no readable template.
+    bool loadTemplate(const QString &path);
+    bool saveTemplate(const QString &path) const;
+
+    int loaded = 0;
+    // Dataset number to a QStringList (20, 25, 27 and 118) or a QString.
+    QMap<int, QVariant> fields;
+
+private:
+    void readTemplateTag(QXmlStreamReader &xml, int dataset);
+    void readTemplateList(QXmlStreamReader &xml, int dataset);
+};

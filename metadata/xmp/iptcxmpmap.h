@@ -1,0 +1,26 @@
+// Keeps IPTC-IIM datasets and their XMP twins in step, in both directions. Any thread.
+#pragma once
+
+#include "metadata/iptc/iptcrecord.h"
+
+#include <QStringList>
+
+class IptcFields;
+
+// Carries the record's values into the list's XMP packet, which is made when missing. Only what differs from
+// the file's former values is touched. Those are read from the list by `mode` (IptcWriteMode), so call this
+// before the list's IPTC block is replaced. False, with the list unchanged, when the packet is damaged.
+bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode = IptcAndXmp);
+
+// Overwrites the record without freeing it.
+void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hierarchicalKeywords);
+void xmpToIptcFields(const ZOV_METADATA_BLOCK *blocks, IptcFields &fields, bool hierarchicalKeywords);
+bool iptcHasXmpMapping(int dataset);
+
+// For a UTF-8 record that was built from the list's XMP and is to replace its IPTC block: a dataset that XMP
+// did not hold and that is still empty takes the value of that block.
+void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record);
+
+// After a change of XMP: empties the datasets whose property had a value in `before` and has none in `after`
+// (both from xmpToIptcRecord or XmpMetadata::toIptcRecord).
+void clearRemovedDatasets(ZOV_IPTC *record, const ZOV_IPTC *before, const ZOV_IPTC *after);

@@ -1,0 +1,99 @@
+// One XMP packet, or none. Properties are addressed by keys of the form prefix.Path ("dc.subject").
+// Without a packet every reader answers its empty result and every writer does nothing.
+// A local object for one task, on any thread.
+#pragma once
+
+#include <QList>
+#include <QPair>
+#include <QRectF>
+#include <QStringList>
+#include <QVariantMap>
+
+#include <memory>
+
+struct ZOV_IPTC;
+struct ZOV_METADATA_BLOCK;
+
+namespace platform {
+class XmpPacket;
+}
+
+struct XmpEdit {
+    enum Kind { CreateStructure = 0, CreateArray = 1, SetValue = 2, Delete = 3 };
+
+    QString key;
+    int kind = SetValue;
+    QString value;
+};
+
+struct FaceRegion {
+    // Both flags come from IPTC Extension regions alone; those of the other schemas are always relative.
+    int rectangleShape = 0;
+    int relativeUnit = 0;
+    QRectF rect;
+    QString name;
+};
+
+class XmpMetadata {
+public:
+    XmpMetadata();
+    explicit XmpMetadata(const ZOV_METADATA_BLOCK *blocks);
+    explicit XmpMetadata(const QString &path);
+    ~XmpMetadata();
+    XmpMetadata(const XmpMetadata &) = delete;
+    XmpMetadata &operator=(const XmpMetadata &) = delete;
+
+    // A list without XMP gives an empty packet, a damaged packet none.
+    void load(const ZOV_METADATA_BLOCK *blocks);
+    void loadFile(const QString &path);
+    // Ends the use of the object. False, with the list unchanged, without a packet or when it can't be serialised.
+    bool save(ZOV_METADATA_BLOCK **head);
+    bool isValid() const { return packet != nullptr; }
+    // Whether the toolkit has refused a change since the packet was loaded.
+    bool hasFailedWrite() const { return writeFailed; }
+
+    QString value(const QByteArray &key) const;
+    QStringList values(const QByteArray &key) const;
+    QList<QPair<QString, QString>> properties() const;
+    QVariantMap propertyMap() const;
+    QStringList allValues() const;
+
+    // An empty value or list deletes the property; one that already reads so is left alone.
+    void setValue(const QString &key, const QString &value);
+    void setValue(const char *key, const QString &value) { setValue(QString::fromLatin1(key), value); }
+    void setList(const QString &key, const QStringList &items);
+    void applyEdits(const QList<XmpEdit> &edits);
+    void setValues(const QVariantMap &values);
+
+    int rating() const;
+    void setRating(int rating);
+    void setLabel(const QString &name);
+    // Both append to the lists. Levels of a hierarchical keyword are separated by '|'.
+    bool keywords(QStringList &flat, QStringList &hierarchical) const;
+    static bool readKeywords(const ZOV_METADATA_BLOCK *blocks, QStringList &flat, QStringList &hierarchical);
+    void setKeywords(const QStringList &flat, const QStringList &hierarchical);
+    void setCategoryPaths(const QStringList &paths);
+    bool gpsPosition(double &latitude, double &longitude) const;
+    QList<FaceRegion> regions() const;
+
+    // Without `merge` the record is overwritten, not freed. With it, the record must be in UTF-8.
+    void toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const;
+
+private:
+    template <typename Change>
+    void write(Change change);
+
+    std::unique_ptr<platform::XmpPacket> packet;
+    bool writeFailed = false;
+};
+
+// Every operation above starts the toolkit when it needs it, so nobody has to call this at start.
+void initXmpToolkit();
+// At the end of the run, when no worker is left.
+void terminateXmpToolkit();
+
+bool xmpSplitKey(const QByteArray &key, QByteArray &schema, QByteArray &path);
+// Appends (path, value) of every node with a value, language qualifiers included.
+void xmpListProperties(const char *packet, int length, QList<QPair<QByteArray, QByteArray>> &properties);
+// What a keyword editor shows: the paths, then the flat keywords that are no level of any path.
+QStringList combinedKeywords(const QStringList &flat, const QStringList &hierarchical);
