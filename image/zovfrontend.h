@@ -1,0 +1,91 @@
+// The program's door to the image library: loading, probing, thumbnails, conversion and saving,
+// with all that the library leaves out (SVG, documents, sidecars, orientation). Any thread may
+// call these. They show nothing, answer the library's status or a bool, and leave no buffers in
+// an out record when they fail.
+#pragma once
+
+#include "image/loadparams.h"
+#include "image/zovfileinfo.h"
+
+#include <QImage>
+
+class LoadOptions;
+class SaveSettings;
+
+namespace ZOV {
+
+using ProgressCallback = int (*)(int current, int total, void *data);
+
+// Loading and probing
+
+int load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info);
+int loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &options, ZovFileInfo *info);
+int loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info);
+// True when the file is recognised. Without `fill` the information stays invalid.
+bool loadInfo(const QString &path, ZovFileInfo &info, bool fill);
+// From the file's header alone; invalid when it is not recognised.
+QSize probeImageSize(const QString &path);
+// The image that the library picks of a file with several; -1 on error.
+int probeImageIndex(const QString &path);
+bool loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int checkerboard);
+// False only for PostScript and PDF while Ghostscript is missing.
+bool isLoadable(const QString &path);
+bool isGhostscriptAvailable();
+
+// Thumbnails; width and height are the box to fit
+
+// Upright and ready to paint; null on failure.
+QImage thumbnailImage(const QString &path, int width, int height, const ThumbLoadParams &params, ZovFileInfo *info);
+// Images, SVG and the previews inside documents; not yet turned upright.
+bool loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
+    ZovFileInfo *info, const char *formatName = nullptr);
+// Only what the library reads.
+bool LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
+    ZovFileInfo *info, const char *formatName = nullptr);
+bool loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
+    const ThumbLoadParams &params);
+bool loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
+    bool fourFrames, const ThumbLoadParams &params);
+bool renderMetafile(const QByteArray &data, QImage &image, int width, int height);
+
+// Conversion
+
+// Takes depths 1 and 8, RGB32, ARGB32 (premultiplied: without its alpha) and RGBA8888.
+bool fromImage(const QImage &image, ZOV_BITMAP *out);
+// An empty area, or one outside the bitmap, means all of it.
+QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool colorManaged = false);
+
+// Saving; the bitmap and its metadata stay untouched
+
+int save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
+int saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings);
+// The library's handle, or null.
+void *beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params);
+bool hasWriteOptions(int formatIndex);
+
+// Sidecars, profiles and orientation
+
+// Puts the file's XMP sidecar first in the list, when the switch for its kind of file is on.
+bool mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings);
+// The same for every kind of file.
+bool prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
+// The entry of this name in the folder (which ends with "/"), in any case; empty when missing.
+QString findFileIgnoringCase(const QString &folder, const QString &name);
+
+QString adobeRgbProfilePath();
+QString defaultCmykProfilePath();
+void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool convertNow);
+
+// True when the image was turned or mirrored. With `dropMetadata` the bitmap's blocks are only
+// borrowed: its list is always detached, never freed.
+bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, bool dropMetadata = false,
+    int *transform = nullptr, ProgressCallback progress = nullptr, void *progressData = nullptr);
+// From EXIF, else from XMP; 0 when neither has one.
+int orientationTag(ZOV_METADATA_BLOCK *blocks);
+void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
+inline void setOrientation(ZOV_METADATA_BLOCK *blocks, int orientation)
+{
+    setOrientationTag(blocks, orientation);
+}
+
+} // namespace ZOV
