@@ -1,0 +1,88 @@
+// Runs a worker thread under a modal "please wait" window. GUI thread.
+//
+// The worker may be any QThread. Of the signals progressStarted(int), progressChanged(int) and
+// progressChanged(int, QString) and the slot cancel(), those that it has are used.
+#pragma once
+
+#include <QDialog>
+#include <QThread>
+
+#include <atomic>
+
+class ItemSelection;
+class QLabel;
+class QProgressBar;
+class QPushButton;
+
+// Returns when the thread has ended. The caller keeps the thread.
+void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text = {});
+
+// The same without a Cancel button.
+void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
+
+// The user cannot close it. Cancel, Escape and a close request emit rejected() while the button is shown,
+// and do nothing while it is hidden; done() closes it.
+class MyProgressThreadDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    MyProgressThreadDialog(QWidget *parent, const QString &text);
+
+    QLabel *detailLabel;
+    QProgressBar *progressBar;
+    QPushButton *cancelButton;
+
+public slots:
+    void onProgressChanged(int index, const QString &text);
+    void onProgressStarted(int maximum);
+    void reject() override;
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+};
+
+class MyProgressThreadBase : public QThread {
+    Q_OBJECT
+
+public:
+    using QThread::QThread;
+
+signals:
+    void progressStarted(int count);
+    void progressChanged(int index);
+
+public slots:
+    void cancel() { cancelled = true; }
+
+protected:
+    std::atomic<bool> cancelled{ false };
+};
+
+// The base of workers that go through a selection, which must outlive the run.
+class IndexListProcess : public QThread {
+    Q_OBJECT
+
+public:
+    explicit IndexListProcess(const ItemSelection &selection)
+        : selection(selection)
+    {
+    }
+
+    // Written by run(), read by the caller afterwards.
+    bool failed = false;
+    QString errorText;
+
+signals:
+    void progressStarted(int count);
+    void progressChanged(int index);
+    void progressChanged(int index, const QString &filename);
+
+public slots:
+    void cancel() { cancelled = true; }
+
+protected:
+    void run() override = 0;
+
+    const ItemSelection &selection;
+    std::atomic<bool> cancelled{ false };
+};

@@ -1,0 +1,38 @@
+// What the Catalog Filter asks of the catalog. A plain value: the file list keeps the last one and runs it again.
+#pragma once
+
+#include <QList>
+#include <QMetaType>
+#include <QString>
+
+struct CatalogRequest {
+    enum Kind { Uncategorized = 0, AllImages = 1, Person = 2, Album = 3, TaggedFiles = 4, Filter = 5, Empty = 6 };
+
+    CatalogRequest() = default;
+    CatalogRequest(const QList<int> &ratings, const QList<int> &colorLabels, const QList<int> &tagIds, bool tagged,
+        bool matchAll, int mode, const QString &folder)
+        : kind(Filter)
+        , ratings(ratings)
+        , colorLabels(colorLabels)
+        , tagIds(tagIds)
+        , tagged(tagged)
+        , mode(mode)
+        , folder(folder)
+        , matchAll(matchAll)
+    {
+    }
+
+    int kind = Empty;
+    int albumId = -1;
+    QString text; // the person's name
+    QList<int> ratings;
+    QList<int> colorLabels;
+    QList<int> tagIds;
+    QList<int> excludedTagIds; // heeded only while categories are the only criterion
+    bool tagged = false;
+    int mode = 0;   // a CDB::FolderScope
+    QString folder; // in the stored form
+    bool matchAll = false;
+};
+
+Q_DECLARE_METATYPE(CatalogRequest)

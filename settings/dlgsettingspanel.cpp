@@ -1,0 +1,31 @@
+#include "settings/dlgsettingspanel.h"
+
+#include <QFileDialog>
+
+QString DlgSettingsPanel::title() const
+{
+    return {};
+}
+
+QPixmap DlgSettingsPanel::icon() const
+{
+    return {};
+}
+
+int DlgSettingsPanel::tabForRequest(int)
+{
+    return -1;
+}
+
+void DlgSettingsPanel::onWidgetChanged() {}
+
+bool DlgSettingsPanel::getFolder(QString &pathname)
+{
+    const QString chosen = QFileDialog::getExistingDirectory(this, {}, pathname, QFileDialog::ShowDirsOnly);
+    if (chosen.isEmpty())
+        return false;
+    pathname = chosen.endsWith('/') ? chosen : chosen + '/';
+    return true;
+}
+
+#include "moc_dlgsettingspanel.cpp"
