@@ -1,0 +1,66 @@
+// Lists and extracts archives of every kind that libarchive reads. An archive is a stream, so a
+// reader serves one listing or one search; make it on the stack, in any thread.
+#pragma once
+
+#include "browser/archive/archiveentry.h"
+
+#include <QStringList>
+#include <QVector>
+
+class ArchiveReader;
+class QIODevice;
+struct archive;
+struct archive_entry;
+
+// Valid while its reader lives.
+struct ArchiveEntryIterator {
+    QString filter;
+    ArchiveReader *reader = nullptr;
+    archive_entry *entry = nullptr;
+
+    bool atEnd() const { return !entry; }
+    bool operator==(const ArchiveEntryIterator &other) const { return entry == other.entry; }
+    bool operator!=(const ArchiveEntryIterator &other) const { return entry != other.entry; }
+};
+
+class ArchiveReader {
+public:
+    explicit ArchiveReader(const QString &archivePath);
+    ~ArchiveReader();
+
+    bool isOpen() const { return handle; }
+    void close();
+
+    // The filter is empty for all entries, "/" for the top level, else a folder such as "a/b/".
+    ArchiveEntryIterator begin(const QString &folderFilter = QString());
+    ArchiveEntryIterator end() const { return {}; }
+    void nextEntry(ArchiveEntryIterator &iterator);
+    ArchiveEntry currentEntry(const ArchiveEntryIterator &iterator) const;
+    QString currentPath(const ArchiveEntryIterator &iterator) const;
+    ArchiveEntryIterator findEntry(const QString &innerPath);
+
+    // What lies directly in a folder, with the subfolders that have no entry of their own.
+    QVector<ArchiveEntry> listFolder(const QString &folder);
+
+    // The caller deletes the file. Empty on failure.
+    QString extractToTemporary(const QString &innerPath);
+    // Opens the device and leaves it open.
+    bool extractToDevice(const QString &innerPath, QIODevice *device);
+    // Refuses links and entries that would land outside the folder. Empty on failure.
+    QString extractToFile(const ArchiveEntryIterator &iterator, const QString &folder);
+    // The paths of all entries; empty when any of them failed. Closes the reader.
+    QStringList extractAll(const QString &folder);
+
+private:
+    Q_DISABLE_COPY(ArchiveReader)
+
+    bool copyData(QIODevice *target);
+
+    QString path;
+    archive *handle = nullptr;
+};
+
+bool isArchiveSupportAvailable();
+
+// A temporary file, which the caller deletes, with the archive's first file in name order.
+QString extractArchivePath(const QString &archivePath);

@@ -1,0 +1,34 @@
+// The command that packs the selected files into a zip archive.
+#pragma once
+
+#include <QDialog>
+
+#include <memory>
+
+class SelectionSource;
+
+namespace Ui {
+class DlgArchive;
+}
+
+class DlgArchive : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgArchive(QWidget *parent = nullptr);
+    ~DlgArchive() override;
+
+    using QDialog::exec;
+    // Asks for the archive's path and writes it. True when the user accepted the dialog.
+    bool exec(const SelectionSource &source);
+
+private slots:
+    void onChoose();
+
+private:
+    void readSettings();
+    void writeSettings();
+    void pack(const QStringList &files);
+
+    std::unique_ptr<Ui::DlgArchive> ui;
+};

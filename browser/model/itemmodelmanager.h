@@ -1,0 +1,38 @@
+// Knows every ItemModel and tells the others when one of them renames, removes or rewrites a file.
+// One instance, on the GUI thread.
+#pragma once
+
+#include <QList>
+#include <QObject>
+#include <QStringList>
+
+class ItemModel;
+
+class ItemModelManager : public QObject {
+    Q_OBJECT
+
+public:
+    static ItemModelManager *instance();
+
+    // Stops every loader and watcher. Only the same owner can resume; a nested pair does nothing.
+    void stopAll(ItemModel *owner);
+    // Every model compares its list with the disk and loads again.
+    void resumeAll(ItemModel *owner);
+
+private slots:
+    void onItemRenamed(int idx, const QString &oldPath);
+    void onFileRemoved(const QString &filename);
+    void onDbDataChanged(const QString &pathname, const QStringList &list);
+    void onFileChanged(const QString &pathname, const QStringList &list);
+
+private:
+    friend class ItemModel;
+
+    void add(ItemModel *model);
+    void remove(ItemModel *model);
+    void relayRemovedFiles(ItemModel *source);
+
+    QList<ItemModel *> models;
+    ItemModel *suspendingModel = nullptr;
+    QStringList removedFiles;
+};
