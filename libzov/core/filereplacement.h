@@ -1,0 +1,38 @@
+// Writes a file beside its target and gives it the target's name when it is whole. Every save
+// and every in-place edit goes through this, so a failure never harms the old file.
+//
+//     ZovFileReplacement out(path);
+//     if (int status = out.open())
+//         return status;
+//     fwrite(data, 1, size, out.file());
+//     return out.commit();
+#pragma once
+
+#include <cstdio>
+#include <string>
+
+class ZovFileReplacement {
+public:
+    // A symbolic link is followed: the file behind it is replaced.
+    explicit ZovFileReplacement(const char *targetPath);
+    // Deletes the new file unless it was committed.
+    ~ZovFileReplacement();
+    ZovFileReplacement(const ZovFileReplacement &) = delete;
+    ZovFileReplacement &operator=(const ZovFileReplacement &) = delete;
+
+    // ZOV_CANNOT_CREATE also when the target is write-protected or no regular file.
+    int open();
+    bool isOpen() const { return handle; }
+    // Open for reading and writing; not the caller's to close.
+    FILE *file() const { return handle; }
+    // For codecs that write by name.
+    const char *temporaryPath() const { return temporary.c_str(); }
+    // ZOV_WRITE_ERROR when any write to file() has failed, noticed by the writer or not. The new
+    // file gets the permissions, the owner and the extended attributes of the old one.
+    int commit();
+
+private:
+    std::string target;
+    std::string temporary;
+    FILE *handle = nullptr;
+};

@@ -1,0 +1,82 @@
+// A format's row in the table. A format file ends with its rows and touches no other file:
+//
+//     static const ZOV_FORMAT rows[] = {
+//         { "qoi", "Quite OK Image Format", "qoi", 0, zovReadQoi },
+//     };
+//     static const ZovFormatFamily family(rows);
+//
+// Where a row stands is decided by its short name, in formatorder.cpp.
+#pragma once
+
+#include "libzov/core/reader.h"
+#include "libzov/core/writer.h"
+
+constexpr int ZOV_MAX_SAVE_TYPES = 10;
+
+// A function of save types finds its array preset like this and sets what it needs.
+struct ZOV_SAVE_TYPE {
+    int16_t type = -1; // a mask; ZOV_ANY_3_BYTES and ZOV_ANY_4_BYTES each take all true colour
+    int16_t colors = -1;
+    int16_t width = -1;
+    int16_t height = -1;
+    const char *extension = nullptr;
+};
+
+// The core counts the pages and replaces the target at the end. `end` frees the handle and is
+// called after every successful `begin`; the source lives until then.
+struct ZOV_MULTIPAGE_WRITER {
+    int (*begin)(void **handle, ZOV_SOURCE *source, int pages, const ZOV_SAVE_PARAMS *params);
+    int (*add)(void *handle, ZOV_SAVE_CONTEXT *ctx);
+    int (*end)(void *handle);
+};
+
+constexpr uint32_t ZOV_FORMAT_PROBED = 0x1; // tried whatever the file's extension
+constexpr uint32_t ZOV_FORMAT_GZIPPED = 0x2;
+constexpr uint32_t ZOV_FORMAT_HAS_READER = 0x100; // these two are set by zovInit
+constexpr uint32_t ZOV_FORMAT_HAS_WRITER = 0x200;
+
+struct ZOV_FORMAT {
+    const char *shortName = nullptr; // at most 8 characters
+    const char *description = nullptr;
+    const char *extensions = nullptr; // separated by commas; "?" stands for one character
+    uint32_t flags = 0;
+    ZOV_LOAD_FUNCTION load = nullptr;
+    int (*save)(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx) = nullptr;
+    void (*types)(ZOV_SAVE_TYPE *types) = nullptr; // null takes every bitmap
+    bool (*available)() = nullptr;                 // runs at every start, so it must not open a codec
+    void (*exit)() = nullptr;
+    const ZOV_MULTIPAGE_WRITER *multiPage = nullptr;
+};
+
+// Makes a file's rows known to zovInit.
+class ZovFormatFamily {
+public:
+    template <size_t Count>
+    explicit ZovFormatFamily(const ZOV_FORMAT (&familyRows)[Count])
+        : rows(familyRows)
+        , count(Count)
+        , next(first)
+    {
+        first = this;
+    }
+
+    static inline const ZovFormatFamily *first = nullptr;
+    const ZOV_FORMAT *const rows;
+    const size_t count;
+    const ZovFormatFamily *const next;
+};
+
+// Lists of save types that several writers share
+void zovCommonSaveTypes(ZOV_SAVE_TYPE *types);
+void zovTiffSaveTypes(ZOV_SAVE_TYPE *types);
+void zovJpegSaveTypes(ZOV_SAVE_TYPE *types);
+void zovSgiSaveTypes(ZOV_SAVE_TYPE *types);
+void zovTrueColourSaveTypes(ZOV_SAVE_TYPE *types);
+void zovPcxSaveTypes(ZOV_SAVE_TYPE *types);
+void zovPnmSaveTypes(ZOV_SAVE_TYPE *types);
+void zovGifSaveTypes(ZOV_SAVE_TYPE *types);
+void zovBinarySaveTypes(ZOV_SAVE_TYPE *types);
+void zovIcoSaveTypes(ZOV_SAVE_TYPE *types);
+void zovGetDdsTypes(ZOV_SAVE_TYPE *types);
+inline constexpr auto zovGetBinaryTypes = zovBinarySaveTypes;
+inline constexpr auto zovTrueColorAlphaSaveTypes = zovTrueColourSaveTypes;
