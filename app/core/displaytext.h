@@ -1,0 +1,14 @@
+// Sizes, ratios and paths as the user reads them.
+#pragma once
+
+#include <QString>
+
+void formatFileSize(qint64 bytes, QString &number, QString &unit);
+// The number, a blank and the unit.
+QString formatFileSize(qint64 bytes);
+
+// "4:3", or "1.78" when the terms would be large.
+QString aspectRatioText(int width, int height);
+
+// Leaves out folders in the middle until about that many characters remain.
+QString elidePath(const QString &path, int length);

@@ -1,0 +1,19 @@
+// The program's file and folder choosers. Each answers an empty text when it is cancelled.
+#pragma once
+
+#include <QString>
+
+class QUrl;
+class QWidget;
+
+// Asks for a name and a format. The user has agreed to overwrite the file if it exists.
+QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy = false);
+
+// Asks for one image to open.
+QString openImageFilter(QWidget *parent, const QString &folder);
+
+// Without a start folder it opens where the last one ended.
+QString chooseDirectory(QWidget *parent, const QString &startFolder = QString());
+
+// The local folder that an address stands for, or empty.
+QString shellItemFromUrl(const QUrl &url);

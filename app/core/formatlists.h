@@ -1,0 +1,30 @@
+// The image formats as file dialogs and combo boxes offer them. Lists of writable formats keep to
+// the user's choice in "General/formats". GUI thread.
+#pragma once
+
+#include "libzov/core/zov.h"
+
+#include <QMap>
+#include <QStringList>
+#include <QVector>
+
+class QComboBox;
+
+struct FormatEntry {
+    QString text;
+    int formatIndex = -1;
+};
+
+// Sorted by extension. With commonFirst the everyday formats stand at the head as well.
+QVector<ZOV_FORMAT_INFO> collectFormatInfos(const QStringList &order, bool writable, bool commonFirst);
+
+// A file dialog's filter text; the map gets the format index of each entry.
+QString writeFormatsFilter(QMap<QString, int> &map, bool writable);
+// The entries of the save dialog.
+QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst);
+
+// The entries of a combo box, whose item data is the format index.
+QVector<FormatEntry> buildFormatList(bool writable, bool withExtensions);
+void fillSaveFormatCombo(QComboBox *combo, bool readable, bool withExtensions);
+int currentFormatIndex(const QComboBox *combo);
+void selectFormatByName(QComboBox *combo, const QString &shortName);

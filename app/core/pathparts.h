@@ -1,0 +1,19 @@
+// The one rule by which paths are taken apart. Text only: the file system is not asked.
+#pragma once
+
+#include <QString>
+
+// The folder keeps its last "/", the extension has no dot. Each output may be null.
+void splitPath(const QString &path, QString *folder, QString *baseName, QString *extension);
+
+struct PathParts {
+    PathParts() = default;
+    // Backslashes count as separators only behind a drive letter or in a network path.
+    explicit PathParts(const QString &path);
+
+    QString fileName() const;
+
+    QString folder;
+    QString baseName;
+    QString extension;
+};

@@ -1,0 +1,62 @@
+// Remembers a dialog's geometry and the values of its widgets in a settings group of its own.
+// GUI thread; a local object of the function that runs the dialog, or a member of the dialog:
+//
+//     SettingsHelper helper("Resize");
+//     helper.addPair({ ui->cbKeepRatio, "keepRatio", true });
+//     restoreDialogState(helper, this);
+//     ...
+//     saveDialogState(helper);
+#pragma once
+
+#include <QSettings>
+#include <QVector>
+
+#include <memory>
+
+class MyTemplateComboEdit;
+class QComboBox;
+class QWidget;
+
+// The widget's class decides what is stored.
+struct SettingsPair {
+    SettingsPair() = default;
+    SettingsPair(QObject *widget, const char *key, const QVariant &defaultValue = QVariant())
+        : widget(widget)
+        , key(key)
+        , defaultValue(defaultValue)
+    {
+    }
+    // Two radio buttons: the widget stands for false, the partner for true.
+    SettingsPair(QObject *widget, QObject *partner, const char *key, const QVariant &defaultValue = QVariant())
+        : widget(widget)
+        , partner(partner)
+        , key(key)
+        , defaultValue(defaultValue)
+    {
+    }
+
+    QObject *widget = nullptr;
+    QObject *partner = nullptr;
+    const char *key = nullptr;
+    QVariant defaultValue;
+};
+
+class SettingsHelper {
+public:
+    explicit SettingsHelper(const QString &group);
+
+    // Positioned in the group. It is the helper's own object, so dialogs may nest.
+    QSettings &settings() const { return *store; }
+    void addPair(const SettingsPair &pair) { pairs.append(pair); }
+    void restoreComboItems(MyTemplateComboEdit *edit, const QString &key, const QStringList &defaults = {});
+
+    QVector<SettingsPair> pairs;
+    QWidget *window = nullptr;
+
+private:
+    std::unique_ptr<QSettings> store;
+};
+
+// Without a window no geometry is restored or saved.
+void restoreDialogState(SettingsHelper &helper, QWidget *window);
+void saveDialogState(SettingsHelper &helper);

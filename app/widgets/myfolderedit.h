@@ -1,0 +1,28 @@
+// A folder field with a chooser button and the favourites.
+#pragma once
+
+#include <QWidget>
+
+class QLineEdit;
+
+class MyFolderEdit : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit MyFolderEdit(QWidget *parent = nullptr);
+
+    // With "/" separators.
+    QString folder() const;
+    QLineEdit *lineEdit() const { return edit; }
+
+public slots:
+    void setFolder(const QString &folder);
+
+signals:
+    void folderChanged(const QString &folder);
+
+private:
+    void onButton();
+
+    QLineEdit *edit;
+};
