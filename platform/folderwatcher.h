@@ -33,10 +33,10 @@ signals:
     void fileChanged(const QString &path);
 
 private:
-    void watchWrites(const QString &folder);
+    void startWatching();
     void onWritesEnded();
 
-    QFileSystemWatcher *names;
+    QFileSystemWatcher *names = nullptr;
     int writes = -1;
     QMultiHash<int, QString> foldersByWatch;
 };

@@ -1,0 +1,186 @@
+#include "platform/components.h"
+
+#include <QDir>
+#include <QProcess>
+#include <QStandardPaths>
+
+#include <dlfcn.h>
+#include <unistd.h>
+#include <vector>
+
+// By the name in lower case, without "lib" in front.
+static const struct {
+    const char *name, *soname;
+} systemLibraries[] = {
+    { "archive", "libarchive.so.13" },
+    { "avif", "libavif.so.15" },
+    { "charls", "libcharls.so.2" },
+    { "dav1d", "libdav1d.so.6" },
+    { "gs", "libgs.so.10" },
+    { "gs", "libgs.so.9" },
+    { "heif", "libheif.so.1" },
+    { "jbig2dec", "libjbig2dec.so.0" },
+    { "jpegxl", "libjxl.so.0.7" },
+    { "jxl", "libjxl.so.0.7" },
+    { "jxl_threads", "libjxl_threads.so.0.7" },
+    { "mediainfo", "libmediainfo.so.0" },
+    { "openexr", "libOpenEXRCore-3_1.so.30" },
+    { "openjp2", "libopenjp2.so.7" },
+    { "raw", "libraw_r.so.20" },
+    { "webp", "libwebp.so.7" },
+    { "webpdemux", "libwebpdemux.so.2" },
+    { "webpmux", "libwebpmux.so.3" },
+};
+
+static const struct {
+    const char *name, *program;
+} systemPrograms[] = {
+    { "exiftool", "exiftool" },
+    { "ffmpeg", "ffmpeg" },
+    { "guetzli", "guetzli" },
+    { "guetzli_windows_x86-64", "guetzli" },
+    { "rsvg-convert", "rsvg-convert" },
+    { "xdg-email", "xdg-email" },
+};
+
+static QString withoutWindowsEnding(const QString &name)
+{
+    const bool cut = name.endsWith(".dll", Qt::CaseInsensitive) || name.endsWith(".exe", Qt::CaseInsensitive);
+    return cut ? name.chopped(4) : name;
+}
+
+// People bring their add-on folders along from Windows.
+static bool isNativeFile(const QString &path)
+{
+    if (!QFileInfo(path).isFile())
+        return false;
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(2) != "MZ";
+}
+
+static QString findInFolder(const QString &folder, const QStringList &names, bool executable)
+{
+    if (folder.isEmpty())
+        return {};
+    for (const QString &name : names) {
+        for (const QString &spelling : { name, name.toLower() }) {
+            const QString path = QDir(folder).absoluteFilePath(spelling);
+            if (isNativeFile(path) && (!executable || QFileInfo(path).isExecutable()))
+                return path;
+        }
+    }
+    return {};
+}
+
+// Where the dynamic linker looks.
+static QByteArrayList libraryFolders()
+{
+    QByteArrayList folders = { "/usr/local/lib" };
+    void *self = dlopen(nullptr, RTLD_LAZY);
+    Dl_serinfo size;
+    if (dlinfo(self, RTLD_DI_SERINFOSIZE, &size) != 0)
+        return folders;
+    std::vector<Dl_serinfo> room(size.dls_size / sizeof size + 1, size);
+    if (dlinfo(self, RTLD_DI_SERINFO, room.data()) != 0)
+        return folders;
+    const Dl_serpath *paths = room.front().dls_serpath;
+    for (unsigned i = 0; i < size.dls_cnt; ++i)
+        folders.insert(folders.size() - 1, paths[i].dls_name);
+    return folders;
+}
+
+static bool isInstalled(const char *soname)
+{
+    static const QByteArrayList folders = libraryFolders();
+    return std::any_of(folders.begin(), folders.end(),
+        [soname](const QByteArray &folder) { return access((folder + '/' + soname).constData(), R_OK) == 0; });
+}
+
+QString platform::findProgram(const QString &folder, const QString &name)
+{
+    const QString stem = withoutWindowsEnding(name);
+    if (const QString own = findInFolder(folder, { stem }, true); !own.isEmpty())
+        return own;
+    const QString key = stem.section('/', -1).toLower();
+    for (const auto &known : systemPrograms) {
+        if (key == QLatin1String(known.name))
+            return QStandardPaths::findExecutable(known.program);
+    }
+    return {};
+}
+
+QString platform::findLibrary(const QString &folder, const QString &name)
+{
+    const QString stem = withoutWindowsEnding(name);
+    if (const QString own = findInFolder(folder, { stem + ".so", "lib" + stem + ".so" }, false); !own.isEmpty())
+        return own;
+    QString key = stem.toLower();
+    if (key.startsWith("lib"))
+        key.remove(0, 3);
+    for (const auto &known : systemLibraries) {
+        if (key == QLatin1String(known.name) && isInstalled(known.soname))
+            return known.soname;
+    }
+    return {};
+}
+
+bool platform::startProgram(const QString &program, const QStringList &arguments, const QString &folder)
+{
+    return !program.isEmpty() && QProcess::startDetached(program, arguments, folder);
+}
+
+int platform::runProgram(const QString &program, const QStringList &arguments, int timeoutMs)
+{
+    QProcess process;
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    process.start(program, arguments);
+    if (!process.waitForFinished(timeoutMs)) {
+        process.kill();
+        process.waitForFinished();
+        return -1;
+    }
+    return process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
+}
+
+void platform::endWithParent(QProcess *process)
+{
+    // setpriv asks the kernel for the signal and then becomes the program.
+    const QString setpriv = QStandardPaths::findExecutable("setpriv");
+    if (setpriv.isEmpty() || process->program() == setpriv)
+        return;
+    process->setArguments(QStringList{ "--pdeathsig", "TERM", "--", process->program() } + process->arguments());
+    process->setProgram(setpriv);
+}
+
+QStringList platform::splitArguments(const QString &text)
+{
+    QStringList arguments;
+    bool quoted = false, inArgument = false;
+    for (const QChar character : text) {
+        if (character.isSpace() && !quoted) {
+            inArgument = false;
+            continue;
+        }
+        if (!inArgument)
+            arguments.append(QString());
+        inArgument = true;
+        if (character == '"')
+            quoted = !quoted;
+        else
+            arguments.last() += character;
+    }
+    return arguments;
+}
+
+QStringList platform::moduleFilters()
+{
+    return { "*.so", "*.so.*" };
+}
+
+QString platform::moduleBaseName(const QString &fileName)
+{
+    const QString name = withoutWindowsEnding(fileName.section('/', -1));
+    return name.left((name + '.').indexOf(".so."));
+}

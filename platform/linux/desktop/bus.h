@@ -1,0 +1,18 @@
+// Calls to the desktop's services. None may be there, so every caller has another way.
+#pragma once
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+
+namespace platform {
+
+// The reply, or an error message after two seconds at the latest.
+QDBusMessage callService(const QDBusConnection &bus, const QString &service, const QString &object,
+    const QString &interface, const QString &method, const QVariantList &arguments);
+
+inline bool isAnswer(const QDBusMessage &reply)
+{
+    return reply.type() == QDBusMessage::ReplyMessage;
+}
+
+} // namespace platform

@@ -1,0 +1,119 @@
+#include "platform/session.h"
+
+#include "platform/linux/desktop/bus.h"
+
+#include <QApplication>
+#include <QPalette>
+#include <QSettings>
+#include <QStyle>
+#include <QWidget>
+#include <QX11Info>
+
+#include <functional>
+#include <xcb/xcb.h>
+
+using Release = std::function<void()>;
+
+static Release inhibitBySessionService(const QString &service, const QString &object, const QString &interface,
+    const QString &end, const QVariantList &arguments)
+{
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    const QDBusMessage reply = platform::callService(bus, service, object, interface, "Inhibit", arguments);
+    if (!platform::isAnswer(reply))
+        return {};
+    return [=, cookie = reply.arguments()] { platform::callService(bus, service, object, interface, end, cookie); };
+}
+
+// Empty when no service answers.
+static Release inhibitSleep()
+{
+    const QString who = "Vistoria", why = QCoreApplication::translate("Session", "Files are being processed");
+    if (Release release
+        = inhibitBySessionService("org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
+            "org.freedesktop.PowerManagement.Inhibit", "UnInhibit", { who, why }))
+        return release;
+    constexpr uint noWindow = 0, suspend = 4;
+    if (Release release = inhibitBySessionService("org.gnome.SessionManager", "/org/gnome/SessionManager",
+            "org.gnome.SessionManager", "Uninhibit", { who, noWindow, why, suspend }))
+        return release;
+    const QDBusMessage reply = platform::callService(QDBusConnection::systemBus(), "org.freedesktop.login1",
+        "/org/freedesktop/login1", "org.freedesktop.login1.Manager", "Inhibit", { "idle:sleep", who, why, "block" });
+    if (!platform::isAnswer(reply))
+        return {};
+    // This one lasts as long as the descriptor in the reply stays open.
+    return [descriptor = reply.arguments()] {};
+}
+
+quint32 platform::setAwake(quint32 flags)
+{
+    static quint32 current = awakeContinuous;
+    static Release release;
+    if (flags & awakeSystem) {
+        if (!release)
+            release = inhibitSleep();
+    } else if (release) {
+        std::exchange(release, {})();
+    }
+    return std::exchange(current, flags | awakeContinuous);
+}
+
+void platform::allowForeground(qint64)
+{
+    // Here a window needs nobody's leave to come forward.
+}
+
+// As a pager would ask: window managers deny it to an application that wasn't the last one used.
+static void askToActivate(WId window)
+{
+    xcb_connection_t *connection = QX11Info::connection();
+    static const char name[] = "_NET_ACTIVE_WINDOW";
+    xcb_intern_atom_reply_t *atom
+        = xcb_intern_atom_reply(connection, xcb_intern_atom(connection, false, sizeof name - 1, name), nullptr);
+    if (!atom)
+        return;
+    constexpr uint32_t fromPager = 2;
+    xcb_client_message_event_t message = {};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = xcb_window_t(window);
+    message.type = atom->atom;
+    message.data.data32[0] = fromPager;
+    message.data.data32[1] = uint32_t(QX11Info::getTimestamp());
+    free(atom);
+    QX11Info::setAppUserTime(message.data.data32[1]);
+    xcb_send_event(connection, false, xcb_window_t(QX11Info::appRootWindow()),
+        XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+        reinterpret_cast<const char *>(&message));
+    xcb_flush(connection);
+}
+
+void platform::bringToForeground(QWidget *window)
+{
+    window = window->window();
+    if (QX11Info::isPlatformX11())
+        askToActivate(window->winId());
+    window->raise();
+    window->activateWindow();
+}
+
+QColor platform::accentColor()
+{
+    return QApplication::palette().color(QPalette::Highlight);
+}
+
+bool platform::hasBlurBehind()
+{
+    return false;
+}
+
+QString platform::nativeStyleName()
+{
+    static const QString name = QApplication::style()->objectName();
+    return name;
+}
+
+int platform::policyValue(const QString &name)
+{
+    const QSettings machine(QSettings::SystemScope, "Lumora", "Policies");
+    return machine.value(name, QSettings("Lumora", "Policies").value(name)).toInt();
+}

@@ -1,0 +1,179 @@
+#include "platform/shell.h"
+
+#include "platform/linux/desktop/bus.h"
+#include "platform/linux/desktop/desktopentry.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QDesktopServices>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLocale>
+#include <QMenu>
+#include <QMimeDatabase>
+#include <QStandardPaths>
+#include <QUrl>
+
+namespace {
+struct Shell {
+    Q_DECLARE_TR_FUNCTIONS(Shell)
+};
+} // namespace
+
+static QUrl urlOf(const QString &path)
+{
+    return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
+}
+
+static QVector<platform::DesktopEntry> otherApplicationsFor(const QString &path)
+{
+    auto entries = platform::applicationsFor(QMimeDatabase().mimeTypeForFile(path).name(), true);
+    const auto isOurs = [](const platform::DesktopEntry &entry) { return entry.id.startsWith("vistoria"); };
+    entries.erase(std::remove_if(entries.begin(), entries.end(), isOurs), entries.end());
+    return entries;
+}
+
+static bool askFileManager(const QString &method, const QStringList &paths)
+{
+    QStringList addresses;
+    for (const QString &path : paths)
+        addresses.append(urlOf(path).toString(QUrl::FullyEncoded));
+    const QString service = "org.freedesktop.FileManager1";
+    return platform::isAnswer(platform::callService(QDBusConnection::sessionBus(), service,
+        "/org/freedesktop/FileManager1", service, method, { addresses, QString() }));
+}
+
+bool platform::moveToTrash(const QStringList &paths, QVector<bool> *done)
+{
+    // Qt makes the trash folder, but not the data folder that it lies in.
+    QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    QVector<bool> moved;
+    // With a last "/", a link to a folder would stand for the folder behind it.
+    for (const QString &path : paths)
+        moved.append(!path.isEmpty() && QFile::moveToTrash(QDir::cleanPath(path)));
+    if (done)
+        *done = moved;
+    return !moved.contains(false);
+}
+
+bool platform::openWithVerb(const QString &path, const QString &verb)
+{
+    if (verb == "edit") {
+        for (const DesktopEntry &entry : otherApplicationsFor(path)) {
+            for (const char *kind : { "RasterGraphics", "VectorGraphics", "2DGraphics", "TextEditor" }) {
+                if (entry.categories.contains(kind))
+                    return entry.start({ QFileInfo(path).absoluteFilePath() });
+            }
+        }
+    }
+    return QDesktopServices::openUrl(urlOf(path));
+}
+
+bool platform::showInFileManager(const QString &path)
+{
+    return askFileManager("ShowItems", { path }) || QDesktopServices::openUrl(urlOf(QFileInfo(path).absolutePath()));
+}
+
+static QString modeText(QFile::Permissions permissions)
+{
+    const QFile::Permission bits[] = { QFile::ReadOwner, QFile::WriteOwner, QFile::ExeOwner, QFile::ReadGroup,
+        QFile::WriteGroup, QFile::ExeGroup, QFile::ReadOther, QFile::WriteOther, QFile::ExeOther };
+    QString text;
+    for (const QFile::Permission bit : bits)
+        text += permissions & bit ? "rwx"[text.size() % 3] : '-';
+    return text;
+}
+
+static QVector<QPair<QString, QString>> propertiesOf(const QStringList &paths)
+{
+    const QLocale locale;
+    const QFileInfo first(QDir::cleanPath(paths.first()));
+    qint64 size = 0;
+    for (const QString &path : paths)
+        size += QFileInfo(path).isFile() ? QFileInfo(path).size() : 0;
+    const QString sizeText = Shell::tr("%1 (%2 bytes)").arg(locale.formattedDataSize(size), locale.toString(size));
+    if (paths.size() > 1)
+        return { { Shell::tr("Items:"), locale.toString(paths.size()) }, { Shell::tr("Size:"), sizeText } };
+    return {
+        { Shell::tr("Name:"), first.fileName() },
+        { Shell::tr("Location:"), first.absolutePath() },
+        { Shell::tr("Type:"), platform::typeName(first.filePath()) },
+        { Shell::tr("Size:"), first.isFile() ? sizeText : QString() },
+        { Shell::tr("Created:"), locale.toString(first.birthTime(), QLocale::ShortFormat) },
+        { Shell::tr("Modified:"), locale.toString(first.lastModified(), QLocale::ShortFormat) },
+        { Shell::tr("Accessed:"), locale.toString(first.lastRead(), QLocale::ShortFormat) },
+        { Shell::tr("Owner:"), first.owner() },
+        { Shell::tr("Permissions:"), modeText(first.permissions()) },
+    };
+}
+
+bool platform::showProperties(const QStringList &paths, QWidget *parent)
+{
+    if (paths.isEmpty())
+        return false;
+    if (askFileManager("ShowItemProperties", paths))
+        return true;
+
+    auto *dialog = new QDialog(parent);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setWindowTitle(Shell::tr("Properties"));
+    auto *form = new QFormLayout(dialog);
+    for (const auto &[name, text] : propertiesOf(paths)) {
+        if (text.isEmpty())
+            continue;
+        auto *value = new QLabel(text);
+        value->setTextFormat(Qt::PlainText);
+        value->setTextInteractionFlags(Qt::TextSelectableByMouse);
+        form->addRow(name, value);
+    }
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+    form->addRow(buttons);
+    dialog->show();
+    return true;
+}
+
+void platform::showDesktopMenu(const QStringList &paths, const QPoint &globalPos, QWidget *parent)
+{
+    if (paths.isEmpty())
+        return;
+    auto *menu = new QMenu(parent);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(Shell::tr("Open"), menu, [paths] {
+        for (const QString &path : paths)
+            openWithVerb(path, "open");
+    });
+    QMenu *openWith = menu->addMenu(Shell::tr("Open With"));
+    for (const DesktopEntry &entry : otherApplicationsFor(paths.first())) {
+        openWith->addAction(QIcon::fromTheme(entry.icon), QString(entry.name).replace('&', "&&"), menu,
+            [entry, paths] { entry.start(paths); });
+    }
+    openWith->setEnabled(!openWith->isEmpty());
+    menu->addSeparator();
+    menu->addAction(Shell::tr("Show in File Manager"), menu, [paths] { showInFileManager(paths.first()); });
+    menu->addAction(Shell::tr("Properties"), menu, [paths, parent] { showProperties(paths, parent); });
+    menu->popup(globalPos);
+}
+
+bool platform::hasHandlerFor(const QString &mimeType)
+{
+    return !applicationsFor(mimeType, false).isEmpty();
+}
+
+QString platform::programDescription(const QString &program)
+{
+    return applicationOf(program).name;
+}
+
+QString platform::programFilter()
+{
+    return "*";
+}
+
+QString platform::typeName(const QString &path)
+{
+    return mimeTypeByName(path).comment();
+}

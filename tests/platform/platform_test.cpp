@@ -1,0 +1,183 @@
+#include "platform/clipboard.h"
+#include "platform/components.h"
+#include "platform/filestamp.h"
+#include "platform/folderwatcher.h"
+#include "platform/module.h"
+#include "platform/paths.h"
+#include "platform/shell.h"
+#include "platform/text.h"
+#include "platform/volumes.h"
+#include "tests/support/testing.h"
+
+#include <QClipboard>
+#include <QCryptographicHash>
+#include <QMimeData>
+
+using namespace platform;
+using testing::readFile;
+using testing::writeFile;
+
+class PlatformTest : public QObject {
+    Q_OBJECT
+
+    const QTemporaryDir folder{ QDir::homePath() + "/files-XXXXXX" };
+
+    QString makeFile(const QString &name, const QByteArray &content = "x") const
+    {
+        const QString path = folder.filePath(name);
+        return writeFile(path, content) ? path : QString();
+    }
+
+private slots:
+    void temporaryFolderIsPrivate()
+    {
+        QVERIFY(QDir::tempPath().contains("/lumora-"));
+        QCOMPARE(int(QFileInfo(QDir::tempPath()).permissions()) & 0x77, 0);
+    }
+
+    void namesDifferByCase()
+    {
+        const QString lower = makeFile("case/photo.jpg"), upper = makeFile("case/photo.JPG");
+        QVERIFY(QFile::link(folder.filePath("case"), folder.filePath("linked")));
+        QVERIFY(!samePath(lower, upper));
+        QVERIFY(samePath(lower, folder.filePath("linked/photo.jpg")));
+        QVERIFY(!samePath(folder.filePath("gone"), folder.filePath("lost")));
+
+        const struct {
+            const char *path, *folder;
+            bool below;
+        } cases[] = { { "/a/foo/x", "/a/foo", true }, { "/a/foo", "/a/foo/", true }, { "/a/foobar", "/a/foo", false },
+            { "/a/Foo/x", "/a/foo", false }, { "/a/foo/../x", "/a/foo", false }, { "/a", "/", true },
+            { "/a", "", false } };
+        for (const auto &c : cases)
+            QVERIFY2(pathBelow(c.path, c.folder) == c.below, c.path);
+    }
+
+    void backslashIsALetter()
+    {
+        const QString odd = makeFile("a\\b.jpg");
+        QCOMPARE(portablePath(odd), odd);
+        QCOMPARE(portablePath(folder.filePath("c\\d.jpg")), folder.filePath("c/d.jpg"));
+    }
+
+    void trashTellsEachFileAndTakesLinksThemselves()
+    {
+        const QString photo = makeFile("trash/100% \"a\".jpg", "pixels"), behindLink = makeFile("kept/b.jpg");
+        const QString link = folder.filePath("trash/link");
+        QVERIFY(QFile::link(folder.filePath("kept"), link));
+
+        QVector<bool> done;
+        QVERIFY(!moveToTrash({ photo, folder.filePath("missing"), link + '/' }, &done));
+        QCOMPARE(done, (QVector<bool>{ true, false, true }));
+        QVERIFY(existingPath(photo).isEmpty() && existingPath(link).isEmpty());
+        QVERIFY(QFile::exists(behindLink));
+        QCOMPARE(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/100% \"a\".jpg"), "pixels");
+    }
+
+    void stampsComeBackExactly()
+    {
+        const QString path = makeFile("stamp.jpg");
+        const quint64 modified = fileTime(QDateTime({ 2001, 2, 3 }, { 4, 5, 6 }, Qt::UTC)) + 1234567;
+        QVERIFY(setFileTimes(path, modified + 7, modified));
+        QVERIFY(setFileTimes(path, modified + 9, 0));
+        QVERIFY(setFileAttributes(path, readOnlyFile));
+
+        FileStamp stamp;
+        QVERIFY(readFileStamp(path, &stamp));
+        QCOMPARE(stamp.modified, modified);
+        QCOMPARE(stamp.accessed, modified + 9);
+        QCOMPARE(stamp.attributes, int(readOnlyFile));
+        QCOMPARE(fromFileTime(stamp.modified), QFileInfo(path).lastModified());
+
+        int error = 0;
+        QVERIFY(!readFileStamp(folder.filePath("missing"), &stamp, &error));
+        QCOMPARE(error, ENOENT);
+        QVERIFY(isHiddenFile("/a/.b/") && !isHiddenFile("/a/.b/c") && !isHiddenFile("/a/.."));
+    }
+
+    void theEndOfAWriteIsReported()
+    {
+        QFile file(makeFile("hot/new.jpg"));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        QVERIFY(isBeingWritten(file.fileName()));
+
+        FolderWatcher watcher;
+        QVERIFY(watcher.addPath(folder.filePath("hot")));
+        QSignalSpy changed(&watcher, &FolderWatcher::directoryChanged);
+        file.close();
+        QVERIFY(changed.wait());
+        QVERIFY(!isBeingWritten(file.fileName()));
+    }
+
+    void namesAreOrderedAsPeopleCount()
+    {
+        const QStringList ordered = { "_a", "1", "01", "2", "10", "99999999999999999999999", "a", "a b", "a.jpg", "a2",
+            "a02a", "a2b", "A10", "ab", "é" };
+        for (int i = 0; i < ordered.size(); ++i) {
+            for (int j = i + 1; j < ordered.size(); ++j)
+                QVERIFY2(compareNames(ordered[i], ordered[j]) < 0, qPrintable(ordered[i] + " < " + ordered[j]));
+        }
+        QCOMPARE(compareNames("IMG_1", "img_1"), 0);
+    }
+
+    void oldTextsStayReadable()
+    {
+        QCOMPARE(textFromLocal("caf\xC3\xA9"), "café");
+        QCOMPARE(textFromLocal("caf\xE9"), "café");
+        QCOMPARE(textFromLocal("5 \x80"), "5 €");
+    }
+
+    void ownComponentsWinButWindowsFilesDoNot()
+    {
+        const QString addOns = folder.filePath("AddOn");
+        makeFile("AddOn/archive.so", "MZ");
+        Module archive;
+        QVERIFY(archive.open(findLibrary(addOns, "archive.dll")));
+        QVERIFY(archive.symbol("archive_read_new"));
+        QVERIFY(findLibrary(addOns, "riot.dll").isEmpty());
+
+        const QString own = makeFile("AddOn/ffmpeg/ffmpeg", "#!/bin/sh\nexit $#\n");
+        QFile::setPermissions(own, QFile::ReadOwner | QFile::ExeOwner);
+        QCOMPARE(findProgram(addOns, "ffmpeg/ffmpeg.exe"), own);
+        QCOMPARE(runProgram(own, splitArguments("a \"b; c\" \"\""), 10000), 3);
+        QCOMPARE(runProgram("sleep", { "60" }, 50), -1);
+    }
+
+    void volumesHoldTheirPaths()
+    {
+        QCOMPARE(volumes().first().root, "/");
+        QCOMPARE(volumeRoot("/proc/self/"), "/proc/");
+        QCOMPARE(volumeKind("@archive"), VolumeKind::unknown);
+    }
+
+    void cutFilesAreToldFromCopiedOnes()
+    {
+        setClipboardFiles({ "/a b#.jpg" }, true);
+        QCOMPARE(clipboardDropEffect(), int(moveFiles));
+        QCOMPARE(
+            QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files"), "cut\nfile:///a%20b%23.jpg");
+        setClipboardFiles({ "/a.jpg" }, false);
+        QCOMPARE(clipboardDropEffect(), int(copyFiles));
+        QApplication::clipboard()->setText("/a.jpg");
+        QCOMPARE(clipboardDropEffect(), int(noFiles));
+    }
+
+    void staleDesktopThumbnailsAreIgnored()
+    {
+        const QString path = makeFile("drawing.unknown");
+        const QString cache = qEnvironmentVariable("XDG_CACHE_HOME") + "/thumbnails/normal/";
+        QImage picture(8, 4, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.setText("Thumb::MTime", QString::number(QFileInfo(path).lastModified().toSecsSinceEpoch()));
+        QDir().mkpath(cache);
+        QVERIFY(picture.save(
+            cache + QCryptographicHash::hash("file://" + path.toUtf8(), QCryptographicHash::Md5).toHex() + ".png"));
+
+        QCOMPARE(systemThumbnail(path, { 96, 96 }).size(), picture.size());
+        setFileTimes(path, 0, fileTime(QDateTime::currentDateTime().addDays(-1)));
+        QVERIFY(systemThumbnail(path, { 96, 96 }).isNull());
+    }
+};
+
+TEST_CLASS(PlatformTest)
+#include "platform_test.moc"
