@@ -53,7 +53,7 @@ public:
     QByteArray serialize() const;
 
     std::optional<XmpNode> property(const char *schema, const QByteArray &path) const;
-    // The values of an array's items; none when it is missing.
+    // The values of an array's items; none when it is missing. A simple value counts as one item.
     QByteArrayList arrayItems(const char *schema, const QByteArray &path) const;
     // Everything, or one property followed by all that it holds.
     QVector<XmpNode> nodes(const char *schema = "", const QByteArray &path = QByteArray()) const;

@@ -47,7 +47,6 @@ private:
     bool readReply(const QByteArray &number, QByteArray &reply);
 
     QProcess *process = nullptr;
-    int commandCount = 0;
     int lastStatus = -1;
     QByteArray lastErrors;
 };

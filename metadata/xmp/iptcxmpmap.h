@@ -11,6 +11,8 @@ class IptcFields;
 // the file's former values is touched. Those are read from the list by `mode` (IptcWriteMode), so call this
 // before the list's IPTC block is replaced. False, with the list unchanged, when the packet is damaged.
 bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode = IptcAndXmp);
+// The same for the keywords alone, and only when the list has a packet.
+bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record);
 
 // Overwrites the record without freeing it.
 void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hierarchicalKeywords);

@@ -1,0 +1,244 @@
+#include "metadata/exiftool/exiftool.h"
+
+#include "platform/components.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QRegularExpression>
+#include <QThreadStorage>
+
+namespace {
+
+constexpr int startTimeout = 30000;
+constexpr int replyTimeout = 5 * 60 * 1000;
+constexpr int endTimeout = 2000;
+
+QThreadStorage<ExifTool *> threadDrivers;
+
+QString programPath()
+{
+    return platform::findProgram(
+        QCoreApplication::applicationDirPath() + QLatin1String("/AddOn/"), QStringLiteral("exiftool.exe"));
+}
+
+QByteArrayList toUtf8(const QStringList &texts)
+{
+    QByteArrayList result;
+    for (const QString &text : texts)
+        result.append(text.toUtf8());
+    return result;
+}
+
+// Absolute, or a name that begins with "-" or "#" would be taken for an option or a comment.
+QByteArray pathArgument(const QString &path)
+{
+    return QFileInfo(path).absoluteFilePath().toUtf8();
+}
+
+// `axis` is "Latitude" or "Longitude"; `letters` are its hemispheres, the default first.
+QByteArrayList angleArguments(const QString &axis, const QString &letters, QString text)
+{
+    QChar letter = letters.front();
+    if (text.size() > 1 && letters.contains(text.front(), Qt::CaseInsensitive)) {
+        letter = text.front();
+        text.remove(0, 1);
+    } else if (text.size() > 1 && letters.contains(text.back(), Qt::CaseInsensitive)) {
+        letter = text.back();
+    } else if (text.size() == 1) {
+        text.clear();
+    }
+    static const QRegularExpression form(QStringLiteral(R"(^\s*([+-]?\d+)(?:°\s*(\d+)(?:'\s*(\d*\.?\d*))?)?)"));
+    const QRegularExpressionMatch match = form.match(text);
+    return { QStringLiteral("-gps:GPS%1=\"%2,%3,%4\"")
+                 .arg(axis)
+                 .arg(match.captured(1).toInt())
+                 .arg(match.captured(2).toInt())
+                 .arg(match.captured(3).toDouble())
+                 .toLatin1(),
+        QStringLiteral("-gps:GPS%1Ref=%2").arg(axis, letter).toLatin1() };
+}
+
+} // namespace
+
+ExifTool::ExifTool(QObject *parent)
+    : QObject(parent)
+{
+}
+
+ExifTool::~ExifTool()
+{
+    if (!process || process->state() == QProcess::NotRunning)
+        return;
+    process->write("-stay_open\nfalse\n");
+    if (!process->waitForFinished(endTimeout))
+        process->close();
+}
+
+ExifTool *ExifTool::instance()
+{
+    if (!threadDrivers.localData())
+        threadDrivers.setLocalData(new ExifTool);
+    return threadDrivers.localData();
+}
+
+void ExifTool::release()
+{
+    threadDrivers.setLocalData(nullptr);
+}
+
+bool ExifTool::isInstalled()
+{
+    return !programPath().isEmpty();
+}
+
+bool ExifTool::exists()
+{
+    return instance()->isAvailable();
+}
+
+bool ExifTool::isAvailable()
+{
+    // A thread without an event loop hears of the end of its process only by asking.
+    if (process && process->state() == QProcess::Running && !process->waitForFinished(0))
+        return true;
+    delete std::exchange(process, nullptr);
+
+    const QString program = programPath();
+    if (program.isEmpty())
+        return false;
+    process = new QProcess(this);
+    process->setProgram(program);
+    process->setArguments(
+        { QStringLiteral("-stay_open"), QStringLiteral("true"), QStringLiteral("-@"), QStringLiteral("-") });
+    platform::endWithParent(process);
+    process->start(QIODevice::ReadWrite);
+    return process->waitForStarted(startTimeout);
+}
+
+QByteArray ExifTool::execute(const QByteArrayList &command)
+{
+    lastStatus = -1;
+    lastErrors.clear();
+    // Every argument travels as one line.
+    const auto spansLines = [](const QByteArray &text) { return text.contains('\n') || text.contains('\r'); };
+    if (std::any_of(command.begin(), command.end(), spansLines) || !isAvailable())
+        return QByteArray();
+
+    // A number that no file can know, since the reply quotes what files hold.
+    const QByteArray number = QByteArray::number(QRandomGenerator::global()->bounded(1, 1000000000));
+    process->readAllStandardOutput();
+    process->readAllStandardError();
+    process->write(command.join('\n') + "\n-echo3\n{status ${status}}\n-execute" + number + '\n');
+
+    QByteArray reply;
+    if (!readReply(number, reply)) {
+        lastErrors = process->readAllStandardError();
+        delete std::exchange(process, nullptr);
+        return QByteArray();
+    }
+    process->waitForReadyRead(0);
+    lastErrors = process->readAllStandardError();
+
+    const QByteArray statusMark = "{status ";
+    const int statusStart = reply.lastIndexOf(statusMark);
+    if (statusStart < 0)
+        return reply;
+    bool isNumber = false;
+    const int status = reply.mid(statusStart + statusMark.size()).split('}').first().toInt(&isNumber);
+    lastStatus = isNumber ? status : -1;
+    return reply.left(statusStart);
+}
+
+bool ExifTool::readReply(const QByteArray &number, QByteArray &reply)
+{
+    const QByteArray marker = "{ready" + number + "}\n";
+    const QDeadlineTimer deadline(replyTimeout);
+    while (!reply.endsWith(marker)) {
+        if (deadline.hasExpired() || !process->waitForReadyRead(int(deadline.remainingTime())))
+            return false;
+        reply += process->readAllStandardOutput();
+    }
+    reply.chop(marker.size());
+    return true;
+}
+
+QByteArray ExifTool::run(const QString &path, const QByteArrayList &command)
+{
+    return execute(command + QByteArrayList{ "-charset", "filename=utf8", pathArgument(path) });
+}
+
+QByteArray ExifTool::runArgs(const QString &path, const QStringList &arguments)
+{
+    return instance()->run(path, toUtf8(arguments));
+}
+
+QString ExifTool::tagValue(const QString &path, const QString &tag)
+{
+    // The name comes from templates, which people pass around: "all=" must not wipe the file.
+    static const QRegularExpression tagName(QStringLiteral(R"(\A[A-Za-z0-9_\-:*?#]+\z)"));
+    if (path.isEmpty() || !tagName.match(tag).hasMatch())
+        return QString();
+    return QString::fromUtf8(run(path, { "-s3", "-all:" + tag.toLatin1() })).trimmed();
+}
+
+QByteArray ExifTool::readAllTags(const QString &path, bool iptcUtf8)
+{
+    QByteArrayList command;
+    if (iptcUtf8)
+        command << "-charset"
+                << "iptc=utf8";
+    return instance()->run(path,
+        command << "-a"
+                << "-g"
+                << "-fast");
+}
+
+QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, const QString &longitude, double altitude,
+    bool keepFileDate, bool keepBackup)
+{
+    QByteArrayList command;
+    if (keepFileDate)
+        command << "-P";
+    command += angleArguments(QStringLiteral("Latitude"), QStringLiteral("NS"), latitude);
+    command += angleArguments(QStringLiteral("Longitude"), QStringLiteral("EW"), longitude);
+    command << (altitude < 0 ? "-gps:GPSAltitudeRef=below" : "-gps:GPSAltitudeRef=above");
+    command << "-gps:GPSAltitude=\"" + QByteArray::number(qAbs(altitude)) + '"';
+    if (!keepBackup)
+        command << "-overwrite_original";
+    return run(path, command);
+}
+
+QByteArray ExifTool::writeTags(
+    const QString &path, const QStringList &assignments, bool keepBackup, bool escapeEntities)
+{
+    QByteArrayList command = toUtf8(assignments);
+    if (!keepBackup)
+        command << "-overwrite_original";
+    command << "-charset"
+            << "filename=utf8";
+    if (escapeEntities)
+        command << "-E";
+    return execute(command << "-sep"
+                           << ", " << pathArgument(path));
+}
+
+QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
+    const QDateTime &dateModified, bool keepBackup, bool force)
+{
+    QByteArrayList command;
+    const auto addDate = [&](const char *assignment, const QDateTime &date) {
+        if (date.isValid())
+            command << assignment + QLocale::c().toString(date, u"\"yyyy:MM:dd HH:mm:ss\"").toLatin1();
+    };
+    addDate("-dateTimeOriginal=", dateTaken);
+    addDate("-createDate=", dateDigitized);
+    addDate("-modifyDate=", dateModified);
+    if (!keepBackup)
+        command << "-overwrite_original";
+    if (force)
+        command << "-m"
+                << "-F";
+    return run(path, command);
+}

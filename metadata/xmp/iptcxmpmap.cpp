@@ -1,0 +1,311 @@
+#include "metadata/xmp/iptcxmpmap.h"
+
+#include "metadata/iptc/iptcfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
+#include "platform/text.h"
+
+#include <QRegularExpression>
+#include <QSet>
+
+using platform::XmpPacket;
+
+namespace {
+
+struct Mapping {
+    int dataset;
+    const char *schema;
+    const char *property;
+    int timeDataset = 0;
+};
+
+const Mapping mappings[] = {
+    { 100, xmp::iptcCore, "CountryCode" },
+    { 92, xmp::iptcCore, "Location" },
+    { 12, xmp::iptcCore, "SubjectCode" },
+    { IptcByline, xmp::dublinCore, "creator" },
+    { 120, xmp::dublinCore, "description" },
+    { 116, xmp::dublinCore, "rights" },
+    { IptcKeywords, xmp::dublinCore, "subject" },
+    { 5, xmp::dublinCore, "title" },
+    { 85, xmp::photoshop, "AuthorsPosition" },
+    { 122, xmp::photoshop, "CaptionWriter" },
+    { 15, xmp::photoshop, "Category" },
+    { 90, xmp::photoshop, "City" },
+    { 101, xmp::photoshop, "Country" },
+    { 110, xmp::photoshop, "Credit" },
+    { IptcDateCreated, xmp::photoshop, "DateCreated", IptcTimeCreated },
+    { 105, xmp::photoshop, "Headline" },
+    { 40, xmp::photoshop, "Instructions" },
+    { 115, xmp::photoshop, "Source" },
+    { 95, xmp::photoshop, "State" },
+    { IptcSupplementalCategories, xmp::photoshop, "SupplementalCategories" },
+    { 103, xmp::photoshop, "TransmissionReference" },
+    { 10, xmp::photoshop, "Urgency" },
+    { IptcReleaseDate, xmp::dynamicMedia, "releaseDate", IptcReleaseTime },
+};
+
+const char hierarchicalSubject[] = "hierarchicalSubject";
+
+// The mapped datasets that have a value; a single text is a list of one.
+using Values = QMap<int, QStringList>;
+
+QString firstOf(const Values &values, int dataset)
+{
+    return values.value(dataset).value(0);
+}
+
+Values valuesOf(const ZOV_IPTC *record)
+{
+    Values values;
+    for (const Mapping &row : mappings) {
+        for (int dataset : { row.dataset, row.timeDataset }) {
+            for (const QByteArray &text : dataset ? iptcValues(record, dataset) : QByteArrayList())
+                values[dataset].append(platform::textFromLocal(text));
+        }
+    }
+    return values;
+}
+
+// Takes every form of ISO 8601 that XMP allows. IIM writes zeros for a month or a day that is not known.
+void readDate(const QString &text, const Mapping &row, Values &values)
+{
+    static const QRegularExpression form(QStringLiteral(
+        R"(^(\d{4})(?:-(\d\d)(?:-(\d\d)(?:T(\d\d):(\d\d)(?::(\d\d)(?:[.,]\d+)?)?)?(Z|[+-]\d\d(?::?\d\d)?)?)?)?$)"));
+    const QRegularExpressionMatch match = form.match(text.trimmed());
+    if (!match.hasMatch())
+        return;
+    const auto part = [&](int group) { return match.captured(group).rightJustified(2, QLatin1Char('0')); };
+    values[row.dataset] = QStringList(part(1) + part(2) + part(3));
+    if (match.captured(4).isEmpty())
+        return;
+    QString zone = match.captured(7).remove(QLatin1Char(':')).replace(QLatin1Char('Z'), QLatin1Char('+'));
+    if (!zone.isEmpty())
+        zone = zone.leftJustified(5, QLatin1Char('0'));
+    values[row.timeDataset] = QStringList(part(4) + part(5) + part(6) + zone);
+}
+
+QString xmpDate(const QString &date, const QString &time)
+{
+    if (date.size() != 8)
+        return date;
+    if (date.endsWith(QLatin1String("0000")))
+        return date.left(4).toInt() > 0 ? date.left(4) : QString();
+    if (date.endsWith(QLatin1String("00")))
+        return QDate::fromString(date.left(6), QStringLiteral("yyyyMM")).toString(QStringLiteral("yyyy-MM"));
+    const QDate day = QDate::fromString(date, QStringLiteral("yyyyMMdd"));
+    if (!day.isValid())
+        return QString();
+
+    static const QRegularExpression form(QStringLiteral(R"(^([01]\d|2[0-3])([0-5]\d)([0-5]\d)(?:([+-]\d\d)(\d\d))?$)"));
+    const QRegularExpressionMatch match = form.match(time);
+    QString text = day.toString(Qt::ISODate);
+    if (!match.hasMatch())
+        return text + QLatin1String("T00:00:00");
+    text += QStringLiteral("T%1:%2:%3").arg(match.captured(1), match.captured(2), match.captured(3));
+    if (!match.captured(4).isEmpty())
+        text += match.captured(4) + QLatin1Char(':') + match.captured(5);
+    return text;
+}
+
+Values valuesOf(const XmpPacket &packet, bool hierarchicalKeywords)
+{
+    Values values;
+    for (const Mapping &row : mappings) {
+        QStringList items = xmp::items(packet, row.schema, row.property);
+        if (row.dataset == IptcKeywords && hierarchicalKeywords)
+            items = combinedKeywords(items, xmp::items(packet, xmp::lightroom, hierarchicalSubject));
+        if (items.isEmpty())
+            continue;
+        if (row.timeDataset)
+            readDate(items.first(), row, values);
+        else if (isIptcListDataset(row.dataset))
+            values[row.dataset] = items;
+        else if (!items.first().isEmpty())
+            values[row.dataset] = QStringList(items.first());
+    }
+    return values;
+}
+
+bool sameRow(const Mapping &row, const Values &a, const Values &b)
+{
+    return a.value(row.dataset) == b.value(row.dataset) && a.value(row.timeDataset) == b.value(row.timeDataset);
+}
+
+QSet<QString> levelsOf(const QStringList &keywords)
+{
+    QSet<QString> levels;
+    for (const QString &keyword : keywords) {
+        for (const QString &level : keyword.split(QLatin1Char('|'), Qt::SkipEmptyParts))
+            levels.insert(level);
+    }
+    return levels;
+}
+
+// Carries over the difference between the two lists, so keywords that the user was never shown stay.
+void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths)
+{
+    QSet<QString> removed(former.begin(), former.end());
+    for (const QString &keyword : keywords)
+        removed.remove(keyword);
+
+    QStringList paths;
+    QSet<QString> leaves;
+    for (const QString &path : xmp::items(packet, xmp::lightroom, hierarchicalSubject)) {
+        const QString leaf = xmp::leafOf(path);
+        if (keywords.contains(path) || (!removed.contains(path) && !removed.contains(leaf))) {
+            paths.append(path);
+            leaves.insert(leaf);
+        }
+    }
+
+    QStringList subjects = xmp::items(packet, xmp::dublinCore, "subject");
+    const QSet<QString> removedLevels = levelsOf(removed.values()) + removed - levelsOf(keywords + paths);
+    const auto isRemoved = [&](const QString &subject) { return removedLevels.contains(subject); };
+    subjects.erase(std::remove_if(subjects.begin(), subjects.end(), isRemoved), subjects.end());
+
+    for (const QString &keyword : keywords) {
+        const QString leaf = xmp::leafOf(keyword);
+        if (leaf.isEmpty() || (former.contains(keyword) && (subjects.contains(leaf) || paths.contains(keyword))))
+            continue;
+        if (!subjects.contains(leaf))
+            subjects.append(leaf);
+        const bool isPath = plainWordsAsPaths || keyword.contains(QLatin1Char('|'));
+        if (isPath && !paths.contains(keyword) && !leaves.contains(keyword))
+            paths.append(keyword);
+    }
+    xmp::replaceItems(packet, xmp::dublinCore, "subject", subjects);
+    xmp::replaceItems(packet, xmp::lightroom, hierarchicalSubject, paths);
+}
+
+void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
+{
+    if (isIptcListDataset(row.dataset)) {
+        xmp::replaceItems(packet, row.schema, row.property, values.value(row.dataset));
+        return;
+    }
+    QString text = firstOf(values, row.dataset);
+    if (row.timeDataset)
+        text = xmpDate(text, firstOf(values, row.timeDataset));
+    packet.removeProperty(row.schema, row.property);
+    if (text.isEmpty())
+        return;
+    if (row.dataset == IptcByline) {
+        packet.setProperty(row.schema, row.property, QByteArray(), platform::xmpArray | platform::xmpOrdered);
+        packet.appendArrayItem(row.schema, row.property, text.toUtf8());
+    } else {
+        packet.setProperty(row.schema, row.property, text.toUtf8());
+    }
+}
+
+// XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only
+// when its dataset was changed and it does not read as the new value already.
+void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords)
+{
+    const Values present = valuesOf(packet, true);
+    for (const Mapping &row : mappings) {
+        if (row.dataset == IptcKeywords) {
+            if (withKeywords)
+                writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true);
+            continue;
+        }
+        const bool untouched = sameRow(row, values, former) && packet.property(row.schema, row.property);
+        if (!untouched && !sameRow(row, values, present))
+            writeRow(packet, row, values);
+    }
+}
+
+void xmpToIptc(const XmpPacket &packet, ZOV_IPTC *record, bool hierarchicalKeywords)
+{
+    const Values values = valuesOf(packet, hierarchicalKeywords);
+    for (auto entry = values.cbegin(); entry != values.cend(); ++entry) {
+        QByteArrayList texts;
+        for (const QString &text : *entry)
+            texts.append(text.toUtf8());
+        setIptcValues(record, entry.key(), texts);
+    }
+}
+
+} // namespace
+
+bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool withKeywords, int mode)
+{
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(*head);
+        IptcRecord former;
+        if (mode == XmpOnly || mode == XmpAndIptc)
+            xmpToIptc(*packet, &former, true);
+        else
+            readIptcRecord(*head, &former, IptcUtf8);
+        iptcToXmp(*packet, valuesOf(record), valuesOf(&former), withKeywords);
+        xmp::store(*packet, head);
+    });
+}
+
+bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record)
+{
+    if (!xmp::hasPacket(*head))
+        return true;
+    IptcRecord former;
+    readIptcRecord(*head, &former, IptcUtf8);
+    const QStringList keywords = valuesOf(record).value(IptcKeywords);
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(*head);
+        writeKeywords(*packet, keywords, valuesOf(&former).value(IptcKeywords), false);
+        xmp::store(*packet, head);
+    });
+}
+
+void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const
+{
+    if (!merge)
+        *record = ZOV_IPTC{};
+    record->utf8 = 1;
+    if (packet)
+        xmp::attempt([&] { xmpToIptc(*packet, record, hierarchicalKeywords); });
+}
+
+void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hierarchicalKeywords)
+{
+    *record = ZOV_IPTC{};
+    if (xmp::hasPacket(blocks))
+        XmpMetadata(blocks).toIptcRecord(record, hierarchicalKeywords, true);
+}
+
+void xmpToIptcFields(const ZOV_METADATA_BLOCK *blocks, IptcFields &fields, bool hierarchicalKeywords)
+{
+    if (!xmp::hasPacket(blocks))
+        return;
+    xmp::attempt([&] {
+        const Values values = valuesOf(*xmp::parse(blocks), hierarchicalKeywords);
+        fields.setList(IptcKeywords, {});
+        fields.setList(IptcSupplementalCategories, {});
+        for (auto entry = values.cbegin(); entry != values.cend(); ++entry)
+            fields.setList(entry.key(), *entry);
+    });
+}
+
+bool iptcHasXmpMapping(int dataset)
+{
+    return std::any_of(
+        std::begin(mappings), std::end(mappings), [&](const Mapping &row) { return row.dataset == dataset; });
+}
+
+void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)
+{
+    IptcRecord fromXmp, stored;
+    xmpToIptcRecord(blocks, &fromXmp, true);
+    readIptcRecord(blocks, &stored, IptcUtf8);
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        if (iptcValues(record, dataset).isEmpty() && iptcValues(&fromXmp, dataset).isEmpty())
+            setIptcValues(record, dataset, iptcValues(&stored, dataset));
+    }
+}
+
+void clearRemovedDatasets(ZOV_IPTC *record, const ZOV_IPTC *before, const ZOV_IPTC *after)
+{
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        if (!iptcValues(before, dataset).isEmpty() && iptcValues(after, dataset).isEmpty())
+            setIptcValues(record, dataset, {});
+    }
+}

@@ -1,0 +1,53 @@
+// What the files of this folder share: the namespaces, and the way between a block list and a packet.
+#pragma once
+
+#include "platform/xmptoolkit.h"
+
+#include <QStringList>
+
+#include <memory>
+
+struct ZOV_METADATA_BLOCK;
+
+namespace xmp {
+
+inline constexpr char basic[] = "http://ns.adobe.com/xap/1.0/";
+inline constexpr char dublinCore[] = "http://purl.org/dc/elements/1.1/";
+inline constexpr char photoshop[] = "http://ns.adobe.com/photoshop/1.0/";
+inline constexpr char lightroom[] = "http://ns.adobe.com/lightroom/1.0/";
+inline constexpr char dynamicMedia[] = "http://ns.adobe.com/xmp/1.0/DynamicMedia/";
+inline constexpr char iptcCore[] = "http://iptc.org/std/Iptc4xmpCore/1.0/xmlns/";
+inline constexpr char iptcExtension[] = "http://iptc.org/std/Iptc4xmpExt/2008-02-29/";
+inline constexpr char microsoftPhoto[] = "http://ns.microsoft.com/photo/1.0/";
+inline constexpr char microsoftPhoto12[] = "http://ns.microsoft.com/photo/1.2/";
+inline constexpr char mwgRegions[] = "http://www.metadataworkinggroup.com/schemas/regions/";
+inline constexpr char acdsee[] = "http://ns.acdsee.com/iptc/1.0/";
+inline constexpr char acdseeRegions[] = "http://ns.acdsee.com/regions/";
+
+bool hasPacket(const ZOV_METADATA_BLOCK *blocks);
+// The list's packet, or an empty one. Both throw platform::XmpError; the list then stays as it was.
+std::unique_ptr<platform::XmpPacket> parse(const ZOV_METADATA_BLOCK *blocks);
+void store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head);
+
+QStringList items(const platform::XmpPacket &packet, const char *schema, const QByteArray &path);
+// An array that holds these items already keeps its form; no items remove the property.
+void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QStringList &items);
+// The last level of a hierarchical keyword.
+QString leafOf(const QString &keyword);
+
+void report(const platform::XmpError &error);
+
+// Runs toolkit calls; false when one of them failed.
+template <typename Calls>
+bool attempt(Calls calls)
+{
+    try {
+        calls();
+        return true;
+    } catch (const platform::XmpError &error) {
+        report(error);
+        return false;
+    }
+}
+
+} // namespace xmp

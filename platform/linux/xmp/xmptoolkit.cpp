@@ -1,0 +1,226 @@
+#include "platform/xmptoolkit.h"
+
+#include <QFile>
+
+#include <exempi/xmp.h>
+
+#include <memory>
+#include <mutex>
+#include <type_traits>
+
+namespace platform {
+namespace {
+
+std::mutex toolkitMutex;
+bool started = false;
+
+// libexempi hands over the number of an error, never its text.
+const char *errorText(int id)
+{
+    switch (id) {
+    case 3:
+        return "Bad object";
+    case 4:
+        return "Bad parameter";
+    case 5:
+        return "Bad value";
+    case 15:
+        return "Out of memory";
+    case 101:
+        return "Unknown namespace";
+    case 102:
+        return "Bad property path";
+    case 103:
+        return "Bad options";
+    case 104:
+        return "Bad array index";
+    case 107:
+        return "Cannot serialise the packet";
+    case 201:
+        return "Bad XML";
+    case 202:
+        return "Bad RDF";
+    case 203:
+        return "Bad XMP";
+    case 205:
+        return "Bad Unicode";
+    default:
+        return "XMP toolkit failure";
+    }
+}
+
+[[noreturn]] void throwLastError()
+{
+    const int id = -xmp_get_error();
+    throw XmpError{ id, QString::fromLatin1(errorText(id)) };
+}
+
+void require(bool succeeded)
+{
+    if (!succeeded)
+        throwLastError();
+}
+
+// A reader answers false both for "not there" and for a failure.
+bool found(bool answer)
+{
+    if (!answer && xmp_get_error() != 0)
+        throwLastError();
+    return answer;
+}
+
+// Held around a call and the reading of its error.
+class Session {
+public:
+    Session()
+    {
+        if (!started) {
+            require(xmp_init());
+            started = true;
+        }
+    }
+
+private:
+    std::lock_guard<std::mutex> guard{ toolkitMutex };
+};
+
+class Text {
+public:
+    Text() = default;
+    Text(const Text &) = delete;
+    ~Text() { xmp_string_free(string); }
+    operator XmpStringPtr() const { return string; }
+    QByteArray bytes() const { return xmp_string_cstr(string); }
+
+private:
+    XmpStringPtr string = xmp_string_new();
+};
+
+template <typename Handle>
+using Owned = std::unique_ptr<std::remove_pointer_t<Handle>, bool (*)(Handle)>;
+
+XmpPtr meta(void *handle)
+{
+    return static_cast<XmpPtr>(handle);
+}
+
+} // namespace
+
+void registerXmpNamespace(const char *uri, const char *prefix)
+{
+    Session session;
+    require(xmp_register_namespace(uri, prefix, Text()));
+}
+
+void shutDownXmpToolkit()
+{
+    std::lock_guard guard(toolkitMutex);
+    if (std::exchange(started, false))
+        xmp_terminate();
+}
+
+XmpPacket::XmpPacket()
+{
+    Session session;
+    handle = xmp_new_empty();
+    require(handle);
+}
+
+XmpPacket::XmpPacket(const char *text, size_t length)
+{
+    Session session;
+    handle = xmp_new(text, length);
+    require(handle);
+}
+
+XmpPacket::~XmpPacket()
+{
+    std::lock_guard guard(toolkitMutex);
+    xmp_free(meta(handle));
+}
+
+bool XmpPacket::readFile(const QString &path)
+{
+    Session session;
+    Owned<XmpFilePtr> file(xmp_files_open_new(QFile::encodeName(path).constData(), XMP_OPEN_READ), xmp_files_free);
+    // There is a handle even for a file that is missing.
+    if (!file || !xmp_files_get_file_info(file.get(), nullptr, nullptr, nullptr, nullptr))
+        return false;
+    XmpPtr read = xmp_files_get_new_xmp(file.get());
+    xmp_files_close(file.get(), XMP_CLOSE_NOOPTION);
+    if (!read)
+        read = xmp_new_empty();
+    require(read);
+    xmp_free(meta(std::exchange(handle, read)));
+    return true;
+}
+
+QByteArray XmpPacket::serialize() const
+{
+    Session session;
+    Text text;
+    require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
+    return text.bytes();
+}
+
+std::optional<XmpNode> XmpPacket::property(const char *schema, const QByteArray &path) const
+{
+    Session session;
+    Text value;
+    uint32_t options = 0;
+    if (!found(xmp_get_property(meta(handle), schema, path.constData(), value, &options)))
+        return std::nullopt;
+    return XmpNode{ schema, path, value.bytes(), options };
+}
+
+QByteArrayList XmpPacket::arrayItems(const char *schema, const QByteArray &path) const
+{
+    const auto node = property(schema, path);
+    if (!node)
+        return {};
+    // Some programs write a list of one item as a simple value.
+    if (!(node->options & xmpArray))
+        return node->value.isEmpty() ? QByteArrayList() : QByteArrayList{ node->value };
+
+    Session session;
+    QByteArrayList items;
+    Text value;
+    while (found(xmp_get_array_item(meta(handle), schema, path.constData(), items.size() + 1, value, nullptr)))
+        items.append(value.bytes());
+    return items;
+}
+
+QVector<XmpNode> XmpPacket::nodes(const char *schema, const QByteArray &path) const
+{
+    Session session;
+    Owned<XmpIteratorPtr> iterator(
+        xmp_iterator_new(meta(handle), schema, path.constData(), XmpIterOptions(0)), xmp_iterator_free);
+    require(iterator != nullptr);
+    QVector<XmpNode> result;
+    Text nodeSchema, nodePath, value;
+    uint32_t options = 0;
+    while (found(xmp_iterator_next(iterator.get(), nodeSchema, nodePath, value, &options)))
+        result.append({ nodeSchema.bytes(), nodePath.bytes(), value.bytes(), options });
+    return result;
+}
+
+void XmpPacket::setProperty(const char *schema, const QByteArray &path, const QByteArray &value, quint32 options)
+{
+    Session session;
+    // constData() is never null, on which libexempi would crash.
+    require(xmp_set_property(meta(handle), schema, path.constData(), value.constData(), options));
+}
+
+void XmpPacket::appendArrayItem(const char *schema, const QByteArray &path, const QByteArray &value)
+{
+    Session session;
+    require(xmp_append_array_item(meta(handle), schema, path.constData(), xmpArray, value.constData(), 0));
+}
+
+void XmpPacket::removeProperty(const char *schema, const QByteArray &path)
+{
+    Session session;
+    require(xmp_delete_property(meta(handle), schema, path.constData()));
+}
+
+} // namespace platform
