@@ -1,0 +1,446 @@
+// The JPEG reader, and the rows of the JPEG formats.
+#include "libzov/core/parallel.h"
+#include "libzov/core/zovcodec.h"
+#include "libzov/formats/jpeg/jpegcodec.h"
+#include "libzov/metadata/exifblock.h"
+#include "libzov/metadata/photoshopresources.h"
+
+#include <algorithm>
+#include <cmath>
+#include <jerror.h>
+
+namespace {
+
+const int rowsPerStep = 16;
+
+// What the format that embeds a JPEG says about it.
+struct Embedding {
+    const char *description;
+    int origin;
+    int fileWidth;
+    int fileHeight;
+    int fileBits;
+    bool fourthIsAlpha;
+    bool keepMetadata;
+};
+
+} // namespace
+
+static void requestMarkers(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT *ctx, bool keepMetadata)
+{
+    const auto wants = [&](int type) { return keepMetadata && zovLoadWantsBlock(ctx, type); };
+    const auto save = [info](int marker, bool wanted) {
+        if (wanted)
+            jpeg_save_markers(info, marker, 0xFFFF);
+    };
+    save(JPEG_COM, ctx->params.flags & ZOV_LOAD_COMMENT);
+    save(JPEG_APP0 + 1, wants(ZOV_BLOCK_EXIF) || wants(ZOV_BLOCK_XMP) || ctx->thumbnailMode);
+    save(JPEG_APP0 + 2, wants(ZOV_BLOCK_ICC));
+    save(JPEG_APP0 + 6, wants(ZOV_BLOCK_APP6));
+    save(JPEG_APP0 + 13, wants(ZOV_BLOCK_PHOTOSHOP));
+    save(JPEG_APP0 + 14, wants(ZOV_BLOCK_ADOBE));
+}
+
+template <size_t Size>
+static bool isSegment(const jpeg_marker_struct *marker, int app, const char (&signature)[Size])
+{
+    return marker->marker == JPEG_APP0 + app && marker->data_length >= Size
+        && memcmp(marker->data, signature, Size) == 0;
+}
+
+static void addIccProfile(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
+{
+    const size_t number = sizeof jpegIccHeader, start = number + 2;
+    std::vector<const jpeg_marker_struct *> parts;
+    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        if (isSegment(marker, 2, jpegIccHeader) && marker->data_length > start)
+            parts.push_back(marker);
+    }
+    std::stable_sort(parts.begin(), parts.end(), [](auto *a, auto *b) { return a->data[number] < b->data[number]; });
+    std::vector<uint8_t> profile;
+    for (const jpeg_marker_struct *part : parts)
+        profile.insert(profile.end(), part->data + start, part->data + part->data_length);
+    if (!profile.empty())
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
+}
+
+static void addBlocks(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
+{
+    std::vector<uint8_t> resources;
+    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        const uint8_t *data = marker->data;
+        const size_t size = marker->data_length;
+        if (isSegment(marker, 1, exifSignature))
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, data, size);
+        else if (isSegment(marker, 1, jpegXmpHeader))
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, data + sizeof jpegXmpHeader, size - sizeof jpegXmpHeader);
+        else if (isSegment(marker, 1, jpegExtendedXmpHeader))
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_EXTENDED_XMP, data, size);
+        else if (isSegment(marker, 13, photoshopSignature))
+            resources.insert(resources.end(), data + (resources.empty() ? 0 : photoshopSignatureSize), data + size);
+        else if (marker->marker == JPEG_APP0 + 6)
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_APP6, data, size);
+        else if (marker->marker == JPEG_APP0 + 14)
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_ADOBE, data, size);
+    }
+    if (!resources.empty())
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
+    addIccProfile(info, ctx);
+}
+
+static void addComments(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
+{
+    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        const char *text = reinterpret_cast<const char *>(marker->data);
+        const size_t length = marker->marker == JPEG_COM ? strnlen(text, marker->data_length) : 0;
+        if (length)
+            zovAddComment(ctx, text, int(length));
+    }
+}
+
+// The quality whose scaling of the standard luminance table comes closest to the file's.
+static int estimateQuality(const jpeg_decompress_struct &info)
+{
+    static const uint8_t standard[DCTSIZE2] = { 16, 11, 10, 16, 24, 40, 51, 61, 12, 12, 14, 19, 26, 58, 60, 55, 14, 13,
+        16, 24, 40, 57, 69, 56, 14, 17, 22, 29, 51, 87, 80, 62, 18, 22, 37, 56, 68, 109, 103, 77, 24, 35, 55, 64, 81,
+        104, 113, 92, 49, 64, 78, 87, 103, 121, 120, 101, 72, 92, 95, 98, 112, 100, 103, 99 };
+    const JQUANT_TBL *table = info.quant_tbl_ptrs[info.comp_info[0].quant_tbl_no % NUM_QUANT_TBLS];
+    if (!table)
+        return 0;
+    int target = 0;
+    for (int value : table->quantval)
+        target += std::min(value, 255);
+    int best = 0, bestDistance = INT32_MAX;
+    for (int quality = 100; quality > 0; quality--) {
+        const int scale = jpeg_quality_scaling(quality);
+        int sum = 0;
+        for (int value : standard)
+            sum += std::clamp((value * scale + 50) / 100, 1, 255);
+        if (std::abs(sum - target) >= bestDistance)
+            break;
+        best = quality;
+        bestDistance = std::abs(sum - target);
+    }
+    return best;
+}
+
+static void describeCoding(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
+{
+    const jpeg_component_info *components = info.comp_info;
+    const bool wide = info.num_components > 1 && components[0].h_samp_factor > components[1].h_samp_factor;
+    const bool tall = info.num_components > 1 && components[0].v_samp_factor > components[1].v_samp_factor;
+    ctx->info.jpegSubsampling = wide ? (tall ? 0 : 1) : (tall ? 3 : 2);
+    ctx->info.jpegFlags = info.progressive_mode ? ZOV_JPEG_PROGRESSIVE : 0;
+    if (ctx->params.flags & ZOV_LOAD_ESTIMATE_QUALITY)
+        ctx->info.jpegQuality = int16_t(estimateQuality(info));
+}
+
+// `picture` is the file's main picture, `pixels` the one that is decoded: itself or its thumbnail.
+static ZOV_IMAGE_HEADER makeHeader(
+    const jpeg_decompress_struct &picture, const jpeg_decompress_struct &pixels, const Embedding &embedding)
+{
+    ZOV_IMAGE_HEADER header;
+    zovInitImageHeader(&header);
+    header.origin = int16_t(embedding.origin);
+    header.maxLinesPerPut = rowsPerStep;
+    header.width = pixels.output_width;
+    header.height = pixels.output_height;
+    header.bitCount = 8;
+    header.components = int16_t(pixels.output_components);
+    header.bytesPerPlane = header.width * header.components;
+    header.compression = ZOV_COMPRESSION_JPEG;
+    if (pixels.output_components == 4) {
+        const uint32_t inks = pixels.saw_Adobe_marker ? ZOV_LINE_CMYK_INVERTED : ZOV_LINE_CMYK;
+        header.flags = embedding.fourthIsAlpha ? ZOV_LINE_BGRA : inks;
+    }
+    const bool isCmyk = picture.num_components == 4 && !embedding.fourthIsAlpha;
+    header.colorModel = isCmyk ? ZOV_MODEL_CMYK : ZOV_MODEL_RGB;
+
+    const bool overridden = embedding.fileWidth > 0;
+    header.fileWidth = overridden ? embedding.fileWidth : picture.image_width;
+    header.fileHeight = overridden ? embedding.fileHeight : picture.image_height;
+    header.fileBitsPerSample = int16_t(overridden && embedding.fileBits > 0 ? embedding.fileBits : 8);
+    header.fileSamples = int16_t(picture.num_components);
+    header.fileBytesPerLine = int32_t(int64_t(header.fileWidth) * header.fileSamples * header.fileBitsPerSample / 8);
+
+    if (picture.X_density > 1) {
+        const double factor = picture.density_unit == 2 ? 2.54 : 1;
+        header.xDpi = int(picture.X_density * factor + 0.5);
+        header.yDpi = picture.Y_density < 2 ? header.xDpi : int(picture.Y_density * factor + 0.5);
+    }
+    const char *kind = picture.num_components == 1 ? "JPEG Grayscale" : isCmyk ? "JPEG CMYK" : "JPEG TrueColor";
+    snprintf(header.description, sizeof header.description, "%s (v%d.%d)", kind, pixels.JFIF_major_version,
+        pixels.JFIF_minor_version);
+    zovSetDescription(&header, embedding.description);
+    return header;
+}
+
+// Decodes into memory first, so that a bad thumbnail leaves the load as it was.
+static int zovDecodeJpegThumbnail(const uint8_t *data, size_t size, const jpeg_decompress_struct &picture,
+    const Embedding &embedding, ZOV_LOAD_CONTEXT *ctx)
+{
+    const unsigned largestSide = 4096;
+    ZovJpegWatch watch;
+    ZovJpegDecoder decoder;
+    jpeg_decompress_struct &info = decoder.info;
+    const bool isJpeg = decoder.run([&] {
+        jpeg_mem_src(&info, data, size);
+        jpeg_read_header(&info, TRUE);
+        info.progress = &watch;
+        info.dct_method = JDCT_IFAST;
+        info.do_fancy_upsampling = FALSE;
+        jpeg_calc_output_dimensions(&info);
+    });
+    if (!isJpeg || info.out_color_space == JCS_UNKNOWN || std::max(info.image_width, info.image_height) > largestSide)
+        return ZOV_NOT_THIS_FORMAT;
+    ZOV_IMAGE_HEADER header = makeHeader(picture, info, embedding);
+    if ((ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) && header.width < ctx->requestedWidth
+        && header.height < ctx->requestedHeight)
+        return ZOV_NO_MEMORY;
+
+    ZovBuffer rows;
+    if (!rows.allocate(uint64_t(header.bytesPerPlane) * header.height))
+        return ZOV_NO_MEMORY;
+    const bool decoded = decoder.run([&] {
+        jpeg_start_decompress(&info);
+        zovJpegReadRows(&info, rows.data(), header.bytesPerPlane, header.height);
+    });
+    if (!decoded || decoder.errors.dataMissing)
+        return ZOV_CORRUPT;
+
+    if (ctx->thumbnailMode == 2) {
+        ctx->requestedWidth = header.width;
+        ctx->requestedHeight = header.height;
+    }
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    ctx->info.flags |= ZOV_INFO_FROM_THUMBNAIL;
+    const int status = zovLoadPutBlock(ctx, rows.data(), header.bytesPerPlane, -1, 0, header.height, 0, header.width);
+    zovLoadEnd(ctx);
+    return status;
+}
+
+static int readExifThumbnail(const jpeg_decompress_struct &picture, const Embedding &embedding, ZOV_LOAD_CONTEXT *ctx)
+{
+    for (const jpeg_marker_struct *marker = picture.marker_list; marker; marker = marker->next) {
+        int offset, length;
+        if (zovExifFindThumbnail(marker->data, int(marker->data_length), &offset, &length))
+            return zovDecodeJpegThumbnail(marker->data + offset, length, picture, embedding, ctx);
+    }
+    return ZOV_NOT_THIS_FORMAT;
+}
+
+// Only halvings: libjpeg has vector code for these, so 4/8 is quicker than 3/8, and 8/8 than 5/8.
+static void chooseDecoding(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT *ctx)
+{
+    int width, height;
+    info->scale_num = info->scale_denom = 1;
+    if (zovGetReducedSize(ctx, info->image_width, info->image_height, &width, &height)) {
+        const auto reaches
+            = [](unsigned side, unsigned divisor, int wanted) { return int((side + divisor - 1) / divisor) >= wanted; };
+        while (info->scale_denom < 8 && reaches(info->image_width, info->scale_denom * 2, width)
+            && reaches(info->image_height, info->scale_denom * 2, height))
+            info->scale_denom *= 2;
+    }
+    info->dct_method = ctx->params.jpegDct == 1 ? JDCT_IFAST : ctx->params.jpegDct == 2 ? JDCT_FLOAT : JDCT_ISLOW;
+    jpeg_calc_output_dimensions(info);
+}
+
+static bool lacksScans(const jpeg_decompress_struct &info)
+{
+    for (int c = 0; info.coef_bits && c < info.num_components; c++) {
+        if (std::any_of(info.coef_bits[c], info.coef_bits[c] + DCTSIZE2, [](int bits) { return bits != 0; }))
+            return true;
+    }
+    return false;
+}
+
+// Decodes the rows from `first` to before `end`, straight into the bitmap where that is possible.
+static int decodeRows(ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx, int first, int end)
+{
+    jpeg_decompress_struct &info = decoder.info;
+    const ptrdiff_t rowBytes = ptrdiff_t(info.output_width) * info.output_components;
+    const bool direct = ctx->header.origin == 0 && zovLoadDirectRow(ctx, 0);
+    ZovBuffer rows;
+    if (!direct && !rows.allocate(rowBytes * rowsPerStep))
+        return ZOV_NO_MEMORY;
+
+    ZovJpegWatch watch(ctx);
+    int status = 0;
+    const bool ok = decoder.run([&] {
+        info.progress = &watch;
+        jpeg_start_decompress(&info);
+        if (first > 0)
+            jpeg_skip_scanlines(&info, first);
+        for (int y = first; y < end && !status; y += rowsPerStep) {
+            const int count = std::min(rowsPerStep, end - y);
+            if (direct) {
+                zovJpegReadRows(&info, zovLoadDirectRow(ctx, y), ctx->bitmap.bytesPerLine, count);
+                status = zovLoadProgress(ctx, count);
+            } else {
+                zovJpegReadRows(&info, rows.data(), rowBytes, count);
+                status = zovLoadPutBlock(ctx, rows.data(), rowBytes, -1, y, count, 0, info.output_width);
+            }
+        }
+    });
+    info.progress = nullptr;
+    if (status || watch.aborted)
+        return status ? status : ZOV_ABORTED;
+    const ZovJpegErrors &errors = decoder.errors;
+    if (errors.inputEnded && (!ok || errors.dataMissing || info.arith_code || lacksScans(info)))
+        return ZOV_READ_ERROR;
+    return ok && !errors.dataMissing ? 0 : ZOV_CORRUPT;
+}
+
+// Every band's decoder has to pass the entropy code of all rows above its own, so bands pay only
+// where turning coefficients into pixels is a good part of the work, and four are enough.
+static int countBands(const jpeg_decompress_struct &info)
+{
+    const int64_t pixels = int64_t(info.output_width) * info.output_height;
+    const bool oneScan = !info.progressive_mode && info.comps_in_scan == info.num_components;
+    if (!oneScan || info.arith_code || info.scale_denom > 2 || pixels < 2'000'000 || info.output_height < 512)
+        return 1;
+    return std::min(4, zovThreadsFor(pixels * 4));
+}
+
+static int decodeBands(const ZovBuffer &file, const jpeg_decompress_struct &model, int bands, ZOV_LOAD_CONTEXT *ctx)
+{
+    // A band that starts later is thinner, so that all end together.
+    const double thinning = 0.6;
+    const int height = model.output_height, alignment = model.max_v_samp_factor * DCTSIZE;
+    const auto startOf = [&](int band) {
+        const double share = (1 - std::pow(thinning, band)) / (1 - std::pow(thinning, bands));
+        return band == bands ? height : int(share * height) / alignment * alignment;
+    };
+    std::vector<int> statuses(bands);
+    zovParallelTasks(bands, bands, [&](int band) {
+        ZovJpegDecoder decoder;
+        jpeg_decompress_struct &info = decoder.info;
+        const bool ready = decoder.run([&] {
+            jpeg_mem_src(&info, file.data(), file.size());
+            jpeg_read_header(&info, TRUE);
+            chooseDecoding(&info, ctx);
+        });
+        // Somebody may have rewritten the file since its header was first read.
+        const bool same = ready && info.output_width == model.output_width && info.output_height == model.output_height
+            && info.output_components == model.output_components;
+        statuses[band] = same ? decodeRows(decoder, ctx, startOf(band), startOf(band + 1)) : ZOV_CORRUPT;
+    });
+    const auto failure = std::find_if(statuses.begin(), statuses.end(), [](int status) { return status; });
+    return failure == statuses.end() ? 0 : *failure;
+}
+
+static int decodePicture(ZOV_STREAM *stream, int64_t start, ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx)
+{
+    const jpeg_decompress_struct &info = decoder.info;
+    const int bands = countBands(info);
+    // A picture at the start of a much larger file is not worth reading all of that.
+    const int64_t largestPlausible = int64_t(info.image_width) * info.image_height * 4;
+    if (bands < 2 || stream->size - start > largestPlausible)
+        return decodeRows(decoder, ctx, 0, info.output_height);
+    ZovBuffer file;
+    zovSeek(stream, start);
+    if (int status = zovReadRest(stream, &file))
+        return status;
+    return decodeBands(file, info, bands, ctx);
+}
+
+static int refuseHeader(ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (decoder.errors.inputEnded)
+        return ZOV_READ_ERROR;
+    // JPEG-LS and other relatives begin alike and get their turn after a refusal.
+    char message[JMSG_LENGTH_MAX];
+    decoder.errors.format_message(decoder.common(), message);
+    return zovLoadRefuse(ctx, message);
+}
+
+static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &embedding)
+{
+    const int64_t start = zovTell(stream);
+    if (zovReadWordBE(stream) != 0xFFD8 || !zovSeek(stream, start))
+        return ZOV_NOT_THIS_FORMAT;
+    ZovJpegDecoder decoder;
+    jpeg_decompress_struct &info = decoder.info;
+    const bool ready = decoder.run([&] {
+        zovJpegStreamSource(&info, stream);
+        requestMarkers(&info, ctx, embedding.keepMetadata);
+        jpeg_read_header(&info, TRUE);
+        chooseDecoding(&info, ctx);
+    });
+    if (!ready)
+        return refuseHeader(decoder, ctx);
+    if (info.out_color_space == JCS_UNKNOWN)
+        return zovLoadRefuse(ctx, "Unsupported number of components");
+
+    addComments(info, ctx);
+    if (embedding.keepMetadata)
+        addBlocks(info, ctx);
+    describeCoding(info, ctx);
+    if (!ctx->infoOnly && ctx->thumbnailMode && (ctx->params.flags & ZOV_LOAD_REDUCED)) {
+        const int status = readExifThumbnail(info, embedding, ctx);
+        if (status == 0 || status == ZOV_ABORTED)
+            return status;
+    }
+    if (!ctx->infoOnly && zovJpegIsImplausible(info, stream->size - start))
+        return ZOV_CORRUPT;
+
+    ZOV_IMAGE_HEADER header = makeHeader(info, info, embedding);
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = decodePicture(stream, start, decoder, ctx);
+    zovLoadEnd(ctx);
+    return status;
+}
+
+int zovReadJpegEx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin, int fileWidth,
+    int fileHeight, int fileBits, int, int fourComponents, int keepMetadata)
+{
+    return readJpeg(
+        stream, ctx, { description, origin, fileWidth, fileHeight, fileBits, fourComponents != 0, keepMetadata != 0 });
+}
+
+int zovReadJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin)
+{
+    return zovReadJpegEx(stream, ctx, description, origin, -1, -1, 8, 0, 0, 0);
+}
+
+static int loadJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    return zovReadJpegEx(stream, ctx, nullptr, 0, -1, -1, 8, 0, 0, 1);
+}
+
+static int loadJpegBehindResources(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const int64_t start = zovTell(stream);
+    std::string head(4, '\0');
+    if (zovRead(head.data(), 4, 1, stream) != 1 || head != "8BIM")
+        return ZOV_NOT_THIS_FORMAT;
+    head.resize(65536);
+    head.resize(4 + zovRead(&head[4], 1, head.size() - 4, stream));
+    const size_t picture = head.find("\xFF\xD8\xFF");
+    if (picture == std::string::npos || !zovSeek(stream, start + picture))
+        return ZOV_NOT_THIS_FORMAT;
+    return loadJpeg(stream, ctx);
+}
+
+int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const size_t searched = 508, jfifOffset = 6;
+    const int64_t start = zovTell(stream);
+    char bytes[512];
+    if (zovRead(bytes, sizeof bytes, 1, stream) != 1)
+        return ZOV_NOT_THIS_FORMAT;
+    const std::string_view head(bytes, sizeof bytes);
+    const size_t marker = head.find("\xFF\xD8"), jfif = head.find("JFIF", jfifOffset);
+    if (std::min(marker, jfif) >= searched || !zovSeek(stream, start + (marker < jfif ? marker : jfif - jfifOffset)))
+        return ZOV_NOT_THIS_FORMAT;
+    return zovReadJpeg(stream, ctx, "JPEG based file", 0);
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "jpeg", "JPEG / JFIF", "jpg,jpeg,jif,jfif,J,jpe", ZOV_FORMAT_PROBED, loadJpeg, zovWriteJpegFile,
+        zovJpegSaveTypes },
+    { "jpeg8bim", "JPEG 8BIM header (Mac)", "jpg", ZOV_FORMAT_PROBED, loadJpegBehindResources },
+};
+static const ZovFormatFamily family(rows);

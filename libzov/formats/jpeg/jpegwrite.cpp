@@ -1,0 +1,152 @@
+#include "libzov/core/zovcodec.h"
+#include "libzov/formats/jpeg/jpegcodec.h"
+#include "libzov/metadata/exifblock.h"
+#include "libzov/metadata/photoshopresources.h"
+
+#include <algorithm>
+#include <jerror.h>
+
+static const int rowsPerStep = 16;
+
+static void configure(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx, int components)
+{
+    const ZOV_SAVE_PARAMS &params = ctx->params;
+    info->image_width = ctx->width;
+    info->image_height = ctx->height;
+    info->input_components = components;
+    info->in_color_space = components == 1 ? JCS_GRAYSCALE : components == 4 ? JCS_CMYK : JCS_RGB;
+    jpeg_set_defaults(info);
+    info->optimize_coding = params.optimizeHuffman != 0;
+    // JFIF knows no density of 0; the default says "square pixels" instead.
+    if (ctx->xDpi > 0 && ctx->yDpi > 0) {
+        info->density_unit = 1;
+        info->X_density = uint16_t(std::min(ctx->xDpi, 0xFFFF));
+        info->Y_density = uint16_t(std::min(ctx->yDpi, 0xFFFF));
+    }
+    jpeg_set_quality(info, params.quality, TRUE);
+    if (params.progressive)
+        jpeg_simple_progression(info);
+    if (components > 1 && params.jpegSubsampling >= 0 && params.jpegSubsampling <= 2) {
+        info->comp_info[0].h_samp_factor = params.jpegSubsampling == 2 ? 1 : 2;
+        info->comp_info[0].v_samp_factor = params.jpegSubsampling == 0 ? 2 : 1;
+    }
+    info->dct_method = params.jpegDct == 1 ? JDCT_IFAST : params.jpegDct == 2 ? JDCT_FLOAT : JDCT_ISLOW;
+    info->smoothing_factor = std::clamp<int>(params.jpegSmoothing, 0, 100);
+}
+
+// What does not fit a segment is left out, so that the picture can still be saved.
+static void writeSegment(
+    jpeg_compress_struct *info, int marker, const void *data, size_t size, std::string_view header = {})
+{
+    if (header.size() + size > largestSegmentPayload)
+        return;
+    jpeg_write_m_header(info, marker, unsigned(header.size() + size));
+    for (char byte : header)
+        jpeg_write_m_byte(info, uint8_t(byte));
+    for (size_t i = 0; i < size; i++)
+        jpeg_write_m_byte(info, static_cast<const uint8_t *>(data)[i]);
+}
+
+static void writeIccProfile(jpeg_compress_struct *info, const uint8_t *data, size_t size)
+{
+    char header[sizeof jpegIccHeader + 2];
+    const size_t room = largestSegmentPayload - sizeof header;
+    const size_t count = std::max<size_t>((size + room - 1) / room, 1);
+    memcpy(header, jpegIccHeader, sizeof jpegIccHeader);
+    for (size_t i = 0; i < count && count <= 255; i++) {
+        header[sizeof jpegIccHeader] = char(i + 1);
+        header[sizeof jpegIccHeader + 1] = char(count);
+        writeSegment(info, JPEG_APP0 + 2, data + i * room, std::min(room, size - i * room), { header, sizeof header });
+    }
+}
+
+// Long resource blocks go on in further segments, each with the signature.
+static void writeResources(jpeg_compress_struct *info, const uint8_t *data, size_t size)
+{
+    const std::string_view signature(photoshopSignature, photoshopSignatureSize);
+    const size_t room = largestSegmentPayload - signature.size();
+    ByteReader in(data, size);
+    in.match(signature);
+    while (!in.atEnd()) {
+        const size_t count = std::min(room, in.left());
+        writeSegment(info, JPEG_APP0 + 13, in.take(count), count, signature);
+    }
+}
+
+static void writeMetadata(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx)
+{
+    const ZOV_SAVE_PARAMS &params = ctx->params;
+    if (ctx->comment)
+        writeSegment(info, JPEG_COM, ctx->comment, strlen(ctx->comment) + 1);
+    for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block; block = block->next) {
+        if (!block->data || block->size <= 0)
+            continue;
+        const int type = block->type;
+        if ((type == ZOV_BLOCK_EXIF && params.keepExif) || (type == ZOV_BLOCK_EXTENDED_XMP && params.keepXmp))
+            writeSegment(info, JPEG_APP0 + 1, block->data, block->size);
+        else if (type == ZOV_BLOCK_XMP && params.keepXmp)
+            writeSegment(info, JPEG_APP0 + 1, block->data, block->size, { jpegXmpHeader, sizeof jpegXmpHeader });
+        else if (type == ZOV_BLOCK_PHOTOSHOP && params.keepIptc)
+            writeResources(info, block->data, block->size);
+        else if (type == ZOV_BLOCK_ICC && (params.flags & ZOV_SAVE_KEEP_ICC))
+            writeIccProfile(info, block->data, block->size);
+        else if (type == ZOV_BLOCK_APP6)
+            writeSegment(info, JPEG_APP0 + 6, block->data, block->size);
+    }
+}
+
+static int writeRows(jpeg_compress_struct *info, ZOV_SAVE_CONTEXT *ctx, const ZOV_SAVE_HEADER &header)
+{
+    const bool direct = zovSaveDirectRow(ctx, 0);
+    for (int y = 0; y < ctx->height; y += rowsPerStep) {
+        const int count = std::min(rowsPerStep, ctx->height - y);
+        if (int status = direct ? zovSaveProgress(ctx, count) : zovSaveGetLines(ctx, y, count))
+            return status;
+        JSAMPROW rows[rowsPerStep];
+        for (int i = 0; i < count; i++) {
+            rows[i] = direct ? const_cast<JSAMPROW>(zovSaveDirectRow(ctx, y + i))
+                             : header.lineBuffer + ptrdiff_t(i) * header.bytesPerPlane;
+        }
+        jpeg_write_scanlines(info, rows, count);
+    }
+    jpeg_finish_compress(info);
+    return 0;
+}
+
+int zovWriteJpeg(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx)
+{
+    if (ctx->sourceType == ZOV_COLORS)
+        return ZOV_TYPE_NOT_WRITABLE;
+    const int components = ctx->sourceType != ZOV_TRUE_COLOR ? 1 : ctx->isCmyk ? 4 : 3;
+    ZOV_SAVE_HEADER header;
+    zovInitSaveHeader(&header);
+    header.flags = ctx->isCmyk ? ZOV_LINE_CMYK_INVERTED : 0;
+    header.linesPerGet = rowsPerStep;
+    header.bitCount = int16_t(8 * components);
+    header.bytesPerPlane = components * ctx->width;
+    strcpy(header.description, "Jpeg");
+    if (int status = zovSaveBegin(ctx, &header))
+        return status;
+
+    ZovJpegEncoder encoder;
+    int status = 0;
+    const bool ok = encoder.run([&] {
+        jpeg_stdio_dest(&encoder.info, stream->file);
+        configure(&encoder.info, ctx, components);
+        jpeg_start_compress(&encoder.info, TRUE);
+        writeMetadata(&encoder.info, ctx);
+        status = writeRows(&encoder.info, ctx, header);
+    });
+    zovSaveEnd(ctx);
+    if (!ok)
+        return encoder.errors.msg_code == JERR_FILE_WRITE ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
+    return status;
+}
+
+int zovWriteJpegFile(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    if (ctx->sourceType == ZOV_COLORS)
+        return ZOV_TYPE_NOT_WRITABLE;
+    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
+    return out ? zovWriteJpeg(out.get(), ctx) : ZOV_CANNOT_CREATE;
+}

@@ -1,0 +1,90 @@
+#include "libzov/metadata/photoshopresources.h"
+
+#include "libzov/core/zov.h"
+#include "libzov/metadata/tiffstructure.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+const int iptcResource = 1028;
+
+struct Resource {
+    int id;
+    const uint8_t *start;
+    const uint8_t *data;
+    size_t size;
+};
+
+} // namespace
+
+static std::vector<Resource> listResources(const void *block, size_t size)
+{
+    std::vector<Resource> resources;
+    const uint8_t *bytes = static_cast<const uint8_t *>(block);
+    size_t at = 0;
+    while (bytes && at + 12 <= size) {
+        // Steps over the signature, also where segments were joined, and over wrong padding.
+        if (memcmp(bytes + at, "8BIM", 4) != 0 && memcmp(bytes + at, "PHUT", 4) != 0
+            && memcmp(bytes + at, "AgHg", 4) != 0 && memcmp(bytes + at, "DCSR", 4) != 0) {
+            at++;
+            continue;
+        }
+        const size_t data = at + 6 + ((bytes[at + 6] + 2) & ~1) + 4;
+        if (data > size)
+            break;
+        const size_t length = std::min<size_t>(tiffLoad(bytes + data - 4, 4, true), size - data);
+        const int id = bytes[at] == '8' ? int(tiffLoad(bytes + at + 4, 2, true)) : 0;
+        resources.push_back({ id, bytes + at, bytes + data, length });
+        at = data + length;
+    }
+    return resources;
+}
+
+const uint8_t *zovFindIptcRecords(const void *block, size_t blockSize, size_t *size)
+{
+    for (const Resource &resource : listResources(block, blockSize)) {
+        if (resource.id == iptcResource && resource.size) {
+            *size = resource.size;
+            return resource.data;
+        }
+    }
+    *size = 0;
+    return nullptr;
+}
+
+const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size)
+{
+    *size = 0;
+    for (; list; list = list->next) {
+        if (list->type != ZOV_BLOCK_PHOTOSHOP || list->size <= 0)
+            continue;
+        if (const uint8_t *records = zovFindIptcRecords(list->data, list->size, size))
+            return records;
+    }
+    return nullptr;
+}
+
+std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size)
+{
+    std::vector<uint8_t> out(photoshopSignature, photoshopSignature + photoshopSignatureSize);
+    const auto append = [&out](const uint8_t *from, size_t count) {
+        out.insert(out.end(), from, from + count);
+        out.resize(out.size() + count % 2);
+    };
+    if (size) {
+        const uint8_t header[] = { '8', 'B', 'I', 'M', iptcResource >> 8, iptcResource & 255, 0, 0 };
+        append(header, sizeof header);
+        tiffAppend(out, 4, true, size);
+        append(records, size);
+    }
+    for (const Resource &resource : listResources(block, blockSize)) {
+        if (resource.id == iptcResource)
+            continue;
+        append(resource.start, resource.data - 4 - resource.start);
+        tiffAppend(out, 4, true, resource.size);
+        append(resource.data, resource.size);
+    }
+    return out;
+}

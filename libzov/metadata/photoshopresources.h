@@ -1,0 +1,18 @@
+// The "8BIM" resources of a Photoshop block, one of which holds the IPTC records.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+struct ZOV_METADATA_BLOCK;
+
+constexpr char photoshopSignature[] = "Photoshop 3.0";
+constexpr size_t photoshopSignatureSize = sizeof photoshopSignature;
+
+// The IIM records of a block's data (with or without the signature); null when it has none.
+const uint8_t *zovFindIptcRecords(const void *block, size_t blockSize, size_t *size);
+// The same from the first block of a list that has any.
+const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
+// The data of a block with the resources of `block` (may be null), but these IIM records, or none.
+std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
