@@ -12,3 +12,7 @@ struct ArchiveEntry {
     QDateTime modified;
     bool isDir = false;
 };
+
+// Where an entry of this path lands below a folder, with the folders on its way made. Empty when
+// the path is absolute, climbs out or leads through a link: archives come from anywhere.
+QString prepareExtractionPath(const QString &folder, const QString &entryPath);

@@ -58,6 +58,7 @@ private:
 
     QString path;
     archive *handle = nullptr;
+    bool damaged = false;
 };
 
 bool isArchiveSupportAvailable();

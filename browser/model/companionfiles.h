@@ -43,3 +43,14 @@ private:
     QList<CompanionRule> ruleList;
     QMap<QString, QString> map;
 };
+
+// Looks up many companions: cameras and programs don't agree on the case of names. Each folder is
+// listed once, so keep it for one command only.
+class CompanionFinder {
+public:
+    // The file's own spelling: this very name, else one that differs in case; empty when there is none.
+    QString find(const QString &folder, const QString &name);
+
+private:
+    QHash<QString, QMultiHash<QString, QString>> folders;
+};

@@ -1,0 +1,211 @@
+#include "browser/archive/archivereader.h"
+
+#include "browser/archive/libarchive.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QTemporaryFile>
+
+static const LibArchive &library()
+{
+    return *LibArchive::instance();
+}
+
+// A name that could not be converted comes with a warning, and the entry is still good.
+static bool isUsable(int result)
+{
+    return result == LibArchive::Ok || result == LibArchive::Warning;
+}
+
+static QString storedName(archive_entry *entry)
+{
+    if (const char *name = library().pathnameUtf8(entry))
+        return QString::fromUtf8(name);
+    if (const wchar_t *name = library().pathnameWide(entry))
+        return QString::fromWCharArray(name);
+    const QByteArray bytes = library().pathname(entry);
+    const QString text = QString::fromUtf8(bytes);
+    return text.toUtf8() == bytes ? text : QString::fromLatin1(bytes);
+}
+
+static QString withoutLastSlash(const QString &path)
+{
+    return path.endsWith('/') ? path.chopped(1) : path;
+}
+
+static bool liesIn(const QString &path, const QString &filter)
+{
+    const QStringRef folder = path.leftRef(path.lastIndexOf('/') + 1);
+    return folder == filter || (filter == "/" && folder.isEmpty());
+}
+
+bool isArchiveSupportAvailable()
+{
+    return LibArchive::instance();
+}
+
+ArchiveReader::ArchiveReader(const QString &archivePath)
+    : path(archivePath)
+{
+    // An empty name would mean the standard input.
+    if (!isArchiveSupportAvailable() || path.isEmpty() || !(handle = library().readNew()))
+        return;
+    library().supportAllFilters(handle);
+    library().supportAllFormats(handle);
+    if (library().openFilename(handle, QFile::encodeName(path).constData(), 10240) != LibArchive::Ok)
+        close();
+}
+
+ArchiveReader::~ArchiveReader()
+{
+    close();
+}
+
+void ArchiveReader::close()
+{
+    if (handle)
+        library().readFree(std::exchange(handle, nullptr));
+}
+
+ArchiveEntryIterator ArchiveReader::begin(const QString &folderFilter)
+{
+    ArchiveEntryIterator iterator{ folderFilter, this, nullptr };
+    nextEntry(iterator);
+    return iterator;
+}
+
+void ArchiveReader::nextEntry(ArchiveEntryIterator &iterator)
+{
+    while (handle) {
+        const int result = library().nextHeader(handle, &iterator.entry);
+        if (!isUsable(result)) {
+            damaged |= result != LibArchive::EndOfData;
+            break;
+        }
+        const QString name = withoutLastSlash(currentPath(iterator));
+        if (!name.isEmpty() && name != "." && (iterator.filter.isEmpty() || liesIn(name, iterator.filter)))
+            return;
+    }
+    iterator = end();
+}
+
+QString ArchiveReader::currentPath(const ArchiveEntryIterator &iterator) const
+{
+    if (iterator.atEnd() || !handle)
+        return {};
+    QString name = storedName(iterator.entry).replace('\\', '/');
+    while (name.startsWith("./"))
+        name.remove(0, 2);
+    return name;
+}
+
+ArchiveEntry ArchiveReader::currentEntry(const ArchiveEntryIterator &iterator) const
+{
+    if (iterator.atEnd() || !handle)
+        return {};
+    return { path, withoutLastSlash(currentPath(iterator)), library().size(iterator.entry),
+        QDateTime::fromSecsSinceEpoch(library().ctime(iterator.entry)),
+        QDateTime::fromSecsSinceEpoch(library().mtime(iterator.entry)),
+        library().filetype(iterator.entry) == LibArchive::Directory };
+}
+
+ArchiveEntryIterator ArchiveReader::findEntry(const QString &innerPath)
+{
+    ArchiveEntryIterator iterator = begin();
+    while (!iterator.atEnd() && currentPath(iterator) != innerPath)
+        nextEntry(iterator);
+    return iterator;
+}
+
+QVector<ArchiveEntry> ArchiveReader::listFolder(const QString &folder)
+{
+    const QString prefix = folder == "/" || folder.isEmpty() ? QString() : withoutLastSlash(folder) + '/';
+    QVector<ArchiveEntry> entries;
+    QSet<QString> subfolders;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {
+        // A folder's path must not look like one on the disk, so a leading "/" is not part of it.
+        QString name = withoutLastSlash(currentPath(iterator));
+        while (name.startsWith('/'))
+            name.remove(0, 1);
+        if (!name.startsWith(prefix) || name.size() == prefix.size())
+            continue;
+
+        ArchiveEntry entry = currentEntry(iterator);
+        const int slash = name.indexOf('/', prefix.size());
+        if (slash >= 0 || entry.isDir) {
+            entry.path = slash >= 0 ? name.left(slash) : name;
+            entry.isDir = true;
+            entry.size = 0;
+            if (subfolders.contains(entry.path))
+                continue;
+            subfolders.insert(entry.path);
+        }
+        entries.append(entry);
+    }
+    return entries;
+}
+
+bool ArchiveReader::copyData(QIODevice *target)
+{
+    QByteArray buffer(1 << 16, Qt::Uninitialized);
+    ptrdiff_t count;
+    while ((count = library().readData(handle, buffer.data(), buffer.size())) > 0) {
+        if (target->write(buffer.constData(), count) != count)
+            return false;
+    }
+    auto *file = qobject_cast<QFileDevice *>(target);
+    return count == 0 && (!file || file->flush());
+}
+
+bool ArchiveReader::extractToDevice(const QString &innerPath, QIODevice *device)
+{
+    return !findEntry(innerPath).atEnd() && device->open(QIODevice::WriteOnly) && copyData(device);
+}
+
+QString ArchiveReader::extractToTemporary(const QString &innerPath)
+{
+    QTemporaryFile file(QDir::tempPath() + "/lumora_temp_XXXXXX." + QFileInfo(innerPath).suffix());
+    if (!extractToDevice(innerPath, &file))
+        return {};
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const QString &folder)
+{
+    const ArchiveEntry entry = currentEntry(iterator);
+    if (entry.path.isEmpty())
+        return {};
+    if (entry.isDir)
+        return prepareExtractionPath(folder, entry.path + '/');
+    if (library().filetype(iterator.entry) != LibArchive::RegularFile || library().hardlink(iterator.entry))
+        return {};
+
+    const QString target = prepareExtractionPath(folder, entry.path);
+    QSaveFile file(target);
+    return !target.isEmpty() && file.open(QIODevice::WriteOnly) && copyData(&file) && file.commit() ? target
+                                                                                                    : QString();
+}
+
+QStringList ArchiveReader::extractAll(const QString &folder)
+{
+    QStringList paths;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd() && !damaged; nextEntry(iterator)) {
+        paths.append(currentEntry(iterator).path);
+        damaged = extractToFile(iterator, folder).isEmpty();
+    }
+    close();
+    return damaged ? QStringList() : paths;
+}
+
+QString extractArchivePath(const QString &archivePath)
+{
+    QString first;
+    ArchiveReader reader(archivePath);
+    for (ArchiveEntryIterator iterator = reader.begin(); !iterator.atEnd(); reader.nextEntry(iterator)) {
+        const ArchiveEntry entry = reader.currentEntry(iterator);
+        if (!entry.isDir && (first.isEmpty() || entry.path.toLower() < first.toLower()))
+            first = entry.path;
+    }
+    return first.isEmpty() ? QString() : ArchiveReader(archivePath).extractToTemporary(first);
+}
