@@ -9,6 +9,7 @@
 #include "catalog/db/catalogrows.h"
 #include "catalog/db/sqlconnection.h"
 
+#include <QElapsedTimer>
 #include <QPair>
 #include <QStringList>
 
@@ -166,7 +167,7 @@ public:
 
     // Tags: the catalog's word for categories
 
-    QList<TagRow> getTagTree(bool localized);
+    QList<TagRow> getTagTree(bool localized, bool *ok = nullptr);
     QList<TagRow> getTags(const QList<int> &tagIds);
     int getTagIdByLabel(const QString &label);
     int getTagParent(int tagId);
@@ -250,10 +251,11 @@ private:
     int attachThumbnails();
     int createCatalog();
     bool replaceUnusableFile();
-    int addMissingParts();
+    void addMissingParts();
     void rebuildTagTrigger();
     int runUpgrade(const std::function<int()> &firstSteps);
     int upgradeFrom205(bool keepThumbnails);
+    void findTagAlbum();
     int ready();
 
     // Runs the steps under the lock as one change, which is taken back when a statement of it fails.
@@ -265,7 +267,7 @@ private:
     void reportFailure(int resultCode);
     void notePatience(int resultCode);
     int insert(const char *table, const Sql &sql, const SqlValues &values);
-    void vacuum(const char *statements);
+    int execOutsideTransaction(const char *statements);
 
     int queryInt(const Sql &sql, const SqlValues &values, int none = -1);
     QString queryText(const Sql &sql, const SqlValues &values);
@@ -284,18 +286,20 @@ private:
     void deleteThumbnail(int imageId);
     void deleteThumbnailsInFolder(int folderId);
     void deleteAllThumbnails();
+    void deleteImagesWhere(const QByteArray &condition, const SqlValues &values);
     void deleteFolderIfEmpty(int folderId);
     void placeImage(int imageId, int folderId, const QString &name);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);
     void mergeFolder(int folderId, int targetId);
     int tagForKeyword(const QString &keyword, int separators, bool useOther);
+    int findTag(int parentId, const QString &label);
     void addTagSetMembers(int tagSetId, const QList<int> &tagIds);
 
     mutable std::recursive_mutex mutex;
     SqlConnection db;
     int cacheSizeKiB = 0;
-    bool setUpPending = false; // the file was locked when it was opened
-    bool impatient = false;    // the last wait for another program's lock was in vain
+    bool setUpPending = false;    // the file was locked when it was opened
+    QElapsedTimer sinceLockedOut; // valid while waiting for another program's lock has just been in vain
     QList<FolderRow> folderList;
 
     QHash<Qt::HANDLE, int> openTransactions; // depth by thread
