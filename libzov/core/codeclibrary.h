@@ -11,6 +11,10 @@
 // The `available` check of the format's row is zovCodecIsInstalled("libwebp.so.7").
 #pragma once
 
+namespace platform {
+class Module;
+}
+
 // Looks for the file without opening it.
 bool zovCodecIsInstalled(const char *libraryName);
 
@@ -24,7 +28,7 @@ protected:
     void *importSymbol(const char *name);
 
 private:
-    void *module = nullptr;
+    platform::Module *module = nullptr;
     bool complete = false;
 };
 

@@ -1,0 +1,10 @@
+// What a file has besides its bytes and its dates. Any thread.
+#pragma once
+
+namespace platform {
+
+// Gives the open file the permissions, the owner and the extended attributes (tags, access lists)
+// of the file that it is about to replace, as far as this user may.
+void inheritFileIdentity(int descriptor, const char *oldPath);
+
+} // namespace platform

@@ -1,0 +1,14 @@
+#include "platform/hugepages.h"
+
+#include <cstdint>
+#include <sys/mman.h>
+
+void platform::preferHugePages(void *block, size_t size)
+{
+    constexpr uintptr_t hugePage = 2 << 20;
+    if (!block || size < 2 * hugePage)
+        return;
+    const uintptr_t first = (uintptr_t(block) + hugePage - 1) & ~(hugePage - 1);
+    const uintptr_t end = (uintptr_t(block) + size) & ~(hugePage - 1);
+    madvise(reinterpret_cast<void *>(first), end - first, MADV_HUGEPAGE);
+}
