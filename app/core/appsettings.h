@@ -117,6 +117,8 @@ public:
     QSettings &settings() const { return *store; }
     // Another object on the same storage, for a group that stays open or for another thread.
     std::unique_ptr<QSettings> openSettings() const;
+    // Before a secret is stored: takes the right to read the file from everybody but its owner.
+    static void restrictToOwner(QSettings &settings);
     int settingsMode() const { return mode; } // a Location; CustomFolder: named on the command line
     bool isTestMode() const { return testMode; }
 

@@ -3,7 +3,7 @@
 
 #include <QToolButton>
 
-struct SaveSettings;
+class SaveSettings;
 
 class MyFormatSettingsButton : public QToolButton {
     Q_OBJECT

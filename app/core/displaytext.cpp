@@ -1,0 +1,62 @@
+#include "app/core/displaytext.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+#include <numeric>
+
+void formatFileSize(qint64 bytes, QString &number, QString &unit)
+{
+    static const struct {
+        qint64 size;
+        const char *name;
+    } units[] = {
+        { 1 << 30, QT_TRANSLATE_NOOP("Misc", "GiB") },
+        { 1 << 20, QT_TRANSLATE_NOOP("Misc", "MiB") },
+        { 1 << 10, QT_TRANSLATE_NOOP("Misc", "KiB") },
+    };
+    for (const auto &candidate : units) {
+        if (bytes > candidate.size) {
+            number = QString::number(double(bytes) / candidate.size, 'f', 2);
+            unit = QCoreApplication::translate("Misc", candidate.name);
+            return;
+        }
+    }
+    number = QString::number(bytes);
+    unit = QCoreApplication::translate("Misc", "Bytes");
+}
+
+QString formatFileSize(qint64 bytes)
+{
+    QString number, unit;
+    formatFileSize(bytes, number, unit);
+    return number + ' ' + unit;
+}
+
+QString aspectRatioText(int width, int height)
+{
+    const int divisor = std::gcd(width, height);
+    if (divisor == 0)
+        return QString();
+    if (width / divisor < 20 && height / divisor < 20)
+        return QString("%1:%2").arg(width / divisor).arg(height / divisor);
+    return QString::number(double(std::max(width, height)) / std::min(width, height), 'f', 2);
+}
+
+QString elidePath(const QString &path, int length)
+{
+    const QString whole = QDir::toNativeSeparators(path);
+    if (path.size() <= length)
+        return whole;
+
+    const QChar separator = QDir::separator();
+    const QStringList parts = whole.split(separator, Qt::SkipEmptyParts);
+    QString head = whole.startsWith(separator) ? QString(separator) : QString();
+    QString tail;
+    int first = 0, last = parts.size() - 1;
+    while (head.size() < length / 2 && first <= last)
+        head += parts[first++] + separator;
+    while (tail.size() < length / 2 && last >= std::max(first, 1))
+        tail.prepend(parts[last--] + separator);
+    return first > last ? whole : head + "..." + separator + tail;
+}

@@ -1,0 +1,97 @@
+#include "platform/screen.h"
+
+#include <QCryptographicHash>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
+#include <QDir>
+#include <QSaveFile>
+#include <QScreen>
+#include <QStandardPaths>
+#include <QX11Info>
+
+#include <xcb/xcb.h>
+
+#include <cstring>
+#include <memory>
+
+static const QString colorService = "org.freedesktop.ColorManager";
+
+// The first value of the answer; invalid when there is none.
+static QVariant callColorService(
+    const QString &path, const QString &interface, const QString &method, const QVariantList &arguments)
+{
+    QDBusMessage call = QDBusMessage::createMethodCall(colorService, path, interface, method);
+    call.setArguments(arguments);
+    call.setAutoStartService(false); // only a running desktop has told it about the screens
+    const QDBusMessage reply = QDBusConnection::systemBus().call(call, QDBus::Block, 2000);
+    return reply.type() == QDBusMessage::ReplyMessage ? reply.arguments().value(0) : QVariant();
+}
+
+static QVariant colorProperty(const QDBusObjectPath &object, const QString &kind, const QString &name)
+{
+    const QVariant answer = callColorService(
+        object.path(), "org.freedesktop.DBus.Properties", "Get", { colorService + '.' + kind, name });
+    return answer.value<QDBusVariant>().variant();
+}
+
+static QString profileFromColorService(const QString &outputName)
+{
+    const QVariant device = callColorService(
+        "/org/freedesktop/ColorManager", colorService, "FindDeviceByProperty", { "XRANDR_name", outputName });
+    if (!device.isValid())
+        return QString();
+    const auto profiles
+        = qdbus_cast<QList<QDBusObjectPath>>(colorProperty(device.value<QDBusObjectPath>(), "Device", "Profiles"));
+    return profiles.isEmpty() ? QString() : colorProperty(profiles.first(), "Profile", "Filename").toString();
+}
+
+template <class Reply>
+using XcbReply = std::unique_ptr<Reply, decltype(&std::free)>;
+
+static QByteArray rootWindowProfile()
+{
+    if (!QX11Info::isPlatformX11())
+        return QByteArray();
+    xcb_connection_t *connection = QX11Info::connection();
+    const char name[] = "_ICC_PROFILE";
+    const XcbReply<xcb_intern_atom_reply_t> atom(
+        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, std::strlen(name), name), nullptr),
+        std::free);
+    if (!atom || atom->atom == XCB_ATOM_NONE)
+        return QByteArray();
+
+    constexpr uint32_t maxWords = 8 << 20;
+    const auto request
+        = xcb_get_property(connection, false, QX11Info::appRootWindow(), atom->atom, XCB_ATOM_ANY, 0, maxWords);
+    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(connection, request, nullptr), std::free);
+    if (!property)
+        return QByteArray();
+    return QByteArray(static_cast<const char *>(xcb_get_property_value(property.get())),
+        xcb_get_property_value_length(property.get()));
+}
+
+static QString cachedProfileFile(const QByteArray &profile)
+{
+    const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
+    const QString path
+        = folder + "/display-" + QCryptographicHash::hash(profile, QCryptographicHash::Sha1).toHex() + ".icc";
+    if (QFile::exists(path))
+        return path;
+    QSaveFile file(path);
+    const bool written = QDir().mkpath(folder) && file.open(QIODevice::WriteOnly)
+        && file.write(profile) == profile.size() && file.commit();
+    return written ? path : QString();
+}
+
+QString platform::displayProfile(QScreen *screen)
+{
+    if (!screen)
+        return QString();
+    const QString file = profileFromColorService(screen->name());
+    if (!file.isEmpty())
+        return file;
+    const QByteArray profile = rootWindowProfile();
+    return profile.isEmpty() ? QString() : cachedProfileFile(profile);
+}
