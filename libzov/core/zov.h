@@ -10,3 +10,4 @@
 #include "libzov/core/zovformats.h"
 #include "libzov/core/zovsystem.h"
 #include "libzov/core/zovtypes.h"
+#include "libzov/ops/zovops.h"

@@ -10,15 +10,11 @@
 //   named `rgb` are read for three bytes only.
 // - A tone table has 256 bytes. Several of them follow one another in memory.
 // - Operations that only move pixels keep type and depth. Those that compute colours answer with 8 bits
-//   per sample, with RGB for CMYK, and with RGB for a colour map that they can't express the result in
-//   (RGBA, when it has transparency).
+//   per sample, with RGB for CMYK, and with RGB for a colour map that they can't express the result in.
 // - Positive angles turn clockwise.
 #pragma once
 
-#include <cstdint>
-
-struct ZOV_BITMAP;
-struct ZOV_RECT;
+#include "libzov/core/zovtypes.h"
 
 // A control point of a tone curve, 0..255 each.
 struct ZOV_POINT {
@@ -81,7 +77,7 @@ int zovPasteBeside(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *pas
 // Quarter and half turns are exact; other angles go to zovRotateAngleGeneric. Quarter turns report to
 // `progress`, one call at a time from any thread, and end as aborted when it answers non-zero.
 int zovRotate(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees, const uint8_t *background = nullptr,
-    int (*progress)(int current, int total, void *userData) = nullptr, void *userData = nullptr);
+    ZOV_PROGRESS progress = nullptr, void *userData = nullptr);
 // The exact turn for an angle next to one, else zovRotateAngleGeneric.
 int zovRotateAngleSimple(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Nearest neighbour, on a canvas that holds the whole result. Without a background the corners are zero.

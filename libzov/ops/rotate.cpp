@@ -1,0 +1,255 @@
+// Rotation by any angle: nearest neighbour, and smooth by Paeth's three shears.
+#include "libzov/ops/operation.h"
+
+#include <climits>
+#include <optional>
+#include <vector>
+
+using namespace ops;
+
+static std::optional<int> exactTurnNear(double degrees, double tolerance, std::initializer_list<int> turns)
+{
+    for (int turn : turns) {
+        if (degrees >= turn - tolerance && degrees <= turn + tolerance)
+            return turn;
+    }
+    return std::nullopt;
+}
+
+static int allocateCanvas(Image &canvas, const ZOV_BITMAP &model, double width, double height)
+{
+    if (width > INT_MAX || height > INT_MAX)
+        return ZOV_NO_MEMORY;
+    return allocateLike(canvas, model, int(width), int(height));
+}
+
+namespace {
+
+// A rotation about the centre of a bitmap, and the outline that it gives.
+struct Rotation {
+    Rotation(const ZOV_BITMAP &bitmap, double degrees)
+        : sine(std::sin(radians(degrees)))
+        , cosine(std::cos(radians(degrees)))
+    {
+        const double centerX = bitmap.width * 0.5, centerY = bitmap.height * 0.5;
+        const int corners[][2]
+            = { { 0, 0 }, { bitmap.width - 1, 0 }, { bitmap.width - 1, bitmap.height - 1 }, { 0, bitmap.height - 1 } };
+        double *point = outline;
+        for (const auto &[x, y] : corners) {
+            *point++ = centerX + (x - centerX) * cosine - (y - centerY) * sine;
+            *point++ = centerY + (x - centerX) * sine + (y - centerY) * cosine;
+        }
+        std::tie(minX, maxX) = std::minmax({ outline[0], outline[2], outline[4], outline[6] });
+        std::tie(minY, maxY) = std::minmax({ outline[1], outline[3], outline[5], outline[7] });
+        backX = centerX * (1 - cosine) - centerY * sine;
+        backY = centerY * (1 - cosine) + centerX * sine;
+    }
+
+    double sine, cosine;
+    double outline[8];
+    double minX, maxX, minY, maxY;
+    double backX, backY; // the offset of the inverse mapping
+};
+
+} // namespace
+
+template <typename Copy>
+static void sampleRow(const ZOV_BITMAP &in, const ZOV_BITMAP &out, const Rotation turn, int row, Copy copy)
+{
+    const double y = turn.minY + 0.5 + row;
+    if (y > turn.maxY - 0.5)
+        return;
+    double left, right;
+    zovQuadRowSpan(y, turn.outline, &left, &right);
+    for (double x = left; x <= right; ++x) {
+        copy(nearestIndex(turn.backX + x * turn.cosine + y * turn.sine + 0.5, in.width),
+            nearestIndex(turn.backY - x * turn.sine + y * turn.cosine + 0.5, in.height),
+            nearestIndex(x - turn.minX, out.width));
+    }
+}
+
+int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
+{
+    if (!std::isfinite(degrees))
+        return ZOV_BAD_ARGUMENT;
+    return produce(source, target, [&](Image &out) {
+        const ZOV_BITMAP &in = *source;
+        const Rotation turn(in, turnsBackwards(in) ? -degrees : degrees);
+        if (int status = allocateCanvas(
+                out, in, std::floor(turn.maxX - turn.minX + 0.5) + 1, std::floor(turn.maxY - turn.minY + 0.5) + 1))
+            return status;
+        if (background)
+            zovFillBitmap(&out, background);
+        forRows(wholeOf(out), [&](int row) {
+            uint8_t *to = rowOf(out, row);
+            if (isBinary(in))
+                return sampleRow(in, out, turn, row,
+                    [&](int x, int y, int column) { zovSetPixelBit(to, column, zovGetPixelBit(rowOf(in, y), x)); });
+            withPixelSize(in, [&](auto size) {
+                sampleRow(in, out, turn, row,
+                    [&](int x, int y, ptrdiff_t column) { memcpy(to + column * size, pixelOf(in, x, y), size); });
+            });
+        });
+        return 0;
+    });
+}
+
+int zovRotateAngleSimple(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
+{
+    if (const auto turn = exactTurnNear(degrees, 0.00001, { 0, 360, 90, -90, 180, -180, 270 }))
+        return zovRotate(source, target, *turn);
+    return zovRotateAngleGeneric(source, target, degrees, background);
+}
+
+namespace {
+
+// A move by offset + weight / 256 pixels.
+struct Skew {
+    int offset;
+    int weight;
+};
+
+} // namespace
+
+static Skew skewBy(double distance)
+{
+    const double whole = std::floor(distance);
+    return { int(whole), std::min(int((distance - whole) * 255 + 1), 255) };
+}
+
+// Each pixel passes the share `weight` of itself on to the next one.
+static inline void skewPixel(
+    const uint8_t *pixel, const uint8_t *previous, uint8_t *out, int size, int weight, const uint8_t *background)
+{
+    for (int k = 0; k < size; ++k)
+        out[k] = uint8_t(
+            pixel[k] - (pixel[k] - background[k]) * weight / 256 + (previous[k] - background[k]) * weight / 256);
+}
+
+// Pixel `index` of a line of `length` pixels, with background around it.
+static inline const uint8_t *pixelAlong(
+    const uint8_t *line, ptrdiff_t step, int length, int index, const uint8_t *background)
+{
+    return index >= 0 && index < length ? line + index * step : background;
+}
+
+static void skewLine(const uint8_t *line, ptrdiff_t step, int length, uint8_t *out, ptrdiff_t outStep, int outLength,
+    int size, Skew skew, const uint8_t *background)
+{
+    for (int i = 0; i < outLength; ++i) {
+        skewPixel(pixelAlong(line, step, length, i - skew.offset, background),
+            pixelAlong(line, step, length, i - skew.offset - 1, background), out + i * outStep, size, skew.weight,
+            background);
+    }
+}
+
+void zovSkewRow(
+    const ZOV_BITMAP *source, ZOV_BITMAP *target, int row, int offset, uint8_t weight, const uint8_t *background)
+{
+    const int size = source->bytesPerPixel;
+    skewLine(rowOf(*source, row), size, source->width, rowOf(*target, row), size, target->width, size,
+        { offset, weight }, background);
+}
+
+void zovSkewColumn(
+    const ZOV_BITMAP *source, ZOV_BITMAP *target, int column, int offset, uint8_t weight, const uint8_t *background)
+{
+    skewLine(pixelOf(*source, column, 0), source->bytesPerLine, source->height, pixelOf(*target, column, 0),
+        target->bytesPerLine, target->height, source->bytesPerPixel, { offset, weight }, background);
+}
+
+static int shearRows(
+    const ZOV_BITMAP &in, Image &out, double width, double start, double slope, const uint8_t *background)
+{
+    if (int status = allocateCanvas(out, in, width, in.height))
+        return status;
+    forRows(wholeOf(out), [&](int y) {
+        const Skew skew = skewBy(start + y * slope);
+        zovSkewRow(&in, &out, y, skew.offset, uint8_t(skew.weight), background);
+    });
+    return 0;
+}
+
+// Goes through the result row by row: column by column, every pixel would miss the cache.
+static int shearColumns(
+    const ZOV_BITMAP &in, Image &out, double height, double start, double slope, const uint8_t *background)
+{
+    if (int status = allocateCanvas(out, in, in.width, height))
+        return status;
+    std::vector<Skew> skews(in.width);
+    for (int x = 0; x < in.width; ++x)
+        skews[x] = skewBy(start + x * slope);
+    forRows(wholeOf(out), [&, in](int y) {
+        for (int x = 0; x < in.width; ++x) {
+            const auto above = [&](int rows) {
+                return pixelAlong(pixelOf(in, x, 0), in.bytesPerLine, in.height, y - rows, background);
+            };
+            skewPixel(above(skews[x].offset), above(skews[x].offset + 1), pixelOf(out, x, y), in.bytesPerPixel,
+                skews[x].weight, background);
+        }
+    });
+    return 0;
+}
+
+static int shearThreeTimes(const ZOV_BITMAP &in, Image &result, double degrees, const uint8_t *background)
+{
+    const double width = in.width, height = in.height;
+    const double tangent = std::tan(radians(degrees) / 2), sine = std::sin(radians(degrees)),
+                 cosine = std::cos(radians(degrees));
+    Image first, second;
+    if (int status = shearRows(in, first, std::floor(std::abs(tangent) * height) + width,
+            ((tangent >= 0 ? 0 : -height) + 0.5) * tangent, tangent, background))
+        return status;
+    if (int status = shearColumns(first, second, std::floor(height * cosine + width * std::abs(sine)) + 1,
+            (sine > 0 ? width - 1 : first.width - width) * sine, -sine, background))
+        return status;
+    zovFreeBitmap(&first);
+    second.transparentIndex = -1;
+    const double start = sine >= 0 ? (width - 1) * sine * -tangent : (1 - second.height - (width - 1) * sine) * tangent;
+    return shearRows(
+        second, result, std::floor(height * std::abs(sine) + width * cosine) + 1, start, tangent, background);
+}
+
+int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
+{
+    if (degrees == 0)
+        return zovCloneBitmap(source, target, nullptr);
+    if (!source->data || !(std::cos(radians(degrees)) > 0))
+        return ZOV_BAD_ARGUMENT;
+    if (isBinary(*source) || isDeep(*source))
+        return ZOV_TYPE_NOT_SUPPORTED;
+    Image result;
+    if (int status = guarded([&] { return shearThreeTimes(*source, result, degrees, background); }))
+        return status;
+    zovDeliverBitmap(&result, nullptr, target);
+    return 0;
+}
+
+static StoredPixel cornerPixel(const ZOV_BITMAP &bitmap, const uint8_t *background)
+{
+    if (!background)
+        return {};
+    return isGrey(bitmap) ? StoredPixel{ background[0] } : storedPixel(bitmap, background);
+}
+
+int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
+{
+    if (!std::isfinite(degrees))
+        return ZOV_BAD_ARGUMENT;
+    if (const auto turn = exactTurnNear(degrees, 0.0001, { 0, 90, -90, 180, -180, 270 }))
+        return zovRotate(source, target, *turn);
+
+    // Counter-clockwise from here on: whole quarters, and a rest of at most 45 degrees for the shears.
+    const double angle = std::fmod(360 - std::fmod(degrees, 360), 360);
+    const int quarters = int(std::ceil((angle - 45) / 90));
+    const double rest = angle - 90 * quarters;
+    return produce(source, target, [&](Image &result) {
+        Image turned;
+        if (int status = quarters % 4 ? zovRotate(source, &turned, -90 * quarters) : 0)
+            return status;
+        Input in;
+        if (int status = in.open(turned.data ? turned : *source, Form::Values))
+            return status;
+        return zovShearRotate(&*in, &result, turnsBackwards(*in) ? -rest : rest, cornerPixel(*in, background).data());
+    });
+}
