@@ -1,5 +1,6 @@
 #include "app/core/mythumbsettings.h"
 
+#include "app/commands/mainmenu.h"
 #include "app/core/settingsfields.h"
 
 #include <QCoreApplication>
@@ -161,4 +162,14 @@ QString MyThumbSettings::labelName(int label) const
 {
     const MetadataUpdateEntry entry = metadataOptions.colorLabels.value(label);
     return entry.label.isEmpty() ? entry.name : entry.label;
+}
+
+void MyThumbSettings::updateLabelActions(MainMenu *menu) const
+{
+    for (const char *pattern : { "cmd_label%1", "##label%1##" }) {
+        for (int label = 1; label <= 9; ++label) {
+            if (QAction *action = menu->action(QString(pattern).arg(label)))
+                action->setText(labelName(label));
+        }
+    }
 }

@@ -32,8 +32,6 @@ protected:
     virtual void onButton();
 
 private:
-    void moveToTop(const QString &text);
-
     QComboBox *combo;
 };
 
