@@ -41,7 +41,7 @@ private:
 
     QString enterFolderOf(const QString &path, bool preferUtf8);
     void parse(QByteArray bytes);
-    void parseLine(QString line, bool multiLine);
+    void parseLine(const QString &line, bool multiLine);
     QByteArray serialize() const;
     const Entry *find(const QString &name) const;
     void put(const QString &name, const QString &text);

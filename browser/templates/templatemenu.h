@@ -26,10 +26,11 @@ struct TemplateMenuRow {
 };
 
 extern const TemplateMenuRow templateMenuTable[];
+extern const TemplateMenuRow exifCameraMenu[], exifImageMenu[], exifGpsMenu[];
 
 // The actions carry the field id, or without `idData` the placeholder in its braces.
 QMenu *buildTemplateMenu(QWidget *parent, const char *title, const TemplateMenuRow *table, int flags, bool idData);
-// `field` is a QLineEdit or a QTextEdit.
+// `field` is a QLineEdit or a QTextEdit. Returns at once; the field changes when the user has chosen.
 void showTemplateMenu(const QPoint &globalPoint, QWidget *field, int flags);
 bool insertTemplateField(QWidget *field, int id);
 // The actions of these menus carry the placeholder in its braces.

@@ -29,4 +29,6 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
 // GUI thread. `flags` holds over those of the options.
 bool writeIptcToItem(
     ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
+// Any thread: no record of a file list is touched.
+bool writeIptcToPath(const QString &path, const IptcFields &fields, const IptcWriteOptions &options);
 bool canWriteEmbeddedMetadata(const QString &path);

@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int xmpBlockType = 3;
-
 struct Namespace {
     const char *prefix;
     const char *uri;
@@ -82,7 +80,7 @@ bool xmpSplitKey(const QByteArray &key, QByteArray &schema, QByteArray &path)
 
 bool xmp::hasPacket(const ZOV_METADATA_BLOCK *blocks)
 {
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, xmpBlockType);
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
     return block && block->data && block->size > 0;
 }
 
@@ -91,22 +89,17 @@ std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks
     initXmpToolkit();
     if (!hasPacket(blocks))
         return std::make_unique<platform::XmpPacket>();
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, xmpBlockType);
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
     return std::make_unique<platform::XmpPacket>(reinterpret_cast<const char *>(block->data), block->size);
 }
 
 void xmp::store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head)
 {
     const QByteArray text = packet.serialize();
-    char *copy = strdup(text.constData());
-    ZOV_METADATA_BLOCK *block = copy ? zovGetOrAddMetadataBlock(head, xmpBlockType, 1) : nullptr;
-    if (!block) {
-        free(copy);
+    // The zero byte is copied with the text but not counted.
+    if (zovSetMetadataBlock(head, ZOV_BLOCK_XMP, text.constData(), text.size() + 1) != 0)
         throw platform::XmpError{ 15, QStringLiteral("Out of memory") };
-    }
-    free(block->data);
-    block->data = reinterpret_cast<decltype(block->data)>(copy);
-    block->size = text.size();
+    zovFindMetadataBlock(*head, ZOV_BLOCK_XMP)->size = text.size();
 }
 
 QStringList xmp::items(const platform::XmpPacket &packet, const char *schema, const QByteArray &path)

@@ -1,0 +1,16 @@
+// What the MediaInfo library knows of one film or sound file. Without the library every value is empty.
+// A local object of one thread.
+#pragma once
+
+#include <QObject>
+
+class MediaInfo : public QObject {
+public:
+    enum StreamKind { General = 0, Video = 1, Audio = 2 };
+
+    explicit MediaInfo(const QString &path, QObject *parent = nullptr);
+    ~MediaInfo() override;
+
+    // Of the first stream of that kind.
+    QString get(int streamKind, const QString &parameter) const;
+};

@@ -1,0 +1,96 @@
+#include "metadata/iptc/iptcjob.h"
+
+#include "app/core/appsettings.h"
+#include "browser/model/itemdata.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/progresssignalobject1.h"
+#include "browser/model/selectionsource.h"
+
+#include <QFutureWatcher>
+#include <QProgressDialog>
+#include <QtConcurrentRun>
+
+static void showError(QWidget *parent, const QString &text)
+{
+    QMessageBox::critical(parent, QCoreApplication::translate("DlgIptc", "Error"), text);
+}
+
+// Answers how many files failed.
+static int runUnderProgress(QWidget *parent, const QStringList &paths, const setIPTCStruct &job)
+{
+    QPointer<QProgressDialog> dialog = new QProgressDialog(QString(), "&Stop", 0, paths.size(), parent);
+    dialog->setWindowModality(Qt::WindowModal);
+    ProgressSignalObject1 progress;
+    QObject::connect(&progress, &ProgressSignalObject1::progressTextChanged, dialog, &QProgressDialog::setLabelText);
+    QObject::connect(&progress, &ProgressSignalObject1::progressValueChanged, dialog, &QProgressDialog::setValue);
+
+    QFutureWatcher<int> watcher;
+    QObject::connect(&watcher, &QFutureWatcherBase::finished, dialog, &QDialog::accept);
+    watcher.setFuture(QtConcurrent::run([&] { return job(paths, &progress); }));
+    dialog->exec();
+    progress.stop = true;
+    const int failed = watcher.result();
+    delete dialog;
+    return failed;
+}
+
+int setIPTCStruct::operator()(const QStringList &paths, ProgressSignalObject1 *progress) const
+{
+    int failed = 0;
+    for (int index = 0; index < paths.size() && !progress->stop; ++index) {
+        emit progress->progressTextChanged(QFileInfo(paths[index]).fileName());
+        if (!writeIptcToPath(paths[index], fields, options))
+            ++failed;
+        emit progress->progressValueChanged(index);
+    }
+    return failed;
+}
+
+bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, const setIPTCStruct &job)
+{
+    QStringList paths;
+    for (int row : rows) {
+        if (const ItemData *item = model->itemAt(row))
+            paths.append(item->filePath());
+    }
+    const QPointer<QWidget> window = parent;
+    const QPointer<ItemModel> list = model;
+    model->stopLoading(true);
+    model->emitBeginChangeItems();
+    const int failed = runUnderProgress(parent, paths, job);
+
+    if (list) {
+        list->refreshRows(rows);
+        list->startLoading();
+    }
+    if (failed) {
+        showError(window, QCoreApplication::translate("DlgIptc",
+                "An error has occurred during processing. \nPlease make sure that files are not read-only!"));
+    }
+    return failed == 0;
+}
+
+bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
+{
+    const QVector<int> rows = source.rows(SelectionSource::Selected);
+    if (rows.isEmpty())
+        return true;
+    setIPTCStruct job;
+    if (!job.fields.loadTemplate(templatePath)) {
+        showError(parent, QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(templatePath));
+        return false;
+    }
+    const AppSettings *settings = AppSettings::instance();
+    job.options.mode = settings->settings().value("Iptc/mode", IptcAndXmp).toInt();
+    job.options.keepDate = settings->metaKeepDate;
+    job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
+
+    const QPointer<ItemModel> model = source.model();
+    model->suspendLoading(true);
+    const bool written = runIptcJob(parent, model, rows, job);
+    if (model) {
+        model->suspendLoading(false);
+        model->updateCatalogCategoriesOfRows(rows);
+    }
+    return written;
+}
