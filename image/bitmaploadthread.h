@@ -39,15 +39,15 @@ private:
         ZovFileInfo info;
     };
 
-    void serve(const QString &path, const QSize &box, const SharedDecode &full);
-    int loadPreview(const QString &path, const QSize &box, Result &result);
-    bool deliver(const QString &path, int status, Result &result, bool fullResolution);
+    void serve(const QString &path, const QSize &box, SharedDecode full);
+    int loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result);
+    void deliver(const QString &path, int status, Result &result, bool fullResolution);
 
     mutable QMutex mutex;
     QWaitCondition workCondition;
     QWaitCondition idleCondition;
     QString filename;
-    QSize previewBox;
+    QSize previewBox; // empty: no preview
     SharedDecode decode;
     std::deque<Result> results;
     bool failed = false;

@@ -2,7 +2,7 @@
 // image's profile to the display's. Tables and transforms may be used by several threads at once.
 #pragma once
 
-#include <QRgb>
+#include <QImage>
 #include <QVector>
 #include <array>
 
@@ -34,3 +34,9 @@ private:
 
 // The 256 colours that the bytes of a grey or colour-map image stand for; unused greys are 0.
 QVector<QRgb> indexColors(const Bitmap &bitmap, bool useTransparentIndex);
+
+// From the library's three or four bytes (red, green, blue, alpha) to Qt's words.
+void packPixels(const uchar *source, int bytesPerPixel, bool keepAlpha, QRgb *target, int count);
+
+// Two by two squares of `size` pixels, a dark one first, to show through transparent images.
+QImage checkerTile(const QColor &light, const QColor &dark, int size);

@@ -7,6 +7,8 @@
 
 class LoadOptions {
 public:
+    enum RawMode { RawEmbeddedPreview = 0, RawHalfSize = 1, RawFullSize = 2 };
+
     // Never null; holds the defaults until read() is called.
     static LoadOptions *instance();
 

@@ -20,7 +20,7 @@ public:
     // For the file on the command line. Needs the library and the settings, but neither a window
     // nor the application object. The decode is kept until of() is called, for whichever file.
     static void startEarly(const QString &path);
-    // Before the library is closed: drops the early decode and waits for all cancelled ones.
+    // A cancelled decode uses the library and the settings until its reader notices.
     static void waitForCancelled();
 
     bool isNull() const { return !interest; }

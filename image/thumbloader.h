@@ -14,13 +14,15 @@
 #include <QThreadPool>
 #include <QVector>
 #include <QWaitCondition>
+#include <atomic>
 #include <memory>
 
 class CDB;
 class CatalogPathFilter;
 class ItemData;
 class QFileInfo;
-struct ThumbJob;
+class ThumbJob;
+struct ThumbnailSettings;
 
 class ThumbLoaderThread : public QThread {
     Q_OBJECT
@@ -76,22 +78,19 @@ private:
     bool showsThumbnail(int row) const;
     bool needsWork(int row) const;
     int countRowsNeedingWork() const;
-    int nextRowNeedingWork(int from) const;
+    QVector<Step> nextSteps(int from, int limit, int skippedRow) const;
     QVector<Step> takeNextSteps(int limit);
     void requestPass();
+    template <class StateOf>
+    void replaceList(const QString &path, const QVector<ItemData *> &items, const StateOf &stateOf);
 
     void runPass(int count);
+    bool loadNextRow();
     void startJobs(const QVector<Step> &steps);
-    void cancelJobs();
-    bool waitFor(const ThumbJob &job);
+    JobPointer makeJob(const ItemData &item, const std::shared_ptr<const ThumbnailSettings> &jobSettings);
+    void post(int row, ItemData *item, const std::shared_ptr<ThumbLoadResult> &result);
 
-    JobPointer prepareJob(int row, ItemData *item, bool thumbnail);
-    bool lookupCatalog(ThumbJob &job);
-    void storeThumbnail(ThumbJob &job);
-    void storeInformation(ThumbJob &job);
-    bool finishJob(ThumbJob &job, ItemData *item);
-
-    CDB *catalog = nullptr;
+    std::atomic<CDB *> catalog{ nullptr };
     std::unique_ptr<CatalogPathFilter> pathFilter;
     QMutex pathFilterMutex; // checkItem() may come during a pass
 
@@ -107,7 +106,7 @@ private:
     QSize displaySize;
     bool thumbnailsShown = false;
     bool onTheFly = false;
-    bool adjustDpi = false;
+    std::shared_ptr<const ThumbnailSettings> settings;
     int cursor = 0;
     int firstVisible = -1;
     int lastVisible = -1; // -1: no limit

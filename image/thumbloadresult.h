@@ -7,6 +7,8 @@
 #include <QDateTime>
 #include <QImage>
 
+struct MetadataUpdateOptions;
+
 struct ThumbLoadResult {
     enum MetadataKind {
         Exif = 0x1,
@@ -20,7 +22,7 @@ struct ThumbLoadResult {
     // These three work on the metadata blocks of `info`.
     void classifyMetadata();
     void readMetadataDetails();
-    void applyXmpRatingLabel();
+    void applyXmpRatingLabel(const MetadataUpdateOptions &options);
 
     bool hasThumbnail = false; // `thumbnail` replaces the item's, even when it is null
     ZovFileInfo info;

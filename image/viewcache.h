@@ -2,6 +2,7 @@
 // images, the most recently used last. Lives on the GUI thread and belongs to a viewer window.
 #pragma once
 
+#include "image/fileversion.h"
 #include "image/shareddecode.h"
 #include "image/zovfileinfo.h"
 
@@ -25,7 +26,7 @@ public:
 
     void set(const QString &filename, const SharedDecode &decode);
     void stop();
-    // Has a null bitmap unless this file was the last one asked for and has been read.
+    // Empty unless this file was the last one asked for and has been read.
     ViewCacheEntry takeResult(const QString &filename);
 
 signals:
@@ -39,7 +40,8 @@ private:
     QWaitCondition m_loadCondition;
     QWaitCondition m_stopCondition;
     ViewCacheEntry entry;
-    SharedDecode pending;
+    SharedDecode current; // kept until the result is taken, so that a request can still join it
+    bool workPending = false;
     bool busy = false;
     bool quitRequested = false;
     std::atomic<bool> stopRequested{ false };
@@ -54,6 +56,7 @@ public:
 
     // A read-ahead goes on meanwhile: the request that usually follows joins it.
     void add(const QString &filename, const Bitmap &bitmap, const ZovFileInfo &info);
+    // An image whose file has been written since is as good as gone.
     bool contains(const QString &filename) const;
     bool take(const QString &filename, Bitmap &bitmap, ZovFileInfo &info);
     void remove(const QString &filename);
@@ -67,12 +70,13 @@ private slots:
     void threadFinished(const QString &filename, bool ok);
 
 private:
-    struct StampedEntry;
+    struct StampedEntry : ViewCacheEntry {
+        FileVersion version;
+    };
 
     int indexOf(const QString &filename) const;
     void traceEntries(const char *prefix) const;
 
     MyPreviewThread *previewThread = nullptr;
-    QString readingAhead;
     std::vector<StampedEntry> entries;
 };

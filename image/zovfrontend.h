@@ -42,6 +42,8 @@ bool loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int heigh
 // Only what the library reads.
 bool LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
     ZovFileInfo *info, const char *formatName = nullptr);
+// The gamma and sharpening that the parameters ask for.
+void enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params);
 bool loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
     const ThumbLoadParams &params);
 bool loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
@@ -69,8 +71,8 @@ bool hasWriteOptions(int formatIndex);
 bool mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings);
 // The same for every kind of file.
 bool prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks);
-// The entry of this name in the folder (which ends with "/"), in any case; empty when missing.
-QString findFileIgnoringCase(const QString &folder, const QString &name);
+// The path of the file's XMP sidecar, or empty.
+QString findXmpSidecar(const QString &path);
 
 QString adobeRgbProfilePath();
 QString defaultCmykProfilePath();
@@ -80,6 +82,8 @@ void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool conv
 // borrowed: its list is always detached, never freed.
 bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, bool dropMetadata = false,
     int *transform = nullptr, ProgressCallback progress = nullptr, void *progressData = nullptr);
+// A quick look at the XMP packet's text, which spares parsing most packets.
+bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
 int orientationTag(ZOV_METADATA_BLOCK *blocks);
 void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);

@@ -1,0 +1,328 @@
+#include "image/bitmap.h"
+
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "platform/trace.h"
+
+#include <QPixmap>
+#include <cstring>
+#include <zlib.h>
+
+static void deleteRecord(ZOV_BITMAP *record)
+{
+    zovFreeBitmap(record);
+    delete record;
+}
+
+static bool exceeds(const Bitmap &bitmap, int width, int height)
+{
+    return bitmap.width() > width || bitmap.height() > height;
+}
+
+Bitmap::Bitmap(const Bitmap &other, const ZovFileInfo *info)
+    : Bitmap(other)
+{
+    takeFileNumbers(info);
+}
+
+Bitmap::Bitmap(int width, int height, int type)
+{
+    ZOV_BITMAP allocated = {};
+    if (zovAllocateBitmap(&allocated, type, 1, width, height))
+        *this = Bitmap(&allocated);
+}
+
+Bitmap::Bitmap(int width, int height, int type, int dpi, const QColor &fill)
+{
+    ZOV_BITMAP allocated = {};
+    if (!zovAllocateBitmap(&allocated, type, 4, width, height))
+        return;
+    allocated.xDpi = allocated.yDpi = dpi;
+    const uint8_t color[4] = { uint8_t(fill.red()), uint8_t(fill.green()), uint8_t(fill.blue()), 0 };
+    if (ZOV_COLORMAP *map = allocated.colorMap) {
+        map->red[0] = color[0];
+        map->green[0] = color[1];
+        map->blue[0] = color[2];
+    }
+    zovFillRect(&allocated, nullptr, nullptr, color);
+    *this = Bitmap(&allocated);
+}
+
+Bitmap::Bitmap(ZOV_BITMAP *adopted, const ZovFileInfo *info)
+{
+    if (adopted && adopted->data) {
+        record.reset(new ZOV_BITMAP(*adopted), deleteRecord);
+        *adopted = {};
+        fileImageCount = 1;
+    }
+    takeFileNumbers(info);
+}
+
+void Bitmap::takeFileNumbers(const ZovFileInfo *info)
+{
+    if (!info)
+        return;
+    fileFormat = info->formatIndex();
+    fileImageCount = info->info.imageCount;
+}
+
+Bitmap Bitmap::fromImage(const QImage &image)
+{
+    ZOV_BITMAP converted = {};
+    return ZOV::fromImage(image, &converted) ? Bitmap(&converted) : Bitmap();
+}
+
+void Bitmap::clear()
+{
+    *this = Bitmap();
+}
+
+void Bitmap::detach(bool release)
+{
+    if (record.use_count() > 1) {
+        *this = copy(rect());
+    } else if (release && record) {
+        *record = {};
+        clear();
+    }
+}
+
+BitmapPalette Bitmap::palette() const
+{
+    BitmapPalette result;
+    const ZOV_COLORMAP *map = paletteData();
+    if (!map || type() != ZOV_COLORS)
+        return result;
+    memcpy(result.red, map->red, sizeof result.red);
+    memcpy(result.green, map->green, sizeof result.green);
+    memcpy(result.blue, map->blue, sizeof result.blue);
+    memcpy(result.alpha, map->alpha, sizeof result.alpha);
+    result.trailer[0] = map->hasAlpha;
+    memcpy(result.trailer + 1, map->spare, sizeof map->spare);
+    result.colorCount = colorCount();
+    result.transparentIndex = transparentIndex();
+    return result;
+}
+
+quint32 Bitmap::crc() const
+{
+    return isNull() ? 0 : quint32(crc32_z(0, bits(), size_t(bytesPerLine()) * height()));
+}
+
+void Bitmap::setPalette(const BitmapPalette &palette)
+{
+    if (!paletteData())
+        return;
+    detach();
+    ZOV_COLORMAP *map = paletteData();
+    if (!map)
+        return;
+    record->colorsUsed = int16_t(palette.colorCount);
+    record->transparentIndex = int16_t(palette.transparentIndex);
+    memcpy(map->red, palette.red, sizeof map->red);
+    memcpy(map->green, palette.green, sizeof map->green);
+    memcpy(map->blue, palette.blue, sizeof map->blue);
+}
+
+void Bitmap::setDpi(int x, int y, bool updateMetadata)
+{
+    if (isNull())
+        return;
+    record->xDpi = x;
+    record->yDpi = y;
+    if (updateMetadata)
+        zovExifSetResolution(record->metadata, x, y);
+}
+
+void Bitmap::cleanMetadata(int flags)
+{
+    if (isNull())
+        return;
+    if (flags & CleanComment) {
+        free(record->comment);
+        record->comment = nullptr;
+    }
+    if (flags & CleanExif)
+        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXIF);
+    if (flags & CleanGps)
+        zovExifStrip(record->metadata, ZOV_STRIP_GPS);
+    if (flags & CleanXmp) {
+        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_XMP);
+        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXTENDED_XMP);
+    }
+    if (flags & CleanIptc)
+        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_PHOTOSHOP);
+    if (flags & CleanIcc)
+        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
+}
+
+int Bitmap::convertToRgba()
+{
+    detach();
+    return isNull() ? ZOV_NO_MEMORY : zovChangeColorDepth(zovBitmap(), nullptr, ZOV_TO_RGBA);
+}
+
+// Black and white images are averaged to grey, at exactly this size. Null on failure.
+static Bitmap fitted(const Bitmap &source, int width, int height, int flags, int method)
+{
+    ZOV_BITMAP result = {};
+    const int status = source.type() == ZOV_BINARY
+        ? zovResizeWithCallback(source.zovBitmap(), &result, width, height, nullptr, nullptr)
+        : zovResizeFit(source.zovBitmap(), &result, width, height, flags, method);
+    return status ? Bitmap() : Bitmap(&result);
+}
+
+Bitmap &Bitmap::shrink(int width, int height, int method, bool allowEnlarging)
+{
+    if (!exceeds(*this, width, height))
+        return *this;
+    const int flags = ZOV_FIT_KEEP_RATIO | (allowEnlarging ? ZOV_FIT_ENLARGE : 0);
+    const Bitmap reduced = fitted(*this, width, height, flags, method);
+    if (reduced.isNull())
+        return *this;
+    if (record.use_count() > 1)
+        *this = reduced;
+    else
+        record = reduced.record;
+    return *this;
+}
+
+Bitmap Bitmap::copy(const QRect &area) const
+{
+    if (isNull())
+        return Bitmap();
+    const ZOV_RECT wanted = { area.x(), area.y(), area.width(), area.height() };
+    ZovScopedBitmap clone;
+    if (zovCloneBitmap(zovBitmap(), &clone, &wanted))
+        return Bitmap();
+    if (clone.width < area.width() || clone.height < area.height())
+        zovResizeCanvas(&clone, nullptr, area.width(), area.height(), nullptr, 0);
+    return Bitmap(&clone);
+}
+
+Bitmap Bitmap::copy(int x, int y, int width, int height) const
+{
+    return copy(QRect(x, y, width, height));
+}
+
+Bitmap Bitmap::shrunk(int width, int height, int method) const
+{
+    if (!exceeds(*this, width, height))
+        return *this;
+    ZOV_BITMAP result = {};
+    const int status = type() == ZOV_BINARY
+        ? zovResizeWithCallback(zovBitmap(), &result, width, height, nullptr, nullptr)
+        : zovResize(zovBitmap(), &result, width, height, method);
+    return status ? *this : Bitmap(&result);
+}
+
+Bitmap Bitmap::shrunkSmooth(int width, int height, int method) const
+{
+    if (!exceeds(*this, width, height))
+        return *this;
+    const Bitmap reduced = fitted(*this, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, method);
+    return reduced.isNull() ? *this : reduced;
+}
+
+Bitmap Bitmap::toRgb() const
+{
+    ZOV_BITMAP result = {};
+    if (isNull() || zovChangeColorDepth(zovBitmap(), &result, ZOV_TO_RGB))
+        return Bitmap();
+    return Bitmap(&result);
+}
+
+Bitmap Bitmap::toSrgb() const
+{
+    ZOV_BITMAP result = {};
+    if (!zovFindIccBlock(metadata()) || zovCloneBitmap(zovBitmap(), &result))
+        return *this;
+    zovConvertIcc(&result, nullptr, "*sRGB", 0, 0, 0);
+    return Bitmap(&result);
+}
+
+QImage Bitmap::toImage(const QRect &area, bool colorManaged) const
+{
+    return isNull() ? QImage() : ZOV::toImage(zovBitmap(), area, colorManaged);
+}
+
+QPixmap Bitmap::toPixmap() const
+{
+    return isNull() ? QPixmap() : QPixmap::fromImage(toImage());
+}
+
+Bitmap Bitmap::createThumbnail(const Bitmap &source, int maxWidth, int maxHeight, bool correctAspect)
+{
+    Bitmap image = source.type() == ZOV_COLORS ? source.toRgb() : source;
+    if (image.isNull())
+        image = source;
+    if (image.isNull())
+        return image;
+
+    const bool stretched = correctAspect && image.xDpi() > 0 && image.yDpi() > 0 && image.xDpi() != image.yDpi();
+    // Black and white images are reduced to exactly the size asked for, so it must have their shape.
+    if (!stretched && image.type() != ZOV_BINARY) {
+        return image.shrunkSmooth(4 * maxWidth, 4 * maxHeight, ZOV_RESIZE_NEAREST)
+            .shrunkSmooth(maxWidth, maxHeight, ZOV_RESIZE_TRIANGLE);
+    }
+    const qint64 shownHeight
+        = stretched ? qMax<qint64>(1, qint64(image.xDpi()) * image.height() / image.yDpi()) : image.height();
+    qint64 width = qint64(maxHeight) * image.width() / shownHeight;
+    qint64 height = maxHeight;
+    if (width > maxWidth) {
+        width = maxWidth;
+        height = maxWidth * shownHeight / image.width();
+    }
+    const QSize target = QSize(int(width), int(height)).expandedTo(QSize(1, 1));
+    return image.shrunk(4 * target.width(), 4 * target.height(), ZOV_RESIZE_NEAREST)
+        .shrunk(target.width(), target.height(), ZOV_RESIZE_TRIANGLE);
+}
+
+int Bitmap::load(const QString &path, const LoadParams &params, ZovFileInfo *info, int imageIndex)
+{
+    clear();
+    LoadParams complete = params;
+    complete.applyOrientation = true;
+    complete.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
+    complete.zovParams.imageIndex = imageIndex;
+    platform::trace("## Bitmap :: load %d \n", int(params.zovParams.flags & ZOV_LOAD_REDUCED));
+
+    ZOV_BITMAP loaded = {};
+    ZovFileInfo loadedInfo;
+    if (int status = ZOV::load(path, &loaded, complete, &loadedInfo))
+        return status;
+    *this = Bitmap(&loaded, &loadedInfo);
+    transform = std::exchange(loadedInfo.loadTransform, 0);
+    platform::trace("####LOAD <%s>  %x \n", qUtf8Printable(path), transform);
+    if (info)
+        *info = std::move(loadedInfo);
+    return ZOV_OK;
+}
+
+int Bitmap::load(const QString &path, ZovFileInfo *info)
+{
+    const int status = load(path, LoadParams(path, -1, 0), info, 0);
+    if (!status && info)
+        info->loadTransform = transform;
+    return status;
+}
+
+int Bitmap::load(const QString &path, ZovFileInfo *info, int imageIndex)
+{
+    return load(path, LoadParams(path, -1, LoadParams::Viewing), info, imageIndex);
+}
+
+int Bitmap::loadColorManaged(const QString &path, ZovFileInfo *info, int imageIndex)
+{
+    LoadParams params(path, -1, 0);
+    params.zovParams.iccFlags |= ZOV_ICC_USE | ZOV_ICC_CONVERT;
+    free(std::exchange(params.zovParams.outputProfile, nullptr));
+    return load(path, params, info, imageIndex);
+}
+
+int Bitmap::save(const QString &path, int formatIndex) const
+{
+    ZOV_SAVE_PARAMS params;
+    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
+    return ZOV::save(path, zovBitmap(), &params);
+}

@@ -1,0 +1,102 @@
+#include "image/zovfileinfo.h"
+
+#include "image/bitmap.h"
+
+static ZOV_FILEINFO emptyRecord()
+{
+    ZOV_FILEINFO record = {};
+    record.formatIndex = -1;
+    return record;
+}
+
+ZovFileInfo::ZovFileInfo()
+    : info(emptyRecord())
+{
+}
+
+ZovFileInfo::ZovFileInfo(const ZovFileInfo &other)
+    : valid(other.valid)
+    , reduced(other.reduced)
+    , duration(other.duration)
+    , loadTransform(other.loadTransform)
+{
+    zovCopyFileInformation(&info, &other.info);
+}
+
+ZovFileInfo::ZovFileInfo(ZovFileInfo &&other) noexcept
+{
+    *this = std::move(other);
+}
+
+ZovFileInfo &ZovFileInfo::operator=(const ZovFileInfo &other)
+{
+    return *this = ZovFileInfo(other);
+}
+
+ZovFileInfo &ZovFileInfo::operator=(ZovFileInfo &&other) noexcept
+{
+    if (this == &other)
+        return *this;
+    zovFreeFileInformation(&info);
+    valid = std::exchange(other.valid, Invalid);
+    reduced = std::exchange(other.reduced, false);
+    duration = std::exchange(other.duration, 0);
+    info = std::exchange(other.info, emptyRecord());
+    loadTransform = std::exchange(other.loadTransform, NoTransform);
+    return *this;
+}
+
+ZovFileInfo::~ZovFileInfo()
+{
+    zovFreeFileInformation(&info);
+}
+
+void ZovFileInfo::clear()
+{
+    *this = ZovFileInfo();
+}
+
+void ZovFileInfo::assign(ZOV_FILEINFO &record)
+{
+    const ZOV_FILEINFO taken = std::exchange(record, emptyRecord());
+    zovFreeFileInformation(&info);
+    info = taken;
+    valid = info.formatIndex >= 0 ? Image : Invalid;
+    loadTransform = NoTransform;
+}
+
+void ZovFileInfo::setMetadata(ZOV_METADATA_BLOCK *blocks)
+{
+    if (blocks != info.metadata)
+        zovFreeMetadataBlocks(&info.metadata);
+    info.metadata = blocks;
+}
+
+void ZovFileInfo::setFromBitmap(const Bitmap &bitmap)
+{
+    info.width = bitmap.width();
+    info.height = bitmap.height();
+    info.xDpi = int16_t(bitmap.xDpi());
+    info.yDpi = int16_t(bitmap.yDpi());
+    info.bitsPerComponent = uint16_t(bitmap.bitsPerComponent());
+    info.components = uint16_t(bitmap.componentCount());
+}
+
+void ZovFileInfo::setPlainImage(int width, int height, int formatIndex)
+{
+    clear();
+    valid = Image;
+    info.width = width;
+    info.height = height;
+    info.bitsPerComponent = 8;
+    info.components = 3;
+    info.formatIndex = int16_t(formatIndex);
+    info.imageCount = 1;
+}
+
+void ZovFileInfo::setMedia(qint64 milliseconds)
+{
+    clear();
+    valid = Media;
+    duration = milliseconds;
+}

@@ -1,0 +1,154 @@
+#include "image/zovfrontend.h"
+
+#include "image/bitmap.h"
+#include "image/savesettings.h"
+
+static const uint8_t white[4] = { 255, 255, 255, 255 };
+
+// A mask of pixel types.
+static int acceptedTypes(int formatIndex)
+{
+    ZOV_FORMAT_INFO format;
+    if (zovDescribeFormat(formatIndex, &format) < 0)
+        return 0;
+    int types = 0;
+    for (const int16_t *type = format.types; type != std::end(format.types) && *type != -1; ++type)
+        types |= *type;
+    return types ? types : ZOV_BINARY | ZOV_GREY | ZOV_COLORS | ZOV_ANY_3_BYTES;
+}
+
+// The ZovDepthMode that makes the image acceptable, or 0 when it is.
+static int depthModeFor(const ZOV_BITMAP &image, int accepted)
+{
+    const bool trueColor = accepted & ZOV_TRUE_COLOR;
+    if ((image.type & ZOV_TRUE_COLOR) ? trueColor : (accepted & image.type))
+        return 0;
+    if (image.type == ZOV_BINARY && (accepted & ZOV_GREY))
+        return ZOV_TO_256_GREYS;
+    if (accepted & ZOV_COLORS)
+        return ZOV_TO_256_COLORS;
+    if (trueColor) {
+        const bool transparent
+            = image.type == ZOV_COLORS && (image.transparentIndex >= 0 || (image.colorMap && image.colorMap->hasAlpha));
+        return transparent && (accepted & ZOV_ANY_4_BYTES) ? ZOV_TO_RGBA : ZOV_TO_RGB;
+    }
+    return accepted & ZOV_GREY ? ZOV_TO_256_GREYS : ZOV_TO_BINARY;
+}
+
+static int convertForWriter(ZOV_BITMAP *image, int accepted)
+{
+    if (const int mode = depthModeFor(*image, accepted)) {
+        const bool dither = mode == ZOV_TO_256_COLORS || mode == ZOV_TO_BINARY;
+        return zovChangeColorDepth(image, nullptr, mode, dither ? ZOV_DITHER_FLOYD_STEINBERG : ZOV_DITHER_NONE);
+    }
+    if ((image->type & ZOV_ANY_ALPHA) && !(accepted & ZOV_ANY_4_BYTES))
+        return zovFlattenAlpha(image, nullptr, white);
+    return ZOV_OK;
+}
+
+static int convertToSrgb(ZOV_BITMAP *image)
+{
+    if (image->dataNotOwned) {
+        ZOV_BITMAP copy = {};
+        if (int status = zovCloneBitmap(image, &copy))
+            return status;
+        zovDeliverBitmap(&copy, image, nullptr);
+    }
+    zovConvertIcc(image, nullptr, nullptr, 0, 0, 0);
+    return ZOV_OK;
+}
+
+static QSize exifThumbnailBox(const ZOV_BITMAP *image)
+{
+    QSize box(0, 0);
+    if (!zovExifGetThumbnailSize(image->metadata, &box.rwidth(), &box.rheight()) || box.isEmpty())
+        box = QSize(160, 120);
+    const bool disagree = qint64(image->width - image->height) * (box.width() - box.height()) < 0;
+    return disagree ? box.transposed() : box;
+}
+
+static QByteArray encodeJpeg(const Bitmap &image, int quality)
+{
+    QByteArray jpeg(image.bytesPerLine() * image.height() + 4096, Qt::Uninitialized);
+    int length = jpeg.size();
+    const int result = zovJpegEncodeToMemory(image.bits(), image.width(), image.height(), image.bytesPerLine(),
+        image.bytesPerPixel(), jpeg.data(), &length, quality);
+    return result == 1 ? jpeg.left(length) : QByteArray();
+}
+
+static void rebuildExifThumbnail(ZOV_BITMAP *image)
+{
+    const QSize box = exifThumbnailBox(image);
+    ZOV_BITMAP reduced = {};
+    if (zovResizeFit(image, &reduced, box.width(), box.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE))
+        return;
+    if (reduced.type == ZOV_BINARY || reduced.type == ZOV_GREY)
+        zovChangeColorDepth(&reduced, nullptr, ZOV_TO_256_GREYS);
+    else if (reduced.type & ZOV_ANY_ALPHA)
+        zovFlattenAlpha(&reduced, nullptr, white);
+    else if (reduced.type != ZOV_RGB)
+        zovChangeColorDepth(&reduced, nullptr, ZOV_TO_RGB);
+    const Bitmap thumbnail = Bitmap(&reduced).toSrgb();
+
+    const int largestThumbnail = 65000;
+    QByteArray jpeg = encodeJpeg(thumbnail, 80);
+    if (jpeg.size() > largestThumbnail)
+        jpeg = encodeJpeg(thumbnail, 70);
+    if (!jpeg.isEmpty())
+        zovExifSetThumbnail(&image->metadata, jpeg.constData(), jpeg.size());
+}
+
+// Shares the pixels but owns all else: the caller's metadata may be read on another thread.
+static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
+{
+    *image = *source;
+    image->dataNotOwned = 1;
+    image->metadata = nullptr;
+    image->comment = nullptr;
+    image->colorMap = source->colorMap ? zovAllocateColorMap(ZOV_COLORS) : nullptr;
+    if (image->colorMap)
+        *image->colorMap = *source->colorMap;
+    zovCopyBitmapProperties(image, source);
+    return !source->colorMap || image->colorMap;
+}
+
+int ZOV::save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
+{
+    if (!bitmap || !bitmap->data)
+        return ZOV_BAD_ARGUMENT;
+    const QByteArray nativePath = QFile::encodeName(path);
+    const int format = params->formatIndex >= 0 ? params->formatIndex : zovGetWritableFormatByPath(nativePath);
+    if (!zovFormatIsWritable(format))
+        return ZOV_NO_WRITER;
+
+    ZovScopedBitmap image;
+    if (!borrowPixels(bitmap, &image))
+        return ZOV_NO_MEMORY;
+    if (int status = convertForWriter(&image, acceptedTypes(format)))
+        return status;
+    if (params->useXyb && format == zovGetFormatIndexByName("jpegli") && zovFindIccBlock(image.metadata)) {
+        if (int status = convertToSrgb(&image))
+            return status;
+    }
+    if (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg"))
+        rebuildExifThumbnail(&image);
+    zovExifSetImageSize(image.metadata, image.width, image.height);
+    return zovSaveBitmap(nativePath.constData(), &image, params);
+}
+
+int ZOV::saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings)
+{
+    if (!bitmap)
+        return ZOV_BAD_ARGUMENT;
+    if (formatIndex < 0)
+        formatIndex = zovGetWritableFormatByPath(QFile::encodeName(path).constData());
+    ZOV_SAVE_PARAMS params;
+    settings.toZovSaveOptionsEx(&params, formatIndex, bitmap->type, 0);
+    return save(path, bitmap, &params);
+}
+
+void *ZOV::beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params)
+{
+    void *handle = nullptr;
+    return zovMultiPageBegin(&handle, QFile::encodeName(path).constData(), pages, params) ? nullptr : handle;
+}

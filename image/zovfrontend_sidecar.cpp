@@ -1,0 +1,79 @@
+#include "image/zovfrontend.h"
+
+#include "app/core/filetypemanager.h"
+#include "app/core/knownformats.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
+
+// The place of the file's switch in the sidecar settings.
+static int sidecarKind(const QString &path)
+{
+    const QString extension = PathParts(path).extension.toLower();
+    if (extension == "jpeg" || extension == "jpg" || extension == "jif")
+        return 0;
+    if (extension == "png")
+        return 1;
+    if (isCameraRawFile(path))
+        return 2;
+    return FileTypeManager::instance()->is(path, FileTypeManager::Video) ? 3 : 4;
+}
+
+// Files that come from other systems may spell the name in another case. The usual spellings are
+// tried one by one: listing the folder would make every load as slow as the folder is large.
+static QString findSpelling(const QString &folder, const QString &stem)
+{
+    QStringList names = { stem + ".xmp", stem + ".XMP", stem + ".Xmp", stem.toLower() + ".xmp", stem.toUpper() + ".xmp",
+        stem.toUpper() + ".XMP" };
+    names.removeDuplicates();
+    for (const QString &name : qAsConst(names)) {
+        if (QFileInfo(folder + name).isFile())
+            return folder + name;
+    }
+    return QString();
+}
+
+QString ZOV::findXmpSidecar(const QString &path)
+{
+    const PathParts parts(path);
+    if (!parts.extension.compare("xmp", Qt::CaseInsensitive))
+        return QString();
+    const QString sidecar = findSpelling(parts.folder, parts.baseName);
+    return sidecar.isEmpty() ? findSpelling(parts.folder, parts.fileName()) : sidecar;
+}
+
+static bool belongsToAnotherFile(const QByteArray &packet, const QString &fileName)
+{
+    const QByteArray attribute = "xmpMM:PreservedFileName=\"";
+    const int position = packet.indexOf(attribute);
+    const int start = position + attribute.size();
+    const int end = position > 0 ? packet.indexOf('"', start) : -1;
+    return end > 0 && QString::fromUtf8(packet.mid(start, end - start)).compare(fileName, Qt::CaseInsensitive);
+}
+
+bool ZOV::prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
+{
+    const qint64 largestSidecar = 256 << 20;
+    QFile sidecar(findXmpSidecar(path));
+    if (sidecar.fileName().isEmpty() || sidecar.size() > largestSidecar || !sidecar.open(QIODevice::ReadOnly))
+        return false;
+    QByteArray packet = sidecar.readAll();
+    if (packet.startsWith("\xEF\xBB\xBF"))
+        packet.remove(0, 3);
+    if (packet.isEmpty())
+        return false;
+    if (MyThumbSettings::instance()->metadataOptions.sidecarPreserved
+        && belongsToAnotherFile(packet, PathParts(path).fileName()))
+        return false;
+
+    ZOV_METADATA_BLOCK *block = nullptr;
+    if (!zovAppendMetadataBlock(&block, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size())))
+        return false;
+    block->next = std::exchange(*blocks, block);
+    return true;
+}
+
+bool ZOV::mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings)
+{
+    const int kind = sidecarKind(path);
+    return kind < sidecarSettings.size() && sidecarSettings.at(kind) && prependXmpSidecar(path, blocks);
+}
