@@ -13,7 +13,8 @@
 #include <atomic>
 
 class ItemData;
-struct KeywordSettings;
+struct MetadataUpdateOptions;
+struct TagRow;
 struct ThumbLoadResult;
 
 class CategoryManager : public QObject {
@@ -55,7 +56,7 @@ public:
 
     void addToProcessList(ItemData *item, int separators);
     // Stores the file's person names and keywords in the catalog; true when there were any. Any thread.
-    bool importMetadataKeywords(const ThumbLoadResult &record, const KeywordSettings &settings);
+    bool importMetadataKeywords(const ThumbLoadResult &record, const MetadataUpdateOptions &settings);
 
     std::atomic<bool> useOther{ false }; // flat keywords go below "Other"
 
@@ -90,7 +91,7 @@ private:
     CategoryManager();
 
     void load();
-    CategoryNode *buildCategoryTree() const;
+    CategoryNode *buildCategoryTree(const QList<TagRow> &rows) const;
     void mergeTree(const CategoryNode *fresh, CategoryNode *live);
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);

@@ -15,7 +15,7 @@ signals:
     void set(int cat_id, bool assigned);
 
 protected:
-    bool addLeadingActions() override;
+    bool prePopulated() override;
 
 private:
     void onActivated(const QModelIndex &index);

@@ -9,6 +9,8 @@
 #include <QHash>
 #include <QPointer>
 
+class ItemModel;
+
 class CategoryModel : public QAbstractItemModel {
     Q_OBJECT
 
@@ -85,6 +87,8 @@ private:
     void setCheckState(const QModelIndex &index, int state);
     void storeCheckState(const QModelIndex &index, int state);
     void announceChildren(const CategoryNode *parent, int role);
-    void saveToCatalog(const QList<int> &added, const QList<int> &removed);
-    void saveToFiles();
+    static void saveToCatalog(ItemModel *list, const QHash<int, QPersistentModelIndex> &files, const QVector<int> &added, const QVector<int> &removed);
+    static void saveToFiles(ItemModel *list, const QHash<int, QPersistentModelIndex> &files);
+
+    bool moving = false;
 };

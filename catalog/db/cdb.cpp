@@ -17,6 +17,8 @@
 static constexpr int shortPatienceMs = 20;
 static constexpr int shortPatienceLastsMs = 2000;
 
+static constexpr int longestTransactionMs = 2000;
+
 static std::mutex creationLock;
 static std::atomic<CDB *> sharedCatalog{ nullptr };
 
@@ -334,8 +336,18 @@ int CDB::insert(const char *table, const Sql &sql, const SqlValues &values)
 CatalogTransaction::CatalogTransaction(CDB *catalog)
     : catalog(catalog)
 {
+    age.start();
     if (catalog)
         catalog->beginTransaction();
+}
+
+void CatalogTransaction::commitWhenOld()
+{
+    if (!catalog || !age.hasExpired(longestTransactionMs))
+        return;
+    catalog->commitTransaction();
+    catalog->beginTransaction();
+    age.start();
 }
 
 CatalogTransaction::~CatalogTransaction()

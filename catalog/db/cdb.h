@@ -152,6 +152,7 @@ public:
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
     int storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo *info, int itemFlags);
     bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
+    QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);
     void getFolderStats(const QString &folder, int &imageCount, qint64 &thumbnailBytes);
     void deleteFolderThumbnails(const QString &folder);
@@ -280,6 +281,9 @@ private:
     static QString folderKey(const QString &folder);
     static QString endOfSubtree(const QString &folderKey);
 
+    int changeImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
+        const std::function<void(int imageId)> &change);
+    void updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified);
     bool setMark(const char *sql, int imageId, int value, qint64 size, const QDateTime &modified);
     void writeImageInfo(int imageId, const ZovFileInfo &info);
     void writeThumbnail(int imageId, int folderId, const QByteArray &storedText, int recordLength);
@@ -318,6 +322,10 @@ public:
     ~CatalogTransaction();
     Q_DISABLE_COPY(CatalogTransaction)
 
+    // For long runs, between two files: commits now and then, so that other programs get their turn.
+    void commitWhenOld();
+
 private:
     CDB *catalog;
+    QElapsedTimer age;
 };

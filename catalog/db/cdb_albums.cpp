@@ -52,12 +52,7 @@ void CDB::removeImageFromAlbum(const QVector<int> &imageIds, int albumId)
 
 int CDB::setTagged(const QString &folder, const QString &name, bool tagged, qint64 size, const QDateTime &modified)
 {
-    int imageId = -1;
-    const int failed = write(UserData, [&] {
-        imageId = getOrCreateImageId(folder, name, modified, size);
-        setTaggedById(imageId, tagged);
-    });
-    return failed ? -1 : imageId;
+    return changeImage(folder, name, modified, size, [&](int imageId) { setTaggedById(imageId, tagged); });
 }
 
 void CDB::setTaggedById(int imageId, bool tagged)

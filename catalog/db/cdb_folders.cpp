@@ -28,9 +28,11 @@ bool CDB::hasFolder(const QString &folder)
 
 int CDB::addFolder(const QString &folder)
 {
-    int folderId = -1;
+    int folderId = getFolderId(folder);
+    if (folderId >= 0)
+        return folderId;
     const int failed = write(Cached, [&] {
-        folderId = getFolderId(folder);
+        folderId = getFolderId(folder); // another thread or program may have been faster
         if (folderId < 0)
             folderId = insert("Folders", "INSERT INTO Folders ([Pathname]) VALUES(?)", { folderKey(folder) });
     });

@@ -136,12 +136,7 @@ void CDB::mergeTags(const QList<int> &tagIds, int targetId)
 
 int CDB::assignTag(const QString &folder, const QString &name, int tagId, const QDateTime &modified, qint64 size)
 {
-    int imageId = -1;
-    const int failed = write(UserData, [&] {
-        imageId = getOrCreateImageId(folder, name, modified, size);
-        assignTagRaw(imageId, tagId);
-    });
-    return failed ? -1 : imageId;
+    return changeImage(folder, name, modified, size, [&](int imageId) { assignTagRaw(imageId, tagId); });
 }
 
 void CDB::assignTagRaw(int imageId, int tagId)

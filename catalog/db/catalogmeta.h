@@ -1,0 +1,15 @@
+// The Meta column: a file's information and metadata blocks, kept so that lists and searches need not open
+// the file. EXIF loses its thumbnail and maker note there, and a colour profile all but its name.
+#pragma once
+
+#include <QByteArray>
+
+struct ZOV_METADATA_BLOCK;
+class ZovFileInfo;
+
+QByteArray buildCatalogMeta(const ZovFileInfo &info, int itemFlags);
+QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks);
+
+// False, with nothing changed, when not even the header is whole. A damaged block ends the list of blocks,
+// which comes back in reverse order.
+bool readCatalogMeta(ZovFileInfo &info, int &itemFlags, const QByteArray &meta);
