@@ -10,4 +10,5 @@
 #include "libzov/core/zovformats.h"
 #include "libzov/core/zovsystem.h"
 #include "libzov/core/zovtypes.h"
+#include "libzov/metadata/zovmetadata.h"
 #include "libzov/ops/zovops.h"
