@@ -3,6 +3,7 @@
 #include "app/widgets/autocorrectedits.h"
 #include "app/widgets/colorpickerpopup.h"
 #include "app/widgets/dlgmessage.h"
+#include "app/widgets/dlgsizeedit.h"
 #include "app/widgets/elidedlabel.h"
 #include "app/widgets/flowlayout.h"
 #include "app/widgets/languagecombobox.h"
@@ -11,6 +12,7 @@
 #include "app/widgets/mytooltip.h"
 #include "app/widgets/mytreeviewcombobox.h"
 #include "app/widgets/qtcolorpicker.h"
+#include "edit/cropsize.h"
 #include "tests/support/testing.h"
 
 #include <QStandardItemModel>
@@ -191,6 +193,22 @@ private slots:
         button.setCurrentColor(Qt::black);
         button.setCurrentColor(Qt::black);
         QVERIFY(!button.isUndefined() && changes.size() == 1);
+    }
+
+    void sizeEditorShowsCentimetres()
+    {
+        CropSize size;
+        size.unit = CropSize::Metric;
+        size.width = 210;
+        size.label = "A4";
+        DlgSizeEdit dialog;
+        QTimer::singleShot(0, &dialog, [&] {
+            auto *width = dialog.findChild<QDoubleSpinBox *>("sbWidth");
+            width->setValue(width->value() + 0.5);
+            dialog.accept();
+        });
+        QVERIFY(dialog.editSize(size));
+        QVERIFY(size.width == 215 && size.height == 1 && size.label.isEmpty());
     }
 
     void colorPickerByKeyboard()
