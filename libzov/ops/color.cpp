@@ -54,7 +54,7 @@ int zovGammaSaturation(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *r
 {
     if (!isTrueColor(*source))
         return ZOV_TYPE_NOT_SUPPORTED;
-    return guarded([&] {
+    return zovGuarded([&] {
         std::vector<std::array<double, 256>> powers(256);
         for (int high = 1; high < 256; ++high) {
             for (int low = 1; low < high; ++low)

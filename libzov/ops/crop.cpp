@@ -139,7 +139,7 @@ static int findContent(const ZOV_BITMAP &source, const BorderRule &rule, Content
 int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides)
 {
     Content content;
-    if (int status = guarded([&] { return findContent(*source, { color, greyValue, tolerance, true }, &content); }))
+    if (int status = zovGuarded([&] { return findContent(*source, { color, greyValue, tolerance, true }, &content); }))
         return status;
     if (content.rows.empty())
         return ZOV_BAD_ARGUMENT;

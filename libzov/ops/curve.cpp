@@ -50,7 +50,7 @@ void zovCurveToLut(const ZOV_POINT *points, int count, uint8_t *table)
 {
     if (count > 0) {
         applyStep(table, tableOf([&](int x) { return points[x < points[0].x ? 0 : count - 1].y; }), true);
-        if (!guarded([&] { return sampleSpline(points, count, table); }))
+        if (!zovGuarded([&] { return sampleSpline(points, count, table); }))
             return;
     }
     applyStep(table, identityTable(), true);

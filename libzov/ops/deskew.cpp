@@ -79,7 +79,7 @@ static double correctionOf(const ZOV_BITMAP &bitmap, double threshold)
 
 int zovAutoDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, bool smooth, const uint8_t *background)
 {
-    return guarded([&] {
+    return zovGuarded([&] {
         Input in;
         if (int status = in.open(*source, Form::Levels))
             return status;

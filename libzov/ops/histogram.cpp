@@ -92,7 +92,7 @@ static int measure(const ZOV_BITMAP &source, Histograms (*count)(const ZOV_BITMA
     Input in;
     if (int status = in.open(source, Form::Bytes))
         return status;
-    return guarded([&] {
+    return zovGuarded([&] {
         *counts = count(*in);
         return 0;
     });
@@ -171,7 +171,7 @@ unsigned zovCountColors(const ZOV_BITMAP *bitmap, int limit)
     unsigned count = ~0u;
     Input in;
     if (!in.open(*bitmap, Form::Bytes))
-        guarded([&] { return count = countDistinct(*in, limit); });
+        zovGuarded([&] { return count = countDistinct(*in, limit); });
     return count;
 }
 

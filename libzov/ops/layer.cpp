@@ -134,7 +134,7 @@ int zovBlendLayer(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *laye
     if (int status = above.open(*layer, Form::Values))
         return status;
     const int weight = std::clamp(opacity, 0, 100) * 255 / 100;
-    return guarded([&] {
+    return zovGuarded([&] {
         return mode == ZOV_BLEND_NORMAL ? composeLayer(source, target, *above, weight)
                                         : blendInMode(source, target, *above, weight, mode);
     });

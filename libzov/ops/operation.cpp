@@ -77,7 +77,7 @@ int produce(ZOV_BITMAP *source, ZOV_BITMAP *target, const std::function<int(Imag
     if (!source->data)
         return ZOV_BAD_ARGUMENT;
     Image result;
-    if (int status = guarded([&] { return build(result); }))
+    if (int status = zovGuarded([&] { return build(result); }))
         return status;
     zovDeliverBitmap(&result, source, target);
     return 0;
@@ -139,7 +139,7 @@ int edit(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form fo
         return 0;
     };
     if (worksInPlace(source, target, form))
-        return guarded([&] { return changePicture(source); });
+        return zovGuarded([&] { return changePicture(source); });
     return runSteps(source, target, form, { changePicture });
 }
 

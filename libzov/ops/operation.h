@@ -6,11 +6,11 @@
 //   produce                anything else: new sizes, and effects made of other operations
 #pragma once
 
+#include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
 #include "libzov/ops/pixels.h"
 
 #include <functional>
-#include <new>
 
 namespace ops {
 
@@ -63,17 +63,6 @@ void forRows(const ZOV_RECT &area, const Function &function, int cost = 1)
         for (int y = area.y + first, last = area.y + end; y < last; ++y)
             own(y);
     });
-}
-
-// The status of `function`, or the one for no memory when it throws that.
-template <typename Function>
-int guarded(const Function &function)
-{
-    try {
-        return function();
-    } catch (const std::bad_alloc &) {
-        return ZOV_NO_MEMORY;
-    }
 }
 
 // Hands over what `build` has made, if that answers 0.

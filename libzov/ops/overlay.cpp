@@ -199,5 +199,5 @@ int zovBlendBitmap(
     Image copy;
     if (int status = overlay->data == target->data ? zovCloneBitmap(overlay, &copy, nullptr) : 0)
         return status;
-    return guarded([&] { return blend(copy.data ? copy : *overlay, *target, at, clampByte(opacity), useAlpha); });
+    return zovGuarded([&] { return blend(copy.data ? copy : *overlay, *target, at, clampByte(opacity), useAlpha); });
 }

@@ -219,7 +219,7 @@ int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees,
     if (isBinary(*source) || isDeep(*source))
         return ZOV_TYPE_NOT_SUPPORTED;
     Image result;
-    if (int status = guarded([&] { return shearThreeTimes(*source, result, degrees, background); }))
+    if (int status = zovGuarded([&] { return shearThreeTimes(*source, result, degrees, background); }))
         return status;
     zovDeliverBitmap(&result, nullptr, target);
     return 0;

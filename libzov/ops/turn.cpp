@@ -1,44 +1,8 @@
 // Exact turns and mirrors.
+#include "libzov/core/progress.h"
 #include "libzov/ops/operation.h"
 
-#include <atomic>
-#include <mutex>
-
 using namespace ops;
-
-namespace {
-
-// Lets the threads of one turn report one at a time.
-class Progress {
-public:
-    Progress(ZOV_PROGRESS callback, void *userData, int total)
-        : callback(callback)
-        , userData(userData)
-        , total(total)
-    {
-    }
-
-    void advance(int rows)
-    {
-        if (!callback)
-            return;
-        const std::lock_guard lock(mutex);
-        done += rows;
-        if (!stop && callback(done - 1, total, userData))
-            stop = true;
-    }
-    bool stopped() const { return stop; }
-
-private:
-    const ZOV_PROGRESS callback;
-    void *const userData;
-    const int total;
-    int done = 0;
-    std::atomic<bool> stop = false;
-    std::mutex mutex;
-};
-
-} // namespace
 
 // Output rows are made in stripes, tile by tile, so that each cache line of the source is fetched once.
 constexpr int tileSize = 64;
@@ -87,7 +51,7 @@ static void turnByteColumn(const ZOV_BITMAP &in, ZOV_BITMAP &out, bool clockwise
     }
 }
 
-static void turnPixels(const ZOV_BITMAP &in, ZOV_BITMAP &out, bool clockwise, Progress &progress)
+static void turnPixels(const ZOV_BITMAP &in, ZOV_BITMAP &out, bool clockwise, ZovProgress &progress)
 {
     if (isBinary(in)) {
         return zovParallelRows(int(rowBytes(in)), in.height, [&](int begin, int end) {
@@ -96,7 +60,7 @@ static void turnPixels(const ZOV_BITMAP &in, ZOV_BITMAP &out, bool clockwise, Pr
         });
     }
     zovParallelRows((out.height - 1) / tileSize + 1, int64_t(tileSize) * out.width, [&](int begin, int end) {
-        for (int stripe = begin; stripe < end && !progress.stopped(); ++stripe) {
+        for (int stripe = begin; stripe < end && !progress.status(); ++stripe) {
             const int top = stripe * tileSize, rows = std::min(tileSize, out.height - top);
             withPixelSize(in, [&](auto size) { turnStripe<size>(in, out, clockwise, top, top + rows); });
             progress.advance(rows);
@@ -110,9 +74,10 @@ static int quarterTurn(ZOV_BITMAP *source, ZOV_BITMAP *target, bool clockwise, Z
         if (int status = allocateLike(result, *source, source->height, source->width))
             return status;
         std::swap(result.xDpi, result.yDpi);
-        Progress progress(callback, userData, source->width);
+        ZovProgress progress(callback, userData);
+        progress.start(source->width);
         turnPixels(*source, result, clockwise != turnsBackwards(*source), progress);
-        return progress.stopped() ? int(ZOV_ABORTED) : 0;
+        return progress.status();
     });
 }
 

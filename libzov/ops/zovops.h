@@ -75,7 +75,7 @@ int zovPasteBeside(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *pas
 // ---- Turns and mirrors ----
 
 // Quarter and half turns are exact; other angles go to zovRotateAngleGeneric. Quarter turns report to
-// `progress`, one call at a time from any thread, and end as aborted when it answers non-zero.
+// `progress`, on the calling thread, and end as aborted when it answers non-zero.
 int zovRotate(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees, const uint8_t *background = nullptr,
     ZOV_PROGRESS progress = nullptr, void *userData = nullptr);
 // The exact turn for an angle next to one, else zovRotateAngleGeneric.
