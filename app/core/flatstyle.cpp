@@ -53,7 +53,7 @@ static void drawBox(QPainter *painter, const QRectF &rect, const QColor &fill, c
     painter->restore();
 }
 
-static void drawStroke(QPainter *painter, const QPolygonF &points, const QColor &color, qreal width)
+static void drawStroke(QPainter *painter, const QVector<QPointF> &points, const QColor &color, qreal width)
 {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
@@ -128,9 +128,9 @@ static void drawIndicator(const QStyleOption *option, QPainter *painter, bool ro
     if (round)
         drawBox(painter, QRectF(at(0.3, 0.3), at(0.7, 0.7)), Qt::white, Qt::transparent, side * 0.2);
     else if (has(option, QStyle::State_NoChange))
-        drawStroke(painter, QPolygonF({ at(0.28, 0.5), at(0.72, 0.5) }), Qt::white, 1.8);
+        drawStroke(painter, { at(0.28, 0.5), at(0.72, 0.5) }, Qt::white, 1.8);
     else
-        drawStroke(painter, QPolygonF({ at(0.25, 0.52), at(0.43, 0.7), at(0.75, 0.32) }), Qt::white, 1.8);
+        drawStroke(painter, { at(0.25, 0.52), at(0.43, 0.7), at(0.75, 0.32) }, Qt::white, 1.8);
 }
 
 static void drawSeparator(const QStyleOption *option, QPainter *painter, Qt::Orientation orientation)
@@ -176,7 +176,7 @@ static void drawTabClose(const QStyleOption *option, QPainter *painter)
     if (hovered)
         drawBox(painter, QRectF(middle - QPointF(8, 8), QSizeF(16, 16)), veil(option, 36));
     for (qreal rise : { -3.2, 3.2 })
-        drawStroke(painter, QPolygonF({ middle - QPointF(3.2, rise), middle + QPointF(3.2, rise) }),
+        drawStroke(painter, { middle - QPointF(3.2, rise), middle + QPointF(3.2, rise) },
             veil(option, hovered ? 220 : 140), 1.3);
 }
 

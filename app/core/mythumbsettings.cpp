@@ -168,7 +168,7 @@ void MyThumbSettings::updateLabelActions(MainMenu *menu) const
 {
     for (const char *pattern : { "cmd_label%1", "##label%1##" }) {
         for (int label = 1; label <= 9; ++label) {
-            if (QAction *action = menu->action(QString(pattern).arg(label)))
+            if (QAction *action = menu->action(QString(pattern).arg(label).toLatin1()))
                 action->setText(labelName(label));
         }
     }
