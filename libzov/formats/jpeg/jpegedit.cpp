@@ -1,0 +1,208 @@
+// Changing the comment and the metadata of a JPEG file without touching its picture.
+#include "libzov/core/bytereader.h"
+#include "libzov/formats/jpeg/jpegcodec.h"
+#include "libzov/formats/jpeg/jpegsections.h"
+#include "libzov/metadata/exifblock.h"
+#include "libzov/metadata/photoshopresources.h"
+
+#include <algorithm>
+
+using Sections = std::vector<ZOV_JPEG_SECTION>;
+using SectionTest = bool (*)(const ZOV_JPEG_SECTION &);
+
+static const int noOrientation = -1;
+
+static bool isComment(const ZOV_JPEG_SECTION &section)
+{
+    return section.marker == JpegComment;
+}
+
+static bool isXmp(const ZOV_JPEG_SECTION &section)
+{
+    return section.is(JpegApp1, { jpegXmpHeader, sizeof jpegXmpHeader });
+}
+
+static bool isResourceBlock(const ZOV_JPEG_SECTION &section)
+{
+    return section.is(JpegApp13, photoshopSignature);
+}
+
+static bool isOtherApp2(const ZOV_JPEG_SECTION &section)
+{
+    return section.marker == JpegApp2 && !section.isPictureIndex() && !section.is(JpegApp2, jpegIccHeader);
+}
+
+static ZOV_JPEG_SECTION makeSection(int marker, const void *data, size_t size)
+{
+    return { marker, { static_cast<const uint8_t *>(data), static_cast<const uint8_t *>(data) + size } };
+}
+
+// A new section goes behind the two that may be JFIF and EXIF.
+static Sections::iterator setSection(Sections &sections, SectionTest isOld, ZOV_JPEG_SECTION section)
+{
+    const auto old = std::find_if(sections.begin(), sections.end(), isOld);
+    if (old == sections.end())
+        return sections.insert(sections.begin() + std::min<size_t>(2, sections.size()), std::move(section));
+    *old = std::move(section);
+    return old;
+}
+
+static void removeFirst(Sections &sections, SectionTest test)
+{
+    const auto found = std::find_if(sections.begin(), sections.end(), test);
+    if (found != sections.end())
+        sections.erase(found);
+}
+
+// JFIF means grey or YCbCr, and would change the colours of any other file.
+static bool lacksJfifHeader(const Sections &sections)
+{
+    if (sections.empty() || sections[0].marker == JpegApp0 || sections[0].marker == JpegApp1)
+        return false;
+    bool fits = false;
+    for (const ZOV_JPEG_SECTION &section : sections) {
+        if (section.marker == JpegApp14 || section.is(JpegApp0, "JFIF"))
+            return false;
+        const std::vector<uint8_t> &frame = section.payload;
+        if ((section.marker & 0xF4) == JpegSof0 && frame.size() >= 9)
+            fits = frame[5] == 1 || (frame.size() == 15 && frame[6] == 1 && frame[9] == 2 && frame[12] == 3);
+    }
+    return fits;
+}
+
+template <class Edit>
+static int editFile(const char *path, Edit edit)
+try {
+    ZOV_JPEG_SECTIONS list;
+    if (int status = zovJpegOpenSections(path, &list))
+        return status;
+    if (int status = edit(list))
+        return status;
+    if (lacksJfifHeader(list.entries))
+        list.entries.insert(list.entries.begin(), { JpegApp0, { 'J', 'F', 'I', 'F', 0, 1, 1, 1, 1, 44, 1, 44, 0, 0 } });
+    return zovJpegWriteSections(&list, path);
+} catch (const std::bad_alloc &) {
+    return ZOV_NO_MEMORY;
+}
+
+int zovJpegSetComment(const char *path, const char *text)
+{
+    return editFile(path, [text](ZOV_JPEG_SECTIONS &list) {
+        if (text)
+            setSection(list.entries, isComment, makeSection(JpegComment, text, strlen(text) + 1));
+        else
+            removeFirst(list.entries, isComment);
+        return 0;
+    });
+}
+
+static bool addUprightExif(Sections &sections)
+{
+    ZOV_TAG upright = { TiffTag::Orientation, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, 1, 2, nullptr };
+    const ZOV_TAG_LIST tags = { &upright, 1, 0 };
+    ZOV_METADATA_BLOCK *block = zovBuildExifBlock(&tags);
+    if (!block)
+        return false;
+    sections.insert(sections.begin(), makeSection(JpegApp1, block->data, block->size));
+    zovFreeMetadataBlocks(&block);
+    return true;
+}
+
+static int turnOrientation(ZOV_METADATA_BLOCK *exif, int angle)
+{
+    static const int quarterTurnRight[] = { 6, 6, 7, 8, 5, 2, 3, 4, 1 };
+    int orientation;
+    if (!zovExifGetOrientation(exif, &orientation))
+        return noOrientation;
+    for (int turned = 0; turned < (angle + 360) % 360 && orientation <= 8; turned += 90)
+        orientation = quarterTurnRight[orientation];
+    return zovExifSetOrientation(exif, orientation) ? 0 : noOrientation;
+}
+
+int zovJpegSetExifDates(const char *path, const tm *taken, const tm *digitized, const tm *modified, int angle)
+{
+    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
+        if (!list.findExif() && !addUprightExif(list.entries))
+            return noOrientation;
+        ZOV_METADATA_BLOCK exif = exifListOver(list.findExif()->payload);
+        zovExifSetDates(&exif, taken, digitized, modified);
+        if (angle == 90 || angle == 180 || angle == -90)
+            return turnOrientation(&exif, angle);
+        // A block without the tag is upright already.
+        const bool stored = angle < 1 || angle > 8 || zovExifSetOrientation(&exif, angle) || angle == 1;
+        return stored ? 0 : noOrientation;
+    });
+}
+
+int zovJpegRotateExifThumbnail(const char *path, int angle)
+{
+    const bool isQuarter = angle == 90 || angle == 180 || angle == 270 || angle == -90;
+    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
+        ZOV_JPEG_SECTION *exif = list.findExif();
+        if (exif && isQuarter)
+            zovJpegTransformThumbnail(exif->payload, (angle + 360) % 360 / 90);
+        return 0;
+    });
+}
+
+int zovJpegSetExif(const char *path, const void *thumbnail, int length)
+{
+    if (!thumbnail || length <= 0 || length > 0xFFFF)
+        return ZOV_BAD_ARGUMENT;
+    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
+        if (ZOV_JPEG_SECTION *exif = list.findExif())
+            exifReplaceThumbnail(exif->payload, thumbnail, length);
+        return 0;
+    });
+}
+
+// The reader joins all resource segments into one block, so the block replaces them all. A file
+// that needed several gets several again.
+static void setResources(Sections &sections, const void *block, size_t size)
+{
+    const bool wasSplit = std::count_if(sections.begin(), sections.end(), isResourceBlock) > 1;
+    const size_t room = wasSplit ? largestSegmentPayload - photoshopSignatureSize : size;
+    ByteReader in(block, size);
+    in.match({ photoshopSignature, photoshopSignatureSize });
+    const auto nextPart = [&] {
+        ZOV_JPEG_SECTION part = makeSection(JpegApp13, photoshopSignature, photoshopSignatureSize);
+        const size_t count = std::min(room, in.left());
+        const uint8_t *start = in.take(count);
+        part.payload.insert(part.payload.end(), start, start + count);
+        return part;
+    };
+    const auto first = setSection(sections, isResourceBlock, nextPart());
+    size_t place = first - sections.begin() + 1;
+    sections.erase(std::remove_if(sections.begin() + place, sections.end(), isResourceBlock), sections.end());
+    while (!in.atEnd())
+        sections.insert(sections.begin() + place++, nextPart());
+}
+
+int zovJpegWriteMetadata(
+    const char *path, const void *irb, int irbSize, const void *xmp, int xmpLength, const void *app2, int app2Length)
+{
+    if ((irb && irbSize < 0) || (xmp && xmpLength < 0) || (app2 && app2Length < 0))
+        return ZOV_BAD_ARGUMENT;
+    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
+        Sections &sections = list.entries;
+        if (irb)
+            setResources(sections, irb, irbSize);
+        else if (!xmp)
+            sections.erase(std::remove_if(sections.begin(), sections.end(), isResourceBlock), sections.end());
+        else if (!app2 && app2Length != -1)
+            removeFirst(sections, isOtherApp2);
+        if (app2) {
+            ZOV_JPEG_SECTION section = makeSection(JpegApp2, app2, app2Length);
+            if (section.is(JpegApp2, jpegIccHeader)) {
+                const auto isProfile = [](const ZOV_JPEG_SECTION &old) { return old.is(JpegApp2, jpegIccHeader); };
+                sections.erase(std::remove_if(sections.begin(), sections.end(), isProfile), sections.end());
+                setSection(sections, isProfile, std::move(section));
+            } else {
+                setSection(sections, isOtherApp2, std::move(section));
+            }
+        }
+        if (xmp)
+            setSection(sections, isXmp, makeSection(JpegApp1, xmp, xmpLength));
+        return 0;
+    });
+}

@@ -1,0 +1,138 @@
+#include "libzov/formats/jpeg/jpegsections.h"
+
+#include "libzov/core/bytereader.h"
+#include "libzov/core/filereplacement.h"
+#include "libzov/metadata/exifblock.h"
+#include "platform/trace.h"
+
+#include <algorithm>
+
+bool ZOV_JPEG_SECTION::is(int code, std::string_view signature) const
+{
+    return marker == code && ByteReader(payload.data(), payload.size()).match(signature);
+}
+
+ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findExif()
+{
+    const auto found = std::find_if(entries.begin(), entries.end(), [](auto &entry) { return entry.isExif(); });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+static int readError(const char *message)
+{
+    platform::trace("%s\n", message);
+    return ZOV_READ_ERROR;
+}
+
+static int nextMarker(ByteReader &in)
+{
+    int marker = 0;
+    while (in.ok() && marker == 0) {
+        if (in.u8() != 0xFF) {
+            platform::trace("Warning: garbage data found in JPEG file\n");
+            while (in.ok() && in.u8() != 0xFF) {}
+        }
+        do
+            marker = in.u8();
+        while (marker == 0xFF);
+    }
+    return marker;
+}
+
+int zovJpegReadSections(JpegBytes bytes, ZOV_JPEG_SECTIONS *list)
+{
+    list->original = bytes;
+    ByteReader in(bytes.data, bytes.size);
+    if (in.be16() != (0xFF00 | JpegSoi))
+        return readError("Not a JPEG file");
+    for (;;) {
+        const int marker = nextMarker(in);
+        if (marker == JpegSos) {
+            list->rest = { { in.current() - 2, in.left() + 2 } };
+            return 0;
+        }
+        const size_t position = in.offset() - 2, length = in.be16();
+        if (in.ok() && marker != JpegEoi && length < 2)
+            return readError("Erroneous JPEG marker length");
+        const uint8_t *payload = in.take(length - 2);
+        if (!in.ok() || marker == JpegEoi)
+            return readError("Premature EOF in JPEG file");
+        list->entries.push_back({ marker, { payload, payload + length - 2 } });
+        if (list->entries.back().isPictureIndex())
+            list->indexPosition = position;
+    }
+}
+
+int zovJpegOpenSections(const char *path, ZOV_JPEG_SECTIONS *list)
+{
+    const ZovStreamPtr in = zovOpenFileForReading(path);
+    if (!in)
+        return ZOV_CANNOT_OPEN;
+    if (int status = zovReadRest(in.get(), &list->file))
+        return status;
+    return zovJpegReadSections({ list->file.data(), list->file.size() }, list);
+}
+
+// The index gives the size of the first picture, and the places of the others counted from itself.
+static void correctPictureIndex(ZOV_JPEG_SECTION &index, int64_t growth, int64_t growthBehind)
+{
+    const int entriesTag = 0xB002;
+    const size_t signatureSize = 4, entrySize = 16, sizeField = 4, offsetField = 8;
+    uint8_t *header = index.payload.data() + signatureSize;
+    TiffStructure tiff;
+    TiffDirectory directory;
+    if (!tiff.open(header, index.payload.size() - signatureSize) || !tiff.readDirectory(tiff.firstOffset(), &directory))
+        return;
+    const TiffEntry *table = directory.find(entriesTag);
+    for (size_t at = 0; table && at + entrySize <= table->size; at += entrySize) {
+        const uint64_t field = table->offset + at + (at ? offsetField : sizeField);
+        if (const uint64_t value = tiff.number(field, 4))
+            tiffStore(header + field, 4, tiff.isBigEndian(), value + (at ? growthBehind : growth));
+    }
+}
+
+static void correctPictureIndex(ZOV_JPEG_SECTIONS *list)
+{
+    ZOV_JPEG_SECTION *index = nullptr;
+    int64_t size = 2, indexPosition = 0;
+    for (ZOV_JPEG_SECTION &entry : list->entries) {
+        if (entry.isPictureIndex()) {
+            index = &entry;
+            indexPosition = size;
+        }
+        size += 4 + entry.payload.size();
+    }
+    for (const JpegBytes &part : list->rest)
+        size += part.size;
+    const int64_t growth = size - int64_t(list->original.size);
+    if (index)
+        correctPictureIndex(*index, growth, growth - (indexPosition - int64_t(list->indexPosition)));
+}
+
+std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list)
+{
+    std::vector<uint8_t> bytes = { 0xFF, JpegSoi };
+    for (const ZOV_JPEG_SECTION &entry : list.entries) {
+        tiffAppend(bytes, 2, true, 0xFF00 | entry.marker);
+        tiffAppend(bytes, 2, true, entry.payload.size() + 2);
+        bytes.insert(bytes.end(), entry.payload.begin(), entry.payload.end());
+    }
+    return bytes;
+}
+
+int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path)
+{
+    for (const ZOV_JPEG_SECTION &entry : list->entries) {
+        if (entry.payload.size() > largestSegmentPayload)
+            return ZOV_BAD_ARGUMENT;
+    }
+    correctPictureIndex(list);
+    const std::vector<uint8_t> head = zovJpegJoinSections(*list);
+    ZovFileReplacement out(path);
+    if (int status = out.open())
+        return status;
+    fwrite(head.data(), 1, head.size(), out.file());
+    for (const JpegBytes &part : list->rest)
+        fwrite(part.data, 1, part.size, out.file());
+    return out.commit();
+}

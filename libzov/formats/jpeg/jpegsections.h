@@ -1,0 +1,62 @@
+// A JPEG file taken apart for editing: the segments before its first scan, and all bytes from
+// there on, which an edit of the segments leaves as they are.
+#pragma once
+
+#include "libzov/core/stream.h"
+
+#include <string_view>
+#include <vector>
+
+enum JpegMarker : int {
+    JpegSof0 = 0xC0,
+    JpegSof1 = 0xC1,
+    JpegDht = 0xC4,
+    JpegRst0 = 0xD0,
+    JpegSoi = 0xD8,
+    JpegEoi = 0xD9,
+    JpegSos = 0xDA,
+    JpegDqt = 0xDB,
+    JpegApp0 = 0xE0,
+    JpegApp1 = 0xE1,
+    JpegApp2 = 0xE2,
+    JpegApp13 = 0xED,
+    JpegApp14 = 0xEE,
+    JpegApp15 = 0xEF,
+    JpegComment = 0xFE
+};
+
+struct ZOV_JPEG_SECTION {
+    int marker;
+    std::vector<uint8_t> payload; // without the length
+
+    bool is(int code, std::string_view signature = {}) const;
+    bool isExif() const { return is(JpegApp1, { "Exif", 5 }) && payload.size() > 5; }
+    bool isPictureIndex() const { return is(JpegApp2, { "MPF", 4 }); }
+    bool isMetadata() const { return marker == JpegComment || (marker >= JpegApp0 && marker <= JpegApp15); }
+};
+
+struct JpegBytes {
+    const uint8_t *data;
+    size_t size;
+};
+
+struct ZOV_JPEG_SECTIONS {
+    ZovBuffer file; // empty when the bytes are the caller's
+    JpegBytes original = {};
+    std::vector<ZOV_JPEG_SECTION> entries;
+    std::vector<JpegBytes> rest; // what is written behind the entries
+    size_t indexPosition = 0;    // where the multi-picture index stood
+
+    ZOV_JPEG_SECTION *findExif();
+};
+
+// These answer a status.
+int zovJpegOpenSections(const char *path, ZOV_JPEG_SECTIONS *list);
+int zovJpegReadSections(JpegBytes bytes, ZOV_JPEG_SECTIONS *list);
+// Corrects the multi-picture index and puts the file in place of `path`.
+int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path);
+// The start-of-image marker and the entries.
+std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);
+
+// Applies a transform code to the thumbnail in an EXIF segment.
+void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code);
