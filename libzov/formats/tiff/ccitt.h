@@ -1,0 +1,76 @@
+// The fax codes of ITU-T T.4 and T.6, for TIFF, PostScript, PDF and fax files.
+#pragma once
+
+#include "libzov/core/reader.h"
+#include "libzov/formats/tiff/tiffcontext.h"
+
+// The decoders need bytesPerRow, rowWidth, compression, fillOrder and t4Options. Rows come with 1
+// for white; a damaged row is completed in white.
+int zovFaxInitState(ZOV_TIFF_CONTEXT *state);
+// Before each page, strip or tile.
+void zovFaxResetState(ZOV_TIFF_CONTEXT *state);
+void zovFaxFreeState(ZOV_TIFF_CONTEXT *state);
+
+// Each decodes `budget` bytes of rows. With `deliver`, every row is decoded into `row` and put as
+// the load's next line, or, with a tile width, as a line of that tile; without it the rows follow
+// each other in `row`. The answer is ZOV_READ_ERROR when the input ends first, except from a
+// delivering zovFaxDecodeG3. A byte count above 0 limits its input.
+int zovFaxDecodeRleEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx,
+    int tileX, int firstRow, int tileWidth);
+int zovFaxDecodeG3Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
+    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth);
+int zovFaxDecodeG3TwoDEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
+    ZOV_LOAD_CONTEXT *ctx, int tileX, int firstRow, int tileWidth);
+int zovFaxDecodeG4Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
+    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth);
+
+inline int zovFaxDecodeRle(
+    ZOV_STREAM *stream, uint8_t *row, int64_t budget, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx)
+{
+    return zovFaxDecodeRleEx(stream, row, budget, state, ctx, 0, 0, 0);
+}
+
+inline int zovFaxDecodeG3(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
+    ZOV_LOAD_CONTEXT *ctx, int deliver)
+{
+    return zovFaxDecodeG3Ex(stream, row, budget, byteCount, state, ctx, deliver, 0, 0, 0);
+}
+
+inline int zovFaxDecodeG3TwoD(
+    ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx)
+{
+    return zovFaxDecodeG3TwoDEx(stream, row, budget, byteCount, state, ctx, 0, 0, 0);
+}
+
+inline int zovFaxDecodeG4(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
+    ZOV_LOAD_CONTEXT *ctx, int deliver)
+{
+    return zovFaxDecodeG4Ex(stream, row, budget, byteCount, state, ctx, deliver, 0, 0, 0);
+}
+
+// A whole strip in memory, coded as the state's compression says. Answers the rows that it held.
+int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state);
+
+// The caller clears it and sets the first four fields. Rows go in with 1 for black.
+struct ZOV_FAX_ENCODER {
+    int32_t bytesPerRow;
+    uint32_t pixelsPerRow;
+    uint32_t group3Options; // bit 0 = two-dimensional
+    uint16_t compression;   // 3 or 4
+
+    ZOV_STREAM *stream;
+    bool withoutRtc; // set by zovFaxEncoderBegin
+    uint32_t pendingBits;
+    int32_t pendingCount;
+    int32_t rowsCoded; // since the last reset
+    uint8_t *referenceRow;
+};
+
+int zovFaxEncoderBegin(ZOV_STREAM *stream, ZOV_FAX_ENCODER *encoder);
+// Before each strip.
+void zovFaxEncoderResetLine(ZOV_FAX_ENCODER *encoder);
+int zovFaxEncodeLines(const uint8_t *rows, int64_t byteCount, ZOV_FAX_ENCODER *encoder);
+// After each strip.
+void zovFaxEncoderFlush(ZOV_FAX_ENCODER *encoder);
+// Ends the page and frees what the encoder holds.
+void zovFaxWriteRtc(ZOV_FAX_ENCODER *encoder);

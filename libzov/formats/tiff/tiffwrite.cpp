@@ -1,0 +1,296 @@
+// A page is its directory with the values, then its strips. Files are little-endian.
+#include "libzov/formats/tiff/tiffwrite.h"
+
+#include "libzov/core/zovcodec.h"
+#include "libzov/formats/tiff/tiffcontext.h"
+#include "libzov/formats/tiff/tiffstrips.h"
+#include "libzov/metadata/photoshopresources.h"
+#include "libzov/metadata/tiffstructure.h"
+
+#include <algorithm>
+
+namespace {
+
+// ZOV_SAVE_PARAMS::compression. The fifth means Group 3 for black and white.
+enum Option { NoCompression, PackBits, Lzw, LzwPrediction, Deflate, JpegOrGroup3, Group3TwoD, Group4 };
+
+const char software[32] = "VELLUMKIT (c) Vistoria (libzov)";
+
+struct ZOV_TIFF_WRITER {
+    ZovStreamPtr stream;
+    int64_t linkPosition = 4; // where the offset of the next page belongs
+};
+
+// Of two entries with one tag, the first counts.
+class Directory {
+public:
+    Directory() = default;
+    Directory(const Directory &) = delete;
+    ~Directory() { zovExifFreeTagList(list); }
+
+    void addBytes(int tag, int type, const void *data, size_t size, int ifd = ZOV_IFD_MAIN)
+    {
+        if (size && !(list && tagListAdd(list, ifd, tag, type, uint32_t(size / tiffTypeSize(type)), data)))
+            throw std::bad_alloc();
+    }
+
+    void addNumbers(int tag, int type, const std::vector<uint32_t> &numbers)
+    {
+        std::vector<uint8_t> bytes;
+        for (uint32_t number : numbers)
+            tiffAppend(bytes, type == ZOV_TAG_SHORT ? 2 : 4, false, number);
+        addBytes(tag, type, bytes.data(), bytes.size());
+    }
+
+    void addShort(int tag, uint32_t value) { addNumbers(tag, ZOV_TAG_SHORT, { value }); }
+    void addLong(int tag, uint32_t value) { addNumbers(tag, ZOV_TAG_LONG, { value }); }
+
+    // Writes it at the stream's position and tells where its link to the next page stands.
+    int write(ZOV_STREAM *stream, int64_t *linkPosition) const
+    {
+        const int64_t offset = zovTell(stream);
+        int length;
+        uint8_t *bytes = zovWriteExifIfd(list, ZOV_IFD_MAIN, uint32_t(offset - 8), &length);
+        if (!bytes)
+            return ZOV_NO_MEMORY;
+        *linkPosition = offset + 2 + 12 * tiffLoad(bytes, 2, false);
+        const bool written = offset + length <= UINT32_MAX && zovWrite(bytes, length, stream);
+        free(bytes);
+        return written ? 0 : ZOV_WRITE_ERROR;
+    }
+
+private:
+    ZOV_TAG_LIST *list = static_cast<ZOV_TAG_LIST *>(calloc(1, sizeof(ZOV_TAG_LIST)));
+};
+
+} // namespace
+
+static int chooseDepth(const ZOV_SAVE_CONTEXT *ctx)
+{
+    if (ctx->sourceType == ZOV_TRUE_COLOR)
+        return ctx->isCmyk ? 32 : ctx->bitsPerPixel;
+    if (ctx->sourceType == ZOV_BINARY)
+        return 1;
+    return ctx->colorsUsed < 1 || ctx->colorsUsed > 16 ? 8 : ctx->colorsUsed > 4 ? 4 : 2;
+}
+
+static int chooseCompression(const ZOV_SAVE_CONTEXT *ctx, int bits)
+{
+    switch (ctx->params.compression) {
+    case PackBits:
+        return TiffCompression::PackBits;
+    case Lzw:
+    case LzwPrediction:
+        return TiffCompression::Lzw;
+    case Deflate:
+        return TiffCompression::Deflate;
+    case JpegOrGroup3:
+        if (bits == 24 || (bits == 8 && ctx->sourceType == ZOV_GREY))
+            return TiffCompression::Jpeg;
+        [[fallthrough]];
+    case Group3TwoD:
+        return bits == 1 ? TiffCompression::Group3 : TiffCompression::None;
+    case Group4:
+        return bits == 1 ? TiffCompression::Group4 : TiffCompression::None;
+    }
+    return TiffCompression::None;
+}
+
+static const char *describe(const TiffPage &page)
+{
+    switch (page.compression) {
+    case TiffCompression::PackBits:
+        return "TIFF PackBits";
+    case TiffCompression::Lzw:
+        return page.predictor ? "TIFF LZW+Prediction" : "TIFF LZW";
+    case TiffCompression::Group3:
+        return page.twoDimensional ? "TIFF CCITT G3-2D" : "TIFF CCITT G3";
+    case TiffCompression::Group4:
+        return "TIFF CCITT G4";
+    case TiffCompression::Jpeg:
+        return "TIFF JPEG";
+    case TiffCompression::Deflate:
+        return "TIFF DEFLATE";
+    }
+    return "TIFF";
+}
+
+static int zovTiffSetupPage(ZOV_SAVE_CONTEXT *ctx, TiffPage *page)
+{
+    const int bits = page->bitsPerPixel = chooseDepth(ctx);
+    page->compression = chooseCompression(ctx, bits);
+    // Readers know no differences of less than a byte.
+    page->predictor = ctx->params.compression == LzwPrediction && bits >= 8;
+    page->twoDimensional = ctx->params.compression == Group3TwoD && bits == 1;
+    page->bytesPerRow = int((int64_t(ctx->width) * bits + 7) / 8);
+    int rows = page->compression == TiffCompression::Jpeg ? 16 : 65536 / ctx->width / bits;
+    if (ctx->params.tiffOneStrip)
+        rows = ctx->height;
+    page->rowsPerStrip = page->compression == TiffCompression::PackBits ? 1 : std::max(rows, 1);
+    page->stripOffsets.resize((ctx->height + page->rowsPerStrip - 1) / page->rowsPerStrip);
+    page->stripSizes = page->stripOffsets;
+
+    ZOV_SAVE_HEADER header;
+    zovInitSaveHeader(&header);
+    header.flags = ctx->isCmyk ? ZOV_LINE_CMYK : 0;
+    header.bitCount = int16_t(bits);
+    header.bytesPerPlane = page->bytesPerRow;
+    if (ctx->sourceType == ZOV_COLORS) {
+        header.paletteFlags = ZOV_PALETTE_PLANAR;
+        header.paletteBits = 16;
+    }
+    strcpy(header.description, describe(*page));
+    if (int status = zovSaveBegin(ctx, &header))
+        return status;
+    page->palette = header.palette;
+    return page->compression == TiffCompression::Jpeg ? zovTiffMakeJpegTables(ctx, page) : 0;
+}
+
+static int choosePhotometric(const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page)
+{
+    using namespace TiffPhotometric;
+    if (ctx->sourceType == ZOV_TRUE_COLOR)
+        return ctx->isCmyk ? Separated : page.compression == TiffCompression::Jpeg ? YCbCr : Rgb;
+    if (page.compression == TiffCompression::Group3 || page.compression == TiffCompression::Group4)
+        return WhiteIsZero;
+    return ctx->sourceType == ZOV_COLORS ? Palette : BlackIsZero;
+}
+
+static void addLayout(Directory &directory, const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page)
+{
+    const uint32_t samples = std::max(page.bitsPerPixel / 8, 1), inch = 2, straightAlpha = 2;
+    directory.addLong(TiffTag::ImageWidth, ctx->width);
+    directory.addLong(TiffTag::ImageLength, ctx->height);
+    directory.addNumbers(
+        TiffTag::BitsPerSample, ZOV_TAG_SHORT, std::vector<uint32_t>(samples, page.bitsPerPixel / samples));
+    directory.addShort(TiffTag::Compression, page.compression);
+    directory.addShort(TiffTag::Photometric, choosePhotometric(ctx, page));
+    directory.addNumbers(TiffTag::StripOffsets, ZOV_TAG_LONG, page.stripOffsets);
+    directory.addShort(TiffTag::SamplesPerPixel, samples);
+    directory.addLong(TiffTag::RowsPerStrip, page.rowsPerStrip);
+    directory.addNumbers(TiffTag::StripByteCounts, ZOV_TAG_LONG, page.stripSizes);
+    directory.addNumbers(TiffTag::XResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->xDpi > 0 ? ctx->xDpi : 72), 1 });
+    directory.addNumbers(TiffTag::YResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->yDpi > 0 ? ctx->yDpi : 72), 1 });
+    directory.addShort(TiffTag::ResolutionUnit, inch);
+    directory.addShort(TiffTag::PlanarConfig, 1);
+    if (page.twoDimensional)
+        directory.addLong(TiffTag::T4Options, 1);
+    if (page.compression == TiffCompression::Lzw)
+        directory.addShort(TiffTag::Predictor, page.predictor ? 2 : 1);
+    if (ctx->sourceType == ZOV_COLORS)
+        directory.addBytes(TiffTag::ColorMap, ZOV_TAG_SHORT, page.palette, size_t(6) << page.bitsPerPixel);
+    if (samples == 4 && !ctx->isCmyk)
+        directory.addShort(TiffTag::ExtraSamples, straightAlpha);
+    directory.addBytes(TiffTag::JpegTables, ZOV_TAG_UNDEFINED, page.jpegTables.data(), page.jpegTables.size());
+}
+
+static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks)
+{
+    const std::unique_ptr<ZOV_TAG_LIST, void (*)(ZOV_TAG_LIST *)> exif(
+        zovExifGetTagList(blocks, true), zovExifFreeTagList);
+    for (int i = 0; exif && i < exif->count; i++) {
+        const ZOV_TAG &item = exif->items[i];
+        const bool isIdleOrientation = item.tag == TiffTag::Orientation && (item.value < 2 || item.value > 8);
+        const bool foreign = tiffIsStorageTag(item.tag) || item.tag == TiffTag::PrintImageMatching || isIdleOrientation;
+        if (item.ifd == ZOV_IFD_THUMBNAIL || (item.ifd == ZOV_IFD_MAIN && foreign) || item.type >= ZOV_TAG_IFD)
+            continue;
+        const std::vector<uint8_t> value = tagListBytes(*exif, item);
+        directory.addBytes(item.tag, item.type, value.data(), value.size(), item.ifd);
+    }
+}
+
+static void addMetadata(Directory &directory, const ZOV_SAVE_CONTEXT *ctx)
+{
+    const auto addBlock = [&](int blockType, int tag, int type) {
+        const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(ctx->metadata, blockType);
+        if (block && block->data && block->size > 0)
+            directory.addBytes(tag, type, block->data, block->size);
+    };
+    directory.addBytes(TiffTag::Software, ZOV_TAG_ASCII, software, sizeof software);
+    if (ctx->comment)
+        directory.addBytes(TiffTag::ImageDescription, ZOV_TAG_ASCII, ctx->comment, strlen(ctx->comment) + 1);
+    size_t size;
+    if (const uint8_t *records = ctx->params.keepIptc ? zovFindIptcRecords(ctx->metadata, &size) : nullptr)
+        directory.addBytes(TiffTag::Iptc, ZOV_TAG_BYTE, records, size);
+    if (ctx->params.keepXmp)
+        addBlock(ZOV_BLOCK_XMP, TiffTag::Xmp, ZOV_TAG_BYTE);
+    if (ctx->params.flags & ZOV_SAVE_KEEP_ICC)
+        addBlock(ZOV_BLOCK_ICC, TiffTag::IccProfile, ZOV_TAG_UNDEFINED);
+    if (ctx->params.keepExif)
+        addExif(directory, ctx->metadata);
+}
+
+static int zovTiffWriteIfd(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page, int64_t *linkPosition)
+{
+    Directory directory;
+    addLayout(directory, ctx, page);
+    addMetadata(directory, ctx);
+    return directory.write(stream, linkPosition);
+}
+
+// The directory is written twice: first to take its room, then with the places of the strips. Only
+// then does the page before point to it.
+static int zovTiffWritePage(ZOV_TIFF_WRITER *writer, ZOV_SAVE_CONTEXT *ctx, TiffPage *page)
+{
+    ZOV_STREAM *stream = writer->stream.get();
+    if (zovTell(stream) % 2)
+        zovWrite("", 1, stream);
+    const int64_t start = zovTell(stream);
+    int64_t linkPosition;
+    if (int status = zovTiffWriteIfd(stream, ctx, *page, &linkPosition))
+        return status;
+    if (int status = zovTiffWriteStrips(stream, ctx, page))
+        return status;
+    const int64_t end = zovTell(stream);
+    if (!zovSeek(stream, start))
+        return ZOV_WRITE_ERROR;
+    if (int status = zovTiffWriteIfd(stream, ctx, *page, &linkPosition))
+        return status;
+    if (!zovSeek(stream, writer->linkPosition))
+        return ZOV_WRITE_ERROR;
+    zovWriteLongLE(uint32_t(start), stream);
+    writer->linkPosition = linkPosition;
+    return zovSeek(stream, end) ? 0 : ZOV_WRITE_ERROR;
+}
+
+static int openWriter(ZOV_TIFF_WRITER *writer, ZOV_SOURCE *source)
+{
+    writer->stream.reset(zovOpenStream(source, ZOV_STREAM_WRITE));
+    if (!writer->stream)
+        return ZOV_CANNOT_CREATE;
+    return zovWrite("II*\0\0\0\0\0", 8, writer->stream.get()) ? 0 : ZOV_WRITE_ERROR;
+}
+
+int zovTiffMultiPageBegin(void **handle, ZOV_SOURCE *source, int, const ZOV_SAVE_PARAMS *)
+{
+    auto writer = std::make_unique<ZOV_TIFF_WRITER>();
+    if (int status = openWriter(writer.get(), source))
+        return status;
+    *handle = writer.release();
+    return 0;
+}
+
+int zovTiffMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
+{
+    if ((ctx->params.compression == Lzw || ctx->params.compression == LzwPrediction) && !zovIsLzwEnabled())
+        return ZOV_TYPE_NOT_WRITABLE;
+    TiffPage page = {};
+    int status = zovTiffSetupPage(ctx, &page);
+    if (!status)
+        status = zovTiffWritePage(static_cast<ZOV_TIFF_WRITER *>(handle), ctx, &page);
+    zovSaveEnd(ctx);
+    return status;
+}
+
+int zovTiffMultiPageEnd(void *handle)
+{
+    const std::unique_ptr<ZOV_TIFF_WRITER> writer(static_cast<ZOV_TIFF_WRITER *>(handle));
+    return zovCloseStream(writer->stream.release());
+}
+
+int zovWriteTiff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    ZOV_TIFF_WRITER writer;
+    const int status = openWriter(&writer, source);
+    return status ? status : zovTiffMultiPageAdd(&writer, ctx);
+}
