@@ -1,5 +1,7 @@
 #include "libzov/core/formatrow.h"
 
+#include <initializer_list>
+
 static void list(ZOV_SAVE_TYPE *types, std::initializer_list<uint16_t> masks)
 {
     for (const uint16_t mask : masks)

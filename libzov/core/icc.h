@@ -1,0 +1,8 @@
+// Colour profiles from inside the core.
+#pragma once
+
+#include "libzov/core/zovtypes.h"
+
+// From CMYK to RGB in sRGB, through the embedded profile or else the file `assumed` (may be null).
+// Without a usable one the bitmap stays as it is and the status is not 0.
+int zovConvertCmykByProfile(ZOV_BITMAP *bitmap, const char *assumed, int blackPoint, int intent);
