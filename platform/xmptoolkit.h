@@ -3,7 +3,7 @@
 // A call that fails throws XmpError.
 #pragma once
 
-#include <QByteArray>
+#include <QByteArrayList>
 #include <QString>
 #include <QVector>
 

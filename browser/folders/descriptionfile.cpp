@@ -85,7 +85,7 @@ void DescriptionFile::parse(QByteArray bytes)
 
 void DescriptionFile::parseLine(const QString &line, bool multiLine)
 {
-    static const QRegularExpression form(QStringLiteral(R"(^(?|"([^"]+)".?|([^" \t][^ \t]*)[ \t]))"));
+    static const QRegularExpression form(QStringLiteral("^(?|\"([^\"]+)\".?|([^\" \t][^ \t]*)[ \t])"));
     const QRegularExpressionMatch match = form.match(line);
     if (!match.hasMatch())
         return;
