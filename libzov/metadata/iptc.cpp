@@ -272,6 +272,15 @@ int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc)
     return zovSetMetadataBlock(head, ZOV_BLOCK_PHOTOSHOP, bytes.data(), bytes.size());
 }
 
+void zovIptcRemove(ZOV_METADATA_BLOCK **head)
+{
+    const ZOV_METADATA_BLOCK *old = zovFindMetadataBlock(*head, ZOV_BLOCK_PHOTOSHOP);
+    if (!old)
+        return;
+    const std::vector<uint8_t> bytes = zovReplaceIptcRecords(old->data, old->size, nullptr, 0);
+    zovSetMetadataBlock(head, ZOV_BLOCK_PHOTOSHOP, bytes.data(), bytes.size());
+}
+
 const char *zovIptcGetDatasetName(int dataset)
 {
     static const struct {

@@ -174,6 +174,8 @@ void zovIptcMerge(ZOV_IPTC *target, const ZOV_IPTC *source);
 void zovIptcMergeSelected(ZOV_IPTC *newValues, const ZOV_IPTC *fileValues, int flags);
 // 0, or 1 for an empty record or no memory. The block's other resources are kept.
 int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc);
+// Takes the IPTC data out of a list. The block's other resources are kept.
+void zovIptcRemove(ZOV_METADATA_BLOCK **head);
 void zovIptcFree(ZOV_IPTC *iptc);
 const char *zovIptcGetDatasetName(int dataset);
 void zovStringListAppend(char ***items, int *count, const char *text);

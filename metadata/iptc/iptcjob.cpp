@@ -16,9 +16,9 @@ static void showError(QWidget *parent, const QString &text)
 }
 
 // Answers how many files failed.
-static int runUnderProgress(QWidget *parent, const QStringList &paths, const setIPTCStruct &job)
+static int runUnderProgress(QWidget *parent, std::list<ItemData> &items, const setIPTCStruct &job)
 {
-    QPointer<QProgressDialog> dialog = new QProgressDialog(QString(), "&Stop", 0, paths.size(), parent);
+    QPointer<QProgressDialog> dialog = new QProgressDialog(QString(), "&Stop", 0, int(items.size()), parent);
     dialog->setWindowModality(Qt::WindowModal);
     ProgressSignalObject1 progress;
     QObject::connect(&progress, &ProgressSignalObject1::progressTextChanged, dialog, &QProgressDialog::setLabelText);
@@ -26,7 +26,7 @@ static int runUnderProgress(QWidget *parent, const QStringList &paths, const set
 
     QFutureWatcher<int> watcher;
     QObject::connect(&watcher, &QFutureWatcherBase::finished, dialog, &QDialog::accept);
-    watcher.setFuture(QtConcurrent::run([&] { return job(paths, &progress); }));
+    watcher.setFuture(QtConcurrent::run([&] { return job(items, &progress); }));
     dialog->exec();
     progress.stop = true;
     const int failed = watcher.result();
@@ -34,33 +34,48 @@ static int runUnderProgress(QWidget *parent, const QStringList &paths, const set
     return failed;
 }
 
-int setIPTCStruct::operator()(const QStringList &paths, ProgressSignalObject1 *progress) const
+// Answers the rows, which may have moved meanwhile.
+static QVector<int> takeOverResults(ItemModel *model, const std::list<ItemData> &copies)
 {
-    int failed = 0;
-    for (int index = 0; index < paths.size() && !progress->stop; ++index) {
-        emit progress->progressTextChanged(QFileInfo(paths[index]).fileName());
-        if (!writeIptcToPath(paths[index], fields, options))
+    QVector<int> rows;
+    for (const ItemData &copy : copies) {
+        const int row = model->findRow(copy.filePath());
+        if (ItemData *item = model->itemAt(row)) {
+            item->takeChangesFrom(copy);
+            model->itemChangedAt(row);
+            rows.append(row);
+        }
+    }
+    return rows;
+}
+
+int setIPTCStruct::operator()(std::list<ItemData> &items, ProgressSignalObject1 *progress) const
+{
+    int failed = 0, index = 0;
+    for (auto item = items.begin(); item != items.end() && !progress->stop; ++item) {
+        emit progress->progressTextChanged(item->fileName());
+        if (!writeIptcToItemData(*item, fields, options))
             ++failed;
-        emit progress->progressValueChanged(index);
+        emit progress->progressValueChanged(index++);
     }
     return failed;
 }
 
 bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, const setIPTCStruct &job)
 {
-    QStringList paths;
+    std::list<ItemData> copies;
     for (int row : rows) {
         if (const ItemData *item = model->itemAt(row))
-            paths.append(item->filePath());
+            copies.emplace_back(*item);
     }
     const QPointer<QWidget> window = parent;
     const QPointer<ItemModel> list = model;
     model->stopLoading(true);
     model->emitBeginChangeItems();
-    const int failed = runUnderProgress(parent, paths, job);
+    const int failed = runUnderProgress(parent, copies, job);
 
     if (list) {
-        list->refreshRows(rows);
+        list->refreshRows(takeOverResults(list, copies));
         list->startLoading();
     }
     if (failed) {

@@ -6,13 +6,15 @@
 
 #include <QVector>
 
+#include <list>
+
 class ProgressSignalObject1;
 class QWidget;
 class SelectionSource;
 
 struct setIPTCStruct {
-    // Runs on the worker, which knows the files by their paths alone. Answers how many of them failed.
-    int operator()(const QStringList &paths, ProgressSignalObject1 *progress) const;
+    // Runs on the worker, with copies of the model's records. Answers how many of them failed.
+    int operator()(std::list<ItemData> &items, ProgressSignalObject1 *progress) const;
 
     IptcFields fields;
     IptcWriteOptions options;

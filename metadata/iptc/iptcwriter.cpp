@@ -114,9 +114,8 @@ bool writeIptcToItem(
     return item && composeAndWrite(*item, fields, options.mode, flags, write);
 }
 
-bool writeIptcToPath(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)
+bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options)
 {
-    ItemData item(path);
     const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
         return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
     };

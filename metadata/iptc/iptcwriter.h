@@ -6,6 +6,7 @@
 #include <QString>
 
 class IptcFields;
+class ItemData;
 class ItemModel;
 struct TemplateData;
 
@@ -29,6 +30,6 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
 // GUI thread. `flags` holds over those of the options.
 bool writeIptcToItem(
     ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
-// Any thread: no record of a file list is touched.
-bool writeIptcToPath(const QString &path, const IptcFields &fields, const IptcWriteOptions &options);
+// For a worker, with a copy of the file list's record.
+bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
 bool canWriteEmbeddedMetadata(const QString &path);

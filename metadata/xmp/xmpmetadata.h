@@ -81,8 +81,7 @@ public:
     void toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const;
 
 private:
-    template <typename Change>
-    void write(Change change);
+    void write(const std::function<void()> &change);
 
     std::unique_ptr<platform::XmpPacket> packet;
     bool writeFailed = false;
