@@ -1,0 +1,129 @@
+// IPTC edits on real files, with ExifTool as the judge.
+#include "browser/model/itemdata.h"
+#include "browser/model/itemmodel.h"
+#include "image/zovfrontend.h"
+#include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcjob.h"
+#include "metadata/xmp/iptcxmpmap.h"
+#include "tests/support/testing.h"
+
+#include <QRegularExpression>
+
+constexpr int headline = 105;
+
+// Without those that tell where things lie in the file, who wrote it and in which encoding.
+static QSet<QString> tagsOf(const QString &path)
+{
+    static const QRegularExpression bookkeeping(
+        R"(^\[(System|ExifTool|Composite)\]|Offsets?\b|Start\b|Digest|XMPToolkit|CodedCharacterSet|RecordVersion|Headline|WebP_Flags)");
+    QSet<QString> tags;
+    const QByteArray reply = ExifTool::instance()->run(path, { "-a", "-G1", "-s", "-m" });
+    for (const QString &line : QString::fromUtf8(reply).split('\n')) {
+        if (!bookkeeping.match(line).hasMatch())
+            tags.insert(line.simplified());
+    }
+    return tags;
+}
+
+static QByteArray pixelsOf(const QString &path)
+{
+    const QImage image(path);
+    return QByteArray(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+}
+
+// As the editor does it: all of the file's values go back, one of them changed.
+static bool changeHeadline(const QString &path, int mode)
+{
+    ZovFileInfo file;
+    ZOV::loadInfo(path, file, true);
+    IptcFields fields;
+    IptcRecord record;
+    readIptcRecord(file.info.metadata, &record, IptcUtf8);
+    if (mode >= XmpOnly && zovHasMetadataBlock(file.info.metadata, ZOV_BLOCK_XMP))
+        xmpToIptcFields(file.info.metadata, fields, true);
+    else
+        fields.fromRecord(&record, true, true);
+    fields.setText(headline, "Grüße");
+    ItemData item(path);
+    return writeIptcToItemData(item, fields, { mode, 1, 0 });
+}
+
+class IptcFilesTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    QString makePhoto(const QString &name)
+    {
+        QImage image(9, 7, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        image.save(folder.filePath(name));
+        ExifTool::instance()->writeTags(
+            folder.filePath(name), { "-IPTC:Keywords=old", "-XMP:Title=Sea" }, false, false);
+        return folder.filePath(name);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        zovInit(1);
+    }
+
+    void jobWritesEveryFile()
+    {
+        const QStringList photos = { makePhoto("a.jpg"), makePhoto("b.jpg") };
+        ItemModel model;
+        model.setItems({ new ItemData(photos[0]), new ItemData(photos[1]) });
+        setIPTCStruct job;
+        job.fields.setText(headline, "{Filename}");
+        job.options.flags = IptcWriteOptions::KeepWhereNewIsEmpty;
+        QVERIFY(runIptcJob(nullptr, &model, { 0, 1 }, job));
+        QCOMPARE(model.itemAt(1)->iptcValue(headline), "b");
+        for (const auto &[tag, value] :
+            { std::pair("XMP:Headline", "a"), { "IPTC:Keywords", "old" }, { "XMP:Title", "Sea" } })
+            QCOMPARE(ExifTool::instance()->tagValue(photos[0], tag), value);
+    }
+
+    void clearingAllFieldsRemovesThem()
+    {
+        ItemData item(makePhoto("c.jpg"));
+        QVERIFY(writeIptcToItemData(item, {}, { IptcOnly, 1, 0 }));
+        QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "IPTC:Keywords"), "");
+        QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "XMP:Title"), "Sea");
+    }
+
+    void samplesLoseNothing_data()
+    {
+        if (testing::samplesFolder().isEmpty())
+            QSKIP("VISTORIA_SAMPLES is not set");
+        QTest::addColumn<QString>("sample");
+        QTest::addColumn<int>("mode");
+        for (const QFileInfo &file : QDir(testing::samplesFolder() + "/metadata").entryInfoList(QDir::Files)) {
+            for (int mode : { IptcAndXmp, XmpOnly }) {
+                if (canWriteEmbeddedMetadata(file.fileName()))
+                    QTest::addRow("%s %d", qPrintable(file.fileName()), mode) << file.filePath() << mode;
+            }
+        }
+    }
+
+    void samplesLoseNothing()
+    {
+        QFETCH(QString, sample);
+        QFETCH(int, mode);
+        const QString copy = folder.filePath(QFileInfo(sample).fileName());
+        QVERIFY(testing::writeFile(copy, testing::readFile(sample)));
+        if (!changeHeadline(copy, mode)) {
+            QVERIFY(testing::readFile(copy) == testing::readFile(sample));
+            QSKIP("The file was refused, and is unchanged");
+        }
+        QCOMPARE(ExifTool::instance()->tagValue(copy, "XMP-photoshop:Headline"), "Grüße");
+        const QStringList lost = (tagsOf(sample) - tagsOf(copy)).values();
+        QVERIFY2(lost.isEmpty(), qPrintable(lost.join(" | ")));
+        QVERIFY(pixelsOf(copy) == pixelsOf(sample));
+    }
+};
+
+TEST_CLASS(IptcFilesTest)
+#include "iptcfiles_test.moc"

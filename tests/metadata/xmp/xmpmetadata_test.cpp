@@ -1,0 +1,151 @@
+#include "metadata/xmp/xmpmetadata.h"
+#include "tests/metadata/xmp/packets.h"
+#include "tests/support/testing.h"
+
+using testing::Blocks;
+using testing::xmpArray;
+
+class XmpMetadataTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    // First, so that this is the first packet that the toolkit sees.
+    void regionsWithForeignPrefixes()
+    {
+        const Blocks blocks(
+            "<r:Regions xmlns:r='http://www.metadataworkinggroup.com/schemas/regions/'"
+            " xmlns:a='http://ns.adobe.com/xmp/sType/Area#' rdf:parseType='Resource'><r:RegionList><rdf:Bag>"
+            "<rdf:li rdf:parseType='Resource'><r:Name>Anna</r:Name><r:Area a:w='0.2' a:h='0.4' a:x='0.5' a:y='0.5'/></rdf:li>"
+            "<rdf:li rdf:parseType='Resource'><r:Area a:x='0.25'/></rdf:li></rdf:Bag></r:RegionList></r:Regions>");
+        XmpMetadata xmp(blocks.head);
+        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0.1, 0.2, 0.3, 0.4");
+        QList<FaceRegion> regions = xmp.regions();
+        QCOMPARE(regions.size(), 2);
+        QCOMPARE(regions[0].name, "Anna");
+        QCOMPARE(regions[0].rect, QRectF(0.4, 0.3, 0.2, 0.4));
+        QCOMPARE(regions[1].rect, QRectF(0.25, 0, 0, 0));
+
+        xmp.applyEdits({ { "mwg-rs.Regions", XmpEdit::Delete, {} } });
+        QCOMPARE(xmp.regions().value(0).rect, QRectF(0.1, 0.2, 0.3, 0.4));
+    }
+
+    void damagedPacketStays()
+    {
+        Blocks blocks("<dc:title>open");
+        const QByteArray before = blocks.packet();
+        XmpMetadata xmp(blocks.head);
+        QVERIFY(!xmp.isValid());
+        xmp.setRating(3);
+        QVERIFY(!xmp.save(&blocks.head));
+        QCOMPARE(blocks.packet(), before);
+    }
+
+    void writesSurviveSaving()
+    {
+        Blocks blocks;
+        XmpMetadata xmp(blocks.head);
+        xmp.setRating(5);
+        xmp.setValue("ps.City", "Zürich");
+        xmp.setCategoryPaths({ "a|b|k", "x|k" });
+        QVERIFY(xmp.save(&blocks.head));
+
+        xmp.load(blocks.head);
+        QCOMPARE(xmp.rating(), 5);
+        QCOMPARE(xmp.value("MicrosoftPhoto.Rating"), "99");
+        QCOMPARE(xmp.value("photoshop.City"), "Zürich");
+        QCOMPARE(xmp.values("dc.subject"), QStringList{ "k" });
+        QCOMPARE(xmp.value("lr.hierarchicalSubject"), "a|b|k, x|k");
+        xmp.setValue("photoshop.City", "");
+        QVERIFY(xmp.values("photoshop.City").isEmpty());
+    }
+
+    void unchangedValueKeepsItsLanguages()
+    {
+        const Blocks blocks("<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Sea</rdf:li>"
+                            "<rdf:li xml:lang='de'>Meer</rdf:li></rdf:Alt></dc:title>");
+        XmpMetadata xmp(blocks.head);
+        for (const char *shown : { "Sea", "Sea, Meer" }) {
+            xmp.setValue("dc.title", shown);
+            QCOMPARE(xmp.values("dc.title"), (QStringList{ "Sea", "Meer" }));
+        }
+    }
+
+    void structuresKeepTheirFields()
+    {
+        const QString contact = "Iptc4xmpCore.CreatorContactInfo";
+        const QVariantMap fields
+            = { { contact + "/Iptc4xmpCore.CiAdrCity", "Oslo" }, { contact + "/Iptc4xmpCore.CiAdrCtry", "Norway" } };
+        const Blocks blocks;
+        XmpMetadata xmp(blocks.head);
+        xmp.setValues(fields);
+        xmp.applyEdits({ { contact, XmpEdit::CreateStructure, {} } });
+        QCOMPARE(xmp.propertyMap(), fields);
+        QCOMPARE(xmp.value(fields.firstKey().toUtf8()), "Oslo");
+
+        QVERIFY(!xmp.hasFailedWrite());
+        xmp.applyEdits({ { "xmp.A", XmpEdit::SetValue, "1" }, { "xmp.B/none:C", XmpEdit::SetValue, "2" },
+            { "xmp.D", XmpEdit::SetValue, "3" } });
+        QVERIFY(xmp.hasFailedWrite());
+        QCOMPARE(xmp.value("xmp.A") + xmp.value("xmp.D"), "1");
+    }
+
+    void ratings()
+    {
+        const std::pair<QByteArray, int> cases[] = { { "3.7", 3 }, { "-1", 0 }, { "7", 7 }, { "many", 0 } };
+        for (const auto &[text, stars] : cases)
+            QCOMPARE(XmpMetadata(Blocks("<xmp:Rating>" + text + "</xmp:Rating>").head).rating(), stars);
+    }
+
+    void positions()
+    {
+        const std::pair<QByteArray, double> cases[]
+            = { { "48,51.4N", 48 + 51.4 / 60 }, { "33,52,10S", -(33 + 52 / 60.0 + 10 / 3600.0) }, { "-10,30", -10.5 } };
+        for (const auto &[text, expected] : cases) {
+            const Blocks blocks(
+                "<exif:GPSLatitude>" + text + "</exif:GPSLatitude><exif:GPSLongitude>2,30W</exif:GPSLongitude>");
+            double latitude = 0, longitude = 0;
+            QVERIFY(XmpMetadata(blocks.head).gpsPosition(latitude, longitude));
+            QCOMPARE(latitude, expected);
+            QCOMPARE(longitude, -2.5);
+        }
+    }
+
+    void keywordsOfOtherPrograms()
+    {
+        const auto categories = [](const QByteArray &xml) {
+            return "<acdsee:categories><![CDATA[<Categories>" + xml + "</Categories>]]></acdsee:categories>";
+        };
+        const struct {
+            QByteArray properties;
+            QStringList flat, paths;
+        } cases[] = {
+            { xmpArray("dc:subject", "Bag", { "a/b" }), { "a/b" }, {} },
+            { xmpArray("dc:subject", "Bag", { "a/b" }) + xmpArray("ms:LastKeywordXMP", "Bag", { "a/b" }), { "a", "b" },
+                { "a|b" } },
+            { categories("<Category Assigned='0'>People<Category Assigned='1'>Anna</Category></Category>"), { "Anna" },
+                { "People|Anna" } },
+            { categories(QByteArray("<Category>").repeated(100000)), {}, {} },
+        };
+        for (const auto &c : cases) {
+            QStringList flat, paths;
+            QVERIFY(XmpMetadata::readKeywords(Blocks(c.properties).head, flat, paths));
+            QCOMPARE(flat, c.flat);
+            QCOMPARE(paths, c.paths);
+        }
+    }
+
+    void sidecarFile()
+    {
+        QTemporaryDir folder;
+        Blocks blocks("<xmp:Rating>4</xmp:Rating>");
+        XmpMetadata(blocks.head).save(&blocks.head);
+        QVERIFY(testing::writeFile(folder.filePath("ä.xmp"), blocks.packet()));
+        XmpMetadata xmp(folder.filePath("ä.xmp"));
+        QCOMPARE(xmp.rating(), 4);
+        xmp.loadFile(folder.filePath("missing.xmp"));
+        QCOMPARE(xmp.rating(), 4);
+    }
+};
+
+TEST_CLASS(XmpMetadataTest)
+#include "xmpmetadata_test.moc"
