@@ -13,13 +13,12 @@ static thread_local char lastMessage[sizeof ZOV_LOAD_CONTEXT::message];
 namespace {
 
 // One reader's try at a file. Whatever is not handed over goes with it.
-class Attempt
-{
+class Attempt {
 public:
     Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly);
     ~Attempt();
 
-    int run(ZOV_STREAM *stream, ZOV_LOAD_FUNCTION reader);
+    int run(ZOV_STREAM *stream, const ZovReader &reader);
     int handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info);
 
     ZOV_LOAD_CONTEXT ctx = {};
@@ -28,7 +27,8 @@ private:
     ZovLoadState state;
 };
 
-Attempt::Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly) : state(params)
+Attempt::Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly)
+    : state(params)
 {
     ctx.params = params;
     ctx.state = &state;
@@ -52,7 +52,7 @@ Attempt::~Attempt()
     std::free(ctx.comment);
 }
 
-int Attempt::run(ZOV_STREAM *stream, ZOV_LOAD_FUNCTION reader)
+int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
 {
     const int status = zovGuarded([&] { return reader(stream, &ctx); });
     ctx.info.fileSize = stream->size;
@@ -192,8 +192,8 @@ int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *p
     return loadFile(path, bitmap, paramsOrDefaults(params), info);
 }
 
-int zovLoadBitmapFromMemory(const void *data, size_t size, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params,
-                            ZOV_FILEINFO *info)
+int zovLoadBitmapFromMemory(
+    const void *data, size_t size, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
 {
     clearResults(bitmap, info);
     *lastMessage = 0;
@@ -221,8 +221,8 @@ const char *zovGetLastLoadMessage()
     return lastMessage;
 }
 
-int zovLoadWithReader(ZOV_STREAM *stream, ZOV_LOAD_FUNCTION reader, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params,
-                      ZOV_FILEINFO *info)
+int zovLoadWithReader(
+    ZOV_STREAM *stream, const ZovReader &reader, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
 {
     clearResults(bitmap, info);
     Attempt attempt(paramsOrDefaults(params), !bitmap);

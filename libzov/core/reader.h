@@ -8,6 +8,8 @@
 #include "libzov/core/stream.h"
 #include "libzov/core/zovfile.h"
 
+#include <functional>
+
 constexpr int ZOV_MAX_SIDE = 599999;
 
 struct ZOV_IMAGE_HEADER {
@@ -120,7 +122,9 @@ void zovAddMetadataBlock(ZOV_LOAD_CONTEXT *ctx, int type, const void *data, size
 bool zovLoadWantsBlock(const ZOV_LOAD_CONTEXT *ctx, int type);
 
 using ZOV_LOAD_FUNCTION = int (*)(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx);
+using ZovReader = std::function<int(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)>;
 
 // A whole load by one reader from the stream's current position, for pictures inside other files.
-int zovLoadWithReader(ZOV_STREAM *stream, ZOV_LOAD_FUNCTION reader, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params,
+// Null parameters mean the defaults.
+int zovLoadWithReader(ZOV_STREAM *stream, const ZovReader &reader, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params,
     ZOV_FILEINFO *info = nullptr);

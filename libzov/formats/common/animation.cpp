@@ -1,0 +1,115 @@
+#include "libzov/formats/common/animation.h"
+
+#include "libzov/core/guarded.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+constexpr size_t pixelSize = 4;
+
+static uint8_t *pixelAt(const ZOV_BITMAP &bitmap, int x, int y)
+{
+    return zovRow(&bitmap, y) + x * pixelSize;
+}
+
+static void blendOver(const uint8_t *above, uint8_t *below, int count)
+{
+    for (; count > 0; --count, above += pixelSize, below += pixelSize) {
+        if (above[3] == 255) {
+            std::memcpy(below, above, pixelSize);
+        } else if (above[3]) {
+            const int aboveShare = above[3] * 255, belowShare = below[3] * (255 - above[3]);
+            const int total = aboveShare + belowShare;
+            for (int channel = 0; channel < 3; ++channel)
+                below[channel] = (above[channel] * aboveShare + below[channel] * belowShare + total / 2) / total;
+            below[3] = (total + 127) / 255;
+        }
+    }
+}
+
+int ZovAnimationCanvas::create(int width, int height)
+{
+    zovFreeBitmap(&canvas);
+    lastDispose = Dispose::Keep;
+    if (width < 1 || height < 1)
+        return ZOV_CORRUPT;
+    return zovAllocateBitmap(&canvas, ZOV_RGBA, 4, width, height) ? ZOV_OK : ZOV_NO_MEMORY;
+}
+
+void ZovAnimationCanvas::disposeOfLastFrame()
+{
+    for (int y = 0; lastDispose != Dispose::Keep && y < lastArea.height; ++y) {
+        uint8_t *row = pixelAt(canvas, lastArea.x, lastArea.y + y);
+        if (lastDispose == Dispose::Restore)
+            std::memcpy(row, zovRow(&covered, y), lastArea.width * pixelSize);
+        else
+            std::memset(row, 0, lastArea.width * pixelSize);
+    }
+    zovFreeBitmap(&covered);
+    lastDispose = Dispose::Keep;
+}
+
+int ZovAnimationCanvas::draw(const ZOV_BITMAP &frame, int x, int y, Blend blend, Dispose dispose)
+{
+    if (!canvas.data || !frame.data || frame.type != ZOV_RGBA)
+        return ZOV_BAD_ARGUMENT;
+    disposeOfLastFrame();
+    const ZOV_RECT wanted = { x, y, frame.width, frame.height };
+    if (zovClipRect(&canvas, &wanted, &lastArea))
+        return ZOV_OK;
+    if (dispose == Dispose::Restore) {
+        if (int status = zovCloneBitmap(&canvas, &covered, &lastArea))
+            return status;
+    }
+    lastDispose = dispose;
+    for (int row = lastArea.y; row < lastArea.y + lastArea.height; ++row) {
+        const uint8_t *from = pixelAt(frame, lastArea.x - x, row - y);
+        if (blend == Blend::Over)
+            blendOver(from, pixelAt(canvas, lastArea.x, row), lastArea.width);
+        else
+            std::memcpy(pixelAt(canvas, lastArea.x, row), from, lastArea.width * pixelSize);
+    }
+    return ZOV_OK;
+}
+
+ZovFrameCollector::~ZovFrameCollector()
+{
+    for (ZOV_FRAME &frame : collected)
+        zovFreeBitmap(&frame.bitmap);
+}
+
+int ZovFrameCollector::add(const ZOV_BITMAP &picture, int delay)
+{
+    if (!collected.empty()) {
+        const ZOV_BITMAP &first = collected.front().bitmap;
+        if (picture.width != first.width || picture.height != first.height || picture.type != first.type)
+            return ZOV_CORRUPT;
+    }
+    const int64_t frames = collected.size() + 1;
+    if (frames > maxFrames || frames * picture.bytesPerLine * picture.height > maxBytes)
+        return ZOV_NO_MEMORY;
+    return zovGuarded([&]() -> int {
+        ZovScopedBitmap copy;
+        if (int status = zovCloneBitmap(&picture, &copy))
+            return status;
+        collected.push_back({ {}, delay });
+        zovDeliverBitmap(&copy, nullptr, &collected.back().bitmap);
+        return ZOV_OK;
+    });
+}
+
+int ZovFrameCollector::finish(int status, ZOV_FRAME **frames, int *count)
+{
+    *frames = nullptr;
+    *count = 0;
+    if (collected.empty())
+        return status ? status : ZOV_CORRUPT;
+    *frames = static_cast<ZOV_FRAME *>(std::malloc(collected.size() * sizeof(ZOV_FRAME)));
+    if (!*frames)
+        return ZOV_NO_MEMORY;
+    std::copy(collected.begin(), collected.end(), *frames);
+    *count = int(collected.size());
+    collected.clear();
+    return ZOV_OK;
+}

@@ -1,0 +1,188 @@
+#include "libzov/formats/png/pngfile.h"
+
+#include <algorithm>
+#include <png.h>
+
+using namespace std::string_view_literals;
+
+namespace {
+
+struct Text {
+    std::string key;
+    std::string text;
+    bool isUtf8;
+};
+
+// Everything that has a destructor, made before libpng may jump
+struct Writer {
+    Writer() = default;
+    Writer(const Writer &) = delete;
+    ~Writer() { png_destroy_write_struct(&png, &info); }
+
+    png_structp png = nullptr;
+    png_infop info = nullptr;
+    ZOV_SAVE_HEADER header;
+    std::vector<Text> texts;
+};
+
+} // namespace
+
+static void addTextPairs(const ZOV_METADATA_BLOCK &block, std::vector<Text> *texts)
+{
+    ByteReader in(block.data, block.size);
+    for (uint32_t count = in.le32(); count > 0; --count) {
+        const std::string_view key = in.cString(), value = in.cString();
+        if (!in.ok())
+            return;
+        // libpng gives up on a key of which nothing printable is left.
+        if (std::any_of(key.begin(), key.end(), [](uint8_t c) { return (c > ' ' && c < 127) || c > 160; }))
+            texts->push_back({ std::string(key), std::string(value), false });
+    }
+}
+
+static std::vector<Text> textsOf(const ZOV_SAVE_CONTEXT &ctx)
+{
+    std::vector<Text> texts;
+    if (ctx.comment && *ctx.comment)
+        texts.push_back({ "Comment", ctx.comment, false });
+    for (const ZOV_METADATA_BLOCK *block = ctx.metadata; block; block = block->next) {
+        if (block->type == ZOV_BLOCK_XMP && ctx.params.keepXmp && block->data)
+            texts.push_back({ "XML:com.adobe.xmp", std::string(block->data, block->data + block->size), true });
+        else if (block->type == ZOV_BLOCK_TEXT_PAIRS && ctx.params.keepExif)
+            addTextPairs(*block, &texts);
+    }
+    return texts;
+}
+
+static bool profileFits(const ZOV_METADATA_BLOCK &block, bool grey)
+{
+    constexpr auto d50 = "\0\0\xF6\xD6\0\1\0\0\0\0\xD3\x2D"sv;
+    ByteReader in(block.data, block.size);
+    return in.size() > 80 && in.seek(16) && in.match(grey ? "GRAY" : "RGB ") && in.seek(68) && in.match(d50);
+}
+
+static void setMetadata(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
+{
+    // The odd metre is what files have always been written with; it makes 300 dpi 11811.
+    const auto perMetre = [](int dpi) { return png_uint_32(std::min(dpi * 12.0 / 0.30479, 2e9)); };
+    if (ctx.xDpi > 0 && ctx.yDpi > 0)
+        png_set_pHYs(out.png, out.info, perMetre(ctx.xDpi), perMetre(ctx.yDpi), PNG_RESOLUTION_METER);
+
+    for (Text &text : out.texts) {
+        png_text chunk = {};
+        chunk.compression = text.isUtf8 ? PNG_ITXT_COMPRESSION_NONE : PNG_TEXT_COMPRESSION_NONE;
+        chunk.key = text.key.data();
+        chunk.text = text.text.data();
+        png_set_text(out.png, out.info, &chunk, 1);
+    }
+
+    const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(ctx.metadata);
+    const bool grey = ctx.sourceType == ZOV_BINARY || ctx.sourceType == ZOV_GREY;
+    if (profile && (ctx.params.flags & ZOV_SAVE_KEEP_ICC) && profileFits(*profile, grey))
+        png_set_iCCP(out.png, out.info, "ICC profile", PNG_COMPRESSION_TYPE_BASE, profile->data, profile->size);
+
+    if (const ZOV_METADATA_BLOCK *exif = zovFindMetadataBlock(ctx.metadata, ZOV_BLOCK_EXIF);
+        exif && ctx.params.keepExif) {
+        ByteReader in(exif->data, exif->size);
+        if (in.match("Exif\0\0"sv) && !in.atEnd())
+            png_set_eXIf_1(out.png, out.info, png_uint_32(in.left()), exif->data + in.offset());
+    }
+}
+
+static void setPalette(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
+{
+    png_color colors[256];
+    png_byte alphas[256];
+    for (int i = 0; i < 256; ++i) {
+        const uint8_t *quad = out.header.palette + 4 * i;
+        colors[i] = { quad[0], quad[1], quad[2] };
+        alphas[i] = quad[3];
+    }
+    png_set_PLTE(out.png, out.info, colors, 1 << out.header.bitCount);
+    if (const int count = ctx.paletteHasAlpha ? ctx.colorsUsed : ctx.transparentIndex + 1; count > 0)
+        png_set_tRNS(out.png, out.info, alphas, count, nullptr);
+}
+
+static void setColors(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
+{
+    const int bits = out.header.bitCount;
+    const int type = ctx.sourceType == ZOV_COLORS ? PngPalette : bits == 32 ? PngRgba : bits == 24 ? PngRgb : PngGrey;
+    png_set_IHDR(out.png, out.info, ctx.width, ctx.height, std::min(bits, 8), type,
+        ctx.params.progressive ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
+        PNG_FILTER_TYPE_BASE);
+    if (type == PngPalette) {
+        setPalette(out, ctx);
+    } else if (ctx.transparentIndex >= 0) {
+        png_color_16 key = {};
+        key.gray = ctx.transparentIndex * ((1 << bits) - 1) / std::max(ctx.colorsUsed - 1, 1);
+        png_set_tRNS(out.png, out.info, nullptr, 0, &key);
+    }
+}
+
+static void setCompression(png_structp png, const ZOV_SAVE_PARAMS &params)
+{
+    static const int filters[] = { PNG_FILTER_SUB, PNG_FILTER_UP, PNG_FILTER_AVG, PNG_FILTER_PAETH, PNG_ALL_FILTERS };
+    png_set_compression_level(png, std::clamp<int>(params.pngLevel, -1, 9));
+    if (params.pngFilter >= 1 && params.pngFilter <= int(std::size(filters)))
+        png_set_filter(png, PNG_FILTER_TYPE_BASE, filters[params.pngFilter - 1]);
+}
+
+static int writeRows(Writer &out, ZOV_SAVE_CONTEXT *ctx)
+{
+    const int passes = png_set_interlace_handling(out.png);
+    for (int pass = 0; pass < passes; ++pass) {
+        for (int y = 0; y < ctx->height; ++y) {
+            zovSaveCopyLine(ctx, y, out.header.lineBuffer);
+            png_write_row(out.png, out.header.lineBuffer);
+            if (int status = zovSaveProgress(ctx, y % passes == pass))
+                return status;
+        }
+    }
+    return ZOV_OK;
+}
+
+static int writeFile(Writer &out, FILE *file, ZOV_SAVE_CONTEXT *ctx)
+{
+    if (setjmp(png_jmpbuf(out.png)))
+        return ZOV_WRITE_ERROR;
+    png_init_io(out.png, file);
+    png_set_option(out.png, PNG_SKIP_sRGB_CHECK_PROFILE, PNG_OPTION_ON);
+    // A profile that libpng dislikes is left out; it must not cost the user the picture.
+    png_set_benign_errors(out.png, 1);
+    setCompression(out.png, ctx->params);
+    setColors(out, *ctx);
+    setMetadata(out, *ctx);
+    png_write_info(out.png, out.info);
+    if (int status = writeRows(out, ctx))
+        return status;
+    // Given the info again, libpng would write EXIF a second time.
+    png_write_end(out.png, nullptr);
+    return ZOV_OK;
+}
+
+int zovWritePng(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    const ZovStreamPtr stream(zovOpenStream(source, ZOV_STREAM_WRITE));
+    if (!stream)
+        return ZOV_CANNOT_CREATE;
+    Writer out;
+    out.texts = textsOf(*ctx);
+    out.png = png_create_write_struct(
+        PNG_LIBPNG_VER_STRING, nullptr, [](png_structp png, png_const_charp) { png_longjmp(png, 1); },
+        [](png_structp, png_const_charp) {});
+    out.info = png_create_info_struct(out.png);
+    if (!out.info)
+        return ZOV_NO_MEMORY;
+
+    zovInitSaveHeader(&out.header);
+    out.header.bitCount = ctx->bitsPerPixel;
+    if (ctx->sourceType == ZOV_COLORS) {
+        out.header.bitCount = ctx->colorsUsed <= 16 ? 4 : 8;
+        out.header.paletteFlags = ZOV_PALETTE_RGBA;
+    }
+    if (int status = zovSaveBegin(ctx, &out.header))
+        return status;
+    const int status = writeFile(out, stream->file, ctx);
+    zovSaveEnd(ctx);
+    return status;
+}
