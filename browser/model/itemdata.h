@@ -15,6 +15,7 @@
 #include <QVector>
 
 #include <atomic>
+#include <functional>
 #include <memory>
 
 class DescriptionFile;
@@ -22,6 +23,7 @@ class ExifTool;
 class QFileIconProvider;
 class QRegExp;
 class TemplateFileCache;
+class XmpMetadata;
 struct CatalogEntry;
 struct MetadataUpdateOptions;
 struct TemplateData;
@@ -233,8 +235,6 @@ public:
     // mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
     bool writeIptc(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords);
     bool writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords);
-    bool writeMetadataBlocks(
-        ZOV_METADATA_BLOCK *blocks, bool fromSidecar, int formatIndex, const MetadataUpdateOptions &options);
     // A null text is left as it is.
     bool setDescription(
         const QString &description, const QString &comment, int codePage, DescriptionFile &descriptions, bool alsoXmp);
@@ -264,8 +264,12 @@ private:
     const ZOV_IPTC *iptcRecord() const;
     void fillTemplateData(TemplateData &data) const;
     void buildLabels() const;
-    bool writeKeywordBlocks(ZOV_METADATA_BLOCK **blocks, const QStringList &flat, const QStringList &hierarchical,
-        const QStringList &iptcKeywords, bool toSidecar, const MetadataUpdateOptions &options);
+    bool writeKeywordLists(const QStringList &flat, const QStringList &hierarchical, const QStringList &iptcKeywords,
+        bool toSidecar, const MetadataUpdateOptions &options);
+    bool writeXmpValue(const MetadataUpdateOptions &options, const std::function<void(XmpMetadata &)> &edit);
+    bool isFileOnDisk() const { return isRenamable() && !isDir(); }
+    QString catalogFolder() const;
+    bool rewriteFile(bool keepTimes, const std::function<bool(const QString &path)> &write);
     bool writeComment(const QString &comment, int codePage, bool alsoXmp);
 
     std::unique_ptr<ItemInfo> itemInfo;

@@ -304,6 +304,8 @@ signals:
     void folderContentHasChanged(const QString &folder);
     // For the window to show: an edit did not reach these files.
     void writeFailed(const QStringList &files);
+    // The records are still there, which is no longer so at QObject::destroyed.
+    void aboutToBeDestroyed();
 
 public slots:
     void folderAboutToBeRenamed(const QString &pathname, const QString &old_name, const QString &new_name);
@@ -312,7 +314,8 @@ public slots:
 
 protected:
     // For a model that shows another model's records. It must give them up, with an empty list or
-    // removeRowsIf, before the owner deletes them (modelAboutToBeReset, rowsAboutToBeRemoved).
+    // removeRowsIf, before the owner deletes them (modelAboutToBeReset, rowsAboutToBeRemoved,
+    // aboutToBeDestroyed).
     void setBorrowedItems(const Items &items);
     // Takes rows away and keeps their records. Stop the loader before and start it afterwards.
     void removeRowsIf(const std::function<bool(const ItemData *)> &leaves);
@@ -333,21 +336,29 @@ private:
     QVariant labelColor(const ItemData &item, int role) const;
     QString tooltip(const ItemData &item, int row) const;
     QStringList pathsOfRows(const Rows &rows) const;
+    void refreshRange(const Rows &rows);
     void refreshAllRows();
 
     void setVisible(const Items &items);
     void resetVisible(const Items &items);
     void reorderVisible(const Items &order);
     void appendVisible(const Items &items);
-    void removeRecords(const QSet<const ItemData *> &records, bool announce);
-    void renameRecord(ItemData *item, const QString &newName);
-    void freeItems();
+    void announceLeaving(const QSet<const ItemData *> &records);
+    void removeRecords(const QSet<const ItemData *> &records);
+    Items recordsOfPath(const QString &filePath) const;
+    const QMultiHash<QString, ItemData *> &nameIndex() const;
+    Items followRenames(const QHash<QString, QString> &newNameByPath);
 
-    bool readPath(const QString &pathname, bool withSubfolders, std::unique_ptr<ItemData> *kept);
+    bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile);
+    Items readArchiveFolder(const QString &innerPath) const;
+    void applyCatalog(const Items &items) const;
+    void prefetchIcons(const Items &items) const;
+    QFileIconProvider *icons() const;
     Items readFolderItems(const QString &folder, bool recursive, QStringList *folders) const;
     void removeItemsByVisibility(bool shown);
 
     void watchFolders();
+    void watchNewFolders();
     void stopWatching();
     FolderChanges computeFolderChanges(const Items &fresh);
     void mergeChanges(const FolderChanges &changes);
@@ -356,22 +367,24 @@ private:
     void announceRemovedFiles(const QStringList &paths);
 
     bool drivePermitsLoading() const;
-    QString loaderFolder() const;
     void releaseLoader();
     void refilterLoadedItems();
 
     quint32 flagsOfFilterType(int type) const;
-    bool hasQuickFilter() const;
     Items listFiltered(const Items &items) const;
     Items quickFiltered(const Items &items) const;
+    void refilter(const std::function<Items()> &filter);
     void applyQuickFilter();
 
     Items sorted(Items items) const;
     void sortList();
 
-    bool renameOnDisk(ItemData *item, QString &newName);
+    void finishRenames(const QHash<QString, QString> &newNameByPath, const QStringList &chosen);
+    void editRows(const Rows &rows, const std::function<void(int row, ItemData *)> &edit);
+    bool pauseLoaderFor(const Rows &rows);
+    void importKeywords(ItemData *item);
     void setTags(const Rows &rows, const std::function<bool(const ItemData *)> &tagged);
-    void editCategories(const Rows &rows, const std::function<void(ItemData *)> &edit);
+    bool writeRow(int row, const std::function<bool(ItemData *)> &write);
     void noteWrite(const ItemData *item, bool written);
     void reportFailedWrites();
 
@@ -397,12 +410,14 @@ private:
     int quickRatingOperator = -1;
     int quickLabel = -1;
     QString quickText;
-    QList<QList<ModelFilter *>> filterGroups;
+    QMap<int, QList<ModelFilter *>> filterGroups; // by kind
 
     ThumbLoader *loader;
     QTimer startTimer;
     bool loadingEnabled = false;
+    bool loadingSuspended = false;
     bool loaderRunning = false;
+    bool loaderHasList = false;
     bool drawsThumbnails = true;
     bool showsLabels = true;
     struct {
@@ -411,6 +426,7 @@ private:
 
     platform::FolderWatcher *watcher;
     QStringList foldersRead;
+    bool watching = false;
     QString pendingFolder;
     QTimer checkTimer;
 
@@ -422,3 +438,5 @@ int itemCapabilities(const ItemData *item);
 
 // One new record per file that the request finds. The caller owns them.
 QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request);
+// One new record per path, with its description.
+QVector<ItemData *> readFileItems(const QStringList &paths);

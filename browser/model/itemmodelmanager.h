@@ -4,6 +4,7 @@
 
 #include <QList>
 #include <QObject>
+#include <QPointer>
 #include <QStringList>
 
 class ItemModel;
@@ -20,8 +21,6 @@ public:
     void resumeAll(ItemModel *owner);
 
 private slots:
-    void onItemRenamed(int idx, const QString &oldPath);
-    void onFileRemoved(const QString &filename);
     void onDbDataChanged(const QString &pathname, const QStringList &list);
     void onFileChanged(const QString &pathname, const QStringList &list);
 
@@ -30,9 +29,11 @@ private:
 
     void add(ItemModel *model);
     void remove(ItemModel *model);
-    void relayRemovedFiles(ItemModel *source);
+    QList<QPointer<ItemModel>> modelsExcept(const QObject *source) const;
+    // These two take whole batches: a list that changes once for each file takes minutes.
+    void onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath);
+    void onFilesRemoved(ItemModel *source, const QStringList &paths);
 
     QList<ItemModel *> models;
     ItemModel *suspendingModel = nullptr;
-    QStringList removedFiles;
 };

@@ -1,0 +1,133 @@
+// The icon, the tooltip and the label lines of an ItemData.
+#include "app/core/appsettings.h"
+#include "app/core/mythumbsettings.h"
+#include "browser/model/itemdetails.h"
+#include "browser/templates/infofields.h"
+#include "browser/templates/templateengine.h"
+#include "platform/shell.h"
+
+#include <QFileIconProvider>
+#include <QPixmapCache>
+
+// Painted as stars and colour, so it has no text.
+static const int ratingAndLabelField = 62;
+
+static QIcon iconOfPixmaps(const QList<QPixmap> &pixmaps)
+{
+    QIcon icon;
+    for (const QPixmap &pixmap : pixmaps) {
+        if (!pixmap.isNull())
+            icon.addPixmap(pixmap);
+    }
+    return icon;
+}
+
+QIcon ItemData::icon(QFileIconProvider *provider, int width, int height) const
+{
+    QIcon &cached = ownDetails().icon;
+    if (!cached.isNull())
+        return cached;
+
+    const QString extension = suffix().toUpper();
+    if (isParentEntry())
+        cached = QIcon(AppSettings::instance()->devicePixelRatio > 1.0 ? "ICONS:up_64.png" : "ICONS:up_32.png");
+    else if (extension == "EXE" || extension == "URL")
+        cached = width < 0 ? iconOfPixmaps({ systemIcon(16, 16), systemIcon(48, 48) })
+                           : iconOfPixmaps({ systemIcon(width, height) });
+    if (cached.isNull() && archiveEntry && isDir())
+        cached = provider->icon(QFileIconProvider::Folder);
+    if (cached.isNull())
+        cached = provider->icon(QFileInfo(archiveEntry ? fileName() : filePath()));
+    if (cached.isNull())
+        cached = provider->icon(isDir() ? QFileIconProvider::Folder : QFileIconProvider::File);
+    return cached;
+}
+
+QPixmap ItemData::systemIcon(int width, int height) const
+{
+    static const QStringList withOwnIcon = { "EXE", "ICO", "CUR", "URL", "ANI", "DESKTOP", "" };
+    const QString extension = itemInfo->suffix().toUpper();
+    if (!itemInfo->isFile() || itemInfo->isSymLink() || withOwnIcon.contains(extension))
+        return platform::fileIcon(filePath(), width, height);
+
+    const int side = qMin(width, height), sizeClass = (side >= 32) + (side >= 48) + (side >= 256);
+    const QString key = QStringLiteral("qt_%1.").arg(sizeClass) + extension;
+    QPixmap pixmap;
+    if (!QPixmapCache::find(key, &pixmap)) {
+        pixmap = platform::fileIcon(filePath(), width, height);
+        QPixmapCache::insert(key, pixmap);
+    }
+    return pixmap;
+}
+
+void ItemData::fillTemplateData(TemplateData &data) const
+{
+    data.borrowItemSource(info());
+    data.flags |= TemplateData::HasAnnotation | TemplateData::HasRatingAndLabel;
+    if (isDir())
+        data.flags |= TemplateData::IsFolder;
+    if (isTagged())
+        data.flags |= TemplateData::IsTagged;
+    data.annotation = description();
+    data.ratingAndLabel = ratingLabel;
+    data.catalogImageId = catalogId;
+    data.path = filePath();
+    data.keepSlash = 1;
+    if (!ensureInfo())
+        return;
+    data.loadedImage = &imageInfo().info;
+    data.metadata = metadata();
+    data.rawComment = imageInfo().info.comment;
+}
+
+QString ItemData::tooltipText(const QString &tooltipTemplate, int row, int count, TemplateFileCache *cache) const
+{
+    TemplateData data;
+    fillTemplateData(data);
+    data.flags |= TemplateData::EscapeHtml;
+    data.listIndex = row;
+    data.listCount = count;
+    data.fileCache = cache;
+    const QString plain = QStringLiteral("{Filename With Ext}\n{Modified Date}\n{Annotation}");
+    QString text;
+    expandTemplate(text, ensureInfo() ? tooltipTemplate : plain, folderPath(), fileName(), data);
+    return text;
+}
+
+void ItemData::buildLabels() const
+{
+    const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    Details &own = ownDetails();
+    if (labelsValid && own.labelLines.size() == appearance.thumbLabels.size())
+        return;
+
+    TemplateData data;
+    fillTemplateData(data);
+    if (appearance.useVideoInfo)
+        data.flags |= TemplateData::UseMediaInfo;
+    own.labelLines.clear();
+    own.labelFields.clear();
+    for (int row : appearance.thumbLabels) {
+        const int id = infoFieldId(row);
+        QString text;
+        if (infoFieldIsFilename(row))
+            text = isDir() || isParentEntry() ? fileName() : fileNamePart(row, fileName());
+        else if (id != ratingAndLabelField && (ensureInfo() || !infoFieldNeedsImageInfo(row)))
+            evaluateInfoField(row, text, data, appearance.customLabels);
+        own.labelLines.append(text.replace('\r', ' ').replace('\n', ' '));
+        own.labelFields.append(id);
+    }
+    labelsValid = true;
+}
+
+const QVector<QString> &ItemData::labelLines() const
+{
+    buildLabels();
+    return details().labelLines;
+}
+
+const QVector<int> &ItemData::labelFields() const
+{
+    buildLabels();
+    return details().labelFields;
+}

@@ -1,0 +1,312 @@
+// How an ItemModel is filled: from a folder, an archive, a list of files or the catalog.
+#include "browser/model/itemmodel.h"
+
+#include "app/core/appsettings.h"
+#include "app/core/filetypemanager.h"
+#include "app/core/mythumbsettings.h"
+#include "browser/archive/archivereader.h"
+#include "browser/templates/templatefilecache.h"
+#include "catalog/categories/catalogrequest.h"
+#include "catalog/db/cdb.h"
+#include "platform/trace.h"
+
+#include <QElapsedTimer>
+
+// Someone who walks through the folder tree should not start a pass in each folder.
+static const int loaderDelay = 4000;
+
+static QString withLastSlash(const QString &path)
+{
+    return path.endsWith('/') ? path : path + '/';
+}
+
+static void collectFiles(const QString &path, QStringList &files, QSet<QString> &entered)
+{
+    const QFileInfo info(path);
+    if (info.isFile())
+        files.append(path);
+    if (!info.isDir() || entered.contains(info.canonicalFilePath()))
+        return;
+    entered.insert(info.canonicalFilePath());
+    for (const QString &name : QDir(path).entryList(QDir::Files | QDir::AllDirs | QDir::NoDotAndDotDot))
+        collectFiles(withLastSlash(path) + name, files, entered);
+}
+
+void ItemModel::resetState(int mode)
+{
+    writeSortFile();
+    currentMode = mode;
+    templateCache = std::make_unique<TemplateFileCache>();
+    *request = CatalogRequest();
+    quickRatingValue = quickLabel = -1;
+    quickText.clear();
+}
+
+void ItemModel::setMode(int mode, const QString &pathname)
+{
+    stopLoading(true);
+    resetState(mode);
+    path = showsFolder() && !pathname.isEmpty() ? withLastSlash(pathname) : pathname;
+    foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
+    pendingFolder.clear();
+    keepPath.clear();
+}
+
+void ItemModel::replaceItems(const Items &items)
+{
+    writeSortFile();
+    const Items shown = sorted(listFiltered(items));
+    releaseLoader();
+    beginResetModel();
+    const Items old = std::exchange(all, items);
+    itemsByName.clear();
+    setVisible(shown);
+    rowsOnScreen = {};
+    // Started before the views hear of the list, so that one of them can start the loader at once.
+    startTimer.start(loaderDelay);
+    endResetModel();
+    for (ItemData *item : old) {
+        if (old.size() > 1 || !all.contains(item)) // openFolderDelayed carries a single record over
+            delete item;
+    }
+}
+
+void ItemModel::setItems(const Items &items)
+{
+    replaceItems(items);
+    emit folderChanged(path);
+    startLoading();
+}
+
+ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
+{
+    Items items{ new ItemData(folder, true) };
+    scanFolder(folder, items, recursive, settings->showHiddenFiles, settings->showCompanionFiles, folders);
+    return items;
+}
+
+ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath) const
+{
+    Items items{ new ItemData(archive, true) };
+    for (const ArchiveEntry &entry : ArchiveReader(archive).listFolder(innerPath))
+        items.append(new ItemData(entry));
+    return items;
+}
+
+void ItemModel::applyCatalog(const Items &items) const
+{
+    const bool tree = currentMode == SubfoldersMode;
+    const CatalogSettings &catalog = catalogSettings();
+    const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(catalog.toStoredPath(path), tree);
+    if (rows.isEmpty())
+        return;
+    for (ItemData *item : items) {
+        const auto row
+            = rows.constFind(tree ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
+        if (row != rows.constEnd() && !item->isParentEntry())
+            item->applyCatalogRow(*row);
+    }
+}
+
+void ItemModel::prefetchIcons(const Items &items) const
+{
+    const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    for (const ItemData *item : items) {
+        if (!item->isIco())
+            item->icon(icons(), appearance.displayWidth, appearance.displayHeight);
+    }
+}
+
+bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile)
+{
+    const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
+    const QFileInfo target(pathname);
+    releaseLoader();
+    if (!insideArchive && !target.exists()) {
+        resetState(NoMode);
+        return false;
+    }
+
+    QElapsedTimer timer;
+    timer.start();
+    platform::trace("## OPEN FOLDER\n");
+    const QString absolute = QDir::cleanPath(target.absoluteFilePath());
+    Items items;
+    if (insideArchive) {
+        setMode(ArchiveMode, withLastSlash(pathname));
+        items = readArchiveFolder(path);
+    } else if (target.isFile() && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
+        setMode(ArchiveMode, absolute);
+        archive = absolute;
+        items = readArchiveFolder(QStringLiteral("/"));
+    } else {
+        setMode(withSubfolders ? SubfoldersMode : FolderMode, absolute);
+        archive.clear();
+        watchFolders(); // before the reading, so that no change falls between the two
+        foldersRead.clear();
+        items = readFolderItems(path, withSubfolders, &foldersRead);
+        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
+        applyCatalog(items);
+        platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
+        watchNewFolders();
+    }
+    platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
+
+    if (!keptFile.isEmpty()) {
+        const auto twin
+            = std::find_if(items.begin(), items.end(), [&](ItemData *item) { return item->filePath() == keptFile; });
+        if (twin != items.end()) {
+            ItemData *kept = all.first();
+            if (kept->imageId() <= 0)
+                kept->applyCatalogRow(
+                    (*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
+            delete std::exchange(*twin, kept);
+            keepPath = keptFile;
+        }
+    }
+    if (AppSettings::instance()->iconProviderBug)
+        prefetchIcons(items);
+    replaceItems(items);
+    if (currentMode != ArchiveMode)
+        emit folderChanged(path);
+    platform::trace("## OPEN FOLDER done  %d\n", int(timer.elapsed()));
+    return true;
+}
+
+bool ItemModel::setPathname(const QString &pathname, bool withSubfolders)
+{
+    return readPath(QString(pathname), withSubfolders, QString());
+}
+
+bool ItemModel::openFolder(const QString &pathname, bool withSubfolders)
+{
+    if (!setPathname(pathname, withSubfolders))
+        return false;
+    startLoading();
+    return true;
+}
+
+void ItemModel::reopen(bool withSubfolders)
+{
+    openFolder(path, withSubfolders);
+}
+
+void ItemModel::openFolderDelayed(const QString &filePath)
+{
+    const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
+    readPath(filePath.left(filePath.lastIndexOf('/') + 1), false, keep ? filePath : QString());
+}
+
+int ItemModel::upFolder()
+{
+    if (currentMode != ArchiveMode)
+        return -1;
+    const QString current = path.endsWith('/') ? path.chopped(1) : path;
+    const int slash = current.lastIndexOf('/');
+    return openFolder(slash >= 0 ? current.left(slash + 1) : archive) ? findRow(current.mid(slash + 1)) : -1;
+}
+
+void ItemModel::copyFrom(const ItemModel &other)
+{
+    const bool filtered = other.quickRatingValue >= 0 || other.quickLabel >= 0 || !other.quickText.isEmpty();
+    const bool whole = settings->bypassFilter || (!filtered && other.currentMode != FileListMode);
+    Items copies;
+    for (const ItemData *item : whole ? other.all : other.visible)
+        copies.append(new ItemData(*item));
+
+    int mode = FileListMode;
+    if (other.currentMode == ArchiveMode || (whole && other.showsFolder()))
+        mode = other.currentMode;
+    else if (whole && other.currentMode == NoMode)
+        mode = FolderMode;
+    const QStringList folders = other.foldersRead;
+    setMode(mode, other.pathname());
+    archive = other.archive;
+    if (showsFolder())
+        foldersRead = folders;
+    setItems(copies);
+}
+
+void ItemModel::setFileList(const QStringList &files, const QString &title)
+{
+    setMode(FileListMode, title);
+    setItems(readFileItems(files));
+}
+
+void ItemModel::setFileItems(const std::vector<std::string> &utf8Paths, const QString &title)
+{
+    QStringList files;
+    for (const std::string &file : utf8Paths)
+        files.append(QString::fromStdString(file));
+    setFileList(files, title);
+}
+
+void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QString &title)
+{
+    const CatalogRequest wanted = catalogRequest; // it may be our own, which setMode resets
+    setMode(CatalogMode, title);
+    *request = wanted;
+    setItems(readCatalogRequestItems(wanted));
+}
+
+void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+{
+    stopLoading(true);
+    QStringList files;
+    QSet<QString> entered;
+    for (const QString &added : paths)
+        collectFiles(added, files, entered);
+    const Items items = readFileItems(files);
+    all += items;
+    itemsByName.clear();
+
+    const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
+    resetVisible(
+        filterAndSort && afterRow == -1 ? sorted(listFiltered(all)) : visible.mid(0, row) + items + visible.mid(row));
+    startLoading();
+}
+
+void ItemModel::removeItemsByVisibility(bool shown)
+{
+    writeSortFile();
+    quickText.clear();
+    Items staying, leaving;
+    for (ItemData *item : qAsConst(all))
+        (indexOfItem(item).isValid() == shown ? leaving : staying).append(item);
+    all = staying;
+    itemsByName.clear();
+    resetVisible(sorted(quickFiltered(all)));
+    qDeleteAll(leaving);
+    startLoading();
+    emit filterChanged(quickText);
+}
+
+void ItemModel::removeShownItems()
+{
+    removeItemsByVisibility(true);
+}
+
+void ItemModel::removeHiddenItems()
+{
+    removeItemsByVisibility(false);
+}
+
+bool ItemModel::removeFiles(const QModelIndexList &indexes)
+{
+    if (indexes.isEmpty())
+        return false;
+    QSet<const ItemData *> records;
+    for (const QModelIndex &index : indexes) {
+        if (index.column() == NameColumn && itemAt(index.row()) && !borrowsItems)
+            records.insert(itemAt(index.row()));
+    }
+    removeRecords(records);
+    startLoading();
+    return true;
+}
+
+void ItemModel::removeFile(const QString &filePath)
+{
+    if (currentMode == FileListMode)
+        removeFiles({ indexOfFilePath(filePath) });
+}

@@ -1,0 +1,37 @@
+#include "browser/views/displayhelpers.h"
+
+#include "app/core/thumbappearance.h"
+#include "libzov/core/zov.h"
+
+#include <QCoreApplication>
+
+QString printSizeText(const ZOV_FILEINFO &info, int unit)
+{
+    const bool known = info.xDpi > 0 && info.yDpi > 0;
+    const auto length = [unit](qint64 pixels, int dpi) {
+        if (unit == 0)
+            return QString::number(double(pixels) / dpi, 'f', 2);
+        const qint64 tenthsOfMm = (pixels * 254 + dpi / 2) / dpi;
+        return unit == 2 ? QString::number(tenthsOfMm / 10.0, 'f', 1) : QString::number(tenthsOfMm / 100.0, 'f', 2);
+    };
+    const QString name = unit == 0 ? QCoreApplication::translate("Misc", "inches") : unit == 2 ? "mm" : "cm";
+    return QStringLiteral("%1x%2 %3")
+        .arg(length(info.width, known ? info.xDpi : 72), length(info.height, known ? info.yDpi : 72), name);
+}
+
+void printSizeText(const ZOV_FILEINFO &info, QString &text, int unit)
+{
+    text = printSizeText(info, unit);
+}
+
+void labelLineColors(
+    int line, const QString &suffix, int formatIndex, QColor &back, QColor &fore, const ThumbAppearance &appearance)
+{
+    const ColourLabelInfo format = appearance.formatColor(suffix, formatIndex);
+    back = appearance.labelBColors.value(line);
+    fore = appearance.labelColors.value(line);
+    if (!back.isValid())
+        back = format.text.isEmpty() ? appearance.defaultLabelBColor : format.backColor;
+    if (!fore.isValid())
+        fore = format.text.isEmpty() ? appearance.defaultLabelColor : format.textColor;
+}

@@ -1,0 +1,46 @@
+// Deleting files and folders together with their descriptions and catalog rows. GUI thread.
+#pragma once
+
+#include <QList>
+#include <QString>
+
+namespace FileOperation {
+
+// One file or folder that takes part in an operation. The caller owns it.
+class FileBase {
+public:
+    virtual ~FileBase() = default;
+    virtual QString filePath() const = 0;
+    virtual QString folderPath() const = 0; // ends with "/"
+    virtual QString fileName() const = 0;
+    virtual int imageId() const { return -1; }
+    virtual bool isDir() const { return false; }
+
+    bool done = false;
+};
+
+class File : public FileBase {
+public:
+    explicit File(const QString &path, bool isFolder = false, int imageId = -1)
+        : path(path)
+        , folder(isFolder)
+        , id(imageId)
+    {
+    }
+
+    QString filePath() const override { return path; }
+    QString folderPath() const override { return path.left(path.lastIndexOf('/') + 1); }
+    QString fileName() const override { return path.mid(path.lastIndexOf('/') + 1); }
+    int imageId() const override { return id; }
+    bool isDir() const override { return folder; }
+
+private:
+    QString path;
+    bool folder;
+    int id;
+};
+
+// Sets `done` of each that is gone; true when all are.
+bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin);
+
+} // namespace FileOperation

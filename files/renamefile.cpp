@@ -1,0 +1,66 @@
+#include "files/renamefile.h"
+
+#include "app/core/filenames.h"
+#include "app/core/pathparts.h"
+#include "browser/folders/descriptionfile.h"
+#include "browser/model/companionfiles.h"
+#include "catalog/db/catalogsettings.h"
+#include "catalog/db/cdb.h"
+
+#include <QDir>
+
+// On a memory card a name that differs in case alone is taken, by the file itself.
+static bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName)
+{
+    QDir dir(folder);
+    if (!isNameTaken(folder + newName))
+        return dir.rename(folder + oldName, folder + newName);
+
+    const QString detour = folder + newName + "_tmp";
+    const bool caseOnly = oldName != newName && oldName.compare(newName, Qt::CaseInsensitive) == 0;
+    if (!caseOnly || isNameTaken(detour) || !dir.rename(folder + oldName, detour))
+        return false;
+    if (!isNameTaken(folder + newName) && dir.rename(detour, folder + newName))
+        return true;
+    dir.rename(detour, folder + oldName);
+    return false;
+}
+
+bool renameItemFile(
+    const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName)
+{
+    if (!renameOnDisk(folder, oldName, newName))
+        return false;
+    DescriptionFile(folder).renameEntry(oldName, newName);
+
+    // A list that has not been loaded that far knows no id yet, though the row is there.
+    CDB *catalog = CDB::instance();
+    const QString stored = catalogSettings().toStoredPath(folder);
+    if (file.isDir())
+        catalog->renameFolder(file.imageId(), stored, oldName, newName);
+    else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(stored, oldName); id > 0)
+        catalog->renameImage(id, newName);
+    return true;
+}
+
+bool renameItemFileWithCompanions(const QString &folder, const FileOperation::FileBase &file, const QString &newName)
+{
+    if (!renameItemFile(folder, file.fileName(), file, newName))
+        return false;
+    const PathParts before(folder + file.fileName()), after(folder + newName);
+    if (!CompanionFiles::instance()->useForOther || file.isDir() || before.extension.isEmpty())
+        return true;
+
+    CompanionFinder finder;
+    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(before.extension)) {
+        const QString name = finder.find(folder, before.baseName + '.' + suffix);
+        if (name.isEmpty() || name == newName)
+            continue;
+        QString ending = name.mid(before.baseName.size());
+        // "a.jpg.xmp" belongs to "a.jpeg" only as "a.jpeg.xmp".
+        if (before.extension != after.extension && suffix.startsWith(before.extension + '.', Qt::CaseInsensitive))
+            ending.replace(1, before.extension.size(), after.extension);
+        renameItemFile(folder, name, FileOperation::File(folder + name), after.baseName + ending);
+    }
+    return true;
+}
