@@ -170,21 +170,13 @@ void CategoryManager::mergeTree(const CategoryNode *fresh, CategoryNode *live)
     insertCopies(fresh, live, row, fresh->children.size() - 1);
 }
 
-static CategoryNode *deepCopy(const CategoryNode *node)
-{
-    CategoryNode *copy = node->childlessCopy();
-    for (const CategoryNode *child : node->children)
-        copy->insertChild(deepCopy(child));
-    return copy;
-}
-
 void CategoryManager::insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last)
 {
     if (first > last)
         return;
     emit itemAboutToBeAdded(live, first, last);
     for (int row = first; row <= last; ++row) {
-        live->insertChild(deepCopy(fresh->children[row]), row);
+        live->insertChild(fresh->children[row]->copy(), row);
         remember(live->children[row]);
     }
     emit itemAdded();

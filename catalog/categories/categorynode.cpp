@@ -89,13 +89,15 @@ void CategoryNode::forEach(const std::function<void(CategoryNode *)> &visit)
         child->forEach(visit);
 }
 
-CategoryNode *CategoryNode::childlessCopy() const
+CategoryNode *CategoryNode::copy() const
 {
     auto *copy = new CategoryNode(label, type, tagId);
     copy->reserved = reserved;
     copy->count = count;
     copy->hidden = hidden;
     copy->description = description;
+    for (const CategoryNode *child : children)
+        copy->insertChild(child->copy());
     return copy;
 }
 

@@ -46,7 +46,7 @@ struct CategoryNode {
     int sortedRow() const;
     bool contains(const CategoryNode *node) const;
     void forEach(const std::function<void(CategoryNode *)> &visit);
-    CategoryNode *childlessCopy() const;
+    CategoryNode *copy() const; // with its subtree, without a parent
 
     void insertChild(CategoryNode *node, int row = -1);
     void removeChild(CategoryNode *node);    // without destroying it

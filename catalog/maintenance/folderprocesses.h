@@ -1,0 +1,84 @@
+// The jobs of the Catalog page that put folders through a thumbnail loader. Each is a local object of its
+// command and is run once, by startJob. All the work is done on the job's own thread.
+#pragma once
+
+#include <QSize>
+#include <QStringList>
+#include <QThread>
+#include <QVector>
+
+#include <atomic>
+
+class CDB;
+class ItemData;
+class QDialog;
+class ThumbLoaderThread;
+
+class CatalogFolderProcess : public QThread {
+    Q_OBJECT
+
+public:
+    CatalogFolderProcess();
+
+    QSize catalogSize { 0, 0 }; // of the thumbnails to store; 0 x 0 makes none
+    QSize thumbSize { 0, 0 };   // the browser's
+
+public slots:
+    void stopIt();
+
+signals:
+    void fileDone(const QString &fileName);
+    void stopped();
+
+protected:
+    // Runs the thread under the dialog, which it deletes, and returns when the thread has ended.
+    void runUnder(QDialog *dialog);
+    // Takes the items, and returns when all are in the catalog or the job has been stopped.
+    void loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items);
+
+    CDB *catalog;
+    std::atomic<bool> stopRequested { false };
+};
+
+// Adds a folder with all below it, or a list of files.
+class MyAddFolderProcess : public CatalogFolderProcess {
+    Q_OBJECT
+
+public:
+    void startJob(QWidget *parent);
+
+    QString folder;
+    QStringList files; // taken in place of the folder when there are any
+
+protected:
+    void run() override;
+};
+
+// Makes the thumbnails of folders anew.
+class MyAddFolderProcess2 : public CatalogFolderProcess {
+    Q_OBJECT
+
+public:
+    void startJob(QWidget *parent);
+
+    QStringList folders;
+
+protected:
+    void run() override;
+};
+
+// Drops the entries of files that have gone and adds the files that have come, in folders that the catalog knows.
+class MyAddFolderProcess3 : public CatalogFolderProcess {
+    Q_OBJECT
+
+public:
+    void startJob(QWidget *parent);
+
+    QStringList folders;
+
+protected:
+    void run() override;
+
+private:
+    QVector<ItemData *> synchronize(const QString &folder);
+};
