@@ -321,6 +321,8 @@ private:
     // mybitmapview.cpp
     MyBitmapWidget *host() const;
     qreal pixelRatio() const;
+    QPointF imageScale() const;
+    bool isTiling() const { return tiled && !movie; }
     bool stretchesResolution() const;
     QSizeF correctedImageSize() const;
     QSizeF fittedSize(const QSizeF &image) const;
@@ -329,7 +331,7 @@ private:
     void emitCursorPosition();
 
     // mybitmapview_loading.cpp
-    bool showLoaded(const QFileInfo &file, int status, const Bitmap &loaded, ZovFileInfo &info, int page);
+    void showLoaded(const QFileInfo &file, const Bitmap &loaded, ZovFileInfo &info, int page);
     void setupLoadedImage(const QFileInfo &file);
     void createMovie();
     void stepAnimation(void (MyMovie::*step)());
@@ -345,13 +347,16 @@ private:
     void requestPreparedImage();
     void discardRendering();
     void paintImage(QPainter &painter, const QRect &exposed);
+    QRect visibleDeviceRect() const;
+    void drawInDevicePixels(QPainter &painter, const QPoint &position, const QImage &image) const;
+    void paintPrepared(QPainter &painter);
     bool paintEnlarged(QPainter &painter);
     void paintRendered(QPainter &painter, const QRect &exposed);
     void paintTiles(QPainter &painter);
     void paintSelection(QPainter &painter, const QRect &area);
     void paintRegions(QPainter &painter);
     void paintOverlayObject(QPainter &painter);
-    QRect objectRectInWidget() const;
+    std::array<QRect, 4> objectHandles() const;
 
     // mybitmapview_input.cpp
     int actionOf(const QMouseEvent *event) const;
@@ -361,7 +366,8 @@ private:
     void hover(const QPoint &position);
     void updateSelectionCursor(const QPoint &position);
     bool updateObjectCursor(const QPoint &position);
-    void endDrag(Qt::MouseButton button);
+    bool keepsDraggedRectangle() const;
+    void endDrag();
     void zoomToRectangle(const QRect &area);
     void scrollByWheel(QWheelEvent *event);
 
@@ -378,6 +384,7 @@ private:
     void emitSelectionChanged();
 
     // mybitmapview_panels.cpp
+    void createInfoLabel();
     void updateInfoText();
     void placeInfoLabel();
     void feedPanels();
@@ -435,11 +442,11 @@ private:
     int currentAction = 0;
     DragMode dragMode = NoDrag;
     HitZone hitZone = NoZone;
+    QPoint pressPosition;
     QPoint pressPoint; // with the scroll offsets added
     QPoint grabOffset;
     double angleAtPress = 0;
     bool contextMenuArmed = false;
-    QPoint contextMenuPress;
     float zoomBeforePress = 0; // 0 unless the image is at 100 % while a button is held
     int fitBeforePress = NoFit;
     bool zoomAtMouse = true;
@@ -449,6 +456,7 @@ private:
 
     InfoLabel *sizeLabel = nullptr;
     InfoLabel *infoLabel = nullptr;
+    std::function<void()> styleInfoLabel;
     QString infoTemplate;
     InfoDataCallback infoCallback;
     int infoPosition = 0;

@@ -11,8 +11,6 @@ struct ViewSelection {
     bool isRotated() const { return angle > 0.1; }
     // Between the two drag corners, both included.
     QRect spanned() const;
-    // The point turned around the selection's centre.
-    QPoint turned(const QPoint &point, double degrees) const;
 
     void setPreset(int preset);
     // Empty when nothing constrains the selection.
@@ -30,6 +28,8 @@ struct ViewSelection {
     QSize ratio = QSize(0, 0); // millimetres for PrintSize
     int orientation = Automatic;
 };
+
+QPoint turnedAround(const QPoint &point, const QPoint &center, double degrees);
 
 // Between a file's stored pixels and the upright picture. `orientation` is an EXIF value.
 QRect rectInStoredImage(const QRect &shown, const QSize &shownSize, int orientation);
