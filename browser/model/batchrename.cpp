@@ -42,7 +42,7 @@ static QString temporaryName(int number, const QString &oldName)
 {
     QString name = QStringLiteral("tmp-lumora-%1-%2").arg(QString::number(number), oldName);
     while (name.toUtf8().size() > longestNameInBytes)
-        name.chop(name.back().isLowSurrogate() ? 2 : 1);
+        name.chop(name.at(name.size() - 1).isLowSurrogate() ? 2 : 1);
     return name;
 }
 

@@ -22,7 +22,7 @@ static QStringList keywordsOfCategories(const QVector<int> &ids)
     QStringList keywords;
     for (int id : ids) {
         if (const CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id))
-            keywords.append(node->path().join('|'));
+            keywords.append(node->path());
     }
     keywords.removeAll(QString());
     return keywords;

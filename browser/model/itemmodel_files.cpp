@@ -2,6 +2,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/filenames.h"
+#include "app/core/fileviewsettings.h"
 #include "browser/model/batchrename.h"
 #include "browser/model/companionfiles.h"
 #include "browser/model/itemmodelmanager.h"
