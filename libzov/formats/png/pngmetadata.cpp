@@ -26,7 +26,7 @@ static std::string decodeRawProfile(std::string_view text)
         at = text.find('\n', text.find_first_not_of("\n ", at));
     std::string bytes;
     while ((at = text.find_first_not_of("\n\r ", at)) != text.npos && text.size() - at >= 2) {
-        uint8_t byte;
+        uint8_t byte = 0;
         if (std::from_chars(&text[at], &text[at] + 2, byte, 16).ptr != &text[at] + 2)
             break;
         bytes.push_back(char(byte));

@@ -1,0 +1,122 @@
+// Every reader against the pairs in tests/read/<format>/. Beside a file NAME stands the PNG that
+// an independent tool made of it: NAME.png must be met exactly, NAME.near.png closely, and
+// NAME.2.png (or NAME.2.near.png) is image 2 of a file with several.
+#include "tests/libzov/qtpictures.h"
+#include "tests/support/testing.h"
+
+#include <QDirIterator>
+#include <QProcess>
+#include <QRegularExpression>
+
+using namespace qtpictures;
+
+class ReadersTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { zovInit(1, ""); }
+    void cleanupTestCase() { zovExit(); }
+
+    void givesThePixels_data() { addPairs(); }
+    void givesThePixels()
+    {
+        QFETCH(QString, path);
+        QFETCH(QString, reference);
+        QFETCH(int, image);
+        ZOV_LOAD_PARAMS params = loadParams();
+        params.imageIndex = image;
+        ZovScopedBitmap bitmap;
+        ZOV_FILEINFO info;
+        QCOMPARE(load(path, &bitmap, params, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QVERIFY(info.imageCount > image);
+
+        const QImage expected(reference);
+        QCOMPARE(QSize(bitmap.width, bitmap.height), expected.size());
+        const Difference off = difference(imageOf(bitmap), expected);
+        if (reference.endsWith(".near.png"))
+            QVERIFY2(off.mean < 3, qPrintable(QString::number(off.mean)));
+        else
+            QCOMPARE(off.largest, 0);
+    }
+
+    void probeAndReducedLoadAgree_data() { addPairs(); }
+    void probeAndReducedLoadAgree()
+    {
+        QFETCH(QString, path);
+        ZOV_LOAD_PARAMS params = loadParams();
+        ZovScopedBitmap bitmap;
+        ZOV_FILEINFO loaded, probed;
+        QCOMPARE(load(path, &bitmap, params, &loaded), ZOV_OK);
+        QCOMPARE(zovGetFileInformation(QFile::encodeName(path), -1, 0, &probed), ZOV_OK);
+        zovFreeFileInformation(&loaded);
+        zovFreeFileInformation(&probed);
+        QCOMPARE(probed.formatIndex, loaded.formatIndex);
+        QCOMPARE(QSize(probed.width, probed.height), QSize(loaded.width, loaded.height));
+
+        const int longerSide = std::max(bitmap.width, bitmap.height);
+        params.flags |= ZOV_LOAD_REDUCED;
+        params.requestedWidth = params.requestedHeight = 7;
+        QCOMPARE(load(path, &bitmap, params), ZOV_OK);
+        QCOMPARE(std::max(bitmap.width, bitmap.height), std::min(longerSide, 7));
+    }
+
+    void neverCallsHalfAPictureWhole_data() { addPairs(); }
+    void neverCallsHalfAPictureWhole()
+    {
+        QFETCH(QString, path);
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load(path, &bitmap), ZOV_OK);
+        const QImage whole = imageOf(bitmap);
+        const QByteArray bytes = testing::readFile(path);
+        const QString copy = folder.filePath(QFileInfo(path).fileName());
+        constexpr int cuts = 24;
+        for (int cut = 0; cut < cuts; ++cut) {
+            const int size = bytes.size() * cut / cuts;
+            QVERIFY(testing::writeFile(copy, bytes.left(size)));
+            ZOV_LOAD_PARAMS params = loadParams();
+            if (load(copy, &bitmap, params) == ZOV_OK)
+                QVERIFY2(difference(imageOf(bitmap), whole).largest == 0, qPrintable(QString("cut at %1").arg(size)));
+            else
+                QVERIFY(!bitmap.data);
+            params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
+            const int status = load(copy, &bitmap, params);
+            QCOMPARE(status == ZOV_OK, bitmap.data != nullptr);
+        }
+    }
+
+    void survivesDamagedCopies()
+    {
+        QProcess fuzzer;
+        fuzzer.start(testing::programPath("zfuzz"),
+            { "--seed", "1", "--runs", "20000", "--seconds", "30", testing::dataPath("read") });
+        QVERIFY(fuzzer.waitForFinished(200000));
+        QVERIFY2(fuzzer.exitStatus() == QProcess::NormalExit && fuzzer.exitCode() == 0,
+            fuzzer.readAllStandardError().constData());
+    }
+
+private:
+    static void addPairs()
+    {
+        QTest::addColumn<QString>("path");
+        QTest::addColumn<QString>("reference");
+        QTest::addColumn<int>("image");
+        const QRegularExpression referenceName(R"(^(.*/[^/.]+\.[^/.]+)(?:\.(\d+))?(?:\.near)?\.png$)");
+        const QDir root(testing::dataPath("read"));
+        int count = 0;
+        for (QDirIterator files(root.path(), QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+            const QRegularExpressionMatch match = referenceName.match(files.next());
+            if (!match.hasMatch())
+                continue;
+            QTest::newRow(qPrintable(root.relativeFilePath(files.filePath())))
+                << match.captured(1) << files.filePath() << match.captured(2).toInt();
+            ++count;
+        }
+        QVERIFY(count > 0);
+    }
+
+    QTemporaryDir folder;
+};
+
+TEST_CLASS(ReadersTest)
+#include "readers_test.moc"

@@ -1,0 +1,128 @@
+// Every writer of the table, with every kind of bitmap that it takes.
+#include "tests/libzov/qtpictures.h"
+#include "tests/support/testing.h"
+
+#include <QDir>
+
+#include <csignal>
+#include <sys/resource.h>
+
+using namespace qtpictures;
+
+// Their pixels come back close, not equal.
+static const QByteArrayList lossyFormats
+    = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "pdf", "ps", "uyvy", "uyvyi" };
+// The reader has to be told what these files hold.
+static const QByteArrayList headerlessFormats = { "raw", "rawe", "uyvy", "uyvyi" };
+
+// While it lives, no file can grow beyond a few bytes.
+class FullDisk {
+public:
+    FullDisk()
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit full = { 40, before.rlim_max };
+        setrlimit(RLIMIT_FSIZE, &full);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
+
+private:
+    rlimit before;
+};
+
+class WritersTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { zovInit(1, ""); }
+    void cleanupTestCase() { zovExit(); }
+
+    void readsBack_data() { addFormats(true); }
+    void readsBack()
+    {
+        QFETCH(int, format);
+        QFETCH(int, mode);
+        const QTemporaryDir folder;
+        const QString path = pathIn(folder, format);
+        ZovScopedBitmap bitmap, back;
+        makeBitmap(&bitmap, format, mode);
+        QCOMPARE(save(path, bitmap, format), ZOV_OK);
+        QVERIFY(QFileInfo(path).size() > 0);
+        const QByteArray name = zovGetFormatName(format);
+        if (!zovFormatIsReadable(format) || headerlessFormats.contains(name))
+            return;
+
+        ZOV_LOAD_PARAMS params = loadParams();
+        params.formatIndex = format;
+        QCOMPARE(load(path, &back, params), ZOV_OK);
+        if (bitmap.type & ZOV_TRUE_COLOR)
+            zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGBA);
+        const Difference off = difference(imageOf(back), imageOf(bitmap));
+        if (lossyFormats.contains(name))
+            QVERIFY2(off.mean < 4, qPrintable(QString::number(off.mean)));
+        else
+            QCOMPARE(off.largest, 0);
+    }
+
+    void failureLeavesTheOldFile_data() { addFormats(false); }
+    void failureLeavesTheOldFile()
+    {
+        QFETCH(int, format);
+        QFETCH(int, mode);
+        const QTemporaryDir folder;
+        const QString path = pathIn(folder, format);
+        ZovScopedBitmap bitmap;
+        makeBitmap(&bitmap, format, mode);
+        QVERIFY(testing::writeFile(path, "the only copy"));
+
+        const int onFullDisk = (FullDisk(), save(path, bitmap, format));
+        QVERIFY(onFullDisk != ZOV_OK);
+        QCOMPARE(save(path, bitmap, format, [](int, int, void *) { return 1; }), ZOV_ABORTED);
+        QCOMPARE(save(folder.filePath("missing/picture"), bitmap, format), ZOV_CANNOT_CREATE);
+        QCOMPARE(testing::readFile(path), "the only copy");
+        QCOMPARE(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
+    }
+
+private:
+    static void makeBitmap(ZOV_BITMAP *bitmap, int format, int mode)
+    {
+        fill(bitmap, gradient(37, 21, mode == ZOV_TO_ARGB && zovFormatSupportsAlpha(format)));
+        zovChangeColorDepth(bitmap, nullptr, mode);
+    }
+
+    static void addFormats(bool withEveryMode)
+    {
+        QTest::addColumn<int>("format");
+        QTest::addColumn<int>("mode");
+        for (int format = 0; format < zovGetNumberOfFormats(); ++format) {
+            for (const int mode : { ZOV_TO_RGB, ZOV_TO_BGR, ZOV_TO_ARGB, ZOV_TO_256_COLORS, ZOV_TO_8_COLORS,
+                     ZOV_TO_256_GREYS, ZOV_TO_16_GREYS, ZOV_TO_BINARY }) {
+                ZovScopedBitmap bitmap;
+                makeBitmap(&bitmap, format, mode);
+                if (!zovFormatIsWritable(format) || !zovFormatSupportsBitmap(format, &bitmap))
+                    continue;
+                QTest::addRow("%s, mode %d", zovGetFormatName(format), mode) << format << mode;
+                if (!withEveryMode)
+                    break;
+            }
+        }
+    }
+
+    static QString pathIn(const QTemporaryDir &folder, int format)
+    {
+        return folder.filePath(QString("picture.") + zovGetFormatDefaultExtension(format));
+    }
+
+    static int save(const QString &path, const ZOV_BITMAP &bitmap, int format, ZOV_PROGRESS progress = nullptr)
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = format;
+        params.progress = progress;
+        return zovSaveBitmap(QFile::encodeName(path), &bitmap, &params);
+    }
+};
+
+TEST_CLASS(WritersTest)
+#include "writers_test.moc"
