@@ -288,6 +288,3 @@ private:
 QStringList iptcKeywordsOf(ZOV_METADATA_BLOCK *blocks);
 // The XMP label text that is written for a colour label.
 QString labelNameAt(int index);
-// As ItemData::writeXmpFields, for a file that no list holds. Any thread.
-bool writeXmpFieldsToFile(
-    const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);

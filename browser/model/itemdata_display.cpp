@@ -4,13 +4,11 @@
 #include "browser/model/itemdetails.h"
 #include "browser/templates/infofields.h"
 #include "browser/templates/templateengine.h"
+#include "browser/templates/templatefieldtable.h"
 #include "platform/shell.h"
 
 #include <QFileIconProvider>
 #include <QPixmapCache>
-
-// Painted as stars and colour, so it has no text.
-static const int ratingAndLabelField = 62;
 
 static QIcon iconOfPixmaps(const QList<QPixmap> &pixmaps)
 {
@@ -112,7 +110,7 @@ void ItemData::buildLabels() const
         QString text;
         if (infoFieldIsFilename(row))
             text = isDir() || isParentEntry() ? fileName() : fileNamePart(row, fileName());
-        else if (id != ratingAndLabelField && (ensureInfo() || !infoFieldNeedsImageInfo(row)))
+        else if (id != FieldRatingAndLabel && (ensureInfo() || !infoFieldNeedsImageInfo(row)))
             evaluateInfoField(row, text, data, appearance.customLabels);
         own.labelLines.append(text.replace('\r', ' ').replace('\n', ' '));
         own.labelFields.append(id);

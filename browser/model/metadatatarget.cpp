@@ -3,10 +3,11 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/pathparts.h"
-#include "image/zovfrontend.h"
+#include "browser/model/companionfiles.h"
 #include "libzov/core/zov.h"
 #include "metadata/xmp/xmpmetadata.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QSaveFile>
 
@@ -136,6 +137,25 @@ int sidecarFlagIndex(const QString &extension)
     return video ? MetadataUpdateOptions::SidecarVideo : MetadataUpdateOptions::SidecarOther;
 }
 
+// Rating every file of a large folder must not list the folder for each of them, so a listing
+// serves for some multiple of the time that it took.
+static QString spellingOnDisk(const QString &folder, const QString &name)
+{
+    if (QFileInfo::exists(folder + name))
+        return name;
+    thread_local CompanionFinder finder;
+    thread_local QDeadlineTimer expiry;
+    const bool expired = expiry.hasExpired();
+    if (expired)
+        finder = CompanionFinder();
+    QElapsedTimer timer;
+    timer.start();
+    const QString found = finder.find(folder, name);
+    if (expired)
+        expiry.setRemainingTime(timer.elapsed() * 10);
+    return found.isEmpty() ? name : found;
+}
+
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options)
 {
     const PathParts parts(path);
@@ -143,8 +163,7 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
         || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
     const QString name = (options.useFilenameXmp ? parts.baseName : parts.fileName()) + ".xmp";
-    const QString existing = ZOV::findFileIgnoringCase(parts.folder, name);
-    return parts.folder + (existing.isEmpty() ? name : QFileInfo(existing).fileName());
+    return parts.folder + spellingOnDisk(parts.folder, name);
 }
 
 QByteArray readXmpSidecar(const QString &sidecarPath)

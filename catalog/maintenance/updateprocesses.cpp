@@ -4,6 +4,7 @@
 #include "app/core/myfileattribute.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemdata.h"
+#include "browser/model/xmpfields.h"
 #include "catalog/db/categorypath.h"
 #include "catalog/db/cdb.h"
 #include "metadata/iptc/iptcwriter.h"
@@ -17,7 +18,8 @@ static void forEachFileBelow(
 {
     // All are listed first: writing makes sidecars and replaces files, which a running listing may meet again.
     QStringList paths;
-    QDirIterator entries(folder.absoluteFilePath(), QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
+    QDirIterator entries(
+        folder.absoluteFilePath(), QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
     while (entries.hasNext() && !cancelled)
         paths.append(entries.next());
     for (int i = 0; i < paths.size() && !cancelled; ++i)
@@ -30,8 +32,9 @@ static QString storedFolderOf(const QFileInfo &file)
 }
 
 MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files)
-    : files(files), importKeywords(MyThumbSettings::instance()->metadataOptions.importKeywords),
-      importFaces(MyThumbSettings::instance()->metadataOptions.importFace)
+    : files(files)
+    , importKeywords(MyThumbSettings::instance()->metadataOptions.importKeywords)
+    , importFaces(MyThumbSettings::instance()->metadataOptions.importFace)
 {
     setCatalog(CDB::instance());
 }
@@ -77,8 +80,10 @@ void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
 }
 
 MyUpdateFilesProcess::MyUpdateFilesProcess(const QStringList &files)
-    : files(files), options(MyThumbSettings::instance()->metadataOptions),
-      keepFileDates(AppSettings::instance()->metaKeepDate), localizedSort(AppSettings::instance()->localizedSortCategory)
+    : files(files)
+    , options(MyThumbSettings::instance()->metadataOptions)
+    , keepFileDates(AppSettings::instance()->metaKeepDate)
+    , localizedSort(AppSettings::instance()->localizedSortCategory)
 {
 }
 
