@@ -35,7 +35,7 @@ const ZOV_RECT inside = { 3, 2, 9, 6 }, across = { -4, 5, INT_MAX, 900 }, outsid
 static bool isRandom(const Operation &operation)
 {
     static const QRegularExpression names(
-        "^zov(AddNoise.*|Shear|Slice|Spread|Tile|Pointillize|PhotoSpread|NightVision)$");
+        "^zov(AddNoise.*|Shear|Slice|Spread|Tile|Pointillize|Crystallize|PhotoSpread|NightVision)$");
     return names.match(operation.name).hasMatch();
 }
 
@@ -122,6 +122,23 @@ private slots:
         QCOMPARE(QSize(abgr.width, abgr.height), QSize(rgba.width, rgba.height));
         for (int i = 0; i < rgba.width * rgba.height; ++i)
             QCOMPARE(abgr.colorAt(i % rgba.width, i / rgba.width), rgba.colorAt(i % rgba.width, i / rgba.width));
+    }
+
+    // One operation for each way of sharing the work, on a picture that is large enough to be shared.
+    void threadsChangeNothing()
+    {
+        Picture source(ZOV_RGB, 1001, 803);
+        for (const char *name : { "zovRotate", "zovFlipHorizontal", "zovEqualize", "zovSharpen", "zovStackBlur",
+                 "zovMosaic", "zovZealousCrop" }) {
+            const Operation *operation = findOperation(name);
+            Picture shared, alone;
+            const int status = operation->call(&source, &shared, nullptr, operation->example);
+            zovSetParallel(false);
+            const int statusAlone = operation->call(&source, &alone, nullptr, operation->example);
+            zovSetParallel(true);
+            QVERIFY2(!status && !statusAlone && shared.height == alone.height && shared.width == alone.width, name);
+            QVERIFY2(!memcmp(shared.data, alone.data, size_t(alone.bytesPerLine) * alone.height), name);
+        }
     }
 
     void staysInsideItsRegion_data() { addOperations(); }

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <numeric>
 
-static const uint8_t white[] = { 255, 255, 255, 255 };
+static const uint8_t white[] = { 255, 255, 255, 255 }, black[] = { 0, 0, 0, 255 };
 
 static QSize sizeOf(const Picture &picture)
 {
@@ -241,8 +241,8 @@ private slots:
         for (double degrees : { -3.0, 2.0 }) {
             Picture page(ZOV_GREY, 900, 600);
             zovFillBitmap(&page, white);
-            for (int y = 40; y < 560; y += 20)
-                memset(zovRow(&page, y) + 50, 0, 800), memset(zovRow(&page, y + 1) + 50, 0, 800);
+            for (ZOV_RECT line = { 50, 40, 800, 2 }; line.y < 560; line.y += 20)
+                zovFillRect(&page, nullptr, &line, black);
             QCOMPARE(zovRotateAngle(&page, nullptr, degrees, white), 0);
             QCOMPARE(zovDeskew(&page, nullptr, 0.6, white), 0);
             int longest = 0;
@@ -290,6 +290,8 @@ private slots:
         for (const char *name : { "zovGaussianBlur", "zovMosaic", "zovAutoLevels", "zovEqualize", "zovAutoContrast",
                  "zovAutoWhiteBalance" }) {
             for (int type : { ZOV_COLORS, ZOV_GREY }) {
+                if (type == ZOV_GREY && name == QString("zovAutoContrast"))
+                    continue; // stays with its 16 levels
                 Picture indexed(type, 20, 20, 8, 16), plain;
                 zovChangeColorDepth(&indexed, &plain, ZOV_TO_RGB);
                 const Operation *operation = findOperation(name);
@@ -308,7 +310,7 @@ private slots:
         QCOMPARE(picture.samples(), Samples({ 0, 3, 7 }));
         QCOMPARE(zovNegate(&picture, nullptr, nullptr), 0);
         QCOMPARE(picture.samples(), Samples({ 7, 4, 0 }));
-        const uint8_t black[] = { 0, 0, 0 }, red[] = { 255, 0, 0 };
+        const uint8_t red[] = { 255, 0, 0 };
         QCOMPARE(zovReplaceColorExact(&picture, black, red), 0);
         QCOMPARE(picture.colorAt(0, 0), 0xFFFFFF00);
         QCOMPARE(picture.colorAt(2, 0), 0xFF000000);
