@@ -17,9 +17,24 @@ add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/app/pch.cpp)
 target_link_libraries(program_pch PRIVATE program_options)
 target_precompile_headers(program_pch PRIVATE <app/pch.h>)
 
+# Given this checksum, ccache doesn't read the 120 MB of the compiled header for every file.
+set(compiledHeader CMakeFiles/program_pch.dir/cmake_pch.hxx.gch)
+add_custom_command(OUTPUT ${compiledHeader}.sum
+    COMMAND ${CMAKE_COMMAND} -E md5sum ${compiledHeader} > ${compiledHeader}.sum
+    DEPENDS program_pch $<TARGET_OBJECTS:program_pch>)
+add_custom_target(program_pch_checksum DEPENDS ${compiledHeader}.sum)
+
+# Without the dependency, moc and uic would overlook files that were added since they last ran.
+function(use_moc target)
+    get_target_property(sources ${target} SOURCES)
+    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOGEN_PARALLEL 2 AUTOGEN_TARGET_DEPENDS "${sources}")
+endfunction()
+
 function(add_qt_objects name)
     add_library(${name} OBJECT ${ARGN})
-    set_target_properties(${name} PROPERTIES AUTOMOC ON AUTOUIC ON AUTOGEN_PARALLEL 2)
+    use_moc(${name})
+    set_target_properties(${name} PROPERTIES AUTOUIC ON)
+    add_dependencies(${name} program_pch_checksum)
     target_link_libraries(${name} PRIVATE program_options)
     target_precompile_headers(${name} REUSE_FROM program_pch)
 endfunction()
