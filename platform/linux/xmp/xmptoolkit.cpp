@@ -1,6 +1,7 @@
 #include "platform/xmptoolkit.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 #include <exempi/xmp.h>
 
@@ -99,6 +100,30 @@ private:
 template <typename Handle>
 using Owned = std::unique_ptr<std::remove_pointer_t<Handle>, bool (*)(Handle)>;
 
+// In a text of exactly two languages the toolkit overwrites the second with the default one, and so would
+// destroy the only translation of a title. There, the default goes by another name while the toolkit holds it.
+const char defaultLanguage[] = "x-default";
+const char disguisedLanguage[] = "x-default-kept";
+
+QByteArray disguiseDefaultLanguage(const QByteArray &packet)
+{
+    if (packet.count("xml:lang") <= packet.count(defaultLanguage))
+        return packet;
+    const QString item = R"(\s*<\w+:li\s[^<>]*>[^<]*</\w+:li>)";
+    const QString defaultItem = R"((\s*<\w+:li\s+xml:lang\s*=\s*["'])x-default(["']\s*>[^<]*</\w+:li>))";
+    static const QRegularExpression defaultFirst(R"((<\w+:Alt\s*>))" + defaultItem + '(' + item + R"()(?=\s*</\w+:Alt>))");
+    static const QRegularExpression defaultLast(R"((<\w+:Alt\s*>)()" + item + ')' + defaultItem + R"((?=\s*</\w+:Alt>))");
+    return QString::fromLatin1(packet.constData(), packet.size())
+        .replace(defaultFirst, QStringLiteral(R"(\1\2)") + disguisedLanguage + R"(\3\4)")
+        .replace(defaultLast, QStringLiteral(R"(\1\3)") + disguisedLanguage + R"(\4\2)")
+        .toLatin1();
+}
+
+QByteArray undisguised(const QByteArray &value)
+{
+    return value == disguisedLanguage ? defaultLanguage : value;
+}
+
 XmpPtr meta(void *handle)
 {
     return static_cast<XmpPtr>(handle);
@@ -128,8 +153,9 @@ XmpPacket::XmpPacket()
 
 XmpPacket::XmpPacket(const char *text, size_t length)
 {
+    const QByteArray packet = disguiseDefaultLanguage(QByteArray::fromRawData(text, int(length)));
     Session session;
-    handle = xmp_new(text, length);
+    handle = xmp_new(packet.constData(), packet.size());
     require(handle);
 }
 
@@ -146,7 +172,11 @@ bool XmpPacket::readFile(const QString &path)
     // There is a handle even for a file that is missing.
     if (!file || !xmp_files_get_file_info(file.get(), nullptr, nullptr, nullptr, nullptr))
         return false;
-    XmpPtr read = xmp_files_get_new_xmp(file.get());
+    Text text;
+    XmpPacketInfo place;
+    xmp_files_get_xmp_xmpstring(file.get(), text, &place);
+    const QByteArray packet = disguiseDefaultLanguage(text.bytes());
+    XmpPtr read = packet == text.bytes() ? xmp_files_get_new_xmp(file.get()) : xmp_new(packet.constData(), packet.size());
     xmp_files_close(file.get(), XMP_CLOSE_NOOPTION);
     if (!read)
         read = xmp_new_empty();
@@ -160,7 +190,8 @@ QByteArray XmpPacket::serialize() const
     Session session;
     Text text;
     require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
-    return text.bytes();
+    const QByteArray attribute = "xml:lang=\"";
+    return text.bytes().replace(attribute + disguisedLanguage, attribute + defaultLanguage);
 }
 
 std::optional<XmpNode> XmpPacket::property(const char *schema, const QByteArray &path) const
@@ -200,7 +231,7 @@ QVector<XmpNode> XmpPacket::nodes(const char *schema, const QByteArray &path) co
     Text nodeSchema, nodePath, value;
     uint32_t options = 0;
     while (found(xmp_iterator_next(iterator.get(), nodeSchema, nodePath, value, &options)))
-        result.append({ nodeSchema.bytes(), nodePath.bytes(), value.bytes(), options });
+        result.append({ nodeSchema.bytes(), nodePath.bytes(), undisguised(value.bytes()), options });
     return result;
 }
 

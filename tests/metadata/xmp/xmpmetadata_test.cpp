@@ -18,6 +18,7 @@ private slots:
             "<rdf:li rdf:parseType='Resource'><r:Name>Anna</r:Name><r:Area a:w='0.2' a:h='0.4' a:x='0.5' a:y='0.5'/></rdf:li>"
             "<rdf:li rdf:parseType='Resource'><r:Area a:x='0.25'/></rdf:li></rdf:Bag></r:RegionList></r:Regions>");
         XmpMetadata xmp(blocks.head);
+        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
         xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0.1, 0.2, 0.3, 0.4");
         QList<FaceRegion> regions = xmp.regions();
         QCOMPARE(regions.size(), 2);
@@ -68,6 +69,18 @@ private slots:
             xmp.setValue("dc.title", shown);
             QCOMPARE(xmp.values("dc.title"), (QStringList{ "Sea", "Meer" }));
         }
+    }
+
+    void onlyTranslationSurvivesASidecarRewrite()
+    {
+        QTemporaryDir folder;
+        Blocks blocks("<dc:title><rdf:Alt><rdf:li xml:lang='de'>Grün</rdf:li>"
+                      "<rdf:li xml:lang='x-default'>Green</rdf:li></rdf:Alt></dc:title>");
+        QVERIFY(testing::writeFile(folder.filePath("a.xmp"), blocks.packet()));
+        XmpMetadata xmp(folder.filePath("a.xmp"));
+        QCOMPARE(xmp.allValues(), (QStringList{ "Green", "Grün", "de" }));
+        QVERIFY(xmp.save(&blocks.head));
+        QVERIFY(blocks.packet().contains("\"x-default\">Green<") && blocks.packet().contains("\"de\">Grün<"));
     }
 
     void structuresKeepTheirFields()
