@@ -282,6 +282,31 @@ static void drawSlider(const QStyleOptionSlider *slider, const QRectF &groove, c
     }
 }
 
+// In a grey that reads on every theme, since the buttons keep their icons.
+static QIcon titleButtonIcon(bool close)
+{
+    QPixmap picture(32, 32);
+    picture.fill(Qt::transparent);
+    QPainter painter(&picture);
+    const QColor grey(140, 140, 140);
+    if (close) {
+        drawStroke(&painter, { { 7, 7 }, { 25, 25 } }, grey, 4);
+        drawStroke(&painter, { { 7, 25 }, { 25, 7 } }, grey, 4);
+    } else {
+        drawStroke(&painter, { { 6, 6 }, { 26, 6 }, { 26, 26 }, { 6, 26 }, { 6, 6 } }, grey, 3.5);
+    }
+    painter.end();
+    return picture;
+}
+
+static void drawProgress(const QStyleOptionProgressBar *bar, QPainter *painter)
+{
+    const double done = (double(bar->progress) - bar->minimum) / (double(bar->maximum) - bar->minimum);
+    const QRect filled(bar->rect.topLeft(), QSize(qRound(bar->rect.width() * std::min(done, 1.0)), bar->rect.height()));
+    if (done > 0)
+        drawBox(painter, QStyle::visualRect(bar->direction, bar->rect, filled), accent(bar));
+}
+
 FlatStyle::FlatStyle()
     : QProxyStyle("fusion")
 {
@@ -359,6 +384,14 @@ void FlatStyle::drawControl(
         if (const auto *tab = qstyleoption_cast<const QStyleOptionTab *>(option))
             return drawTab(tab, painter);
         break;
+    case CE_ProgressBarGroove:
+        return drawBox(painter, option->rect, veil(option, 26));
+    case CE_ProgressBarContents:
+        // Fusion animates the bar that has no range.
+        if (const auto *bar = qstyleoption_cast<const QStyleOptionProgressBar *>(option);
+            bar && bar->maximum > bar->minimum && has(bar, State_Horizontal) && !bar->invertedAppearance)
+            return drawProgress(bar, painter);
+        break;
     case CE_HeaderSection:
     case CE_HeaderEmptyArea:
         return drawHeader(option, painter, element == CE_HeaderSection);
@@ -403,6 +436,8 @@ QSize FlatStyle::sizeFromContents(
     const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
     if (type == CT_PushButton || type == CT_ComboBox || type == CT_LineEdit || type == CT_SpinBox)
         return size.expandedTo(QSize(0, option->fontMetrics.height() + 10)); // one height in a row of fields
+    if (type == CT_ItemViewItem)
+        return size.expandedTo(QSize(0, option->fontMetrics.height() + 6));
     return size;
 }
 
@@ -432,6 +467,13 @@ int FlatStyle::styleHint(
     default:
         return QProxyStyle::styleHint(hint, option, widget, result);
     }
+}
+
+QIcon FlatStyle::standardIcon(StandardPixmap which, const QStyleOption *option, const QWidget *widget) const
+{
+    if (which == SP_TitleBarCloseButton || which == SP_DockWidgetCloseButton || which == SP_TitleBarNormalButton)
+        return titleButtonIcon(which != SP_TitleBarNormalButton);
+    return QProxyStyle::standardIcon(which, option, widget);
 }
 
 #include "moc_flatstyle.cpp"
