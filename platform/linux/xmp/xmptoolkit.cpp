@@ -111,8 +111,10 @@ QByteArray disguiseDefaultLanguage(const QByteArray &packet)
         return packet;
     const QString item = R"(\s*<\w+:li\s[^<>]*>[^<]*</\w+:li>)";
     const QString defaultItem = R"((\s*<\w+:li\s+xml:lang\s*=\s*["'])x-default(["']\s*>[^<]*</\w+:li>))";
-    static const QRegularExpression defaultFirst(R"((<\w+:Alt\s*>))" + defaultItem + '(' + item + R"()(?=\s*</\w+:Alt>))");
-    static const QRegularExpression defaultLast(R"((<\w+:Alt\s*>)()" + item + ')' + defaultItem + R"((?=\s*</\w+:Alt>))");
+    static const QRegularExpression defaultFirst(
+        R"((<\w+:Alt\s*>))" + defaultItem + '(' + item + R"()(?=\s*</\w+:Alt>))");
+    static const QRegularExpression defaultLast(
+        R"((<\w+:Alt\s*>)()" + item + ')' + defaultItem + R"((?=\s*</\w+:Alt>))");
     return QString::fromLatin1(packet.constData(), packet.size())
         .replace(defaultFirst, QStringLiteral(R"(\1\2)") + disguisedLanguage + R"(\3\4)")
         .replace(defaultLast, QStringLiteral(R"(\1\3)") + disguisedLanguage + R"(\4\2)")
@@ -134,7 +136,8 @@ XmpPtr meta(void *handle)
 void registerXmpNamespace(const char *uri, const char *prefix)
 {
     Session session;
-    require(xmp_register_namespace(uri, prefix, Text()));
+    // False without an error: the namespace is known under another prefix.
+    found(xmp_register_namespace(uri, prefix, Text()));
 }
 
 void shutDownXmpToolkit()
@@ -167,6 +170,13 @@ XmpPacket::~XmpPacket()
 
 bool XmpPacket::readFile(const QString &path)
 {
+    // The toolkit's file handler finds only packets with a wrapper, which most sidecars lack.
+    if (QFile sidecar(path); path.endsWith(".xmp", Qt::CaseInsensitive) && sidecar.open(QIODevice::ReadOnly)) {
+        const QByteArray content = sidecar.readAll();
+        XmpPacket parsed(content.constData(), content.size());
+        std::swap(handle, parsed.handle);
+        return true;
+    }
     Session session;
     Owned<XmpFilePtr> file(xmp_files_open_new(QFile::encodeName(path).constData(), XMP_OPEN_READ), xmp_files_free);
     // There is a handle even for a file that is missing.
@@ -176,7 +186,8 @@ bool XmpPacket::readFile(const QString &path)
     XmpPacketInfo place;
     xmp_files_get_xmp_xmpstring(file.get(), text, &place);
     const QByteArray packet = disguiseDefaultLanguage(text.bytes());
-    XmpPtr read = packet == text.bytes() ? xmp_files_get_new_xmp(file.get()) : xmp_new(packet.constData(), packet.size());
+    XmpPtr read
+        = packet == text.bytes() ? xmp_files_get_new_xmp(file.get()) : xmp_new(packet.constData(), packet.size());
     xmp_files_close(file.get(), XMP_CLOSE_NOOPTION);
     if (!read)
         read = xmp_new_empty();

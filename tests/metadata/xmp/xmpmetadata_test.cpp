@@ -147,13 +147,13 @@ private slots:
         }
     }
 
-    void sidecarFile()
+    void packetInAFileOfAnyKind()
     {
         QTemporaryDir folder;
         Blocks blocks("<xmp:Rating>4</xmp:Rating>");
         XmpMetadata(blocks.head).save(&blocks.head);
-        QVERIFY(testing::writeFile(folder.filePath("ä.xmp"), blocks.packet()));
-        XmpMetadata xmp(folder.filePath("ä.xmp"));
+        QVERIFY(testing::writeFile(folder.filePath("ä.dat"), blocks.packet()));
+        XmpMetadata xmp(folder.filePath("ä.dat"));
         QCOMPARE(xmp.rating(), 4);
         xmp.loadFile(folder.filePath("missing.xmp"));
         QCOMPARE(xmp.rating(), 4);
