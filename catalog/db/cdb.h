@@ -98,6 +98,9 @@ public:
         const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
     int writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
         const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
+    // With a record of encodeThumbnail(), which may have been made on another thread; an empty one for none.
+    int writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
+        const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel);
     void updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified);
 
     // True when the row still describes the file. Id, rating, label and mark are set for a stale row too.
@@ -151,6 +154,7 @@ public:
     void setThumbSize(int width, int height);
     QByteArray encodeThumbnail(const ZOV_BITMAP &bitmap) const;
     int storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo *info, int itemFlags);
+    int storeEncodedThumbnail(int imageId, const QByteArray &record, const ZovFileInfo *info, int itemFlags);
     bool readThumbnail(int imageId, ZOV_BITMAP *bitmap);
     QByteArray readThumbnailText(int imageId); // for decoding on another thread
     static bool decodeThumbnail(const QByteArray &storedText, ZOV_BITMAP *bitmap);

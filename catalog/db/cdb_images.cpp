@@ -107,9 +107,15 @@ int CDB::addImage(const QString &folder, const QString &name, int imageId, const
 int CDB::writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
     const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
 {
+    const QByteArray record = thumbnail && folderId >= 0 ? encodeThumbnail(*thumbnail) : QByteArray();
+    return writeEncodedImage(folderId, name, imageId, modified, size, record, info, itemFlags, rating, colorLabel);
+}
+
+int CDB::writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
+    const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+{
     if (folderId < 0)
         return -1;
-    const QByteArray record = thumbnail ? encodeThumbnail(*thumbnail) : QByteArray();
     const QByteArray storedThumbnail = BlobText::encoded(record);
     const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags));
 
@@ -291,8 +297,8 @@ int CDB::setColorLabel(
 
 int CDB::setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel)
 {
-    return write(
-        UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME, { rating, colorLabel, folderKey(folder), name });
+    return write(UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME,
+        { rating, colorLabel, folderKey(folder), name });
 }
 
 void CDB::invalidateImage(int imageId)

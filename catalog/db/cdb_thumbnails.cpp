@@ -38,10 +38,12 @@ int CDB::storeThumbnail(int imageId, const ZOV_BITMAP *bitmap, const ZovFileInfo
 {
     if (!isConnected())
         return -1;
-    if (!bitmap)
-        return imageId;
-    const QByteArray record = encodeThumbnail(*bitmap);
-    if (record.isEmpty())
+    return bitmap ? storeEncodedThumbnail(imageId, encodeThumbnail(*bitmap), info, itemFlags) : imageId;
+}
+
+int CDB::storeEncodedThumbnail(int imageId, const QByteArray &record, const ZovFileInfo *info, int itemFlags)
+{
+    if (!isConnected() || record.isEmpty())
         return -1;
     const QByteArray storedText = BlobText::encoded(record);
     const bool hasInfo = info && info->isValid();
