@@ -234,11 +234,12 @@ static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, const ZO
 
 static bool saveRotated(const QString &path, const QString &target, int angle, const ZOV_FILEINFO &info)
 {
-    LoadParams params(path, -1, 0);
+    LoadParams params;
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     // The file is replaced, so what only helps to show it must stay out.
     params.zovParams.flags &= ~(ZOV_LOAD_NO_ALPHA | ZOV_LOAD_ACCEPT_DAMAGED);
-    params.mergeXmpSidecar = false;
+    params.zovParams.composeTransparency = params.zovParams.composeAlpha = 0;
+    params.mergeXmpSidecar = params.applyInteropProfile = false;
     params.resetOrientationTag = true;
     Bitmap image;
     if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
