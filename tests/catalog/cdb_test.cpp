@@ -1,0 +1,236 @@
+#include "catalog/db/categorypath.h"
+#include "image/zovfileinfo.h"
+#include "tests/catalog/catalogfixture.h"
+
+static QString namesOf(const QList<CatalogFileEntry> &files)
+{
+    QStringList names;
+    for (const CatalogFileEntry &file : files)
+        names.append(file.path.section('/', -1));
+    names.sort();
+    return names.join(' ');
+}
+
+class CdbTest : public QObject {
+    Q_OBJECT
+
+    static QStringList categoriesOf(CDB *db, int imageId)
+    {
+        QStringList paths;
+        for (const auto &pair : db->getImagesTags({ imageId }))
+            paths.append(categoryPathFromRows(pair.second, tagsById(db->getTagTree(true))));
+        paths.sort();
+        return paths;
+    }
+
+    static int addWithThumbnail(const CatalogFixture &f, const QString &folder, const QString &name, qint64 size = 10)
+    {
+        ZovScopedBitmap bitmap;
+        zovAllocateBitmap(&bitmap, ZOV_RGB, 1, 9, 7);
+        ZovFileInfo info;
+        info.setPlainImage(900, 700, 0);
+        return f.db->addImage(folder, name, -1, f.date, size, &bitmap, info, 0x40, 3, 2);
+    }
+
+    static bool hasThumbnail(CDB *db, int imageId)
+    {
+        ZovScopedBitmap bitmap;
+        return db->readThumbnail(imageId, &bitmap) && bitmap.width == 9;
+    }
+
+private slots:
+    void sqlFunctions()
+    {
+        const CatalogFixture f;
+        const struct { const char *call; int result; } cases[] = {
+            { "contains('abc', '')", 1 }, { "notcontains('abc', 'B')", 1 }, { "starts('abc', 'b')", 0 },
+            { "regexp2('abc', 'a*')", 1 }, { "regexp2('xabc', 'a*')", 0 }, { "'abc' REGEXP 'B'", 0 },
+            { "regexp_nocase('B', 'abc')", 1 }, { "contains(NULL, 'a')", 0 },
+        };
+        for (const auto &c : cases)
+            QCOMPARE(f.number(QByteArray("SELECT ") + c.call), c.result);
+    }
+
+    void currency()
+    {
+        const CatalogFixture f;
+        const qint64 size = 5'000'000'000;
+        const int id = addWithThumbnail(f, "/Bob's/", "a'.jpg", size);
+        ZovFileInfo info;
+        int foundId, flags = 0, rating = 0, label = 0;
+        bool tagged;
+        const auto isCurrent = [&](const QDateTime &date, qint64 bytes) {
+            return f.db->readImage("/Bob's", "a'.jpg", date, bytes, foundId, &info, flags, rating, label, tagged);
+        };
+        QVERIFY(isCurrent(f.date, size));
+        QCOMPARE(QList<int>({ foundId, flags, rating, label, info.info.width }), QList<int>({ id, 0x40, 3, 2, 900 }));
+        QVERIFY(!isCurrent(f.date.addSecs(1), size) && foundId == id);
+        QVERIFY(!isCurrent(f.date, size + 1) && !isCurrent(f.date, 0));
+
+        f.db->exec("UPDATE Images SET Meta=x'610109'; UPDATE Thumbs.Datas SET Data=x'610109'");
+        QVERIFY(!isCurrent(f.date, size) && !hasThumbnail(f.db, id));
+    }
+
+    void ratingsSurviveRereading()
+    {
+        const CatalogFixture f;
+        const int id = addWithThumbnail(f, "/p/", "a");
+        QCOMPARE(f.db->getOrAddImage("/p/", "a", f.date.addDays(1), 11), id);
+        QCOMPARE(f.ratingOf("/p/a"), 3);
+        QVERIFY(!hasThumbnail(f.db, id));
+
+        // Rated after the loader found no row, and before it wrote one.
+        const int rated = f.rate("/p/b", 5);
+        QCOMPARE(f.db->addImage("/p/", "b", -1, f.date, 10, nullptr, ZovFileInfo(), 0, 0, 0), rated);
+        QCOMPARE(f.ratingOf("/p/b"), 5);
+    }
+
+    void copyAndMoveFiles()
+    {
+        const CatalogFixture f;
+        const int id = addWithThumbnail(f, "/p/", "a");
+        f.db->assignTagRaw(id, 3);
+        f.rate("/q/b", 1);
+        f.rate("/q/c", 1);
+
+        f.db->copyImage("/p/", "a", "/p/", "a");
+        f.db->copyImage("/p/", "a", "/q/", "b");
+        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/", "b")), QStringList("Photographs|Family"));
+        f.db->moveImage("/p/", "a", "/q/", "c");
+        QCOMPARE(f.db->getImageId("/q/", "c"), id);
+        QVERIFY(hasThumbnail(f.db, id));
+        f.db->renameImage(id, "b");
+        QCOMPARE(namesOf(f.db->getAllImages(0, {})), "b");
+        QCOMPARE(f.db->getImageId("/q/", "b"), id);
+    }
+
+    void moveFolders()
+    {
+        const CatalogFixture f;
+        f.rate("/top/a_%/sub/x", 1);
+        f.rate("/top/A_%/y", 2);
+        f.rate("/top/ab%/y", 3);
+        f.rate("/new/b/sub/old", 4);
+        f.db->moveImage("/top/", "a_%", "/new/", "b");
+        QCOMPARE(QList<int>({ f.ratingOf("/new/b/sub/x"), f.ratingOf("/top/A_%/y"), f.ratingOf("/top/ab%/y"),
+                     f.ratingOf("/new/b/sub/old") }),
+            QList<int>({ 1, 2, 3, 4 }));
+
+        f.rate("/photos/z", 1);
+        f.rate("/photos/photos/z", 2);
+        f.db->relocateFolders("/photos", "/photos/photos");
+        QCOMPARE(f.ratingOf("/photos/photos/z"), 1);
+        QCOMPARE(f.ratingOf("/photos/photos/photos/z"), 2);
+        f.db->relocateFolders("/photos/photos", "/photos");
+        f.db->relocateFolders("/", "/nowhere/");
+        QCOMPARE(f.ratingOf("/photos/z"), 1);
+        QCOMPARE(f.ratingOf("/photos/photos/z"), 2);
+
+        f.db->deleteFolderTree("/top/a_%");
+        QCOMPARE(f.ratingOf("/top/A_%/y"), 2);
+
+        f.rate("@/in-base", 1);
+        f.rate("@2020/below", 1);
+        QCOMPARE(namesOf(f.db->getAllImages(CDB::WithSubfolders, "@")), "below in-base");
+    }
+
+    void keywords()
+    {
+        const CatalogFixture f;
+        const int id = f.rate("/p/a", 0);
+        const struct { QStringList keywords; int separators; bool useOther; QStringList paths; } cases[] = {
+            { { "Places|France|Paris", "Places|France|Paris" }, 1, false, { "Places|France|Paris" } },
+            { { "Paris", "Places\\France\\Lyon" }, 5, false, { "Places|France|Lyon", "Places|France|Paris" } },
+            { { "a/b", "|", "" }, 1, true, { "Other|a/b" } },
+            { { "Family|" }, 1, true, { "Family" } },
+        };
+        for (const auto &c : cases) {
+            f.db->setImageKeywords(id, c.keywords, c.separators, c.useOther);
+            QCOMPARE(categoriesOf(f.db, id), c.paths);
+        }
+    }
+
+    void changeTags()
+    {
+        const CatalogFixture f;
+        const int a = f.rate("/p/a", 0), b = f.rate("/p/b", 0);
+        f.db->setImageKeywords(a, { "Family", "Friends" }, 1, false);
+        f.db->setImageKeywords(b, { "Friends", "Loop" }, 1, false);
+        f.db->exec("UPDATE Tags SET ParentID=TagID WHERE Label='Loop'");
+        QVERIFY(f.db->renameTag(4, "Family") != 0);
+        f.db->mergeTags({ 3, 4 }, 3);
+        QCOMPARE(categoriesOf(f.db, b), QStringList({ "Loop", "Photographs|Family" }));
+
+        f.db->saveTagSets({ { "set", 0, { 3, 4, 3, 999 } } });
+        QCOMPARE(f.db->getTagSetTags(f.db->getTagSets().value(0).number).size(), 2);
+        f.db->deleteUnusedTags();
+        QCOMPARE(f.db->getTagTree(false).size(), 3);
+        f.db->deleteTag(2);
+        QVERIFY(!f.db->imageHasTag(a));
+        QCOMPARE(f.number("SELECT count(*) FROM TagSetsTree"), 0);
+    }
+
+    void filters()
+    {
+        const CatalogFixture f;
+        CDB *db = f.db;
+        db->setImageKeywords(f.rate("/p/both", 5), { "Family", "Pets" }, 1, false);
+        db->setImageKeywords(f.rate("/p/sub/family", 1), { "Family" }, 1, false);
+        db->setImageKeywords(f.rate("/p 2/pets", 5), { "Pets" }, 1, false);
+        f.rate("/p/none", 5);
+        db->setColorLabel("/p/", "none", 2, 0, {});
+        db->setTagged("/p/sub/", "family", true, 0, {});
+        const int album = db->addAlbum("Trip");
+        db->addImagesToAlbum({ db->getImageId("/p/", "none"), 999 }, album);
+        QCOMPARE(db->addAlbum("Trip"), -1);
+
+        const int family = 3, pets = 5;
+        QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, true, 0, {})), "both");
+        QCOMPARE(namesOf(db->getImagesWithTags({ family, pets }, {}, false, 2, "/p/")), "both family");
+        QCOMPARE(namesOf(db->getImagesWithTags({ family }, { pets }, false, 0, {})), "family");
+        QCOMPARE(namesOf(db->getImagesWithTag(-1, 1, "/p/")), "none");
+        QCOMPARE(namesOf(db->getImagesByRatingColor({ 4, 5 }, { 2 }, 0, {})), "none");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family }, false, false, 0, {})), "both family pets");
+        QCOMPARE(namesOf(db->getImagesByFilter({ 5 }, {}, { family, pets }, false, true, 0, {})), "both");
+        QCOMPARE(namesOf(db->getImagesByFilter({}, { 2 }, {}, true, false, 0, {})), "family none");
+        QCOMPARE(namesOf(db->getTaggedImagesInFolder(0, {})), "family");
+        QVERIFY(!db->getAlbumImages(album).value(0).entry.tagged);
+        QVERIFY(db->getFolderImages("/p/", true).value("/p/sub/family").tagged);
+        QCOMPARE(db->searchByKeywords("/p/", true, "^fam", true).size(), 2);
+        QCOMPARE(db->searchByKeywords("/p/", false, "FAMILY", false).size(), 1);
+        QCOMPARE(db->searchByKeywords("/x/", false, "Family+pets+'", true).size(), 1);
+        QCOMPARE(db->getCommonTags(family).value(0).label, "Pets");
+        QCOMPARE(db->getTaggedImageList().size(), 3);
+    }
+
+    void cleanUpSparesWhatIsClassified()
+    {
+        const CatalogFixture f;
+        for (const char *folder : { "/p/", "/q/" }) {
+            f.rate(folder + QString("plain"), 0);
+            f.rate(folder + QString("rated"), 1);
+            f.db->setTagged(folder, "tagged", true, 0, {});
+        }
+        f.rate("/r/plain", 0);
+        f.db->deleteUnclassifiedInFolder(f.db->getFolderId("/p/"), true);
+        QCOMPARE(namesOf(f.db->getAllImages(1, "/p/")), "rated tagged");
+
+        const CatalogTransaction heldByALoader(f.db);
+        f.db->cleanDatabase(true, true, true, true);
+        QCOMPARE(namesOf(f.db->getAllImages(0, {})), "rated rated tagged tagged");
+        QVERIFY(!f.db->hasFolder("/r/"));
+    }
+
+    void purgeTakesTheOldest()
+    {
+        const CatalogFixture f;
+        for (const char *name : { "a", "b", "c", "d" })
+            addWithThumbnail(f, "/p/", name);
+        f.db->exec("UPDATE Thumbs.DatasExtra SET Size=1048576, Created=100-ImageID");
+        f.db->purgeThumbnails(2);
+        QVERIFY(hasThumbnail(f.db, 2) && !hasThumbnail(f.db, 3));
+    }
+};
+
+TEST_CLASS(CdbTest)
+#include "cdb_test.moc"
