@@ -45,7 +45,7 @@ class CatalogJobsTest : public QObject {
 private slots:
     void initTestCase()
     {
-        zovInit(0, nullptr, 0);
+        zovInit(1);
         fillKnownFormats();
     }
 
