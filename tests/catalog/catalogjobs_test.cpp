@@ -241,7 +241,6 @@ private slots:
         const QTreeWidgetItem *first = page.findChild<QTreeWidget *>("twCacheList")->topLevelItem(0);
         QCOMPARE(first->text(0), "/b/");
         QTRY_COMPARE(first->text(1), "2");
-page.grab().save("/tmp/catalog-page.png");
         page.store();
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));

@@ -110,7 +110,8 @@ private slots:
             QByteArray damaged = record;
             damaged[place] = char(0xFF);
             ZovScopedBitmap result;
-            QCOMPARE(decodeThumbnailRecord(damaged, &result), result.data != nullptr);
+            const bool decoded = decodeThumbnailRecord(damaged, &result);
+            QCOMPARE(decoded, result.data != nullptr);
         }
     }
 
