@@ -40,7 +40,8 @@ static QString withLastSlash(const QString &folder)
 }
 
 DlgSettingsCache::DlgSettingsCache(QWidget *parent)
-    : DlgSettingsPanel(parent), ui(std::make_unique<Ui::DlgSettingsCacheClass>())
+    : DlgSettingsPanel(parent)
+    , ui(std::make_unique<Ui::DlgSettingsCacheClass>())
 {
     ui->setupUi(this);
     connect(ui->pbOptimize2, &QPushButton::clicked, this, &DlgSettingsCache::onOptimize);
@@ -77,7 +78,7 @@ void DlgSettingsCache::load()
     ui->wDbBase->setDisabled(application->policy & AppSettings::NoBaseFolderSetting);
     QHeaderView *header = ui->twCacheList->header();
     if (!header->restoreState(application->settings().value(headerKey).toByteArray())) {
-        header->resizeSection(DirectoryColumn, fontMetrics().averageCharWidth() * 40);
+        header->resizeSection(DirectoryColumn, fontMetrics().averageCharWidth() * 34);
         header->resizeSection(FilesColumn, fontMetrics().averageCharWidth() * 9);
     }
 
