@@ -7,6 +7,7 @@
 using namespace std::string_view_literals;
 
 constexpr int nameSize = 4;
+constexpr int headSize = 8;
 constexpr int checksumSize = 4;
 
 int PngFile::samplesPerPixel() const
@@ -71,8 +72,9 @@ public:
     int run();
 
 private:
-    int parseChunk(std::string_view name, const PngExtent &extent);
+    int parseChunk(std::string_view name, uint32_t size);
     bool readBody(std::string_view name, uint32_t size, ZovBuffer *body);
+    int64_t countAlike(std::string_view head, const PngExtent &first);
     void addPixels(std::string_view name, const PngExtent &extent);
 
     ZOV_STREAM *const stream;
@@ -89,35 +91,47 @@ bool ChunkParser::readBody(std::string_view name, uint32_t size, ZovBuffer *body
     return libdeflate_crc32(libdeflate_crc32(0, name.data(), nameSize), body->data(), size) == zovReadLongBE(stream);
 }
 
+// A photo is thousands of IDAT chunks of one size. As nothing else may stand between them, the
+// last can be found in a few jumps.
+int64_t ChunkParser::countAlike(std::string_view head, const PngExtent &first)
+{
+    const auto isAlike = [&](int64_t index) {
+        char other[headSize];
+        return zovSeek(stream, first.offset + index * first.size) && zovRead(other, headSize, 1, stream) == 1
+            && head == std::string_view(other, headSize);
+    };
+    int64_t last = 0, jump = 1;
+    for (; isAlike(last + jump); jump *= 2)
+        last += jump;
+    while (jump /= 2)
+        last += isAlike(last + jump) ? jump : 0;
+    return last + 1;
+}
+
 // The pixels have a checksum of their own, so those of their chunks are not worth the time.
 void ChunkParser::addPixels(std::string_view name, const PngExtent &extent)
 {
-    constexpr int sequenceSize = 4;
     if (name == "IDAT") {
         if (file->frames.size() == 1 && file->frames[0].data.size() == file->still.data.size())
             file->frames[0].data.push_back(extent);
         file->still.data.push_back(extent);
-    } else if (!file->frames.empty() && extent.size > sequenceSize) {
-        file->frames.back().data.push_back({ extent.offset + sequenceSize, extent.size - sequenceSize });
+    } else if (!file->frames.empty()) {
+        file->frames.back().data.push_back(extent);
     }
 }
 
-int ChunkParser::parseChunk(std::string_view name, const PngExtent &extent)
+int ChunkParser::parseChunk(std::string_view name, uint32_t size)
 {
     const bool isFirst = !file->bitDepth;
     if (isFirst != (name == "IHDR"))
         return ZOV_CORRUPT;
-    if (name == "IDAT" || name == "fdAT") {
-        addPixels(name, extent);
-        return ZOV_OK;
-    }
     const bool isCritical = isFirst || name == "PLTE";
     animated |= name == "acTL" && file->still.data.empty();
     if (!isCritical && name != "tRNS" && name != "pHYs" && !(animated && name == "fcTL") && !metadata.wants(name))
         return ZOV_OK;
 
     ZovBuffer body;
-    if (!readBody(name, extent.size, &body))
+    if (!readBody(name, size, &body))
         return !isCritical ? ZOV_OK : zovBytesLeft(stream) ? ZOV_CORRUPT : ZOV_READ_ERROR;
     ByteReader in(body.data(), body.size());
     if (isFirst)
@@ -139,22 +153,28 @@ int ChunkParser::parseChunk(std::string_view name, const PngExtent &extent)
 int ChunkParser::run()
 {
     int status = ZOV_OK;
+    file->end = zovTell(stream);
     for (bool ended = false; !ended && !status;) {
-        char head[8];
-        if (zovRead(head, sizeof head, 1, stream) != 1) {
+        char head[headSize];
+        if (!zovSeek(stream, file->end) || zovRead(head, headSize, 1, stream) != 1) {
             status = ZOV_READ_ERROR;
             break;
         }
         const std::string_view name(head + 4, nameSize);
-        const int64_t offset = zovTell(stream);
-        const uint32_t claimed = ByteReader(head, sizeof head).be32();
-        const PngExtent extent = { offset, uint32_t(std::clamp<int64_t>(stream->size - offset, 0, claimed)) };
-        const bool isName
-            = std::all_of(name.begin(), name.end(), [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; });
-        status = isName ? parseChunk(name, extent) : ZOV_CORRUPT;
-        file->end = std::min(offset + extent.size + checksumSize, stream->size);
-        zovSeek(stream, file->end);
-        ended = name == "IEND";
+        const uint32_t size = ByteReader(head, headSize).be32();
+        PngExtent extent = { file->end, int64_t(headSize) + size + checksumSize };
+        if (name == "IDAT")
+            extent.size *= countAlike({ head, headSize }, extent);
+        extent.size = std::min(extent.size, stream->size - extent.offset);
+
+        if (!std::all_of(name.begin(), name.end(), [](char c) { return (c | 32) >= 'a' && (c | 32) <= 'z'; }))
+            status = ZOV_CORRUPT;
+        else if (file->bitDepth && (name == "IDAT" || name == "fdAT"))
+            addPixels(name, extent);
+        else
+            status = parseChunk(name, size);
+        file->end += extent.size;
+        ended = name == "IEND" || file->end >= stream->size;
     }
     metadata.finish();
     if (file->still.data.empty())

@@ -11,9 +11,10 @@
 
 enum PngColorType : uint8_t { PngGrey = 0, PngRgb = 2, PngPalette = 3, PngGreyAlpha = 4, PngRgba = 6 };
 
+// Chunks of pixels that follow each other, with their heads and checksums
 struct PngExtent {
     int64_t offset;
-    uint32_t size;
+    int64_t size;
 };
 
 struct PngImage {

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <libdeflate.h>
+#define ZLIB_CONST
 #include <zlib.h>
 
 // Beyond this, inflating all at once takes too much memory and too long to be stopped.
@@ -98,8 +99,8 @@ struct Pass {
 // Gives the inflated bytes piece by piece, and as many as a damaged file holds.
 class Inflater {
 public:
-    explicit Inflater(const ZovBuffer &compressed)
-        : next(compressed.data())
+    explicit Inflater(const ByteReader &compressed)
+        : next(compressed.current())
         , left(compressed.size())
     {
         if (inflateInit(&stream) != Z_OK)
@@ -128,7 +129,7 @@ public:
 
 private:
     z_stream stream = {};
-    uint8_t *next;
+    const uint8_t *next;
     size_t left;
 };
 
@@ -137,12 +138,12 @@ public:
     Decoder(const PngFile &file, const PngImage &image, ZOV_LOAD_CONTEXT *ctx);
 
     void declare(ZOV_IMAGE_HEADER *header) const;
-    int decode(const ZovBuffer &compressed);
+    int decode(const ByteReader &compressed);
 
 private:
     size_t rowSize(int pixels) const { return (size_t(pixels) * bitsPerPixel + 7) / 8; }
     int putRow(const uint8_t *row, int y, std::vector<uint8_t> *scratch) const;
-    bool inflateAtOnce(const ZovBuffer &compressed, ZovBuffer *rows) const;
+    bool inflateAtOnce(const ByteReader &compressed, ZovBuffer *rows) const;
     int decodeInflated(const ZovBuffer &rows) const;
     int decodePass(Inflater *inflater, const Pass &pass, uint8_t *picture) const;
     void scatter(const uint8_t *row, int count, const Pass &pass, uint8_t *wholeRow) const;
@@ -204,14 +205,14 @@ int Decoder::putRow(const uint8_t *row, int y, std::vector<uint8_t> *scratch) co
     return zovLoadPutBlock(ctx, row, 0, 0, y, 1, 0, width);
 }
 
-bool Decoder::inflateAtOnce(const ZovBuffer &compressed, ZovBuffer *rows) const
+bool Decoder::inflateAtOnce(const ByteReader &compressed, ZovBuffer *rows) const
 {
     const size_t size = (rowSize(width) + 1) * height;
     if (size > std::min(maxInflatedAtOnce, compressed.size() * maxDeflateRatio) || !rows->allocate(size))
         return false;
     libdeflate_decompressor *inflater = libdeflate_alloc_decompressor();
     const bool whole = inflater
-        && libdeflate_zlib_decompress(inflater, compressed.data(), compressed.size(), rows->data(), size, nullptr)
+        && libdeflate_zlib_decompress(inflater, compressed.current(), compressed.size(), rows->data(), size, nullptr)
             == LIBDEFLATE_SUCCESS;
     libdeflate_free_decompressor(inflater);
     return whole;
@@ -273,7 +274,7 @@ int Decoder::decodePass(Inflater *inflater, const Pass &pass, uint8_t *picture) 
     return ZOV_OK;
 }
 
-int Decoder::decode(const ZovBuffer &compressed)
+int Decoder::decode(const ByteReader &compressed)
 {
     if (ZovBuffer rows; !file.interlaced && inflateAtOnce(compressed, &rows))
         return decodeInflated(rows);
@@ -308,19 +309,37 @@ int Decoder::decode(const ZovBuffer &compressed)
 
 } // namespace
 
-static int gatherData(ZOV_STREAM *stream, const PngImage &image, ZovBuffer *compressed)
+// Moves the chunks' contents together and answers where they end.
+static uint8_t *stripChunks(uint8_t *chunks, size_t size)
+{
+    constexpr int fieldSize = 4;
+    uint8_t *end = chunks;
+    for (ByteReader in(chunks, size); !in.atEnd(); in.skip(fieldSize)) {
+        const size_t claimed = in.be32();
+        const bool numbered = in.match("fdAT");
+        if (!numbered && !in.match("IDAT"))
+            break;
+        ByteReader content = in.sub(std::min(claimed, in.left()));
+        content.skip(numbered ? fieldSize : 0);
+        std::memmove(end, content.current(), content.left());
+        end += content.left();
+    }
+    return end;
+}
+
+static int gatherData(ZOV_STREAM *stream, const PngImage &image, ZovBuffer *storage, ByteReader *compressed)
 {
     uint64_t total = 0;
     for (const PngExtent &extent : image.data)
         total += extent.size;
-    if (!compressed->allocate(total))
+    if (!storage->allocate(total))
         return ZOV_NO_MEMORY;
-    uint8_t *next = compressed->data();
+    uint8_t *next = storage->data();
     for (const PngExtent &extent : image.data) {
-        if (!zovSeek(stream, extent.offset) || zovRead(next, 1, extent.size, stream) != extent.size)
-            return ZOV_READ_ERROR;
-        next += extent.size;
+        zovSeek(stream, extent.offset);
+        next = stripChunks(next, zovRead(next, 1, extent.size, stream));
     }
+    *compressed = ByteReader(storage->data(), next - storage->data());
     return ZOV_OK;
 }
 
@@ -354,8 +373,9 @@ int zovDecodePngImage(
         header->transparentIndex = soleTransparentEntry(file.transparency);
     if (int status = zovLoadBegin(ctx, header))
         return status;
-    ZovBuffer compressed;
-    int status = gatherData(stream, image, &compressed);
+    ZovBuffer storage;
+    ByteReader compressed;
+    int status = gatherData(stream, image, &storage, &compressed);
     if (!status)
         status = decoder.decode(compressed);
     if (file.colorType == PngPalette)
