@@ -365,7 +365,7 @@ void ThumbLoader::setFileList(
 {
     const MyThumbSettings &browser = *MyThumbSettings::instance();
     const CatalogSettings &catalog = browser.catalog;
-    const QSize display = browser.thumbSize;
+    const QSize display(browser.appearance.displayWidth, browser.appearance.displayHeight);
     const QSize store = catalog.useCatalog ? QSize(catalog.thumbWidth, catalog.thumbHeight) : display;
     const double ratio = AppSettings::instance()->devicePixelRatio;
     loader.setFileList(folder, items, int(display.width() * ratio), int(display.height() * ratio),

@@ -30,7 +30,7 @@ static int depthModeFor(const ZOV_BITMAP &image, int accepted)
     if (trueColor) {
         const bool transparent
             = image.type == ZOV_COLORS && (image.transparentIndex >= 0 || (image.colorMap && image.colorMap->hasAlpha));
-        return transparent && (accepted & ZOV_ANY_4_BYTES) ? ZOV_TO_RGBA : ZOV_TO_RGB;
+        return transparent && (accepted & ZOV_ANY_ALPHA) ? ZOV_TO_RGBA : ZOV_TO_RGB;
     }
     return accepted & ZOV_GREY ? ZOV_TO_256_GREYS : ZOV_TO_BINARY;
 }
@@ -41,7 +41,7 @@ static int convertForWriter(ZOV_BITMAP *image, int accepted)
         const bool dither = mode == ZOV_TO_256_COLORS || mode == ZOV_TO_BINARY;
         return zovChangeColorDepth(image, nullptr, mode, dither ? ZOV_DITHER_FLOYD_STEINBERG : ZOV_DITHER_NONE);
     }
-    if ((image->type & ZOV_ANY_ALPHA) && !(accepted & ZOV_ANY_4_BYTES))
+    if ((image->type & ZOV_ANY_ALPHA) && !(accepted & ZOV_ANY_ALPHA))
         return zovFlattenAlpha(image, nullptr, white);
     return ZOV_OK;
 }

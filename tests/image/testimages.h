@@ -1,0 +1,58 @@
+// Small images and files for the tests of image loading and viewing.
+#pragma once
+
+#include "app/core/knownformats.h"
+#include "image/bitmap.h"
+#include "tests/support/testing.h"
+
+#include <QBuffer>
+
+namespace testing {
+
+inline void startImageLibrary()
+{
+    zovInit(1);
+    fillKnownFormats();
+}
+
+// Red, green above; blue, white below.
+inline QImage quadrants(int width, int height)
+{
+    QImage image(width, height, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter painter(&image);
+    painter.fillRect(0, 0, width / 2, height / 2, Qt::red);
+    painter.fillRect(width / 2, 0, width, height / 2, Qt::green);
+    painter.fillRect(0, height / 2, width / 2, height, Qt::blue);
+    return image;
+}
+
+// No two neighbours are alike, so a shift by one pixel shows.
+inline QImage noise(int width, int height, QImage::Format format = QImage::Format_RGB32)
+{
+    QImage image(width, height, QImage::Format_ARGB32);
+    quint32 state = 1;
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x)
+            image.setPixel(x, y, state = state * 1664525 + 1013904223);
+    }
+    return image.convertToFormat(format);
+}
+
+// With an EXIF block that holds nothing but the orientation.
+inline bool writeJpeg(const QString &path, const QImage &image, int orientation = 1)
+{
+    QBuffer jpeg;
+    QByteArray exif
+        = QByteArray::fromHex("ffe10022 457869660000 4d4d002a00000008 0001 0112 0003 00000001 00000000 00000000");
+    exif[29] = char(orientation);
+    return image.save(&jpeg, "JPEG", 95) && writeFile(path, jpeg.buffer().insert(2, exif));
+}
+
+inline bool isNear(QRgb a, QRgb b, int tolerance = 40)
+{
+    return qAbs(qRed(a) - qRed(b)) <= tolerance && qAbs(qGreen(a) - qGreen(b)) <= tolerance
+        && qAbs(qBlue(a) - qBlue(b)) <= tolerance;
+}
+
+} // namespace testing
