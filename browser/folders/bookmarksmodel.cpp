@@ -138,7 +138,8 @@ QString BookmarksModel::fullPath(const QModelIndex &index) const
 
 QModelIndex BookmarksModel::index(int row, int column, const QModelIndex &parent) const
 {
-    return hasIndex(row, column, parent) ? createIndex(row, column, nodeOf(parent)->children[row].get()) : QModelIndex();
+    return hasIndex(row, column, parent) ? createIndex(row, column, nodeOf(parent)->children[row].get())
+                                         : QModelIndex();
 }
 
 QModelIndex BookmarksModel::parent(const QModelIndex &index) const
@@ -208,7 +209,7 @@ QVariant BookmarksModel::data(const QModelIndex &index, int role) const
 
 bool BookmarksModel::setData(const QModelIndex &index, const QVariant &value, int role)
 {
-    if (!index.isValid() || !(flags(index) & Qt::ItemIsEditable))
+    if (!(flags(index) & Qt::ItemIsEditable))
         return false;
     BookmarkNode *node = nodeOf(index);
     const QString text = value.toString();
@@ -248,6 +249,8 @@ QVariant BookmarksModel::headerData(int section, Qt::Orientation orientation, in
 
 Qt::ItemFlags BookmarksModel::flags(const QModelIndex &index) const
 {
+    if (!index.isValid())
+        return Qt::NoItemFlags;
     const BookmarkNode::Kind kind = nodeOf(index)->kind;
     Qt::ItemFlags result = Qt::ItemIsEnabled | Qt::ItemIsSelectable;
     // The label of a folder on the disk is a part of its path.

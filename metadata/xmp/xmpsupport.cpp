@@ -31,6 +31,8 @@ const Namespace keyNamespaces[] = {
     { "MicrosoftPhoto", xmp::microsoftPhoto },
     { "exif", "http://ns.adobe.com/exif/1.0/" },
     { "fwc", "http://ns.fotoware.com/iptcxmp-custom/1.0/" },
+    // First, so that files keep the prefix under which other programs know it.
+    { "darktable", "http://darktable.sf.net/" },
     { "dt", "http://darktable.sf.net/" },
 };
 

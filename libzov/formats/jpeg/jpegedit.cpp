@@ -37,12 +37,20 @@ static ZOV_JPEG_SECTION makeSection(int marker, const void *data, size_t size)
     return { marker, { static_cast<const uint8_t *>(data), static_cast<const uint8_t *>(data) + size } };
 }
 
-// A new section goes behind the two that may be JFIF and EXIF.
+// Behind the two that may be JFIF and EXIF, but never between the parts of data that span several sections.
+static Sections::iterator placeForNewSection(Sections &sections)
+{
+    auto place = sections.begin() + std::min<size_t>(2, sections.size());
+    while (place != sections.end() && place->marker > JpegApp1 && place->marker == place[-1].marker)
+        ++place;
+    return place;
+}
+
 static Sections::iterator setSection(Sections &sections, SectionTest isOld, ZOV_JPEG_SECTION section)
 {
     const auto old = std::find_if(sections.begin(), sections.end(), isOld);
     if (old == sections.end())
-        return sections.insert(sections.begin() + std::min<size_t>(2, sections.size()), std::move(section));
+        return sections.insert(placeForNewSection(sections), std::move(section));
     *old = std::move(section);
     return old;
 }
