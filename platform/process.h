@@ -16,6 +16,8 @@ void finishPreparation();
 
 QString userName();
 
+bool isProcessRunning(qint64 processId);
+
 // A shared block outlives a crashed program; call this before QSharedMemory::create.
 void clearStaleSharedMemory(const QString &key);
 

@@ -2,6 +2,7 @@
 
 #include <QSharedMemory>
 
+#include <cerrno>
 #include <clocale>
 #include <csignal>
 #include <pwd.h>
@@ -61,6 +62,11 @@ QString platform::userName()
     if (getpwuid_r(geteuid(), &entry, texts, sizeof texts, &found) == 0 && found)
         return QString::fromUtf8(found->pw_name);
     return qEnvironmentVariable("USER");
+}
+
+bool platform::isProcessRunning(qint64 processId)
+{
+    return processId > 0 && (kill(pid_t(processId), 0) == 0 || errno == EPERM);
 }
 
 void platform::clearStaleSharedMemory(const QString &key)
