@@ -94,11 +94,29 @@ static int alphaOffsetOf(const ZOV_BITMAP &bitmap)
     return bitmap.type & (ZOV_RGBA | ZOV_BGRA) ? 3 : bitmap.type & ZOV_ANY_ALPHA ? 0 : -1;
 }
 
+// Many pictures carry an alpha channel and use it little or not at all.
 template <typename Sample>
-static void blendRows(const ZOV_BITMAP &source, const ZovResizeWeights &rows, int y, float *sums)
+static std::vector<uint8_t> findTransparentRows(const ZOV_BITMAP &source)
+{
+    std::vector<uint8_t> transparent(source.height);
+    const int alphaOffset = alphaOffsetOf(source);
+    zovParallelRows(alphaOffset < 0 ? 0 : source.height, source.width, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            const auto *alphas = reinterpret_cast<const Sample *>(zovRow(&source, y)) + alphaOffset;
+            auto common = Sample(-1);
+            for (size_t x = 0, width = source.width; x < width; ++x)
+                common &= alphas[4 * x];
+            transparent[y] = common != (1 << source.bitsPerComponent) - 1;
+        }
+    });
+    return transparent;
+}
+
+// An alpha offset of -1 weighs all pixels alike.
+template <typename Sample>
+static void blendRows(const ZOV_BITMAP &source, const ZovResizeWeights &rows, int y, int alphaOffset, float *sums)
 {
     const size_t samples = size_t(source.width) * source.components;
-    const int alphaOffset = alphaOffsetOf(source);
     const float *weights = rows.of(y);
     std::memset(sums, 0, samples * sizeof(float));
     for (int tap = 0; tap < rows.count[y]; ++tap) {
@@ -125,17 +143,20 @@ static void resample(const ZOV_BITMAP &source, const ZOV_BITMAP &target, int met
     const bool fewLevels = source.type == ZOV_GREY && source.bitsPerComponent == 8 && source.colorsUsed > 1;
     const int top = fewLevels ? source.colorsUsed - 1 : (1 << source.bitsPerComponent) - 1;
     const int64_t workPerRow = (int64_t(source.width) * rows.stride + int64_t(target.width) * columns.stride) / 2;
+    const std::vector<uint8_t> transparent = findTransparentRows<Sample>(source);
 
     zovParallelRows(target.height, workPerRow, [&](int first, int end) {
         std::vector<float> blended(source.width * channels + spare), filtered(target.width * channels + spare);
         for (int y = first; y < end && !progress->advance(1); ++y) {
-            blendRows<Sample>(source, rows, y, blended.data());
+            const bool opaque = !std::memchr(&transparent[rows.first[y]], 1, rows.count[y]);
+            const int alphaOffset = opaque ? -1 : alphaOffsetOf(source);
+            blendRows<Sample>(source, rows, y, alphaOffset, blended.data());
             if (channels == 1)
                 filterGreys(blended.data(), columns, filtered.data());
             else
                 filterColors(blended.data(), channels, columns, filtered.data());
-            if (alphaOffsetOf(source) >= 0)
-                divideByAlpha(filtered.data(), target.width, alphaOffsetOf(source));
+            if (alphaOffset >= 0)
+                divideByAlpha(filtered.data(), target.width, alphaOffset);
             storeRow(filtered.data(), reinterpret_cast<Sample *>(zovRow(&target, y)), target.width * channels, top);
         }
     });
