@@ -1,0 +1,116 @@
+#include "tests/libzov/judges.h"
+
+class JpegCodingTest : public JudgedTest {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        makePicture("small.ppm", 203, 151);
+        makePicture("large.ppm", 2001, 1203);
+    }
+
+    // The large ones are decoded in bands, whose seams must not show.
+    void decodesLikeLibjpeg()
+    {
+        for (const char *source : { "small.ppm", "large.ppm" }) {
+            for (const char *options : { "", "-sample 2x1", "-sample 1x2", "-sample 1x1 -restart 1", "-sample 4x2",
+                     "-grayscale", "-progressive", "-rgb", "-arithmetic" }) {
+                run(QString("cjpeg %1 %2 > a.jpg; djpeg a.jpg > a.pnm").arg(options, source));
+                ZovScopedBitmap bitmap;
+                QCOMPARE(load("a.jpg", &bitmap), 0);
+                QVERIFY2(rgbaOf(&bitmap) == judgedRgba("a.pnm"), options);
+            }
+        }
+    }
+
+    void cutFileIsNotCalledWhole()
+    {
+        for (const char *command : { "cjpeg small.ppm", "cjpeg large.ppm", "cjpeg -progressive small.ppm" }) {
+            const QByteArray whole = run(command);
+            ZovScopedBitmap refused, partial, complete;
+            testing::writeFile("a.jpg", whole.left(whole.size() * 9 / 10));
+            QCOMPARE(load("a.jpg", &refused), ZOV_READ_ERROR);
+            QCOMPARE(load("a.jpg", &partial, ZOV_LOAD_ACCEPT_DAMAGED), 0);
+            testing::writeFile("a.jpg", whole.chopped(2));
+            QCOMPARE(load("a.jpg", &complete), 0);
+        }
+    }
+
+    void describesTheFile()
+    {
+        run("cjpeg -quality 83 -progressive -sample 2x1 small.ppm > a.jpg");
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation("a.jpg", -1, ZOV_LOAD_ESTIMATE_QUALITY, &info), 0);
+        QCOMPARE(info.formatName, "JPEG TrueColor (v1.1)");
+        QCOMPARE(info.jpegQuality, 83);
+        QCOMPARE(info.jpegSubsampling, 1);
+        QVERIFY(info.jpegFlags & ZOV_JPEG_PROGRESSIVE);
+        zovFreeFileInformation(&info);
+    }
+
+    void thumbnailServesReducedLoadsItFills()
+    {
+        makeTaggedPhoto("a.jpg");
+        const struct {
+            int box;
+            bool fromThumbnail;
+        } cases[] = { { 40, true }, { 60, false } };
+        for (const auto &c : cases) {
+            ZOV_LOAD_PARAMS params;
+            zovSetDefaultLoadParams(&params);
+            params.flags = ZOV_LOAD_REDUCED | ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX;
+            params.useEmbeddedThumb = 1;
+            params.requestedWidth = params.requestedHeight = c.box;
+            ZovScopedBitmap bitmap;
+            ZOV_FILEINFO info;
+            QCOMPARE(zovLoadBitmap("a.jpg", &bitmap, &params, &info), 0);
+            QCOMPARE(bitmap.width, c.box);
+            QCOMPARE(info.width, 100);
+            QCOMPARE(bool(info.flags & ZOV_INFO_FROM_THUMBNAIL), c.fromThumbnail);
+            zovFreeFileInformation(&info);
+        }
+    }
+
+    void savesPixelsAndMetadata()
+    {
+        makeTaggedPhoto("a.jpg");
+        ZovScopedBitmap bitmap, again;
+        QCOMPARE(load("a.jpg", &bitmap, ZOV_LOAD_METADATA | ZOV_LOAD_COMMENT), 0);
+        QByteArray profile(70000, 'p');
+        profile[69999] = 'q';
+        zovSetMetadataBlock(&bitmap.metadata, ZOV_BLOCK_ICC, profile.data(), profile.size());
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.jpegSubsampling = 2;
+        QCOMPARE(zovSaveBitmap("b.jpg", &bitmap, &params), 0);
+        QVERIFY(distance(judgedRgba("b.jpg"), rgbaOf(&bitmap)) <= 4);
+        QCOMPARE(tags("b.jpg", "-ISO -Keywords -Title -Comment -ProfileCMMType"), "400|one, two|Old|Hello|-");
+
+        params.flags = ZOV_SAVE_KEEP_ICC;
+        params.keepXmp = 0;
+        free(bitmap.comment);
+        bitmap.comment = strdup(QByteArray(70000, 'c'));
+        QCOMPARE(zovSaveBitmap("b.jpg", &bitmap, &params), 0);
+        QCOMPARE(load("b.jpg", &again, ZOV_LOAD_METADATA | ZOV_LOAD_COMMENT), 0);
+        const ZOV_METADATA_BLOCK *block = zovFindIccBlock(again.metadata);
+        QVERIFY(block && QByteArray(reinterpret_cast<char *>(block->data), block->size) == profile);
+        QVERIFY(!again.comment && !zovHasMetadataBlock(again.metadata, ZOV_BLOCK_XMP));
+    }
+
+    void codesInMemory()
+    {
+        const QByteArray pixels(4 * 9 * 7, 100);
+        QByteArray coded(2000, 0), decoded(3 * 9 * 7, 0);
+        int length = 100;
+        QCOMPARE(zovJpegEncodeToMemory(pixels.data(), 9, 7, 36, 4, coded.data(), &length, 90), ZOV_CODEC_FAILED);
+        length = coded.size();
+        QCOMPARE(zovJpegEncodeToMemory(pixels.data(), 9, 7, 36, 4, coded.data(), &length, 90), 1);
+        QCOMPARE(zovJpegDecodeFromMemory(coded.data(), length, decoded.data(), 8, 7, 27, 3), ZOV_CORRUPT);
+        QCOMPARE(zovJpegDecodeFromMemory(coded.data(), length, decoded.data(), 9, 7, 27, 3), 0);
+        QCOMPARE(decoded, QByteArray(decoded.size(), 100));
+    }
+};
+
+TEST_CLASS(JpegCodingTest)
+#include "jpegcoding_test.moc"

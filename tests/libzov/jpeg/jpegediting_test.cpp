@@ -1,0 +1,123 @@
+#include "libzov/metadata/tiffstructure.h"
+#include "tests/libzov/judges.h"
+
+class JpegEditingTest : public JudgedTest {
+    Q_OBJECT
+
+    // Appends a second picture, and names it in an index behind the JFIF header.
+    static void makeMultiPicture(const char *name, const QByteArray &second)
+    {
+        QByteArray first = run("cjpeg small.ppm");
+        const uint32_t place = 20, indexSize = 4 + 4 + 8 + 2 + 12 + 4 + 32, firstSize = first.size() + indexSize;
+        std::vector<uint8_t> index = { 0xFF, 0xE2, 0, indexSize - 2, 'M', 'P', 'F', 0, 'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1 };
+        for (uint32_t word : { 0xB0020007u, 32u, 26u, 0u, 0x030000u, firstSize, 0u, 0u, 0x020002u, uint32_t(second.size()),
+                 firstSize - place - 8, 0u })
+            tiffAppend(index, 4, true, word);
+        testing::writeFile(name, first.insert(place, reinterpret_cast<char *>(index.data()), int(index.size())) + second);
+    }
+
+private slots:
+    void initTestCase() { makePicture("small.ppm", 203, 151); }
+
+    void transformsLikeJpegtran()
+    {
+        const char *const transforms[] = { "", "-rotate 90", "-rotate 180", "-rotate 270", "-flip vertical",
+            "-flip horizontal", "", "-transverse", "-transpose" };
+        for (const char *coding : { "", "-sample 2x1 -progressive", "-sample 4x2 -restart 2", "-grayscale -sample 2x2",
+                 "-rgb -quality 100", "-quality 3 2> /dev/null" }) {
+            run(QString("cjpeg > a.jpg < small.ppm ") + coding);
+            for (int code = 0; code <= ZOV_JPEG_TRANSPOSE; code++) {
+                for (int trim : { 0, 1 }) {
+                    QVERIFY(zovJpegTransform("a.jpg", "b.jpg", code, trim));
+                    const QString judge = QString("jpegtran %1 %2 a.jpg 2> /dev/null | djpeg").arg(transforms[code], trim ? "-trim" : "");
+                    QVERIFY2(run("djpeg b.jpg") == run(judge), qPrintable(coding + judge));
+                }
+            }
+            QVERIFY(zovJpegLosslessCrop("a.jpg", "b.jpg", 45, 21, 100, 77, false));
+            QVERIFY(run("djpeg b.jpg") == run("jpegtran -crop 100x77+45+21 a.jpg 2> /dev/null | djpeg"));
+        }
+    }
+
+    void turnsThePictureAsShown()
+    {
+        makePicture("whole.ppm", 64, 48);
+        run("cjpeg -grayscale whole.ppm > plain.jpg");
+        for (int orientation = 1; orientation <= 8; orientation++) {
+            run("cp plain.jpg a.jpg");
+            QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, orientation), 0);
+            const QByteArray turned = judgedRgba("a.jpg -auto-orient -rotate 90");
+            QVERIFY(zovJpegTransform("a.jpg", "b.jpg", ZOV_JPEG_ROTATE_90, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
+            QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), turned) <= 2);
+            QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, 90), 0);
+            QCOMPARE(distance(judgedRgba("a.jpg -auto-orient"), turned), 0);
+            QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_UPRIGHT, 0));
+            QVERIFY(distance(judgedRgba("a.jpg -auto-orient"), turned) <= 2);
+        }
+    }
+
+    void turnChangesOnlyTheTagsOfItsGeometry()
+    {
+        makeTaggedPhoto("a.jpg");
+        const QString others = "exiftool -a --File:all --Composite:all --Orientation --ExifImage* --Thumbnail* a.jpg";
+        const QByteArray before = run(others);
+        QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_UPRIGHT, ZOV_JPEG_TRIM));
+        QCOMPARE(run(others), before);
+        QCOMPARE(tags("a.jpg", "-Orientation -ExifImageWidth -ExifImageHeight -ImageWidth -Comment"), "1|64|100|64|Hello");
+        QVERIFY(run("exiftool -b -ThumbnailImage a.jpg | djpeg") == run("jpegtran -rotate 90 thumbnail.jpg | djpeg"));
+    }
+
+    void secondPictureSurvives()
+    {
+        const QByteArray second = run("cjpeg -grayscale small.ppm");
+        makeMultiPicture("a.jpg", second);
+        QCOMPARE(zovJpegSetComment("a.jpg", "behind the index"), 0);
+        QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, 90), 0);
+        QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
+        QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_ROTATE_90, 0));
+        QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
+        QVERIFY(zovJpegCleanInPlace("a.jpg", ZOV_CLEAN_COMMENT));
+        QVERIFY(!testing::readFile("a.jpg").contains("MPF") && !testing::readFile("a.jpg").contains(second));
+    }
+
+    void cleansWhatIsNamed()
+    {
+        makeTaggedPhoto("a.jpg");
+        const struct {
+            int flags;
+            const char *left;
+        } cases[] = {
+            { ZOV_CLEAN_EXIF, "-|-|Oslo|Old|Hello" },
+            { ZOV_CLEAN_GPS | ZOV_CLEAN_THUMBNAIL | ZOV_CLEAN_OPTIMIZE, "400|-|Oslo|Old|Hello" },
+            { ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP | ZOV_CLEAN_COMMENT, "400|SECRET|-|-|-" },
+            { ZOV_CLEAN_EVERYTHING, "-|-|-|-|-" },
+        };
+        for (const auto &c : cases) {
+            QVERIFY(zovJpegCleanFile("a.jpg", "b.jpg", c.flags));
+            QCOMPARE(tags("b.jpg", "-ISO -GPSMapDatum -City -Title -Comment"), c.left);
+            QCOMPARE(testing::readFile("b.jpg").contains("SECRET"), QByteArray(c.left).contains("SECRET"));
+            QVERIFY(run("djpeg a.jpg") == run("djpeg b.jpg"));
+        }
+    }
+
+    void editsKeepTheColoursOfRgbFiles()
+    {
+        const QByteArray pixels = run("cjpeg -rgb small.ppm | tee a.jpg | djpeg");
+        QVERIFY(zovJpegCleanInPlace("a.jpg", ZOV_CLEAN_EVERYTHING));
+        QCOMPARE(zovJpegSetComment("a.jpg", "text"), 0);
+        QVERIFY(run("djpeg a.jpg") == pixels);
+    }
+
+    void failureLeavesTheFileAlone()
+    {
+        const QByteArray cut = run("cjpeg small.ppm").left(3000);
+        testing::writeFile("alone/a.jpg", cut);
+        QVERIFY(!zovJpegTransformInPlace("alone/a.jpg", ZOV_JPEG_ROTATE_90, 0));
+        QCOMPARE(zovJpegSetComment("alone/a.jpg", QByteArray(65533, 'c')), ZOV_BAD_ARGUMENT);
+        QCOMPARE(testing::readFile("alone/a.jpg"), cut);
+        QCOMPARE(QDir("alone").entryList(QDir::Files | QDir::Hidden), QStringList("a.jpg"));
+        QCOMPARE(zovJpegSetComment("small.ppm", "text"), ZOV_READ_ERROR);
+    }
+};
+
+TEST_CLASS(JpegEditingTest)
+#include "jpegediting_test.moc"

@@ -1,0 +1,190 @@
+#include "libzov/metadata/tiffstructure.h"
+#include "tests/libzov/judges.h"
+
+#include <QRandomGenerator>
+
+class MetadataBlocksTest : public JudgedTest {
+    Q_OBJECT
+
+    static QByteArray take(char *text)
+    {
+        const QByteArray copy = text;
+        free(text);
+        return copy;
+    }
+
+    static void save(const char *name, const ZOV_BITMAP *bitmap)
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        QCOMPARE(zovSaveBitmap(name, bitmap, &params), 0);
+    }
+
+    static QByteArray lensOf(const char *make, const QByteArray &note)
+    {
+        auto *tags = static_cast<ZOV_TAG_LIST *>(calloc(1, sizeof(ZOV_TAG_LIST)));
+        tagListAdd(tags, ZOV_IFD_MAIN, TiffTag::Make, ZOV_TAG_ASCII, 6, make);
+        tagListAdd(tags, ZOV_IFD_EXIF, TiffTag::MakerNote, ZOV_TAG_UNDEFINED, note.size(), note.data());
+        ZOV_METADATA_BLOCK *block = zovBuildExifBlock(tags);
+        ZOV_EXIF *exif = zovExifParse(block);
+        const ZOV_EXIF_DIRECTORY &notes = exif->directories[exif->count - 1];
+        const ZOV_EXIF_ENTRY &last = notes.entries[notes.count - 1];
+        const QByteArray lens = notes.kind == ZOV_IFD_MAKER_NOTES && last.label == QByteArray("LensID") ? last.value : "";
+        zovExifFree(exif);
+        zovFreeMetadataBlocks(&block);
+        zovExifFreeTagList(tags);
+        return lens;
+    }
+
+private slots:
+    void initTestCase()
+    {
+        makeTaggedPhoto("MM.jpg", "MM");
+        makeTaggedPhoto("II.jpg", "II");
+    }
+
+    void readsValues()
+    {
+        const struct {
+            int directory, tag;
+            const char *text;
+        } cases[] = { { 3, 33434, "1/250" }, { 3, 33437, "2.8" }, { 3, 37386, "18.5" }, { 3, 37380, "+0.33" },
+            { 3, 37383, "Pattern" }, { 16, 2, "48\xB0 51' 29.50\"" }, { 16, 6, "12" }, { 1, 33434, "" } };
+        for (const char *name : { "MM.jpg", "II.jpg" }) {
+            ZovScopedBitmap photo;
+            QCOMPARE(load(name, &photo, ZOV_LOAD_METADATA), 0);
+            for (const auto &c : cases)
+                QCOMPARE(take(zovExifGetTagText(photo.metadata, c.directory, c.tag)), c.text);
+            tm taken, other;
+            QCOMPARE(zovExifGetDates(photo.metadata, &taken, &other, &other), ZOV_EXIF_DATE_TAKEN);
+            QVERIFY(taken.tm_year == 120 && taken.tm_mon == 1 && taken.tm_mday == 29 && taken.tm_sec == 15);
+            double latitude, longitude, altitude;
+            QVERIFY(zovExifGetGpsPosition(photo.metadata, &latitude, &longitude, &altitude));
+            QVERIFY(std::abs(latitude + 48.858194) < 1e-5 && longitude == 2.25 && altitude == -12);
+            int x, y;
+            QVERIFY(zovExifGetResolution(photo.metadata, &x, &y) && x == 300);
+            QVERIFY(zovExifGetThumbnailSize(photo.metadata, &x, &y) && x == 48 && y == 32);
+            char *brand;
+            QVERIFY(zovExifGetMakerName(photo.metadata, &brand));
+            QCOMPARE(take(brand), "NIKON");
+        }
+    }
+
+    void findsTheLens()
+    {
+        // A Canon note that was moved from offset 256, as its last eight bytes tell.
+        QCOMPARE(lensOf("Canon",
+                     QByteArray::fromHex("0100 0100 0300 1a000000 12010000 00000000") + QByteArray(44, 0)
+                         + QByteArray::fromHex("ea01 0f00 0800 0100 49492a00 00010000")),
+            "8 15 490");
+        QCOMPARE(lensOf("NIKON",
+                     "Nikon" + QByteArray::fromHex("00 02100000 4d4d002a 00000008 0001 0098 0007 0000000c 0000001a 00000000")
+                         + "0100" + QByteArray::fromHex("0000 9e 38 11 29 34 3c")),
+            "8 16 158 4.5 5.7");
+    }
+
+    void changesValuesInPlace()
+    {
+        const QByteArray thumbnail = run("cjpeg photo.ppm");
+        for (const char *name : { "MM.jpg", "II.jpg" }) {
+            ZovScopedBitmap photo;
+            QCOMPARE(load(name, &photo, ZOV_LOAD_METADATA), 0);
+            const tm date = { 1, 2, 3, 4, 4, 106, 0, 0, 0, 0, nullptr };
+            zovExifSetDates(photo.metadata, &date, &date, nullptr);
+            zovExifSetImageSize(photo.metadata, 70000, 5);
+            zovExifSetResolution(photo.metadata, 254, 254);
+            QVERIFY(zovExifSetThumbnail(&photo.metadata, thumbnail.data(), thumbnail.size()));
+            zovExifStrip(photo.metadata, ZOV_STRIP_GPS | ZOV_STRIP_INTEROP);
+            save("a.jpg", &photo);
+            QCOMPARE(tags("a.jpg", "-DateTimeOriginal -CreateDate -ExifImageWidth -IFD0:XResolution -GPSAltitude -Warning"),
+                "2006:05:04 03:02:01|-|70000|100|-|-");
+            QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == thumbnail);
+
+            const int size = zovFindMetadataBlock(photo.metadata, ZOV_BLOCK_EXIF)->size;
+            zovExifRemoveThumbnail(photo.metadata, 1);
+            QVERIFY(zovFindMetadataBlock(photo.metadata, ZOV_BLOCK_EXIF)->size <= size - thumbnail.size());
+            zovRemoveMetadata(&photo.metadata, ZOV_CLEAN_EXIF);
+            QVERIFY(zovExifSetThumbnail(&photo.metadata, thumbnail.data(), thumbnail.size()));
+            save("a.jpg", &photo);
+            QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == thumbnail);
+        }
+    }
+
+    // Under the address sanitizer this finds any offset that is trusted.
+    void damagedBlocksStayInBounds()
+    {
+        ZovScopedBitmap photo;
+        QCOMPARE(load("MM.jpg", &photo, ZOV_LOAD_METADATA), 0);
+        QRandomGenerator random(7);
+        for (int round = 0; round < 5000; round++) {
+            ZOV_METADATA_BLOCK *list = nullptr;
+            for (const ZOV_METADATA_BLOCK *block = photo.metadata; block; block = block->next) {
+                const int size = round % 4 ? block->size : random.bounded(1, block->size);
+                uint8_t *data = zovAppendMetadataBlock(&list, block->type, block->data, size)->data;
+                for (int i = 0; i < 8; i++)
+                    data[random.bounded(std::min(size, 700))] = uint8_t(random.generate() >> random.bounded(32));
+            }
+            zovExifFree(zovExifParse(list));
+            zovExifFreeTagList(zovExifGetTagList(list, 1));
+            ZOV_IPTC iptc;
+            zovIptcRead(list, &iptc);
+            zovIptcStoreBlock(&list, &iptc);
+            zovIptcFree(&iptc);
+            zovExifSetImageSize(list, 70000, 1);
+            zovExifSetThumbnail(&list, "thumbnail", 9);
+            const int size = zovFindMetadataBlock(list, ZOV_BLOCK_EXIF)->size;
+            zovExifStrip(list, round % 16);
+            QVERIFY(zovFindMetadataBlock(list, ZOV_BLOCK_EXIF)->size <= size);
+            zovFreeMetadataBlocks(&list);
+        }
+    }
+
+    void iptcEditKeepsWhatItDoesNotKnow()
+    {
+        run("cp MM.jpg a.jpg");
+        ZovScopedBitmap photo;
+        QCOMPARE(load("a.jpg", &photo, ZOV_LOAD_METADATA), 0);
+        ZOV_IPTC file, edited = {};
+        QCOMPARE(zovWriteIptcXmpToFile("a.jpg", &edited, nullptr, -1), 1);
+        QVERIFY(zovIptcRead(photo.metadata, &file));
+        edited.utf8 = 1;
+        zovIptcSetDataset(&edited, 90, "Tromsø");
+        zovStringListAppend(&edited.keywords.items, &edited.keywords.count, "two");
+        zovIptcMergeSelected(&edited, &file, ZOV_IPTC_MERGE_LISTS | ZOV_IPTC_FILL_ABSENT);
+        QCOMPARE(zovWriteIptcXmpToFile("a.jpg", &edited, nullptr, -1), 0);
+        QCOMPARE(tags("a.jpg", "-City -Keywords -By-line -URL -Title -ISO"), "Tromsø|two, one|Ann, Bob|kept|Old|400");
+        zovIptcFree(&file);
+        zovIptcFree(&edited);
+    }
+
+    void writesIntoFiles()
+    {
+        const QByteArray xmp = run("exiftool -XMP:Title=New -o -.xmp");
+        run("convert photo.ppm -set Author Ann a.png; convert photo.ppm -define tiff:endian=msb photo.ppm a.tif; "
+            "tiffcp -8 a.tif big.tif; convert photo.ppm a.webp; cp MM.jpg a.jpg; "
+            "convert photo.ppm -transparent black -define webp:lossless=true lossless.webp");
+        ZOV_IPTC iptc = {};
+        for (const QByteArray name : { "a.jpg", "a.png", "a.tif", "big.tif", "a.webp", "lossless.webp" }) {
+            const QByteArray pixels = judgedRgba(name);
+            for (const char *city : { "First", "Second" }) {
+                zovIptcSetDataset(&iptc, 90, city);
+                QCOMPARE(zovWriteIptcXmpToFile(name, &iptc, xmp.data(), xmp.size()), 0);
+            }
+            QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City " + name), name.endsWith("webp") ? "New\n" : "New\nSecond\n");
+            QVERIFY2(judgedRgba(name) == pixels, name);
+        }
+        QCOMPARE(zovWriteIptcXmpToFile("a.webp", &iptc, nullptr, -1), ZOV_NO_WRITER);
+        QCOMPARE(zovWriteXmpToFile("photo.ppm", xmp.data(), xmp.size()), ZOV_NO_WRITER);
+        zovIptcFree(&iptc);
+
+        const QByteArray plain = testing::readFile("a.png");
+        QCOMPARE(zovPngSetComment("a.png", "first"), 0);
+        QCOMPARE(zovPngSetComment("a.png", "second"), 0);
+        QCOMPARE(run("pngcheck -q a.png; exiftool -a -s3 -Comment -Author a.png"), "second\nAnn\n");
+        QCOMPARE(zovPngSetComment("a.png", nullptr), 0);
+        QVERIFY(testing::readFile("a.png") == plain);
+    }
+};
+
+TEST_CLASS(MetadataBlocksTest)
+#include "metadatablocks_test.moc"
