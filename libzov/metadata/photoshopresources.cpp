@@ -68,11 +68,13 @@ const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size)
 
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size)
 {
-    std::vector<uint8_t> out(photoshopSignature, photoshopSignature + photoshopSignatureSize);
-    const auto append = [&out](const uint8_t *from, size_t count) {
-        out.insert(out.end(), from, from + count);
-        out.resize(out.size() + count % 2);
+    std::vector<uint8_t> out;
+    const auto append = [&out](const void *from, size_t count) {
+        const size_t at = out.size();
+        out.resize(at + count + count % 2);
+        memcpy(out.data() + at, from, count);
     };
+    append(photoshopSignature, photoshopSignatureSize);
     if (size) {
         const uint8_t header[] = { '8', 'B', 'I', 'M', iptcResource >> 8, iptcResource & 255, 0, 0 };
         append(header, sizeof header);

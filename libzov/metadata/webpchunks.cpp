@@ -6,11 +6,12 @@
 #include "libzov/metadata/tiffstructure.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
 const uint8_t hasXmp = 0x04, hasAlpha = 0x10;
-const size_t featuresSize = 10;
+using Features = std::array<uint8_t, 10>;
 
 struct Chunk {
     std::string_view name;
@@ -21,22 +22,25 @@ struct Chunk {
 } // namespace
 
 // Metadata need the extended form of the file, whose first chunk repeats the picture's size.
-static std::vector<uint8_t> featuresOf(const Chunk &first)
+static bool readFeatures(const Chunk &first, Features *features)
 {
     ByteReader in(first.data, first.size);
-    if (first.name == "VP8X" && first.size >= featuresSize)
-        return { in.current(), in.current() + first.size };
-    std::vector<uint8_t> features(4);
-    if (first.name == "VP8L" && in.u8() == 0x2F) {
+    *features = {};
+    uint8_t *width = features->data() + 4, *height = width + 3;
+    if (first.name == "VP8X") {
+        in.read(features->data(), features->size());
+    } else if (first.name == "VP8L" && in.u8() == 0x2F) {
         const uint32_t bits = in.le32();
-        features[0] = bits >> 28 & 1 ? hasAlpha : 0;
-        tiffAppend(features, 3, false, bits & 0x3FFF);
-        tiffAppend(features, 3, false, bits >> 14 & 0x3FFF);
+        (*features)[0] = bits >> 28 & 1 ? hasAlpha : 0;
+        tiffStore(width, 3, false, bits & 0x3FFF);
+        tiffStore(height, 3, false, bits >> 14 & 0x3FFF);
     } else if (first.name == "VP8 " && in.skip(3) && in.match("\x9D\x01\x2A")) {
-        tiffAppend(features, 3, false, (in.le16() & 0x3FFF) - 1);
-        tiffAppend(features, 3, false, (in.le16() & 0x3FFF) - 1);
+        tiffStore(width, 3, false, (in.le16() & 0x3FFF) - 1);
+        tiffStore(height, 3, false, (in.le16() & 0x3FFF) - 1);
+    } else {
+        return false;
     }
-    return in.ok() && features.size() == featuresSize ? features : std::vector<uint8_t>();
+    return in.ok();
 }
 
 static bool listChunks(ByteReader in, std::vector<Chunk> *chunks)
@@ -65,8 +69,8 @@ int zovWebPWriteMetadata(const char *path, ZOV_STREAM *stream, const MetadataUpd
     std::vector<Chunk> chunks;
     if (!listChunks(in.sub(std::min<uint64_t>(tiffLoad(header + 4, 4, false) - 4, in.left())), &chunks))
         return ZOV_READ_ERROR;
-    std::vector<uint8_t> features = featuresOf(chunks[0]);
-    if (features.empty())
+    Features features;
+    if (!readFeatures(chunks[0], &features))
         return ZOV_CORRUPT;
 
     features[0] |= hasXmp;

@@ -1,17 +1,13 @@
 // The JPEG reader, and the rows of the JPEG formats.
-#include "libzov/core/parallel.h"
 #include "libzov/core/zovcodec.h"
-#include "libzov/formats/jpeg/jpegcodec.h"
+#include "libzov/formats/jpeg/jpegpixels.h"
 #include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
 #include <cmath>
-#include <jerror.h>
 
 namespace {
-
-const int rowsPerStep = 16;
 
 // What the format that embeds a JPEG says about it.
 struct Embedding {
@@ -142,7 +138,6 @@ static ZOV_IMAGE_HEADER makeHeader(
     ZOV_IMAGE_HEADER header;
     zovInitImageHeader(&header);
     header.origin = int16_t(embedding.origin);
-    header.maxLinesPerPut = rowsPerStep;
     header.width = pixels.output_width;
     header.height = pixels.output_height;
     header.bitCount = 8;
@@ -230,121 +225,6 @@ static int readExifThumbnail(const jpeg_decompress_struct &picture, const Embedd
     return ZOV_NOT_THIS_FORMAT;
 }
 
-// Only halvings: libjpeg has vector code for these, so 4/8 is quicker than 3/8, and 8/8 than 5/8.
-static void chooseDecoding(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT *ctx)
-{
-    int width, height;
-    info->scale_num = info->scale_denom = 1;
-    if (zovGetReducedSize(ctx, info->image_width, info->image_height, &width, &height)) {
-        const auto reaches
-            = [](unsigned side, unsigned divisor, int wanted) { return int((side + divisor - 1) / divisor) >= wanted; };
-        while (info->scale_denom < 8 && reaches(info->image_width, info->scale_denom * 2, width)
-            && reaches(info->image_height, info->scale_denom * 2, height))
-            info->scale_denom *= 2;
-    }
-    info->dct_method = ctx->params.jpegDct == 1 ? JDCT_IFAST : ctx->params.jpegDct == 2 ? JDCT_FLOAT : JDCT_ISLOW;
-    jpeg_calc_output_dimensions(info);
-}
-
-static bool lacksScans(const jpeg_decompress_struct &info)
-{
-    for (int c = 0; info.coef_bits && c < info.num_components; c++) {
-        if (std::any_of(info.coef_bits[c], info.coef_bits[c] + DCTSIZE2, [](int bits) { return bits != 0; }))
-            return true;
-    }
-    return false;
-}
-
-// Decodes the rows from `first` to before `end`, straight into the bitmap where that is possible.
-static int decodeRows(ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx, int first, int end)
-{
-    jpeg_decompress_struct &info = decoder.info;
-    const ptrdiff_t rowBytes = ptrdiff_t(info.output_width) * info.output_components;
-    const bool direct = ctx->header.origin == 0 && zovLoadDirectRow(ctx, 0);
-    ZovBuffer rows;
-    if (!direct && !rows.allocate(rowBytes * rowsPerStep))
-        return ZOV_NO_MEMORY;
-
-    ZovJpegWatch watch(ctx);
-    int status = 0;
-    const bool ok = decoder.run([&] {
-        info.progress = &watch;
-        jpeg_start_decompress(&info);
-        if (first > 0)
-            jpeg_skip_scanlines(&info, first);
-        for (int y = first; y < end && !status; y += rowsPerStep) {
-            const int count = std::min(rowsPerStep, end - y);
-            if (direct) {
-                zovJpegReadRows(&info, zovLoadDirectRow(ctx, y), ctx->bitmap.bytesPerLine, count);
-                status = zovLoadProgress(ctx, count);
-            } else {
-                zovJpegReadRows(&info, rows.data(), rowBytes, count);
-                status = zovLoadPutBlock(ctx, rows.data(), rowBytes, -1, y, count, 0, info.output_width);
-            }
-        }
-    });
-    info.progress = nullptr;
-    if (status || watch.aborted)
-        return status ? status : ZOV_ABORTED;
-    const ZovJpegErrors &errors = decoder.errors;
-    if (errors.inputEnded && (!ok || errors.dataMissing || info.arith_code || lacksScans(info)))
-        return ZOV_READ_ERROR;
-    return ok && !errors.dataMissing ? 0 : ZOV_CORRUPT;
-}
-
-// Every band's decoder has to pass the entropy code of all rows above its own, so bands pay only
-// where turning coefficients into pixels is a good part of the work, and four are enough.
-static int countBands(const jpeg_decompress_struct &info)
-{
-    const int64_t pixels = int64_t(info.output_width) * info.output_height;
-    const bool oneScan = !info.progressive_mode && info.comps_in_scan == info.num_components;
-    if (!oneScan || info.arith_code || info.scale_denom > 2 || pixels < 2'000'000 || info.output_height < 512)
-        return 1;
-    return std::min(4, zovThreadsFor(pixels * 4));
-}
-
-static int decodeBands(const ZovBuffer &file, const jpeg_decompress_struct &model, int bands, ZOV_LOAD_CONTEXT *ctx)
-{
-    // A band that starts later is thinner, so that all end together.
-    const double thinning = 0.6;
-    const int height = model.output_height, alignment = model.max_v_samp_factor * DCTSIZE;
-    const auto startOf = [&](int band) {
-        const double share = (1 - std::pow(thinning, band)) / (1 - std::pow(thinning, bands));
-        return band == bands ? height : int(share * height) / alignment * alignment;
-    };
-    std::vector<int> statuses(bands);
-    zovParallelTasks(bands, bands, [&](int band) {
-        ZovJpegDecoder decoder;
-        jpeg_decompress_struct &info = decoder.info;
-        const bool ready = decoder.run([&] {
-            jpeg_mem_src(&info, file.data(), file.size());
-            jpeg_read_header(&info, TRUE);
-            chooseDecoding(&info, ctx);
-        });
-        // Somebody may have rewritten the file since its header was first read.
-        const bool same = ready && info.output_width == model.output_width && info.output_height == model.output_height
-            && info.output_components == model.output_components;
-        statuses[band] = same ? decodeRows(decoder, ctx, startOf(band), startOf(band + 1)) : ZOV_CORRUPT;
-    });
-    const auto failure = std::find_if(statuses.begin(), statuses.end(), [](int status) { return status; });
-    return failure == statuses.end() ? 0 : *failure;
-}
-
-static int decodePicture(ZOV_STREAM *stream, int64_t start, ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx)
-{
-    const jpeg_decompress_struct &info = decoder.info;
-    const int bands = countBands(info);
-    // A picture at the start of a much larger file is not worth reading all of that.
-    const int64_t largestPlausible = int64_t(info.image_width) * info.image_height * 4;
-    if (bands < 2 || stream->size - start > largestPlausible)
-        return decodeRows(decoder, ctx, 0, info.output_height);
-    ZovBuffer file;
-    zovSeek(stream, start);
-    if (int status = zovReadRest(stream, &file))
-        return status;
-    return decodeBands(file, info, bands, ctx);
-}
-
 static int refuseHeader(ZovJpegDecoder &decoder, ZOV_LOAD_CONTEXT *ctx)
 {
     if (decoder.errors.inputEnded)
@@ -366,7 +246,7 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
         zovJpegStreamSource(&info, stream);
         requestMarkers(&info, ctx, embedding.keepMetadata);
         jpeg_read_header(&info, TRUE);
-        chooseDecoding(&info, ctx);
+        zovJpegChooseDecoding(&info, ctx);
     });
     if (!ready)
         return refuseHeader(decoder, ctx);
@@ -388,7 +268,7 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
     ZOV_IMAGE_HEADER header = makeHeader(info, info, embedding);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = decodePicture(stream, start, decoder, ctx);
+    const int status = zovJpegDecodePixels(stream, start, decoder, ctx);
     zovLoadEnd(ctx);
     return status;
 }

@@ -213,7 +213,7 @@ static void divideByAlpha(std::vector<uint8_t> &line, int channels)
     for (size_t i = 0; i < line.size(); i += channels) {
         const int alpha = line[i + channels - 1];
         for (int c = 0; c < channels - 1 && alpha != 0 && alpha != 255; c++)
-            line[i + c] = uint8_t(std::min((line[i + c] * 255 + alpha / 2) / alpha, 255));
+            line[i + c] = uint8_t(std::min(line[i + c] * 255 / alpha, 255));
     }
 }
 

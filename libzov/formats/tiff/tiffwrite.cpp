@@ -192,10 +192,15 @@ static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks)
         const ZOV_TAG &item = exif->items[i];
         const bool isIdleOrientation = item.tag == TiffTag::Orientation && (item.value < 2 || item.value > 8);
         const bool foreign = tiffIsStorageTag(item.tag) || item.tag == TiffTag::PrintImageMatching || isIdleOrientation;
-        if (item.ifd == ZOV_IFD_THUMBNAIL || (item.ifd == ZOV_IFD_MAIN && foreign) || item.type >= ZOV_TAG_IFD)
+        // TIFF readers know neither the thumbnail's nor the interoperability directory.
+        if ((item.ifd & (ZOV_IFD_THUMBNAIL | ZOV_IFD_INTEROP)) || (item.ifd == ZOV_IFD_MAIN && foreign) || item.type >= ZOV_TAG_IFD)
             continue;
-        const std::vector<uint8_t> value = tagListBytes(*exif, item);
-        directory.addBytes(item.tag, item.type, value.data(), value.size(), item.ifd);
+        // libtiff ignores the size tags unless they are long.
+        ZOV_TAG copy = item;
+        if ((item.tag == TiffTag::PixelXDimension || item.tag == TiffTag::PixelYDimension) && item.count == 1 && item.type == ZOV_TAG_SHORT)
+            copy.type = ZOV_TAG_LONG;
+        const std::vector<uint8_t> value = tagListBytes(*exif, copy);
+        directory.addBytes(copy.tag, copy.type, value.data(), value.size(), copy.ifd);
     }
 }
 

@@ -14,7 +14,7 @@ private slots:
     void decodesLikeLibjpeg()
     {
         for (const char *source : { "small.ppm", "large.ppm" }) {
-            for (const char *options : { "", "-sample 2x1", "-sample 1x2", "-sample 1x1 -restart 1", "-sample 4x2",
+            for (const char *options : { "", "-sample 2x1", "-sample 1x2", "-sample 1x1 -restart 1", "-restart 35B", "-grayscale -sample 2x2 -restart 3", "-sample 4x2",
                      "-grayscale", "-progressive", "-rgb", "-arithmetic" }) {
                 run(QString("cjpeg %1 %2 > a.jpg; djpeg a.jpg > a.pnm").arg(options, source));
                 ZovScopedBitmap bitmap;
@@ -24,9 +24,27 @@ private slots:
         }
     }
 
+    void reducesByTheDecodersOwnScale()
+    {
+        for (const char *options : { "", "-restart 1" }) {
+            run(QString("cjpeg %1 large.ppm > a.jpg").arg(options));
+            for (int divisor : { 2, 4, 8 }) {
+                ZOV_LOAD_PARAMS params;
+                zovSetDefaultLoadParams(&params);
+                params.flags = ZOV_LOAD_REDUCED;
+                params.scaleMethod = ZOV_SCALE_QUICK;
+                params.requestedWidth = params.requestedHeight = 1900 / divisor;
+                ZovScopedBitmap bitmap;
+                QCOMPARE(zovLoadBitmap("a.jpg", &bitmap, &params), 0);
+                run(QString("djpeg -scale 1/%1 a.jpg > a.pnm").arg(divisor));
+                QCOMPARE(distance(rgbaOf(&bitmap), judgedRgba("a.pnm")), 0);
+            }
+        }
+    }
+
     void cutFileIsNotCalledWhole()
     {
-        for (const char *command : { "cjpeg small.ppm", "cjpeg large.ppm", "cjpeg -progressive small.ppm" }) {
+        for (const char *command : { "cjpeg small.ppm", "cjpeg large.ppm", "cjpeg -restart 1 large.ppm", "cjpeg -progressive small.ppm" }) {
             const QByteArray whole = run(command);
             ZovScopedBitmap refused, partial, complete;
             testing::writeFile("a.jpg", whole.left(whole.size() * 9 / 10));

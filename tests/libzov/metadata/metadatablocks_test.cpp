@@ -171,7 +171,8 @@ private slots:
                 QCOMPARE(zovWriteIptcXmpToFile(name, &iptc, xmp.data(), xmp.size()), 0);
             }
             QCOMPARE(run("exiftool -a -s3 -XMP:Title -IPTC:City " + name), name.endsWith("webp") ? "New\n" : "New\nSecond\n");
-            QVERIFY2(judgedRgba(name) == pixels, name);
+            // ImageMagick finds fault with the XMP of every WebP file.
+            QVERIFY2(judgedRgba("-quiet " + name) == pixels, name);
         }
         QCOMPARE(zovWriteIptcXmpToFile("a.webp", &iptc, nullptr, -1), ZOV_NO_WRITER);
         QCOMPARE(zovWriteXmpToFile("photo.ppm", xmp.data(), xmp.size()), ZOV_NO_WRITER);

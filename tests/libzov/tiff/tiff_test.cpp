@@ -10,7 +10,7 @@ private slots:
     {
         makePicture("small.ppm", 203, 151);
         run("convert small.ppm rgb.tif; convert small.ppm -colorspace gray grey.tif; "
-            "convert small.ppm -colors 200 -type palette palette.tif; convert small.ppm -colors 4 -type palette four.tif; "
+            "convert small.ppm -colors 200 -depth 8 -type palette palette.tif; convert small.ppm -colors 4 -depth 8 -type palette four.tif; "
             "convert small.ppm \\( grey.tif -flop \\) -alpha off -compose copy-opacity -composite alpha.tif; "
             "convert small.ppm -monochrome -background white -extent 5611x160 -type bilevel -depth 1 binary.tif");
     }
@@ -79,7 +79,7 @@ private slots:
         QCOMPARE(zovSaveBitmap("a.tif", &photo, &params), 0);
         QCOMPARE(load("a.tif", &tiff, ZOV_LOAD_METADATA | ZOV_LOAD_COMMENT), 0);
         QCOMPARE(zovSaveBitmap("b.jpg", &tiff, &params), 0);
-        const QString names = "-Make -Orientation -FNumber -GPSAltitude -InteropIndex -Keywords -Title -Warning";
+        const QString names = "-Make -Orientation -FNumber -GPSAltitude -ExifImageWidth -Keywords -Title -Warning";
         QCOMPARE(tags("a.tif", names), tags("a.jpg", names));
         QCOMPARE(tags("b.jpg", names), tags("a.jpg", names));
         QCOMPARE(tiff.comment, "Hello");
