@@ -121,6 +121,8 @@ bool TiffStructure::readDirectory(uint64_t offset, TiffDirectory *directory) con
     directory->offset = offset;
     directory->nextPosition = start + table.size();
     directory->next = count == declared ? number(directory->nextPosition, offsetSize()) : 0;
+    directory->isCutOff = count < declared;
+    directory->lostTags.clear();
     directory->entries.clear();
     directory->entries.reserve(count);
     const int wide = offsetSize();
@@ -137,6 +139,8 @@ bool TiffStructure::readDirectory(uint64_t offset, TiffDirectory *directory) con
             = entry.size <= uint64_t(wide) ? entry.position + 4 + wide : tiffLoad(raw + 4 + wide, wide, bigEndian);
         if (tiffTypeSize(entry.type) && values == entry.count && contains(entry.offset, entry.size))
             directory->entries.push_back(entry);
+        else
+            directory->lostTags.push_back(entry.tag);
     }
     return true;
 }

@@ -281,6 +281,16 @@ static bool isImplausible(const TiffPicture &picture, uint64_t fileSize)
     return std::max(bytes, expanded) > std::max<uint64_t>(128 << 20, fileSize * bestRatio);
 }
 
+// Directories often stand at the end, where a cut takes tags and leaves the pixels.
+static bool lacksPixelTags(const TiffDirectory &directory)
+{
+    using namespace TiffTag;
+    const auto needed = { BitsPerSample, ColorMap, SampleFormat, YCbCrCoefficients, ReferenceBlackWhite };
+    const std::vector<uint16_t> &lost = directory.lostTags;
+    return directory.isCutOff
+        || std::find_first_of(lost.begin(), lost.end(), needed.begin(), needed.end()) != lost.end();
+}
+
 int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
     TiffStructure tiff;
@@ -313,7 +323,7 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     } else {
         zovLoadEnd(ctx, picture.packed && picture.isInverted() ? ZOV_PALETTE_INVERTED : 0);
     }
-    return status;
+    return !status && lacksPixelTags(directory) ? ZOV_READ_ERROR : status;
 }
 
 int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

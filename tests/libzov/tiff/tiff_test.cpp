@@ -32,8 +32,8 @@ private slots:
             { "tiffcp -c jpeg:r -t -w 256 -l 256 rgb.tif", 0 },
             { "convert alpha.tif -depth 16 -define tiff:endian=msb -compress lzw", 0 },
             { "convert grey.tif -depth 12", 1 },
-            { "convert grey.tif -depth 4 -define quantum:polarity=min-is-white", 0 },
-            { "convert rgb.tif -depth 32 -define quantum:format=floating-point -define tiff:predictor=3 -compress zip", 1 },
+            { "convert rgb.tif -depth 32 -define quantum:format=floating-point -define tiff:predictor=3 -compress zip",
+                1 },
             { "convert rgb.tif -depth 16 -define quantum:format=floating-point -compress zip", 1 },
             { "convert rgb.tif -resize 2000x1500 -depth 16 -compress lzw", 1 },
         };

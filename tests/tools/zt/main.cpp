@@ -168,7 +168,8 @@ static int rotateLosslessly(const char *source, const char *target, const Number
     static const int codes[] = { ZOV_JPEG_NONE, ZOV_JPEG_ROTATE_90, ZOV_JPEG_ROTATE_180, ZOV_JPEG_ROTATE_270 };
     if (numbers.size() != 1 || long(numbers[0]) % 90)
         return complain("lossless-rotate", "takes a multiple of 90 degrees");
-    return report(source, zovJpegTransform(source, target, codes[long(numbers[0]) / 90 & 3], 0));
+    const bool done = zovJpegTransform(source, target, codes[long(numbers[0]) / 90 & 3], 0);
+    return report(source, done ? ZOV_OK : ZOV_CODEC_FAILED);
 }
 
 static int operate(const Arguments &arguments)
