@@ -164,6 +164,16 @@ private slots:
         QCOMPARE(encodeOpenLocationCodeDefault(1, qInf()), "");
     }
 
+    void lensesOfRealCameras()
+    {
+        if (testing::samplesFolder().isEmpty())
+            QSKIP("VISTORIA_SAMPLES is not set");
+        TemplateData data;
+        data.flags = TemplateData::TemporaryCache;
+        const QString folder = testing::samplesFolder() + "/metadata/";
+        check({ { "{META:LensID}", "AF Nikkor 50mm f/1.8D" } }, data, folder + "NikonD2Hs.jpg");
+    }
+
     void lenses()
     {
         QCOMPARE(
