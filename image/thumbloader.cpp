@@ -52,6 +52,11 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
 {
     platform::trace("### ThumbLoaderThread :: setFileList(%d)\n", items.size());
     stop();
+    {
+        // It remembers its last answer, and the rules may have changed since.
+        QMutexLocker filterLock(&pathFilterMutex);
+        *pathFilter = CatalogPathFilter();
+    }
     QMutexLocker lock(&mutex);
     catalog = database;
     displaySize = QSize(displayWidth, displayHeight);
