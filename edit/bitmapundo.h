@@ -1,0 +1,32 @@
+// How edits of a shown image are undone: every step keeps the whole image before and after it.
+// The images are shared, so recording, undoing and redoing copy no pixels. GUI thread.
+#pragma once
+
+#include "image/bitmap.h"
+
+#include <QUndoStack>
+
+class MyBitmapView;
+
+class BitmapUndoStack : public QUndoStack {
+public:
+    using QUndoStack::QUndoStack;
+
+    MyBitmapView *view = nullptr; // that its steps act on
+};
+
+// What the stack's view shows when an edit begins.
+struct BitmapUndoSnapshot {
+    explicit BitmapUndoSnapshot(BitmapUndoStack *stack);
+
+    BitmapUndoStack *stack;
+    Bitmap before;
+    QRect selection;
+};
+
+// Shows the image, without an undo step.
+void applyBitmapToView(MyBitmapView *view, const Bitmap &image);
+
+// Records the way from the snapshot to what the view shows now. False, and no step, when that is
+// still the same image.
+bool pushBitmapUndoCommand(const BitmapUndoSnapshot &snapshot);

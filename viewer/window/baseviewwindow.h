@@ -1,0 +1,21 @@
+// The ordinary viewer tab: it has a file list of its own and takes dropped files.
+#pragma once
+
+#include "viewer/window/abstractviewwindow.h"
+
+class BaseViewWindow : public AbstractViewWindow {
+    Q_OBJECT
+
+public:
+    BaseViewWindow(QWidget *parent, MainMenu *globalMenu);
+
+protected:
+    void closeEvent(QCloseEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void fitWindowToImage() override;
+
+private:
+    void openDropped(const QStringList &paths);
+};
