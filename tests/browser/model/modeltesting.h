@@ -1,6 +1,7 @@
 // What the tests of the file list share: a folder of their own and default settings for each case.
 #pragma once
 
+#include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/companionfiles.h"
@@ -24,6 +25,7 @@ protected:
         MyThumbSettings::instance()->metadataOptions = MetadataUpdateOptions();
         MyThumbSettings::instance()->metadataOptions.load(none);
         CompanionFiles::instance()->readSettings(none);
+        FileTypeManager::instance()->readCategories(none);
     }
 
     // Each file holds its own name; a name that ends with "/" is a folder.
