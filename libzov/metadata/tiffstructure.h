@@ -10,7 +10,6 @@
 
 namespace TiffTag {
 enum : uint16_t {
-    NewSubfileType = 254,
     ImageWidth = 256,
     ImageLength = 257,
     BitsPerSample = 258,
@@ -43,9 +42,6 @@ enum : uint16_t {
     JpegTables = 347,
     JpegOffset = 513,
     JpegLength = 514,
-    JpegQuantTables = 519,
-    JpegDcTables = 520,
-    JpegAcTables = 521,
     YCbCrCoefficients = 529,
     YCbCrSubsampling = 530,
     ReferenceBlackWhite = 532,

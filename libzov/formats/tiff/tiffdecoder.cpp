@@ -2,6 +2,7 @@
 
 #include "libzov/formats/tiff/ccitt.h"
 #include "libzov/formats/tiff/tifflzw.h"
+#include "platform/trace.h"
 
 #include <algorithm>
 #include <libdeflate.h>
@@ -126,7 +127,9 @@ int TiffDecoder::decodeJpeg(const uint8_t *data, size_t size, uint8_t *out, int 
     if (state.photometric == TiffPhotometric::YCbCr && info.num_components == 3) {
         info.jpeg_color_space = JCS_YCbCr;
         info.out_color_space = JCS_RGB;
-    } else if (info.jpeg_color_space != JCS_YCCK) {
+    } else if (info.jpeg_color_space == JCS_YCCK) {
+        platform::trace(" JPEG CMYK \n");
+    } else {
         info.jpeg_color_space = info.out_color_space = JCS_UNKNOWN;
     }
     rows = std::min<int>(rows, info.image_height);

@@ -6,6 +6,7 @@
 #include "libzov/formats/tiff/tiffstrips.h"
 #include "libzov/metadata/photoshopresources.h"
 #include "libzov/metadata/tiffstructure.h"
+#include "platform/trace.h"
 
 #include <algorithm>
 
@@ -193,11 +194,13 @@ static void addExif(Directory &directory, const ZOV_METADATA_BLOCK *blocks)
         const bool isIdleOrientation = item.tag == TiffTag::Orientation && (item.value < 2 || item.value > 8);
         const bool foreign = tiffIsStorageTag(item.tag) || item.tag == TiffTag::PrintImageMatching || isIdleOrientation;
         // TIFF readers know neither the thumbnail's nor the interoperability directory.
-        if ((item.ifd & (ZOV_IFD_THUMBNAIL | ZOV_IFD_INTEROP)) || (item.ifd == ZOV_IFD_MAIN && foreign) || item.type >= ZOV_TAG_IFD)
+        if ((item.ifd & (ZOV_IFD_THUMBNAIL | ZOV_IFD_INTEROP)) || (item.ifd == ZOV_IFD_MAIN && foreign)
+            || item.type >= ZOV_TAG_IFD)
             continue;
         // libtiff ignores the size tags unless they are long.
         ZOV_TAG copy = item;
-        if ((item.tag == TiffTag::PixelXDimension || item.tag == TiffTag::PixelYDimension) && item.count == 1 && item.type == ZOV_TAG_SHORT)
+        if ((item.tag == TiffTag::PixelXDimension || item.tag == TiffTag::PixelYDimension) && item.count == 1
+            && item.type == ZOV_TAG_SHORT)
             copy.type = ZOV_TAG_LONG;
         const std::vector<uint8_t> value = tagListBytes(*exif, copy);
         directory.addBytes(copy.tag, copy.type, value.data(), value.size(), copy.ifd);
@@ -238,6 +241,7 @@ static int zovTiffWriteIfd(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, cons
 static int zovTiffWritePage(ZOV_TIFF_WRITER *writer, ZOV_SAVE_CONTEXT *ctx, TiffPage *page)
 {
     ZOV_STREAM *stream = writer->stream.get();
+    platform::trace("?==> %d \n", page->bitsPerPixel / 8);
     if (zovTell(stream) % 2)
         zovWrite("", 1, stream);
     const int64_t start = zovTell(stream);

@@ -14,8 +14,9 @@ private slots:
     void decodesLikeLibjpeg()
     {
         for (const char *source : { "small.ppm", "large.ppm" }) {
-            for (const char *options : { "", "-sample 2x1", "-sample 1x2", "-sample 1x1 -restart 1", "-restart 35B", "-grayscale -sample 2x2 -restart 3", "-sample 4x2",
-                     "-grayscale", "-progressive", "-rgb", "-arithmetic" }) {
+            for (const char *options : { "", "-sample 2x1", "-sample 1x2", "-sample 1x1 -restart 1", "-restart 35B",
+                     "-grayscale -sample 2x2 -restart 3", "-sample 4x2", "-grayscale", "-progressive", "-rgb",
+                     "-arithmetic" }) {
                 run(QString("cjpeg %1 %2 > a.jpg; djpeg a.jpg > a.pnm").arg(options, source));
                 ZovScopedBitmap bitmap;
                 QCOMPARE(load("a.jpg", &bitmap), 0);
@@ -44,7 +45,8 @@ private slots:
 
     void cutFileIsNotCalledWhole()
     {
-        for (const char *command : { "cjpeg small.ppm", "cjpeg large.ppm", "cjpeg -restart 1 large.ppm", "cjpeg -progressive small.ppm" }) {
+        for (const char *command :
+            { "cjpeg small.ppm", "cjpeg large.ppm", "cjpeg -restart 1 large.ppm", "cjpeg -progressive small.ppm" }) {
             const QByteArray whole = run(command);
             ZovScopedBitmap refused, partial, complete;
             testing::writeFile("a.jpg", whole.left(whole.size() * 9 / 10));
@@ -114,6 +116,27 @@ private slots:
         const ZOV_METADATA_BLOCK *block = zovFindIccBlock(again.metadata);
         QVERIFY(block && QByteArray(reinterpret_cast<char *>(block->data), block->size) == profile);
         QVERIFY(!again.comment && !zovHasMetadataBlock(again.metadata, ZOV_BLOCK_XMP));
+    }
+
+    void findsThePictureBehindResources()
+    {
+        testing::writeFile("mac.jpg", "8BIM" + QByteArray(300, 0) + run("cjpeg small.ppm"));
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load("mac.jpg", &bitmap), 0);
+        QCOMPARE(bitmap.width, 203);
+    }
+
+    void savesInksAsOthersReadThem()
+    {
+        ZovScopedBitmap red;
+        QVERIFY(zovAllocateBitmap(&red, ZOV_CMYK, 4, 1, 1));
+        red.data[1] = red.data[2] = 255;
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        for (const char *name : { "inks.jpg", "inks.tif" }) {
+            QCOMPARE(zovSaveBitmap(name, &red, &params), 0);
+            QVERIFY2(distance(judgedRgba(name), QByteArray::fromHex("ff0000ff")) <= 2, name);
+        }
     }
 
     void codesInMemory()
