@@ -1,0 +1,73 @@
+// The folder tree of the browser and of the folder choosers. It owns its model.
+#pragma once
+
+#include <QBasicTimer>
+#include <QTimer>
+#include <QTreeView>
+
+class MyDirModel;
+
+class MyFolderView : public QTreeView {
+    Q_OBJECT
+
+public:
+    explicit MyFolderView(QWidget *parent = nullptr);
+
+    MyDirModel *dirModel() const { return folders; }
+    QString currentPathname() const;
+    // Makes a folder below the current one and opens the editor for its name.
+    QModelIndex newFolderAtCurrent();
+    bool renameWithDialog(const QModelIndex &index);
+    using QAbstractItemView::edit;
+
+signals:
+    // Not for setPathname. The path is empty for a virtual folder.
+    void changeFolder(const QString &pathname);
+    // The folder under the mouse is the current one for as long as the receiver runs.
+    void contextMenu(const QPoint &globalPos, const QModelIndex &index);
+    void extraButtonClicked(Qt::MouseButton button);
+
+public slots:
+    // A hidden tree, or one that waits for a slow volume, gets there later.
+    void setPathname(const QString &pathname);
+    void setShowHiddenFolder(bool f);
+    void expandRoot();
+    void checkCurrentFolder();
+    void checkDrives();
+    void deleteCurrent();
+    void renameCurrent();
+    void gotoPreviousFolder();
+    void gotoNextFolder();
+    void onFolderChanged(const QString &pathname);
+
+protected:
+    bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragMoveEvent(QDragMoveEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void startDrag(Qt::DropActions supportedActions) override;
+    void timerEvent(QTimerEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void updateGeometries() override;
+
+private:
+    void goToWantedPath();
+    void onSelectionChanged(const QItemSelection &selected);
+    void checkVisibleFolders();
+    void stepTo(bool below);
+
+    MyDirModel *folders;
+    QString wantedPath;
+    bool silent = false; // the current folder changes, but not by the user's choice
+    QBasicTimer renameDelay;
+    EditTrigger lastTrigger = NoEditTriggers;
+    bool dropAsMove = false;
+    QPersistentModelIndex hoverIndex;
+    QTimer expandTimer;
+    QTimer visibleRowsTimer;
+};

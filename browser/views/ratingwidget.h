@@ -1,0 +1,33 @@
+// Six icons, for the ratings 0 to 5, of which a click chooses one.
+#pragma once
+
+#include <QWidget>
+
+class RatingWidget : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit RatingWidget(QWidget *parent = nullptr);
+
+    int rating() const { return value; }
+    // With -1, as at first, it shows nothing and ignores the mouse. Emits nothing.
+    void setRating(int rating);
+
+    QSize sizeHint() const override;
+
+signals:
+    void ratingChanged(int rating);
+
+protected:
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QRect iconRect(int index) const;
+    int iconAt(int x) const;
+
+    int value = -1;
+    int hoverIndex = -1;
+};
