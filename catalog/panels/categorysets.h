@@ -1,0 +1,90 @@
+// The content of the "Category Sets" dock: buttons that assign categories to the selected files. It writes
+// nothing itself but asks the category panel, which reports the states back. Its panels are built when it is
+// first shown. GUI thread.
+#pragma once
+
+#include <QHash>
+#include <QPointer>
+#include <QWidget>
+
+class ActionPanelItem;
+class AssignedSetPanel;
+class CategoryCompleterModel;
+class CategorySetPanel;
+class CategorySetPanelView;
+class HistorySetPanel;
+class InfoCategoryView;
+class ItemModel;
+class MyLineEdit;
+class QBoxLayout;
+class QComboBox;
+class QItemSelectionModel;
+class QSettings;
+class QToolButton;
+struct CategoryNode;
+
+class CategorySets : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit CategorySets(QWidget *parent = nullptr);
+
+    void setSelectionModel(ItemModel *model, QItemSelectionModel *selectionModel);
+    void setCategoryView(InfoCategoryView *view);
+    void restoreState(QSettings &settings);
+    void saveState(QSettings &settings) const;
+
+signals:
+    void categoryRequested(int id, bool set);
+    void categorySetRequested(int id, bool set);
+
+protected:
+    void showEvent(QShowEvent *event) override;
+
+private slots:
+    void onCategoryUpdated(const QHash<int, int> &states);
+    void onCategoryChanged(int id, bool set);
+    void onCategoryEdited(const CategoryNode *node);
+    void onCategoryRemoved();
+    void onSelectionChanged();
+    void onSettingsChanged();
+    void onUpdatePanel();
+    void onSettings();
+    void onCreateSetRequested(const QList<int> &ids);
+    void onLayout(int index);
+    void onSaveLayout();
+    void onRemoveLayout();
+    void onRenameLayout();
+    void onTextChanged(const QString &text);
+    void onTextActivated(const QModelIndex &index);
+    void onTextReturnPressed();
+
+private:
+    QBoxLayout *createEntryRow();
+    QBoxLayout *createLayoutBar(bool onTop);
+    void buildPanels();
+    void rebuildPanels();
+    ActionPanelItem *addPanel(CategorySetPanel *panel, const QString &title, int id);
+    void setPanelsEnabled(bool enabled);
+    void readLayouts();
+    void writeLayouts() const;
+
+    QPointer<InfoCategoryView> categoryView;
+    QPointer<QItemSelectionModel> selection;
+    CategorySetPanelView *panelView;
+    QList<CategorySetPanel *> panels; // empty until they are built
+    AssignedSetPanel *assignedPanel = nullptr;
+    HistorySetPanel *historyPanel = nullptr;
+    QByteArray historyState;
+
+    MyLineEdit *entry = nullptr;
+    CategoryCompleterModel *completions = nullptr;
+    bool hideAssigned = false;
+    bool completionTaken = false;
+    bool removalPending = false;
+
+    QList<QPair<QString, QByteArray>> layouts;
+    QComboBox *layoutCombo = nullptr;
+    QToolButton *removeLayoutButton = nullptr;
+    QToolButton *renameLayoutButton = nullptr;
+};
