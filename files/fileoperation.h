@@ -43,4 +43,7 @@ private:
 // Sets `done` of each that is gone; true when all are.
 bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin);
 
+// With all that is in it, for good. Links are removed, never entered.
+bool removeFolder(const QString &path);
+
 } // namespace FileOperation

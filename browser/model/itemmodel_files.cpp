@@ -45,7 +45,7 @@ static QString renameAskingUser(const FileOperation::File &file, QString newName
         delete dialog;
         if (answer == DlgFileReplace::Rename)
             newName = target.mid(target.lastIndexOf('/') + 1);
-        else if (answer != DlgFileReplace::Replace && answer != DlgFileReplace::ReplaceAll)
+        else if (answer != DlgFileReplace::Overwrite && answer != DlgFileReplace::OverwriteAll)
             return {};
         // The dialog lets the user delete either file.
         const bool replace = answer != DlgFileReplace::Rename && isNameTaken(target);

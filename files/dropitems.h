@@ -1,0 +1,15 @@
+// Carries out a drop or a paste of files, folders and web addresses on a folder. GUI thread.
+#pragma once
+
+#include <QString>
+
+class ItemSelection;
+class QWidget;
+
+// Not Qt's numbers: there, 1 copies.
+enum DropOperation { DropCopies = 0, DropMoves = 1 };
+
+// A file that is copied into its own folder gets a copy name; with useCopyNames, so does any whose
+// name is taken.
+void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &folder, DropOperation action,
+    bool useCopyNames = false, bool withCompanions = false);

@@ -1,0 +1,60 @@
+// Copies or moves a selection behind the modal progress dialog, and keeps descriptions and the
+// catalog in step with each file that arrives. GUI thread; a local object for one operation.
+#pragma once
+
+#include "browser/folders/descriptionfile.h"
+#include "catalog/db/catalogsettings.h"
+
+#include <QHash>
+#include <QObject>
+#include <QPointer>
+
+class CatalogTransaction;
+class ItemData;
+class ItemModel;
+class ItemSelection;
+class QtCopyDialog;
+class QtFileCopier;
+
+class MyFileDialog : public QObject {
+    Q_OBJECT
+
+public:
+    explicit MyFileDialog(QWidget *parent = nullptr);
+    ~MyFileDialog() override;
+
+    void copyFiles(const ItemSelection &selection, const QString &folder);
+    // One target path for each entry, or nothing is done.
+    void copyFilesAs(const ItemSelection &selection, const QStringList &targets);
+    void moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent = true);
+
+signals:
+    void folderAboutToBeMoved(const QString &pathname);
+    // Also for folders and for all that is in them; those have the id 0.
+    void fileMoved(int dbID, const QString &src, const QString &dest);
+
+private:
+    struct Request {
+        ItemData *item = nullptr; // may be gone by the end; ask the model first
+        int imageId = 0;
+        bool inner = false; // lies in a folder of the selection
+    };
+
+    void begin(const ItemSelection &selection, bool move);
+    void queue(const QString &path, ItemData *item, const QString &target);
+    void run();
+    void onFinished(int id, bool error);
+    void carryDescription(const QString &source, const QString &target);
+    void moveInCatalog(const Request &request, const QString &source, const QString &target);
+    void copyInCatalog(const QString &source, const QString &target);
+
+    QtFileCopier *copier;
+    QPointer<QtCopyDialog> progressDialog;
+    QPointer<ItemModel> model;
+    QHash<int, Request> requests;
+    bool moving = false;
+    DescriptionFile sourceDescriptions;
+    DescriptionFile targetDescriptions;
+    CatalogPathFilter catalogFilter;
+    CatalogTransaction *transaction = nullptr;
+};

@@ -1,0 +1,37 @@
+// The player on Qt Multimedia, for users who have switched the internal one off.
+#pragma once
+
+#include "media/mediaplayerbase.h"
+
+class QMediaPlayer;
+class QVideoWidget;
+
+class MediaPlayer : public MediaPlayerBase {
+    Q_OBJECT
+
+public:
+    explicit MediaPlayer(QWidget *parent = nullptr);
+    ~MediaPlayer() override;
+
+    void setMedia(const QString &path, qint64 startMs, bool loop, bool autoplay) override;
+    void clearMedia() override;
+    void play() override;
+    void pause() override;
+    void stop() override;
+    void setPosition(qulonglong ms) override;
+    void rewind() override;
+    void playPause() override;
+    void setVolume(int value) override;
+
+private:
+    void onPositionChanged(int ms) override;
+    void addFrameActions(QMenu *menu) override;
+    void onMediaStatusChanged();
+    void onHandleError();
+    void extractFrame();
+
+    QVideoWidget *videoWidget;
+    QMediaPlayer *player;
+    QString mediaPath;
+    bool loop = false;
+};

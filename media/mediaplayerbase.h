@@ -1,0 +1,84 @@
+// What the viewer needs of a player for films and sound, and the control bar that both players
+// share. Keys and the mouse are passed on as signals, so that they act as on an image. GUI thread.
+#pragma once
+
+#include <QIcon>
+#include <QWidget>
+
+class ClickableSlider;
+class QLabel;
+class QMenu;
+class QPushButton;
+class VolumeButton;
+
+class MediaPlayerBase : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit MediaPlayerBase(QWidget *parent = nullptr);
+
+    // From 0 to 100.
+    void setVolumeLevel(double level);
+    double volume() const;
+
+    // Without autoplay the medium stands paused at its start position.
+    virtual void setMedia(const QString &path, qint64 startMs, bool loop, bool autoplay) = 0;
+    virtual void clearMedia() = 0;
+    virtual void play() = 0;
+    virtual void pause() = 0;
+    virtual void stop() = 0;
+    virtual void setPosition(qulonglong ms) = 0;
+
+    void setPlaybarVisible(bool visible);
+    bool isPlaybarVisible() const { return playbarVisible; }
+
+    static QString formatTime(qint64 ms);
+
+public slots:
+    virtual void rewind() = 0;
+    virtual void forward() {}
+    virtual void playPause() = 0;
+    virtual void setVolume(int value) = 0;
+
+signals:
+    void mouseWheel(int delta);
+    void doubleClicked(Qt::MouseButtons buttons);
+    void middleClicked();
+    void enterKeyPressed();
+    void upKeyPressed();
+    void downKeyPressed();
+    void leftKeyPressed();
+    void rightKeyPressed();
+    // The medium has played to its end; never for a stop or a change of medium.
+    void videoEnded();
+
+protected:
+    void setupControls(QWidget *content);
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void showPlaying(bool playing);
+    // In place of the picture; an empty text brings the picture back.
+    void showFailure(const QString &text);
+    void onUpdatePosition(qint64 ms);
+    void onUpdateDuration(qint64 ms);
+    virtual void onPositionChanged(int ms) = 0;
+    virtual void addFrameActions(QMenu *menu) = 0;
+
+    VolumeButton *volumeButton = nullptr;
+
+private:
+    void onKeyPressed(int key);
+    void onShowContextMenu(const QPoint &point);
+
+    QWidget *content = nullptr;
+    QLabel *failureLabel = nullptr;
+    ClickableSlider *seekSlider = nullptr;
+    QLabel *timeLabel = nullptr;
+    QIcon playIcon;
+    QIcon pauseIcon;
+    QPushButton *playPauseButton = nullptr;
+    QPushButton *rewindButton = nullptr;
+    QPushButton *forwardButton = nullptr;
+    QWidget *playbar = nullptr;
+    qint64 duration = 0;
+    bool playbarVisible = true;
+};
