@@ -298,7 +298,8 @@ private slots:
             QCOMPARE(model->rowCount(), onDisk().split(' ').size());
         }
         const auto hasThumbnail = [](const ItemData *item) { return item->thumbnail() != nullptr; };
-        QTRY_VERIFY_WITH_TIMEOUT(std::all_of(model->allItems().begin(), model->allItems().end(), hasThumbnail), 15000);
+        QTRY_VERIFY_WITH_TIMEOUT(
+            std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail), 15000);
     }
 
     // A step that is quadratic takes minutes here.

@@ -51,7 +51,7 @@ protected:
     std::unique_ptr<ItemModel> opened(bool withSubfolders = false) const
     {
         auto model = std::make_unique<ItemModel>();
-        new QAbstractItemModelTester(model.get(), QAbstractItemModelTester::FailureReportingMode::QtTest, model.get());
+        new QAbstractItemModelTester(model.get(), QAbstractItemModelTester::FailureReportingMode::Fatal, model.get());
         model->openFolder(folder, withSubfolders);
         return model;
     }
