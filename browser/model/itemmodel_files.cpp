@@ -6,6 +6,7 @@
 #include "browser/model/batchrename.h"
 #include "browser/model/companionfiles.h"
 #include "browser/model/itemmodelmanager.h"
+#include "browser/model/sortfile.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
 #include "files/dlgfilereplace.h"
@@ -109,7 +110,8 @@ ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newName
     for (ItemData *item : qAsConst(records))
         item->rename(newNameByPath.value(item->filePath()));
     itemsByName.clear();
-    customOrderChanged |= settings->sort == CustomOrder; // the sort file knows the old names
+    // The sort file knows the old names.
+    customOrderChanged |= settings->sort == CustomOrder && showsFolder() && QFile::exists(path + sortFileName);
 
     Rows rows;
     for (const ItemData *item : qAsConst(records))
