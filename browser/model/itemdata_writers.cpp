@@ -303,6 +303,16 @@ bool ItemData::setDescription(
         || (comment.isEmpty() && this->comment().isEmpty());
 }
 
+// It overwrites the date tags that a JPEG file has, and adds none.
+static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dates)
+{
+    const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)
+        | (dates.digitized.isValid() ? ZOV_EXIF_DATE_DIGITIZED : 0)
+        | (dates.modified.isValid() ? ZOV_EXIF_DATE_MODIFIED : 0);
+    return hasFormatOnDisk(path, KnownFormat::Jpeg)
+        && (zovExifGetDates(readEmbeddedMetadata(path).blocks, nullptr, nullptr, nullptr) & wanted) == wanted;
+}
+
 static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
 {
     const auto convert = [](const QDateTime &date, tm &fields) -> const tm * {
@@ -336,7 +346,7 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         if (withExif && isDir()) {
             written = false; // ExifTool would change every file in it
-        } else if (withExif && !forceExifTool && hasFormatOnDisk(path, KnownFormat::Jpeg)) {
+        } else if (withExif && !forceExifTool && libraryCanWriteDates(path, dates)) {
             written = writeJpegDates(path, dates);
         } else if (withExif) {
             ExifTool *tool = exifTool ? exifTool : ExifTool::instance();

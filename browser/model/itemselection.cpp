@@ -61,7 +61,7 @@ QString ItemSelection::Item::filePath() const
 
 QString ItemSelection::Item::localFilePath() const
 {
-    const ItemData *record = kind == Row ? itemData() : nullptr;
+    const ItemData *record = itemData();
     if (!record || !record->isArchiveEntry() || record->isDir())
         return filePath();
 

@@ -39,7 +39,7 @@ void copyImageToClipboard(const QList<ItemData *> &items)
     if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
         return;
     const QImage image = ZOV::toImage(&record);
-    zovFreeBitmapData(&record);
+    zovFreeBitmap(&record);
     if (!image.isNull())
         QApplication::clipboard()->setImage(image);
 }

@@ -3,7 +3,7 @@
 #include "browser/model/itemselectionmodel.h"
 #include "browser/model/selectionsource.h"
 #include "browser/model/temporaryfilelist.h"
-#include "image/thumbloader.h"
+#include "catalog/categories/catalogrequest.h"
 #include "tests/browser/model/modeltesting.h"
 
 class ItemModelTest : public ModelTestBase {
@@ -238,6 +238,24 @@ private slots:
         list.setTextFilter("d.jpg");
         list.removeShownItems();
         QCOMPARE(rows(list), "b.jpg c.jpg");
+    }
+
+    void catalogResultsWithEqualNames()
+    {
+        make("x/a.jpg y/a.jpg z/a.jpg");
+        const auto tree = opened(true);
+        tree->clearTags();
+        tree->toggleTagged({ 0, 1, 2 });
+        CatalogRequest request;
+        request.kind = CatalogRequest::TaggedFiles;
+        ItemModel model;
+        model.setCatalogRequest(request, ":catalog");
+        QCOMPARE(model.rowCount(), 3);
+        tree->toggleTagged({ tree->findRow(folder + "y/a.jpg") });
+        model.checkContentOfCurrent();
+        QCOMPARE(model.rowCount(), 2);
+        QCOMPARE(model.findRow(folder + "y/a.jpg"), -1);
+        QCOMPARE(tree->rowCount(), 3);
     }
 
     void viewerKeepsItsRecord()

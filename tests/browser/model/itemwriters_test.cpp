@@ -118,6 +118,41 @@ private slots:
         QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg b.png b.png.tmp");
     }
 
+    void iptcDatesAndCrop()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        AppSettings::instance()->lotherBackup = false;
+        makePicture("a.jpg", 64, 32);
+        const auto model = opened();
+        ItemData *item = model->itemAt(0);
+        IptcRecord record;
+        record.utf8 = 1;
+        zovIptcSetDataset(&record, 90, "Besançon");
+        EditedMetadata metadata = readEmbeddedMetadata(item->filePath());
+        QVERIFY(model->writeMetadata(0, &record, &metadata.blocks, IptcAndXmp, true, false));
+        QCOMPARE(item->iptcValue(90), "Besançon");
+        QCOMPARE(embedded("a.jpg", "photoshop.City"), "Besançon");
+
+        ItemData::Dates dates;
+        dates.taken = QDateTime(QDate(2019, 3, 4), QTime(5, 6, 7));
+        dates.fileModified = dates.taken.addDays(1);
+        // ExifTool adds the missing tag; the library overwrites it the second time.
+        for (int round = 0; round < 2; ++round) {
+            dates.taken = dates.taken.addSecs(60);
+            QVERIFY(model->writeDates(0, nullptr, dates, false, false));
+            item->loadInfo();
+            QCOMPARE(item->exifDateTaken(), dates.taken);
+        }
+
+        ItemSelectionModel selection(model.get());
+        selection.firstFile();
+        ItemProcess::losslessCrop(nullptr, SelectionSource(&selection), QRect(16, 0, 32, 16), false);
+        QCOMPARE(sizeOf("a.jpg"), QSize(32, 16));
+        QCOMPARE(item->lastModified(), dates.fileModified);
+        QCOMPARE(onDisk(), "a.jpg");
+    }
+
     void jobs()
     {
         makePicture("a%3b.jpg", 32, 16);
