@@ -1,0 +1,135 @@
+// Copies and moves files and folder trees, one request after the other on a worker thread. When a
+// step fails, the worker waits until one of the answer slots is called. GUI thread.
+//
+// Queueing returns at once; the work begins when control is back in the event loop.
+#pragma once
+
+#include <QMap>
+#include <QObject>
+#include <QStringList>
+#include <QTimer>
+#include <QVector>
+
+class QtCopyThread;
+
+struct CopyRequest {
+    QList<int> children; // of a folder: subfolders, then links, then files
+    QString sourcePath;
+    QString destinationPath;
+    bool isMove = false;
+    bool isFolder = false;
+    int flags = 0; // QtFileCopier::CopyFlag bits
+};
+
+class QtFileCopier : public QObject {
+    Q_OBJECT
+    Q_PROPERTY(int progressInterval READ progressInterval WRITE setProgressInterval)
+    Q_PROPERTY(bool autoReset READ autoReset WRITE setAutoReset)
+
+public:
+    enum CopyFlag {
+        NonInteractive = 1, // overwrites, and gives a request up at its first failure
+        Force = 2,          // also replaces a write-protected file
+        MakeLinks = 4,
+        FollowLinks = 8,
+    };
+    using CopyFlags = int;
+
+    enum Error {
+        NoError,
+        SourceMissing,
+        DestinationExists,
+        SourceIsDirectory,
+        SourceIsFile,
+        DestinationPathMissing,
+        CannotCreateDestinationDirectory,
+        CannotOpenSource,
+        CannotOpenDestination,
+        CannotRemoveDestination,
+        CannotCreateLink,
+        CannotReadSource,
+        CannotWriteDestination,
+        CannotRemoveSource,
+        Canceled,
+    };
+    Q_ENUM(Error)
+
+    enum State { Idle, Busy, WaitingForAnswer };
+    Q_ENUM(State)
+
+    explicit QtFileCopier(QObject *parent = nullptr);
+
+    // A destination that is an existing folder means "into it". The answer is -1, or empty, for a
+    // source of the wrong kind; copies are also refused while a batch runs.
+    int copy(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
+    int move(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
+    // The ids of the whole tree, the folder's own first.
+    QList<int> copyFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
+    QList<int> moveFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
+
+    // A request can be asked about until its finished() has been delivered.
+    QList<int> pendingRequests() const { return requests.keys(); }
+    QString sourceFilePath(int id) const { return requests.value(id).sourcePath; }
+    QString destinationFilePath(int id) const { return requests.value(id).destinationPath; }
+    bool isDir(int id) const { return requests.value(id).isFolder; }
+    QList<int> childRequests(int id) const { return requests.value(id).children; }
+    int currentId() const { return startedIds.isEmpty() ? -1 : startedIds.last(); }
+    State state() const { return currentState; }
+
+    int progressInterval() const { return progressTimer.interval(); }
+    void setProgressInterval(int ms) { progressTimer.setInterval(ms); }
+    // Whether the "all" answers end with their batch.
+    bool autoReset() const { return resetsItself; }
+    void setAutoReset(bool on);
+
+public slots:
+    // These two don't wake a worker that waits for an answer: follow them with retry().
+    void cancelAll();
+    void cancel(int id);
+
+    void skip();
+    void skipAll();
+    void retry();
+    void overwrite();
+    void overwriteAll();
+    void rename(int id, const QString &filename);
+
+    void reset();
+    void resetSkip();
+    void resetOverwrite();
+
+signals:
+    void started(int id);
+    void dataTransferProgress(int id, qint64 progress);
+    void finished(int id, bool error);
+    // stopped: the worker waits for an answer.
+    void error(int id, QtFileCopier::Error error, bool stopped);
+    // Comes while state() still gives the old one.
+    void stateChanged(QtFileCopier::State state);
+    void done(bool error);
+    void canceled();
+
+private:
+    using Requests = QMap<int, CopyRequest>;
+
+    int queueFile(const QString &source, const QString &destination, CopyFlags flags, bool isMove);
+    QList<int> queueFolder(const QString &source, const QString &destination, CopyFlags flags, bool isMove);
+    int expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree);
+    void submit(const Requests &batch);
+    void forget(int id);
+    void setState(State state);
+    void answer(void (QtCopyThread::*slot)());
+    void copyStarted(int id);
+    void copyFinished(int id, bool failed);
+    void copyError(int id, Error code, bool stopped);
+    void copyCanceled();
+
+    QtCopyThread *worker; // outlives us, to finish what is queued
+    QTimer progressTimer;
+    State currentState = Idle;
+    bool batchError = false;
+    bool resetsItself = true;
+    int nextId = 0;
+    QVector<int> startedIds; // the innermost last
+    Requests requests;
+};

@@ -1,0 +1,77 @@
+#include "files/dropitems.h"
+
+#include "app/core/appsettings.h"
+#include "app/core/pathparts.h"
+#include "browser/model/itemselection.h"
+#include "files/myfiledialog.h"
+#include "platform/paths.h"
+
+#include <QFileInfo>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QSaveFile>
+
+// The list shows the file as soon as it is there, so nobody waits for a slow server.
+static void downloadInto(const QUrl &url, const QString &folder)
+{
+    const PathParts name('/' + url.path(QUrl::FullyDecoded).section('/', -1));
+    if (name.extension.isEmpty() || name.fileName().contains(QChar()))
+        return;
+
+    auto *network = new QNetworkAccessManager(QCoreApplication::instance());
+    QNetworkRequest request(url);
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
+    request.setTransferTimeout();
+    QNetworkReply *reply = network->get(request);
+    QObject::connect(reply, &QNetworkReply::finished, network, [=] {
+        network->deleteLater();
+        if (reply->error())
+            return;
+        QSaveFile file(folder + AppSettings::instance()->makeCopyName(folder, name.baseName, name.extension));
+        if (file.open(QIODevice::WriteOnly) && file.write(reply->readAll()) >= 0)
+            file.commit();
+    });
+}
+
+static QString copyTarget(QString path, const QString &folder, bool useCopyName)
+{
+    if (path.endsWith('/'))
+        path.chop(1);
+    const PathParts parts(path);
+    if (useCopyName || QFileInfo(path).isDir() || platform::samePath(parts.folder, folder)) {
+        const QString name = path.mid(parts.folder.size());
+        const int dot = parts.extension.isEmpty() ? name.size() : name.lastIndexOf('.');
+        return folder + AppSettings::instance()->makeCopyName(folder, name.left(dot), name.mid(dot));
+    }
+    return folder;
+}
+
+void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action,
+    bool useCopyNames, bool withCompanions)
+{
+    if (target.isEmpty())
+        return;
+    const QString folder = target.endsWith('/') ? target : target + '/';
+    ItemSelection items = selection;
+    if (withCompanions)
+        items.addCompanions();
+
+    ItemSelection local = items;
+    local.clear();
+    for (int i = 0; i < items.size(); ++i) {
+        if (items.url(i).isEmpty())
+            local.append(items[i]);
+        else
+            downloadInto(items.url(i), folder);
+    }
+
+    MyFileDialog operation(parent);
+    if (action == DropMoves) {
+        operation.moveFiles(local, folder, true);
+        return;
+    }
+    QStringList targets;
+    for (const ItemSelection::Item &item : qAsConst(local))
+        targets.append(copyTarget(item.filePath(), folder, useCopyNames));
+    operation.copyFilesAs(local, targets);
+}

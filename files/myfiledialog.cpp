@@ -1,0 +1,206 @@
+#include "files/myfiledialog.h"
+
+#include "browser/model/itemmodel.h"
+#include "catalog/db/cdb.h"
+#include "files/copier/qtcopydialog.h"
+#include "platform/paths.h"
+#include "platform/trace.h"
+
+#include <QDir>
+#include <QItemSelectionModel>
+
+static QString folderOf(const QString &path)
+{
+    return path.left(path.lastIndexOf('/') + 1);
+}
+
+static QString nameOf(const QString &path)
+{
+    return path.mid(path.lastIndexOf('/') + 1);
+}
+
+static QString storedFolderOf(const QString &path)
+{
+    return catalogSettings().toStoredPath(folderOf(path));
+}
+
+static QString pathOf(const ItemSelection::Item &entry)
+{
+    QString path = entry.filePath();
+    if (path.endsWith('/'))
+        path.chop(1);
+    return path;
+}
+
+static QString withSlash(const QString &folder)
+{
+    return folder.endsWith('/') ? folder : folder + '/';
+}
+
+MyFileDialog::MyFileDialog(QWidget *parent)
+    : QObject(parent)
+    , copier(new QtFileCopier(this))
+    , progressDialog(new QtCopyDialog(copier, parent))
+{
+    progressDialog->setModal(true);
+    progressDialog->setMinimumDuration(0);
+    progressDialog->setAutoClose(true);
+    connect(copier, &QtFileCopier::finished, this, &MyFileDialog::onFinished);
+}
+
+MyFileDialog::~MyFileDialog()
+{
+    delete progressDialog;
+}
+
+void MyFileDialog::begin(const ItemSelection &selection, bool move)
+{
+    moving = move;
+    model = qobject_cast<ItemModel *>(selection.model());
+    requests.clear();
+    progressDialog->setCopying(!move);
+}
+
+void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &folder)
+{
+    begin(selection, false);
+    for (const ItemSelection::Item &entry : selection) {
+        const QString path = pathOf(entry);
+        if (folderOf(path) != withSlash(folder))
+            queue(path, entry.itemData(), withSlash(folder));
+    }
+    run();
+}
+
+void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList &targets)
+{
+    if (targets.size() != selection.size())
+        return;
+    begin(selection, false);
+    for (int i = 0; i < targets.size(); ++i)
+        queue(pathOf(selection[i]), selection[i].itemData(), targets[i]);
+    run();
+}
+
+static bool leadsIntoItself(const QString &path, const QString &folder)
+{
+    const QFileInfo source(path);
+    return source.isDir() && !source.isSymLink()
+        && platform::pathBelow(QFileInfo(folder).canonicalFilePath(), source.canonicalFilePath());
+}
+
+void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent)
+{
+    platform::trace("MOVE : <%s>\n", qPrintable(folder));
+    begin(selection, true);
+    const QPointer<QItemSelectionModel> viewSelection = selection.selectionModel();
+    if (model)
+        model->beginOperation(false);
+
+    int row = -1;
+    for (const ItemSelection::Item &entry : selection) {
+        const QString path = pathOf(entry);
+        if (folderOf(path) == withSlash(folder) || leadsIntoItself(path, folder))
+            continue;
+        if (row < 0)
+            row = entry.modelIndex().row();
+        queue(path, entry.itemData(), withSlash(folder));
+    }
+    run();
+    if (!model)
+        return;
+
+    model->checkContentOfCurrent();
+    if (keepCurrent && viewSelection) {
+        row = qMin(row < 0 ? viewSelection->currentIndex().row() : row, model->rowCount() - 1);
+        if (row >= 0)
+            viewSelection->setCurrentIndex(
+                model->index(row), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    }
+    model->endOperation();
+}
+
+// A target that ends with "/" is the folder to go into. It is completed here, so that a missing
+// folder gives an error and never becomes the name of the file.
+void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target)
+{
+    const QFileInfo source(path);
+    if (path.isEmpty() || nameOf(path) == ".." || (!item && !source.exists() && !source.isSymLink()))
+        return;
+    const QString destination = target.endsWith('/') && !QFileInfo(target).isDir() ? target + nameOf(path) : target;
+
+    if (!source.isDir()) {
+        if (moving)
+            platform::trace("MOVE file : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
+        const int id = moving ? copier->move(path, destination) : copier->copy(path, destination);
+        if (id >= 0)
+            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, false });
+        return;
+    }
+
+    if (moving) {
+        emit folderAboutToBeMoved(path);
+        platform::trace("MOVE folder : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
+    }
+    const QList<int> ids = moving ? copier->moveFiles(path, destination) : copier->copyFiles(path, destination);
+    for (int id : ids)
+        requests.insert(id, { nullptr, 0, id != ids.first() });
+}
+
+void MyFileDialog::run()
+{
+    if (requests.isEmpty())
+        return;
+    CatalogTransaction batch(CDB::instance());
+    transaction = &batch;
+    progressDialog->exec();
+    transaction = nullptr;
+    targetDescriptions.save();
+    sourceDescriptions.save();
+}
+
+void MyFileDialog::onFinished(int id, bool error)
+{
+    const QString source = copier->sourceFilePath(id), target = copier->destinationFilePath(id);
+    if (error || !transaction || platform::samePath(source, target))
+        return;
+    const Request request = requests.value(id);
+    // Inside a folder the description file travels like any other.
+    if (!request.inner)
+        carryDescription(source, target);
+    if (moving) {
+        moveInCatalog(request, source, target);
+        emit fileMoved(request.imageId, source, target);
+    } else {
+        copyInCatalog(source, target);
+    }
+    transaction->commitWhenOld();
+}
+
+void MyFileDialog::carryDescription(const QString &source, const QString &target)
+{
+    const QString text = sourceDescriptions.description(source);
+    targetDescriptions.setDescription(target, text, sourceDescriptions.utf8);
+    if (moving && !text.isEmpty())
+        sourceDescriptions.removeEntry(source);
+}
+
+void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
+{
+    CDB *catalog = CDB::instance();
+    if (catalogFilter.isAllowed(folderOf(target)))
+        catalog->moveImage(storedFolderOf(source), nameOf(source), storedFolderOf(target), nameOf(target));
+    else if (request.item)
+        catalog->deleteImage(storedFolderOf(source), nameOf(source));
+
+    if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
+        request.item->setImageId(-1);
+}
+
+void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
+{
+    if (catalogFilter.isAllowed(folderOf(target)))
+        CDB::instance()->copyImage(storedFolderOf(source), nameOf(source), storedFolderOf(target), nameOf(target));
+}
+
+#include "moc_myfiledialog.cpp"

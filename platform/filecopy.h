@@ -1,0 +1,51 @@
+// Copies one file block by block. The copy appears under its name only when it is whole, and an
+// older file of that name stays until then; without commit() nothing is left. Any thread.
+#pragma once
+
+#include <QString>
+
+#include <ctime>
+#include <memory>
+
+namespace platform {
+
+class FileCopy {
+public:
+    enum Result { Done, More, ReadFailed, WriteFailed, TargetExists };
+
+    FileCopy() = default;
+    ~FileCopy();
+    Q_DISABLE_COPY_MOVE(FileCopy)
+
+    // Regular files only: reading a pipe or a device may never end.
+    bool openSource(const QString &path);
+    // A durable copy is on the disk when commit() returns. That is slow, and needed only when
+    // something is deleted on the strength of it.
+    bool createTarget(const QString &path, bool durable);
+    Result copyBlock();
+    qint64 bytesCopied() const { return copied; }
+    // Gives the copy the source's permissions and times, and its name.
+    Result commit(bool replace);
+
+private:
+    Result copyThroughBuffer();
+    Result publish(bool replace);
+
+    int source = -1, target = -1;
+    QString targetPath;
+    QString temporaryPath; // empty while the copy has no name at all
+    bool durable = false;
+    bool kernelCopies = true;
+    qint64 copied = 0;
+    uint mode = 0;
+    timespec times[2] = {};
+    std::unique_ptr<char[]> buffer;
+};
+
+// One step within one file system; never copies.
+bool renameEntry(const QString &from, const QString &to, bool replace);
+
+// A file or link of that name stays until the new link is there.
+bool createLink(const QString &linkTarget, const QString &path, bool replace);
+
+} // namespace platform
