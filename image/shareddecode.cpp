@@ -110,12 +110,12 @@ bool SharedDecode::isUnderWay(const QString &path)
     return findInterest(QFileInfo(path).absoluteFilePath()) != nullptr;
 }
 
-static void dropEarlyDecode()
+void SharedDecode::dropEarly()
 {
     std::unique_lock lock(registry().mutex);
     registry().early.reset();
     lock.unlock();
-    SharedDecode::waitForCancelled();
+    waitForCancelled();
 }
 
 void SharedDecode::startEarly(const QString &path)
@@ -132,7 +132,7 @@ void SharedDecode::startEarly(const QString &path)
     const SharedDecode shared = of(path);
     const std::lock_guard lock(registry().mutex);
     registry().early = shared.interest;
-    qAddPostRoutine(dropEarlyDecode);
+    qAddPostRoutine(dropEarly);
 }
 
 void SharedDecode::waitForCancelled()

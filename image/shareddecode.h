@@ -20,6 +20,8 @@ public:
     // For the file on the command line. Needs the library and the settings, but neither a window
     // nor the application object. The decode is kept until of() is called, for whichever file.
     static void startEarly(const QString &path);
+    // Gives it up if nobody has asked for it, then waits as below.
+    static void dropEarly();
     // A cancelled decode uses the library and the settings until its reader notices.
     static void waitForCancelled();
 

@@ -32,6 +32,11 @@ CDB *CDB::instance()
     return sharedCatalog;
 }
 
+void CDB::destroyInstance()
+{
+    delete sharedCatalog.load();
+}
+
 CDB::CDB()
 {
     isOpen = open();

@@ -29,6 +29,7 @@ public:
 
     // Opens the catalog at the first call.
     static CDB *instance();
+    static void destroyInstance();
 
     CDB();
     ~CDB();
@@ -73,6 +74,8 @@ public:
 
     static int checkDatabaseVersion();
     static bool backupDatabaseFile();
+    // Sound also while another program writes. The target appears only when it is whole.
+    static bool copyDatabaseTo(const QString &target);
     int upgradeDatabase(bool keepThumbnails); // 0, or the number of the step that failed
     int upgradeSchema();
 

@@ -166,6 +166,29 @@ bool CDB::backupDatabaseFile()
     return QFile::copy(path, backupPathBeside(path));
 }
 
+static bool copyPages(sqlite3 *source, const QString &path)
+{
+    SqlConnection copy;
+    if (!copy.open(path.toUtf8(), SqlConnection::Access::create))
+        return false;
+    sqlite3_backup *backup = sqlite3_backup_init(copy.handle(), "main", source, "main");
+    const bool complete = backup && sqlite3_backup_step(backup, -1) == SQLITE_DONE;
+    return sqlite3_backup_finish(backup) == SQLITE_OK && complete;
+}
+
+bool CDB::copyDatabaseTo(const QString &target)
+{
+    SqlConnection source;
+    if (!source.open(catalogFilePath().toUtf8(), SqlConnection::Access::existing))
+        return false;
+    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
+    const QString unfinished = target + ".part";
+    QFile::remove(unfinished);
+    const bool copied = copyPages(source.handle(), unfinished) && QFile::rename(unfinished, target);
+    QFile::remove(unfinished);
+    return copied;
+}
+
 bool CDB::openDatabase(const QString &catalogFolder, const QString &thumbnailFolder, int cacheKiB)
 {
     mainPath = (catalogFolder + "Lumora.db").toUtf8();

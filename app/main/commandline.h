@@ -1,0 +1,26 @@
+// What the arguments of a start ask for, and their way from a second instance to the first.
+#pragma once
+
+#include <QStringList>
+
+struct CommandLine {
+    enum Request { StartUpView, Paths, Browse, FileList, Paste, Slideshow, Capture };
+
+    // The first argument is the program's path. Looks at the file system and changes nothing.
+    static CommandLine parse(QStringList arguments);
+
+    Request request = StartUpView;
+    // Browse, FileList, Slideshow: the option's path. Paths: the folder that ended the files, if one did.
+    QString path;
+    QStringList files;        // Paths: absolute, up to the first folder or missing path
+    bool pathMissing = false; // Paths, Slideshow
+    int layout = -1;
+    bool english = false;
+};
+
+// The receiver has another current folder, and "|" separates: paths are sent in a form that survives both.
+QByteArray encodeArguments(const QStringList &arguments);
+QStringList decodeArguments(const QByteArray &message);
+
+// One path a line, perhaps in quotes, perhaps followed by "|" and a remark.
+QStringList readListFile(const QString &path);

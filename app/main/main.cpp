@@ -1,0 +1,77 @@
+#include "app/main/catalogstartup.h"
+#include "app/main/commandline.h"
+#include "app/main/lumora.h"
+#include "app/main/programservices.h"
+#include "app/main/qxtapplication.h"
+#include "app/main/startup.h"
+#include "app/main/thumbnailserver.h"
+#include "app/product.h"
+#include "platform/notbuilt.h"
+#include "platform/process.h"
+#include "platform/session.h"
+#include "settings/dlgstartupwizard.h"
+
+#include <QSettings>
+
+// True when another instance is running and has been given our arguments.
+static bool handOverToPrimary(QxtApplication &application)
+{
+    if (!AppSettings::instance()->settings().value("Start/oneInstance", false).toBool())
+        return false;
+    application.init(true, SingleApplication::UserMode, 1000);
+    if (!application.isSecondary())
+        return false;
+    platform::allowForeground(application.primaryPid());
+    // It may be in the middle of a long job, or still starting.
+    constexpr int timeoutMs = 2000;
+    application.sendMessage(encodeArguments(QCoreApplication::arguments()), timeoutMs);
+    return true;
+}
+
+static int runCapture()
+{
+    NOT_BUILT("capturing the screen from the command line");
+    fputs("Screen capture is not available in this version.\n", stderr);
+    return 1;
+}
+
+static int runMainWindow(QxtApplication &application, const CommandLine &commandLine)
+{
+    Lumora window;
+    QObject::connect(&application, &SingleApplication::receivedMessage, &window, &Lumora::singleInstanceMessage);
+    window.processCommandLine(commandLine, true);
+    return QApplication::exec();
+}
+
+int main(int argc, char **argv)
+{
+    platform::prepareProcess();
+    QCoreApplication::setOrganizationName(product::maker);
+    QCoreApplication::setApplicationName(product::name);
+    QGuiApplication::setDesktopFileName(product::maker);
+    if (isDpiScalingEnabled(argc, argv))
+        enableDpiScaling();
+    QxtApplication application(argc, argv);
+    platform::finishPreparation();
+
+    const QStringList arguments = QCoreApplication::arguments();
+    if (isSetupWizardNeeded(arguments))
+        DlgStartupWizard(nullptr).execAndApply();
+    if (arguments.contains("/hidden") && WindowMainCreate())
+        return 0;
+    if (handOverToPrimary(application))
+        return 0;
+    if (AppSettings::instance()->settings().value("Start/debug", 0).toInt() > 0)
+        platform::openDebugConsole();
+
+    const CommandLine commandLine = CommandLine::parse(arguments);
+    if (commandLine.request == CommandLine::Capture)
+        return runCapture();
+
+    ProgramServices services(commandLine);
+    if (!prepareCatalog())
+        return 0;
+    const int exitCode = runMainWindow(application, commandLine);
+    services.save();
+    return exitCode;
+}

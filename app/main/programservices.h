@@ -1,0 +1,24 @@
+// All that exists once per process and that windows rely on: the settings records, the image library,
+// the language, the look. main() makes it before the main window and destroys it afterwards, so a new
+// process-wide record gets its line in load, save and release here. GUI thread.
+#pragma once
+
+#include <QTranslator>
+
+struct CommandLine;
+
+class ProgramServices {
+public:
+    // Also begins to decode the picture that the command line names.
+    explicit ProgramServices(const CommandLine &commandLine);
+    // Writes nothing. The windows must be gone, and with them their workers.
+    ~ProgramServices();
+    Q_DISABLE_COPY_MOVE(ProgramServices)
+
+    void save();
+
+private:
+    void installLanguage(bool english);
+
+    QTranslator programTexts, toolkitTexts;
+};

@@ -1,0 +1,21 @@
+// The tabs that are open at the end of a run and come back at the next start. GUI thread.
+#pragma once
+
+#include <QCoreApplication>
+#include <QStringList>
+
+class PageManager;
+class PageTabs;
+
+class Session {
+    Q_DECLARE_TR_FUNCTIONS(Lumora)
+
+public:
+    // May ask the user whether it is wanted.
+    static void save(PageTabs *tabs);
+    // layout: for the browser, or -1.
+    static void restore(PageManager *pages, PageTabs *tabs, int layout);
+
+private:
+    static bool isWanted(QWidget *window);
+};
