@@ -227,9 +227,8 @@ protected:
 
 private:
     void createMenus(const MainMenu *globalMenu);
+    void createWidgets();
     void createParts();
-    void createShortcuts();
-    void onStart();
 
     BrowserParts parts;
 };

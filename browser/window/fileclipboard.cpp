@@ -1,8 +1,6 @@
 #include "browser/window/fileclipboard.h"
 
 #include "browser/model/itemdata.h"
-#include "browser/model/itemselection.h"
-#include "image/bitmap.h"
 #include "image/zovfrontend.h"
 
 #include <QClipboard>
@@ -29,17 +27,13 @@ void copyItemTextsToClipboard(const QList<ItemData *> &items, ItemText kind)
         QApplication::clipboard()->setText(lines.join('\n'));
 }
 
-void copyImageToClipboard(const QList<ItemData *> &items)
+void copyImageToClipboard(const QString &path)
 {
-    if (items.isEmpty())
-        return;
-    const QString path = ItemSelection::Item(items.first()).localFilePath();
-    ZOV_BITMAP record = {};
+    ZovScopedBitmap record;
     ZovFileInfo info;
     if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
         return;
     const QImage image = ZOV::toImage(&record);
-    zovFreeBitmap(&record);
     if (!image.isNull())
         QApplication::clipboard()->setImage(image);
 }

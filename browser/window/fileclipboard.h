@@ -2,12 +2,12 @@
 // platform::setClipboardFiles. An empty list leaves the clipboard alone. GUI thread.
 #pragma once
 
-#include <QList>
+#include <QStringList>
 
 class ItemData;
 
 enum class ItemText { FullPath, Folder, FileName };
 
 void copyItemTextsToClipboard(const QList<ItemData *> &items, ItemText kind);
-// The first item's picture, at full size.
-void copyImageToClipboard(const QList<ItemData *> &items);
+// At full size.
+void copyImageToClipboard(const QString &path);

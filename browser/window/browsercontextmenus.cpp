@@ -1,0 +1,178 @@
+#include "browser/window/browsercontextmenus.h"
+
+#include "app/commands/contextmenumanager.h"
+#include "app/commands/mainmenu.h"
+#include "app/core/appsettings.h"
+#include "app/widgets/themedmenu.h"
+#include "browser/folders/bookmarksmanager.h"
+#include "browser/folders/mydirmodel.h"
+#include "browser/folders/myfolderview.h"
+#include "browser/info/previewinfo.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/model/selectionsource.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browserwindow.h"
+#include "browser/window/commandstate.h"
+#include "browser/window/filecommands.h"
+#include "catalog/categories/catalogrequest.h"
+#include "files/dlgfile.h"
+#include "files/myfiledialog.h"
+#include "platform/clipboard.h"
+#include "platform/shell.h"
+#include "viewer/view/mybitmapview.h"
+
+#include <QDesktopServices>
+
+static bool wantsDesktopMenu()
+{
+    return QApplication::keyboardModifiers() == Qt::ShiftModifier;
+}
+
+static void execAndDelete(QPointer<QMenu> menu, const QPoint &globalPosition)
+{
+    menu->exec(globalPosition);
+    delete menu;
+}
+
+static QString withoutLastSlash(const QString &path)
+{
+    return QDir::cleanPath(path);
+}
+
+BrowserContextMenus::BrowserContextMenus(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    connect(parts.files, &MyThumbView::contextMenuRequested, this, &BrowserContextMenus::onThumbContextMenu);
+    connect(parts.info->bitmapView(), &MyBitmapView::contextMenuRequested, this,
+        &BrowserContextMenus::onPreviewContextMenu);
+    connect(parts.folders, &MyFolderView::contextMenu, this, &BrowserContextMenus::onFolderContextMenu);
+}
+
+void BrowserContextMenus::showCommands(const QStringList &names, const QPoint &globalPosition)
+{
+    parts.commandState->update();
+    parts.commandState->updateAfterLoaded();
+    execAndDelete(parts.menu->createMenu(names), globalPosition);
+}
+
+void BrowserContextMenus::onThumbContextMenu(const QPoint &position)
+{
+    const QPoint globalPosition = parts.files->mapToGlobal(position);
+    const ItemModel *model = parts.files->model();
+    const SelectionSource source(parts.files->selectionModel());
+    if (wantsDesktopMenu() && source.hasSelectedFiles(true) && model->mode() != ItemModel::ArchiveMode) {
+        const QStringList paths = source.filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
+        return platform::showDesktopMenu(paths, globalPosition, parts.window);
+    }
+
+    QStringList names = ContextMenuManager::instance()->actionNames(ContextMenuManager::BrowserThumbnailMenu);
+    const int request = model->catalogRequest().kind;
+    if (request == CatalogRequest::Empty)
+        names.removeAll("cmd_removeCat");
+    if (request == CatalogRequest::Empty || request == CatalogRequest::Album)
+        names.removeAll("cmd_removeAllCat");
+    const ItemData *item = parts.files->singleSelectedItem();
+    if (!item || !item->isDir() || item->isParentEntry())
+        names.removeAll("cmd_addFavorite");
+    showCommands(names, globalPosition);
+}
+
+void BrowserContextMenus::onPreviewContextMenu(const QPoint &globalPosition)
+{
+    showCommands(ContextMenuManager::instance()->actionNames(ContextMenuManager::BrowserPreviewMenu), globalPosition);
+}
+
+void BrowserContextMenus::onFolderContextMenu(const QPoint &globalPosition, const QModelIndex &index)
+{
+    const QString path = parts.folders->dirModel()->pathname(index);
+    if (wantsDesktopMenu() && !path.isEmpty())
+        return platform::showDesktopMenu({ path }, globalPosition, parts.window);
+
+    auto *menu = new ThemedMenu(parts.window);
+    addEditEntries(menu, index);
+    menu->addSeparator();
+    addBrowseEntries(menu, path);
+    execAndDelete(menu, globalPosition);
+}
+
+void BrowserContextMenus::addEditEntries(QMenu *menu, const QPersistentModelIndex &folder)
+{
+    const MyDirModel *tree = parts.folders->dirModel();
+    const QString path = tree->pathname(folder);
+    const auto add = [&](const char *text, bool enabled, const std::function<void()> &command) {
+        menu->addAction(QCoreApplication::translate("MenuBrowser", text), this, command)->setEnabled(enabled);
+    };
+    const bool onDisk = tree->isFileSystem(folder);
+    const bool movable = tree->canMove(folder);
+
+    add("New Folder", onDisk, [=] { createFolder(folder); });
+    menu->addSeparator();
+    add("Cut", movable, [=] { platform::setClipboardFiles({ withoutLastSlash(path) }, true); });
+    add("Copy", movable, [=] { platform::setClipboardFiles({ withoutLastSlash(path) }, false); });
+    add("Paste", onDisk, [=] { parts.fileCommands->pasteFiles(path); });
+    menu->addSeparator();
+    add("Delete", tree->canDelete(folder), [=] { deleteFolder(folder); });
+    add("Rename", tree->canRename(folder), [=] { parts.folders->editAndWait(folder); });
+    menu->addSeparator();
+    add("Copy to...", movable, [=] { transferFolder(path, false); });
+    add("Move to...", movable, [=] { transferFolder(path, true); });
+}
+
+void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
+{
+    const auto add = [&](const QString &text, const std::function<void()> &command) {
+        QAction *entry = menu->addAction(text, this, command);
+        entry->setEnabled(!path.isEmpty());
+        return entry;
+    };
+    add(BrowserWindow::tr("Show files in subfolders"), [=] {
+        parts.files->setPathname(path);
+        parts.files->setRecursive(true);
+    });
+    add(BrowserWindow::tr("Search..."), [=] { parts.window->onSearch(); })->setVisible(!isHiddenCommand("cmd_search"));
+    add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });
+    menu->addSeparator();
+    add(BrowserWindow::tr("Start slideshow"), [=] {
+        parts.window->onSlideshow();
+    })->setVisible(!isHiddenCommand("cmd_slideshow"));
+    add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
+    add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });
+}
+
+void BrowserContextMenus::createFolder(const QModelIndex &parent)
+{
+    const QModelIndex created = parts.folders->dirModel()->createFolder(parent);
+    if (!created.isValid())
+        return;
+    parts.folders->expand(created.parent());
+    parts.folders->scrollTo(created);
+    parts.folders->editAndWait(created);
+}
+
+void BrowserContextMenus::deleteFolder(const QPersistentModelIndex &folder)
+{
+    const bool confirmed = !AppSettings::instance()->confirmDel
+        || QMessageBox::warning(parts.window, BrowserWindow::tr("Delete folder"),
+               BrowserWindow::tr("Are you sure to delete this folder?"), QMessageBox::Yes | QMessageBox::No)
+            == QMessageBox::Yes;
+    if (confirmed && folder.isValid())
+        parts.folders->dirModel()->deleteFolder(folder);
+}
+
+void BrowserContextMenus::transferFolder(const QString &path, bool move)
+{
+    const QString destination = DlgFile::getFolder(parts.window, !move, parts.files->pathname());
+    if (destination.isEmpty())
+        return;
+    const ItemSelection folder = ItemSelection::fromPaths({ withoutLastSlash(path) });
+    QPointer<MyFileDialog> dialog = new MyFileDialog(parts.window);
+    if (move) {
+        parts.folders->dirModel()->removeWatchFolder(path);
+        dialog->moveFiles(folder, destination);
+    } else {
+        dialog->copyFiles(folder, destination);
+    }
+    delete dialog;
+}

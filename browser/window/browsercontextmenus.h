@@ -1,0 +1,28 @@
+// The menus of a right click on the browser's list, preview and folder tree. With Shift, the
+// desktop's own menu for the files opens instead.
+#pragma once
+
+#include "browser/window/browserparts.h"
+
+#include <QObject>
+
+class QMenu;
+
+class BrowserContextMenus : public QObject {
+public:
+    explicit BrowserContextMenus(const BrowserParts &parts);
+
+private:
+    void onThumbContextMenu(const QPoint &position);
+    void onPreviewContextMenu(const QPoint &globalPosition);
+    void onFolderContextMenu(const QPoint &globalPosition, const QModelIndex &index);
+    void showCommands(const QStringList &names, const QPoint &globalPosition);
+
+    void addEditEntries(QMenu *menu, const QPersistentModelIndex &folder);
+    void addBrowseEntries(QMenu *menu, const QString &path);
+    void createFolder(const QModelIndex &parent);
+    void deleteFolder(const QPersistentModelIndex &folder);
+    void transferFolder(const QString &path, bool move);
+
+    const BrowserParts &parts;
+};

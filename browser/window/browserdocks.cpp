@@ -1,0 +1,267 @@
+#include "browser/window/browserdocks.h"
+
+#include "app/core/appsettings.h"
+#include "app/core/knownformats.h"
+#include "app/core/mythumbsettings.h"
+#include "browser/folders/bookmarksmanager.h"
+#include "browser/folders/favoritesview.h"
+#include "browser/folders/myfolderview.h"
+#include "browser/info/previewinfo.h"
+#include "browser/info/summarywidget.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/views/myhistogram.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browsernavigation.h"
+#include "browser/window/browserwindow.h"
+#include "browser/window/catalogfilterpanel.h"
+#include "catalog/panels/categorysets.h"
+#include "catalog/panels/categoryview.h"
+#include "catalog/panels/dbfiltermodel.h"
+#include "catalog/panels/infocategoryview.h"
+#include "platform/trace.h"
+#include "viewer/view/myview.h"
+
+#include <QDockWidget>
+
+static const BrowserDocks::Dock sourceDocks[]
+    = { BrowserDocks::Folders, BrowserDocks::Favorites, BrowserDocks::CatalogFilter };
+
+BrowserDocks::BrowserDocks(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    // Stored window states find the docks by these names.
+    static const struct {
+        const char *name, *title;
+    } table[DockCount] = {
+        { "folderD", QT_TRANSLATE_NOOP("BrowserWindow", "Folders") },
+        { "favoriteD", QT_TRANSLATE_NOOP("BrowserWindow", "Favorites") },
+        { "categoryD", QT_TRANSLATE_NOOP("BrowserWindow", "Catalog Filter") },
+        { "catD", QT_TRANSLATE_NOOP("BrowserWindow", "Categories") },
+        { "setsD", QT_TRANSLATE_NOOP("BrowserWindow", "Category Sets") },
+        { "prevD", QT_TRANSLATE_NOOP("BrowserWindow", "Info") },
+        { "metD", QT_TRANSLATE_NOOP("BrowserWindow", "Metadata") },
+        { "histD", QT_TRANSLATE_NOOP("BrowserWindow", "Histogram") },
+    };
+    for (int i = 0; i < DockCount; ++i) {
+        docks[i] = new QDockWidget(BrowserWindow::tr(table[i].title), parts.window);
+        docks[i]->setObjectName(table[i].name);
+        // A dock without a widget can't be made larger than its title, nor can the tabs beside it.
+        docks[i]->setWidget(i == Folders ? parts.folders : i == Info ? parts.info : new QWidget);
+        connect(docks[i], &QDockWidget::visibilityChanged, this,
+            [this, i](bool visible) { onVisibilityChanged(Dock(i), visible); });
+    }
+    docks[Categories]->setAcceptDrops(true);
+    docks[Sets]->setAcceptDrops(true);
+}
+
+bool BrowserDocks::isOpen(Dock which) const
+{
+    return !docks[which]->isHidden();
+}
+
+bool BrowserDocks::isSourcePaneVisible() const
+{
+    return isOpen(Folders) || isOpen(Favorites) || isOpen(CatalogFilter);
+}
+
+void BrowserDocks::toggle(Dock which)
+{
+    // In a film strip the info pane has left its dock.
+    if (!docks[which]->widget())
+        return;
+    docks[which]->setVisible(!isOpen(which));
+    if (isOpen(which))
+        docks[which]->raise();
+}
+
+void BrowserDocks::setSourcePanesVisible(bool visible)
+{
+    if (!visible && isSourcePaneVisible()) {
+        panelVisibility = frontPanels = 0;
+        for (Dock which : sourceDocks) {
+            panelVisibility |= isOpen(which) << which;
+            frontPanels |= isOnScreen(which) << which;
+        }
+    }
+    const int wanted = panelVisibility & 0x7 ? panelVisibility : 1 << Folders;
+    for (Dock which : sourceDocks)
+        docks[which]->setVisible(visible && wanted & 1 << which);
+    for (Dock which : sourceDocks) {
+        if (visible && frontPanels & 1 << which)
+            docks[which]->raise();
+    }
+}
+
+void BrowserDocks::onVisibilityChanged(Dock which, bool visible)
+{
+    static const char *const traced[] = { nullptr, "Favorite", "CategoryFilter", "Category" };
+    if (which >= Favorites && which <= Categories)
+        platform::trace("#### on%sDockVisible (%d)\n", traced[which], visible);
+    onScreen[which] = visible;
+    // While tabs are rearranged each is "visible" for a moment, so look again when that is over.
+    if (visible) {
+        QTimer::singleShot(0, this, [this, which] {
+            if (onScreen[which] && docks[which]->isVisible() && !docks[which]->visibleRegion().isEmpty())
+                fill(which);
+        });
+    }
+}
+
+static void replaceContent(QDockWidget *dock, QWidget *content)
+{
+    delete dock->widget();
+    dock->setWidget(content);
+}
+
+void BrowserDocks::fill(Dock which)
+{
+    if (which == Favorites && !favoritesView)
+        createFavorites();
+    else if (which == CatalogFilter && !filterView)
+        createCatalogFilter();
+    else if (which == Categories && !categoriesView)
+        createCategories();
+    else if (which == Sets && !categorySets)
+        createSets();
+    else if (which == Metadata && !summary)
+        replaceContent(docks[Metadata], summary = new SummaryWidget(docks[Metadata]));
+    else if (which == Histogram && !histogram)
+        createHistogram();
+
+    if (which == Metadata || which == Histogram)
+        updatePanels(previewLoaded);
+    emit cameOnScreen(which);
+}
+
+void BrowserDocks::createFavorites()
+{
+    favoritesView = new FavoritesView(BookmarksManager::instance());
+    replaceContent(docks[Favorites], favoritesView);
+    connect(favoritesView, &FavoritesView::pathSelected, this, [this](const QString &path) {
+        parts.files->setPathname(path);
+        if (MyThumbSettings::instance()->favSetFocus)
+            QTimer::singleShot(250, parts.navigation, &BrowserNavigation::focusList);
+    });
+}
+
+void BrowserDocks::createCatalogFilter()
+{
+    auto *panel = new CatalogFilterPanel(parts.files->model());
+    filterView = panel->view();
+    replaceContent(docks[CatalogFilter], panel);
+    parts.navigation->attachCatalogFilter(filterView);
+}
+
+void BrowserDocks::createCategories()
+{
+    categoriesView = new InfoCategoryView(parts.info, docks[Categories]);
+    replaceContent(docks[Categories], categoriesView);
+    categoriesView->setModel(parts.files->model(), parts.files->selectionModel());
+    parts.info->setCategoryView(categoriesView);
+}
+
+void BrowserDocks::createSets()
+{
+    // The sets assign through the categories panel.
+    if (!categoriesView)
+        createCategories();
+    categorySets = new CategorySets(docks[Sets]);
+    replaceContent(docks[Sets], categorySets);
+    categorySets->setSelectionModel(parts.files->model(), parts.files->selectionModel());
+    categorySets->setCategoryView(categoriesView);
+    restoreSets(AppSettings::instance()->settings());
+}
+
+void BrowserDocks::createHistogram()
+{
+    histogram = new HistogramWidget;
+    histogram->setBackgroundMode(MyThumbSettings::instance()->histogramMode);
+    replaceContent(docks[Histogram], histogram);
+    connect(histogram, &MyHistogram::modeChanged, this,
+        [](int mode) { MyThumbSettings::instance()->histogramMode = mode; });
+}
+
+void BrowserDocks::operationIsDone()
+{
+    if (filterView)
+        filterView->filterModel()->operationIsDone();
+}
+
+void BrowserDocks::updatePanels(bool loaded)
+{
+    previewLoaded = loaded;
+    if (histogram)
+        histogram->setPicture(loaded && onScreen[Histogram] ? parts.info->currentImage() : nullptr);
+    if (summary && loaded && onScreen[Metadata]) {
+        const bool isRaw = isCameraRawFile(parts.info->view()->fileName());
+        summary->setInfo(parts.info->currentFileInfo(), isRaw, parts.info->currentMetadata(true));
+    } else if (summary) {
+        summary->clear();
+    }
+}
+
+void BrowserDocks::focusNextPanel()
+{
+    QList<QWidget *> ring = { parts.files };
+    const QWidget *const focused = QApplication::focusWidget();
+    QWidget *const sources[] = { parts.folders, favoritesView, filterView };
+    for (Dock which : sourceDocks) {
+        if (sources[which] && onScreen[which])
+            ring.append(sources[which]);
+    }
+    for (int i = 0; i + 1 < ring.size(); ++i) {
+        if (ring[i] == focused || ring[i]->isAncestorOf(focused))
+            return ring[i + 1]->setFocus();
+    }
+    parts.navigation->focusList();
+}
+
+void BrowserDocks::toggleCategorySearchFocus()
+{
+    if (!categoriesView)
+        createCategories();
+    QLineEdit *search = categoriesView->searchLine();
+    if (search->hasFocus())
+        return parts.navigation->focusList();
+    docks[Categories]->show();
+    docks[Categories]->raise();
+    search->selectAll();
+    search->setFocus();
+}
+
+void BrowserDocks::restoreTabState(QSettings &settings)
+{
+    panelVisibility = settings.value("Browser/PanelVisibility", 0xFFFF).toInt();
+    frontPanels = qMax(0, settings.value("Browser/Tab").toInt()) & 0x7;
+}
+
+void BrowserDocks::saveTabState(QSettings &settings) const
+{
+    MyThumbSettings *options = MyThumbSettings::instance();
+    if (filterView) {
+        options->catMatchAll = filterView->matchAll();
+        options->catMode = filterView->mode();
+        options->categoryStatus = treeExpandedState(filterView);
+    }
+    int front = isSourcePaneVisible() ? 0 : frontPanels;
+    for (Dock which : sourceDocks)
+        front |= onScreen[which] << which;
+    settings.setValue("Browser/Tab", front | (onScreen[Categories] ? 0x10 : 0));
+    settings.setValue("Browser/PanelVisibility", panelVisibility);
+}
+
+void BrowserDocks::restoreSets(QSettings &settings)
+{
+    if (categorySets)
+        categorySets->restoreState(&settings);
+}
+
+void BrowserDocks::saveSets(QSettings &settings) const
+{
+    if (categorySets)
+        categorySets->saveState(&settings);
+}
+
+#include "moc_browserdocks.cpp"

@@ -1,0 +1,237 @@
+#include "browser/window/browsernavigation.h"
+
+#include "app/commands/mainmenu.h"
+#include "app/core/displaytext.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/policies.h"
+#include "browser/folders/bookmarksmanager.h"
+#include "browser/folders/mydirmodel.h"
+#include "browser/folders/myfolderview.h"
+#include "browser/folders/recentfolder.h"
+#include "browser/folders/toolbarsearch.h"
+#include "browser/info/previewinfo.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/model/selectionsource.h"
+#include "browser/templates/templatedata.h"
+#include "browser/templates/templateengine.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browserdocks.h"
+#include "browser/window/browserwindow.h"
+#include "browser/window/mylittletoolbar.h"
+#include "catalog/categories/catalogrequest.h"
+#include "catalog/panels/categoryview.h"
+#include "viewer/view/myview.h"
+
+#include <QCompleter>
+#include <QScopedValueRollback>
+
+static bool isPseudoFolder(const QString &path)
+{
+    return path.startsWith(':');
+}
+
+static QString pseudoFolderCaption(const QString &path)
+{
+    if (path == ":search")
+        return BrowserWindow::tr("<Search results>");
+    if (path == ":tag")
+        return BrowserWindow::tr("<Tagged files>");
+    if (path == ":catalog")
+        return BrowserWindow::tr("<Catalog filter results>");
+    return path == ":misc" ? BrowserWindow::tr("<files>") : QString();
+}
+
+BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    connectPathBar();
+    connectFolderTree();
+    connectHistory();
+    connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserNavigation::onFolderChanged);
+}
+
+void BrowserNavigation::connectPathBar()
+{
+    QComboBox *combo = parts.toolBar->pathCombo;
+    combo->setModel(RecentFolder::instance()->model);
+    combo->setCurrentIndex(-1);
+    connect(combo, &QComboBox::textActivated, this, [this](const QString &path) { parts.files->setPathname(path); });
+    connect(combo->lineEdit(), &QLineEdit::returnPressed, this, &BrowserNavigation::openTypedPath);
+    if (QCompleter *completer = combo->completer())
+        connect(completer, qOverload<const QString &>(&QCompleter::activated), this, &BrowserNavigation::openTypedPath);
+
+    connect(parts.toolBar->addFavoriteAction, &QAction::triggered, this,
+        [this] { promptAddFavorite(parts.window, parts.files->pathname()); });
+    connect(parts.toolBar, &MyLittleToolBar::favoriteChosen, this, [this](const QString &path) {
+        if (BookmarksManager::instance()->checkFavorite(parts.window, path))
+            parts.files->setPathname(path);
+    });
+}
+
+void BrowserNavigation::connectFolderTree()
+{
+    MyThumbView *files = parts.files;
+    MyDirModel *tree = parts.folders->dirModel();
+    connect(parts.folders, &MyFolderView::changeFolder, this, [files](const QString &path) { files->setPathname(path); });
+    connect(tree, &MyDirModel::folderAboutToBeRenamed, files->model(),
+        qOverload<const QString &, const QString &, const QString &>(&ItemModel::folderAboutToBeRenamed));
+    connect(tree, &MyDirModel::folderRenamed, files->model(), &ItemModel::folderIsRenamed);
+    connect(files, &MyThumbView::folderAboutToBeMoved, tree, &MyDirModel::removeWatchFolder);
+    connect(files, &MyThumbView::folderAboutToBeRenamed, tree, &MyDirModel::removeWatchFolder);
+    connect(files, &MyThumbView::folderContentHasChanged, tree, &MyDirModel::checkFolderContent);
+    connect(parts.docks, &BrowserDocks::cameOnScreen, this, [this](BrowserDocks::Dock dock) {
+        if (dock == BrowserDocks::Folders)
+            showInTree();
+    });
+}
+
+void BrowserNavigation::connectHistory()
+{
+    const auto back = [this] { stepThroughHistory(true); };
+    const auto forward = [this] { stepThroughHistory(false); };
+    const auto byButton = [this](Qt::MouseButton button) { stepThroughHistory(button == Qt::BackButton); };
+    const auto enable = [this](bool canGoBack, bool canGoForward) {
+        parts.menu->setEnabled("cmd_historyPrev", canGoBack);
+        parts.menu->setEnabled("cmd_historyNext", canGoForward);
+    };
+    connect(parts.menu->action("cmd_historyPrev"), &QAction::triggered, this, back);
+    connect(parts.menu->action("cmd_historyNext"), &QAction::triggered, this, forward);
+    connect(parts.menu->action("cmd_upFolder"), &QAction::triggered, parts.files, &MyThumbView::upFolder);
+    connect(parts.toolBar->quickSearch, &ToolbarSearch::backButtonPressed, this, back);
+    connect(parts.toolBar->quickSearch, &ToolbarSearch::forwardButtonPressed, this, forward);
+    connect(parts.files, &MyThumbView::itemExtraButtonClicked, this, byButton);
+    connect(parts.folders, &MyFolderView::extraButtonClicked, this, byButton);
+    connect(parts.files, &MyThumbView::historyChanged, this, enable);
+    enable(false, false);
+}
+
+void BrowserNavigation::stepThroughHistory(bool back)
+{
+    // The search field is not cleared here: that is a step of its own, and the field follows the model.
+    if (back)
+        parts.files->historyPrev();
+    else
+        parts.files->historyNext();
+}
+
+void BrowserNavigation::attachCatalogFilter(CategoryView *view)
+{
+    view->setCurrentFolder(lastFolder);
+    connect(view, qOverload<const CatalogRequest &>(&CategoryView::selectionChanged), this,
+        [this](const CatalogRequest &request) {
+            // Later, so that the view has finished with its own selection.
+            if (!clearsCatalogFilter)
+                QTimer::singleShot(0, this, [this, request] { onCategoryChanged(request); });
+        });
+}
+
+void BrowserNavigation::onCategoryChanged(const CatalogRequest &request)
+{
+    parts.folders->setCurrentIndex({});
+    parts.files->showCatalogRequest(request);
+}
+
+void BrowserNavigation::show(const QString &path)
+{
+    if (QFileInfo(path).isDir())
+        parts.files->setPathname(path);
+    else
+        parts.files->setFilename(path, false);
+}
+
+void BrowserNavigation::openTypedPath()
+{
+    QLineEdit *field = parts.toolBar->pathCombo->lineEdit();
+    field->end(false);
+    QString path = field->text();
+    if (path == "~" || path.startsWith("~/"))
+        path.replace(0, 1, QDir::homePath());
+    if (!isDriveAllowed(path))
+        return;
+
+    const QFileInfo target(QDir(lastFolder), path);
+    if (target.isDir())
+        parts.files->setPathname(QDir::cleanPath(target.absoluteFilePath()));
+    else if (target.exists())
+        emit parts.window->openNewTab(QDir::cleanPath(target.absoluteFilePath()), true);
+    else
+        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+}
+
+void BrowserNavigation::onFolderChanged(const QString &path)
+{
+    const int mode = parts.files->model()->mode();
+    const bool onDisk = !isPseudoFolder(path) && mode != ItemModel::ArchiveMode;
+    parts.menu->setChecked("cmd_showRecursive", mode == ItemModel::SubfoldersMode);
+    parts.menu->setCheckedValue("filterC", -1);
+    parts.toolBar->clearRatingFilter();
+    parts.toolBar->addFavoriteAction->setEnabled(onDisk);
+
+    if (onDisk) {
+        lastFolder = path;
+        RecentFolder::instance()->visit(path);
+        if (CategoryView *filter = parts.docks->catalogFilter()) {
+            const QScopedValueRollback guard(clearsCatalogFilter, true);
+            filter->setCurrentIndex({});
+            filter->clearSelection();
+            filter->setCurrentFolder(path);
+        }
+        // The thumbnails come first; the tree has every folder above this one to read.
+        QTimer::singleShot(0, this, &BrowserNavigation::showInTree);
+    }
+    parts.toolBar->pathCombo->setCurrentIndex(onDisk ? 0 : -1);
+    showInPathBar(path);
+    emit parts.window->titleChanged(caption());
+}
+
+void BrowserNavigation::showInPathBar(const QString &path)
+{
+    parts.toolBar->pathCombo->setEditText(isPseudoFolder(path) ? pseudoFolderCaption(path) : path);
+}
+
+void BrowserNavigation::showInTree()
+{
+    if (!parts.docks->isOnScreen(BrowserDocks::Folders))
+        return;
+    if (lastFolder.isEmpty())
+        parts.folders->expandRoot();
+    else if (parts.files->pathname() == lastFolder)
+        parts.folders->setPathname(lastFolder);
+}
+
+void BrowserNavigation::focusList()
+{
+    parts.files->currentWidget()->setFocus(Qt::OtherFocusReason);
+}
+
+bool BrowserNavigation::listHasFocus() const
+{
+    return parts.files->hasFocus() || parts.files->currentWidget()->hasFocus();
+}
+
+QString BrowserNavigation::caption() const
+{
+    constexpr int captionLength = 32;
+    const QString &pattern = MyThumbSettings::instance()->view.titleBarTemplate;
+    const ItemData *item = pattern.isEmpty() ? nullptr : parts.files->singleSelectedItem();
+    if (!item || item->isDir() || item->isParentEntry()) {
+        const QString path = parts.files->pathname();
+        return isPseudoFolder(path) ? pseudoFolderCaption(path) : elidePath(path, captionLength);
+    }
+
+    const ItemModel *model = parts.files->model();
+    const int parentRows = model->itemAt(0)->isParentEntry();
+    TemplateData data;
+    data.flags = 0x10 | 0x4;
+    data.itemSource = item->info();
+    data.annotation = item->description();
+    data.listIndex = parts.files->selectionModel()->currentRow() - parentRows;
+    data.listCount = model->rowCount() - parentRows;
+    if (parts.info->hasImage()) {
+        data.loadedImage = parts.info->currentFileInfo();
+        data.metadata = parts.info->currentMetadata(false);
+    }
+    return expandTemplate(pattern, item->folderPath(), item->fileName(), data);
+}

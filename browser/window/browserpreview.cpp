@@ -1,0 +1,193 @@
+#include "browser/window/browserpreview.h"
+
+#include "app/commands/mainmenu.h"
+#include "app/core/appsettings.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/viewsettings.h"
+#include "browser/info/previewinfo.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/model/selectionsource.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browserdocks.h"
+#include "browser/window/browserlayout.h"
+#include "browser/window/browserstatusbar.h"
+#include "browser/window/browserwindow.h"
+#include "browser/window/commandstate.h"
+#include "browser/window/opencommands.h"
+#include "viewer/view/mybitmapview.h"
+#include "viewer/view/mybitmapwidget.h"
+#include "viewer/view/myview.h"
+
+#include <QDockWidget>
+#include <QShortcut>
+
+constexpr quint32 previewTabBit = 1;
+
+BrowserPreview::BrowserPreview(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    PreviewInfo *info = parts.info;
+    connect(parts.files, &MyThumbView::itemSelected, info, &PreviewInfo::itemSelected);
+    connect(info, &PreviewInfo::cleared, this, [this] { this->parts.docks->updatePanels(false); });
+    connect(info, &PreviewInfo::tabVisibilityChanged, this, &BrowserPreview::onInfoTabVisibilityChanged);
+    connect(info->bitmapView(), &MyBitmapView::zoomChanged, this, &BrowserPreview::showZoom);
+    parts.menu->actionGroup("ipane")->setExclusive(false);
+
+    // Space belongs to the list unless there is something to play.
+    auto *play = new QShortcut(Qt::Key_Space, parts.window);
+    play->setEnabled(false);
+    connect(play, &QShortcut::activated, info->view(), &MyView::playVideoToggle);
+
+    connect(info, qOverload<bool>(&PreviewInfo::fileLoaded), this, [this, play](bool loaded) {
+        emit this->parts.window->itemSelected(loaded);
+        this->parts.commandState->updateAfterLoaded();
+        this->parts.docks->updatePanels(loaded);
+        play->setEnabled(this->parts.info->view()->isMediaShown());
+        showZoom();
+    });
+    connect(info->bitmapView(), &MyBitmapView::imageLoaded, this, [this] {
+        this->parts.commandState->updateAfterLoaded();
+        // The histogram only borrows its picture, and another page has replaced that.
+        this->parts.docks->updatePanels(true);
+        showZoom();
+    });
+    connectCommands();
+    connectGestures();
+}
+
+void BrowserPreview::connectCommands()
+{
+    static const std::pair<const char *, void (MyBitmapView::*)()> imageCommands[] = {
+        { "cmd_realSize", &MyBitmapView::realSize },
+        { "cmd_pagePrevious", &MyBitmapView::previousPage },
+        { "cmd_pageNext", &MyBitmapView::nextPage },
+        { "cmd_pageFirst", &MyBitmapView::firstPage },
+        { "cmd_pageLast", &MyBitmapView::lastPage },
+    };
+    static const std::pair<const char *, void (MyView::*)()> viewCommands[] = {
+        { "cmd_zoomIn", &MyView::zoomIn },
+        { "cmd_zoomOut", &MyView::zoomOut },
+        { "cmd_zoom100", &MyView::zoom100 },
+        { "cmd_lockZoom", &MyView::toggleLockZoom },
+        { "cmd_useTranspIndex", &MyView::toggleUseTranspIndex },
+        { "cmd_useAlpha", &MyView::toggleUseAlphaChannel },
+        { "cmd_showAlpha", &MyView::toggleShowAlpha },
+        { "cmd_showRed", &MyView::toggleShowRed },
+        { "cmd_showGreen", &MyView::toggleShowGreen },
+        { "cmd_showBlue", &MyView::toggleShowBlue },
+        { "cmd_tiled", &MyView::toggleTiled },
+    };
+    MyView *view = parts.info->view();
+    for (const auto &[name, slot] : imageCommands)
+        connect(parts.menu->action(name), &QAction::triggered, view->bitmapView(), slot);
+    for (const auto &[name, slot] : viewCommands)
+        connect(parts.menu->action(name), &QAction::triggered, view, slot);
+    connect(parts.window, &BrowserWindow::onZoom, view, &MyView::setZoom);
+    connect(parts.window, &BrowserWindow::onFit, view, &MyView::setFit);
+}
+
+void BrowserPreview::connectGestures()
+{
+    MyView *view = parts.info->view();
+    connect(view, &MyView::doubleClicked, this, [this] { activateSelected(AppSettings::instance()->dblMode); });
+    connect(view, &MyView::middleClicked, this, [this] { activateSelected(AppSettings::instance()->midMode); });
+    connect(view, &MyView::mouseWheel, this, [this](int delta) {
+        if (delta > 0)
+            parts.files->previousFile();
+        else
+            parts.files->nextFile();
+    });
+}
+
+void BrowserPreview::activateSelected(int mode)
+{
+    const QVector<int> rows = SelectionSource(parts.files->selectionModel()).rows(SelectionSource::Selected);
+    if (!rows.isEmpty())
+        parts.openCommands->activateItem(rows.first(), mode);
+}
+
+static double pixelAspectRatio(int choice)
+{
+    static const QVector<double> ratios = { 1.0, 0.91, 0.95, 1.09, 1.2, 1.46, 1.9, 2.0, 1.33, 1.5 };
+    return ratios.value(choice, 1.0);
+}
+
+void BrowserPreview::applySettings(const ViewSettings &settings)
+{
+    MyView *view = parts.info->view();
+    MyBitmapView *image = view->bitmapView();
+    image->setInteractionFlags(0);
+    image->setBackgroundColor(MyThumbSettings::instance()->prevBackColor);
+    image->setUseChecker(settings.useChecker);
+    image->setCheckerboard(settings.checkerColor1, settings.checkerColor2, settings.checkBoardSize);
+    image->setInfoOverlay(settings.infoTemplate, settings.infoColor, settings.infoBackColor, settings.infoOpacity,
+        settings.infoFont, settings.infoPosition, settings.infoHTMLTags, settings.infoStretch);
+    parts.info->setPreviewVisible(MyThumbSettings::instance()->useRating);
+    view->bitmapWidget()->setHideScrollBars(settings.hideScrollbar);
+    image->setGamma(settings.useGamma ? settings.gamma : 1.0);
+    if (settings.useZoom)
+        image->setZoomLevelsFixed(settings.zoomFixed);
+    else
+        image->setZoomLevelsRelative(settings.zoomRelative);
+    view->setScrollStep(settings.scrollbarValue);
+    image->setZoomFilters(settings.outZoomFilter, settings.inZoomFilter);
+    view->setPlaybarVisible(settings.videoPlaybar);
+    view->setAutoPlay(settings.autoPlay);
+    view->setLoopVideo(settings.loopVideo);
+    image->setAdjustZoomDpi(settings.adjustZoomDpi);
+    image->setUseAnimation(settings.useAnimation);
+    image->setPixelAspectRatio(pixelAspectRatio(settings.ratio));
+    view->setResetPosition(settings.resetXY);
+    settings.applyTo(image);
+}
+
+void BrowserPreview::storeVolume()
+{
+    MyThumbSettings::instance()->audioVolume = int(parts.info->view()->volume());
+}
+
+void BrowserPreview::showCheckedTabs()
+{
+    quint32 mask = parts.info->visibleTabs();
+    for (const QAction *tab : parts.menu->groupActions("ipane"))
+        mask = tab->isChecked() ? mask | tab->data().toUInt() : mask & ~tab->data().toUInt();
+    parts.info->setVisibleTabs(mask);
+}
+
+void BrowserPreview::setPanelVisible(bool visible)
+{
+    if (QDockWidget *panel = parts.info->previewPanel())
+        panel->setVisible(visible);
+}
+
+void BrowserPreview::toggleAttached()
+{
+    if (parts.info->previewPanel())
+        parts.info->attachPreviewPanel();
+    else
+        parts.layout->detachPreview();
+}
+
+void BrowserPreview::onInfoTabVisibilityChanged(quint32 mask, bool attached)
+{
+    for (QAction *tab : parts.menu->groupActions("ipane")) {
+        tab->setChecked(mask & tab->data().toUInt());
+        tab->setEnabled(tab->data().toUInt() != previewTabBit || !attached);
+    }
+    parts.menu->setChecked("cmd_previewAsTab", !parts.info->previewPanel());
+    parts.menu->setEnabled("cmd_showPreview", !attached);
+    parts.menu->setChecked("cmd_showPreview", mask & previewTabBit);
+}
+
+void BrowserPreview::showZoom()
+{
+    const MyView *view = parts.info->view();
+    const MyBitmapView *image = view->bitmapView();
+    QString text;
+    if (image->hasImage() && image->pageCount() > 1)
+        text = QString("%1/%2 - ").arg(image->currentPage() + 1).arg(image->pageCount());
+    if (image->hasImage())
+        text += QString::number(view->zoomPercent()) + '%';
+    parts.statusBar->setZoomText(text);
+}

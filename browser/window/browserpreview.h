@@ -1,0 +1,31 @@
+// Joins the info pane's preview to the browser: its commands, its mouse gestures and the viewer
+// settings that apply to it.
+#pragma once
+
+#include "browser/window/browserparts.h"
+
+#include <QObject>
+
+class ViewSettings;
+
+class BrowserPreview : public QObject {
+public:
+    explicit BrowserPreview(const BrowserParts &parts);
+
+    void applySettings(const ViewSettings &settings);
+    // So that a viewer which is opened next plays as loud.
+    void storeVolume();
+    void showCheckedTabs();
+    // While the preview has a dock of its own.
+    void setPanelVisible(bool visible);
+    void toggleAttached();
+
+private:
+    void connectCommands();
+    void connectGestures();
+    void activateSelected(int mode);
+    void onInfoTabVisibilityChanged(quint32 mask, bool attached);
+    void showZoom();
+
+    const BrowserParts &parts;
+};

@@ -1,0 +1,301 @@
+#include "browser/window/browserwindow.h"
+
+#include "app/commands/mainmenu.h"
+#include "app/core/appsettings.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/viewsettings.h"
+#include "browser/folders/myfolderview.h"
+#include "browser/folders/toolbarsearch.h"
+#include "browser/info/previewinfo.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/views/filterbuttonaction.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browsercontextmenus.h"
+#include "browser/window/browserdocks.h"
+#include "browser/window/browserlayout.h"
+#include "browser/window/browsernavigation.h"
+#include "browser/window/browserpreview.h"
+#include "browser/window/browserstate.h"
+#include "browser/window/browserstatusbar.h"
+#include "browser/window/commandstate.h"
+#include "browser/window/filecommands.h"
+#include "browser/window/itemcommands.h"
+#include "browser/window/mylittletoolbar.h"
+#include "browser/window/opencommands.h"
+#include "browser/window/toolcommands.h"
+#include "browser/window/viewcommands.h"
+#include "catalog/db/cdb.h"
+#include "platform/trace.h"
+
+#include <QDockWidget>
+#include <QMenuBar>
+#include <QShortcut>
+#include <QToolBar>
+
+BrowserWindow::BrowserWindow(QWidget *parent, const MainMenu *globalMenu)
+    : AbstractWindow(parent)
+{
+    platform::trace("\n\n########### BrowserWindow :: BrowserWindow \n\n");
+    parts.window = this;
+    createMenus(globalMenu);
+    createWidgets();
+    createParts();
+    // After the parts, which give some commands their menus.
+    for (QToolBar *bar : toolBars())
+        addToolBar(Qt::TopToolBarArea, bar);
+    connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &BrowserWindow::onEscKey);
+
+    settingsChanged(*ViewSettings::instance());
+    setFocusProxy(parts.files);
+    parts.navigation->focusList();
+    platform::trace("########### BrowserWindow :: ok create (%d %d)\n", width(), height());
+}
+
+BrowserWindow::~BrowserWindow()
+{
+    // First what listens to the widgets, then what follows the list, and the list at last.
+    const QObjectList inOrder = { parts.state, parts.commandState, parts.contextMenus, parts.preview, parts.navigation,
+        parts.openCommands, parts.fileCommands, parts.itemCommands, parts.viewCommands, parts.toolCommands,
+        parts.layout, parts.docks, parts.info };
+    qDeleteAll(inOrder);
+    qDeleteAll(std::exchange(docks, {}));
+    delete parts.files;
+}
+
+void BrowserWindow::createMenus(const MainMenu *globalMenu)
+{
+    auto *filterButton = new FilterButtonAction(this);
+    connect(filterButton, &QAction::triggered, this, &BrowserWindow::onFilter);
+    ActionMap inherited = globalMenu ? globalMenu->actions() : ActionMap();
+    inherited.insert("cmd_filterButton", filterButton);
+    parts.menu = menu = new MainMenu(this, browserCommands, inherited);
+    if (!AppSettings::instance()->hideMenuBar)
+        setMenuBar(menu->menuBar());
+}
+
+void BrowserWindow::createWidgets()
+{
+    const MyThumbSettings *settings = MyThumbSettings::instance();
+    parts.toolBar = new MyLittleToolBar(menu, this);
+    parts.toolBar->setVisible(settings->smallToolBar);
+    parts.files = new MyThumbView(this);
+
+    parts.folders = new MyFolderView(this);
+    parts.folders->setShowHiddenFolder(settings->view.showHiddenFiles);
+    if (settings->noDrag)
+        parts.folders->setDragDropMode(QAbstractItemView::DropOnly);
+
+    parts.info = new PreviewInfo(this, nullptr);
+    parts.info->setModel(parts.files->model(), parts.files->selectionModel());
+
+    BrowserStatusBar *status = parts.statusBar = new BrowserStatusBar(this);
+    setStatusBar(status);
+    setStatusBarVisible(settings->statusBar);
+    connect(parts.files, &MyThumbView::itemInfo, status, &BrowserStatusBar::setTexts);
+    connect(parts.files, &MyThumbView::thumbUpdateStarted, status, &BrowserStatusBar::startProgress);
+    connect(parts.files, &MyThumbView::thumbUpdated, status, &BrowserStatusBar::advanceProgress);
+    connect(parts.files, &MyThumbView::thumbUpdateFinished, status, &BrowserStatusBar::finishProgress);
+}
+
+void BrowserWindow::createParts()
+{
+    parts.docks = new BrowserDocks(parts);
+    docks = parts.docks->all();
+    parts.layout = new BrowserLayout(parts);
+    parts.navigation = new BrowserNavigation(parts);
+    parts.commandState = new CommandState(parts);
+    parts.preview = new BrowserPreview(parts);
+    parts.contextMenus = new BrowserContextMenus(parts);
+    parts.openCommands = new OpenCommands(parts);
+    parts.fileCommands = new FileCommands(parts);
+    parts.itemCommands = new ItemCommands(parts);
+    parts.viewCommands = new ViewCommands(parts);
+    parts.toolCommands = new ToolCommands(parts);
+    parts.state = new BrowserState(parts);
+}
+
+QMenuBar *BrowserWindow::menuBar() const
+{
+    return menu->menuBar();
+}
+
+QList<QToolBar *> BrowserWindow::toolBars() const
+{
+    return menu->toolBars();
+}
+
+QString BrowserWindow::tabTitle() const
+{
+    return parts.navigation->caption();
+}
+
+QString BrowserWindow::currentFilename() const
+{
+    return parts.files->pathname();
+}
+
+void BrowserWindow::changeVisibility(bool active)
+{
+    if (active) {
+        platform::trace("BrowserWindow :: changeVisibility()\n");
+        parts.commandState->update();
+    } else {
+        parts.info->pauseMedia();
+    }
+    AbstractWindow::changeVisibility(active);
+}
+
+QMenu *BrowserWindow::createPopupMenu()
+{
+    constexpr int toolBarPage = 3;
+    QMenu *popup = QMainWindow::createPopupMenu();
+    popup->addSeparator();
+    popup->addAction(tr("Customize toolbar..."), this, [this] { emit settingsRequested(toolBarPage); })
+        ->setEnabled(!(AppSettings::instance()->policy & AppOptions::NoSettings));
+    popup->addSeparator();
+    popup->addAction(parts.info->previewPanel() ? tr("Attach preview panel") : tr("Detach preview panel"), this,
+        &BrowserWindow::onPreviewAsTab);
+    return popup;
+}
+
+MyBitmapView *BrowserWindow::previewView() const
+{
+    return parts.info->bitmapView();
+}
+
+int BrowserWindow::modelMode() const
+{
+    return parts.files->model()->mode();
+}
+
+void BrowserWindow::setFilename(const QString &filename)
+{
+    parts.state->show(filename);
+}
+
+void BrowserWindow::showFileList(const QStringList &paths)
+{
+    parts.state->showFileList(paths);
+}
+
+bool BrowserWindow::startsWithPath(const QString &filename) const
+{
+    return filename.startsWith(parts.state->location());
+}
+
+void BrowserWindow::checkDrives()
+{
+    parts.folders->checkDrives();
+}
+
+void BrowserWindow::setFullscreenRequested(bool on)
+{
+    parts.commandState->setFullscreenRequested(on);
+}
+
+void BrowserWindow::init()
+{
+    restoreSavedState();
+}
+
+void BrowserWindow::restoreSavedState()
+{
+    restoreState(AppSettings::instance()->settings(), false);
+}
+
+void BrowserWindow::restoreTabState(QSettings &settings, const QString &startPath, int layout)
+{
+    parts.state->restoreTab(settings, startPath, layout);
+}
+
+void BrowserWindow::restoreState(QSettings &settings, bool fromLayout)
+{
+    parts.state->restore(settings, fromLayout);
+}
+
+void BrowserWindow::saveState(QSettings &settings, bool purge)
+{
+    parts.state->saveTab(settings, purge);
+}
+
+void BrowserWindow::saveGeometryState(QSettings &settings)
+{
+    parts.state->saveGeometry(settings);
+}
+
+void BrowserWindow::setToolBarsVisible(bool visible)
+{
+    for (QToolBar *bar : toolBars()) {
+        bar->setVisible(visible);
+        bar->setProperty("_q_lm_visible", visible);
+    }
+    toolBarsVisible = visible;
+}
+
+void BrowserWindow::setStatusBarVisible(bool visible)
+{
+    parts.statusBar->setVisible(visible);
+    statusBarVisible = visible;
+}
+
+void BrowserWindow::fileHasChanged(const QString &)
+{
+    parts.info->refreshCurrent();
+}
+
+void BrowserWindow::filesRefresh()
+{
+    parts.files->refresh();
+}
+
+void BrowserWindow::settingsChanged(const ViewSettings &settings)
+{
+    parts.preview->applySettings(settings);
+}
+
+void BrowserWindow::settingsChanged(const MyThumbSettings &settings)
+{
+    parts.viewCommands->applySettings(settings);
+    parts.preview->applySettings(*ViewSettings::instance());
+}
+
+void BrowserWindow::thumbnailsMustBeRefreshed(int)
+{
+    parts.files->refreshAllThumbnails();
+}
+
+void BrowserWindow::onEscKey()
+{
+    constexpr uint closesBrowser = 0x1;
+    if (parts.toolBar->quickSearch->hasFocus()) {
+        parts.toolBar->quickSearch->clear();
+        parts.navigation->focusList();
+    } else if (parts.statusBar->isInProgress()) {
+        parts.files->model()->stopLoading();
+        parts.statusBar->finishProgress();
+    } else if (AppSettings::instance()->escKeyMode2 & closesBrowser) {
+        closeView();
+    }
+}
+
+void BrowserWindow::closeEvent(QCloseEvent *event)
+{
+    constexpr int resetOnExit = 2;
+    MyThumbSettings *settings = MyThumbSettings::instance();
+    parts.info->checkChanges();
+    if (settings->tagReset == resetOnExit)
+        CDB::instance()->clearTagged();
+    settings->toolBar = toolBarsVisible;
+    settings->statusBar = statusBarVisible;
+    saveGeometryState(AppSettings::instance()->settings());
+    event->accept();
+}
+
+void BrowserWindow::wheelEvent(QWheelEvent *event)
+{
+    if (event->modifiers() != Qt::ControlModifier)
+        AbstractWindow::wheelEvent(event);
+}
+
+#include "moc_browserwindow.cpp"
