@@ -17,8 +17,8 @@ bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // batch conversion and creation tools
-        "cmd_convert", "cmd_convertM", "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner",
-        "cmd_contactSheet", "cmd_videoGallery", "cmd_wallpaper",
+        "cmd_convert", "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+        "cmd_videoGallery", "cmd_wallpaper",
         // metadata editors
         "cmd_editIPTC", "cmd_editXMP", "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
         // adjustment dialogs and the paint editor

@@ -107,6 +107,7 @@ public slots:
     void historyPrev();
     void historyNext();
     void showTagFiles();
+    void onUpdateItemInfo(); // renews the status lines
 
     void setThumbSize(int value);
     void setThumbSizeStart();
@@ -181,7 +182,6 @@ private:
     int rowToReport(const QItemSelection &added, const QItemSelection &removed) const;
     void onItemsAdded(int first, int last);
     void onModelResetted();
-    void onUpdateItemInfo();
     void emitSelectionChanged();
 
     // Headers

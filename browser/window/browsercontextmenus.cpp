@@ -59,7 +59,7 @@ void BrowserContextMenus::showCommands(const QStringList &names, const QPoint &g
 
 void BrowserContextMenus::onThumbContextMenu(const QPoint &position)
 {
-    const QPoint globalPosition = parts.files->mapToGlobal(position);
+    const QPoint globalPosition = parts.files->currentView()->viewport()->mapToGlobal(position);
     const ItemModel *model = parts.files->model();
     const SelectionSource source(parts.files->selectionModel());
     if (wantsDesktopMenu() && source.hasSelectedFiles(true) && model->mode() != ItemModel::ArchiveMode) {
@@ -114,7 +114,7 @@ void BrowserContextMenus::addEditEntries(QMenu *menu, const QPersistentModelInde
     add("Paste", onDisk, [=] { parts.fileCommands->pasteFiles(path); });
     menu->addSeparator();
     add("Delete", tree->canDelete(folder), [=] { deleteFolder(folder); });
-    add("Rename", tree->canRename(folder), [=] { parts.folders->editAndWait(folder); });
+    add("Rename", tree->canRename(folder), [=] { parts.folders->edit(folder); });
     menu->addSeparator();
     add("Copy to...", movable, [=] { transferFolder(path, false); });
     add("Move to...", movable, [=] { transferFolder(path, true); });
@@ -148,7 +148,7 @@ void BrowserContextMenus::createFolder(const QModelIndex &parent)
         return;
     parts.folders->expand(created.parent());
     parts.folders->scrollTo(created);
-    parts.folders->editAndWait(created);
+    parts.folders->edit(created);
 }
 
 void BrowserContextMenus::deleteFolder(const QPersistentModelIndex &folder)
@@ -167,12 +167,11 @@ void BrowserContextMenus::transferFolder(const QString &path, bool move)
     if (destination.isEmpty())
         return;
     const ItemSelection folder = ItemSelection::fromPaths({ withoutLastSlash(path) });
-    QPointer<MyFileDialog> dialog = new MyFileDialog(parts.window);
+    MyFileDialog transfer(parts.window);
     if (move) {
         parts.folders->dirModel()->removeWatchFolder(path);
-        dialog->moveFiles(folder, destination);
+        transfer.moveFiles(folder, destination);
     } else {
-        dialog->copyFiles(folder, destination);
+        transfer.copyFiles(folder, destination);
     }
-    delete dialog;
 }

@@ -10,6 +10,7 @@
 #include "browser/info/summarywidget.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
+#include "browser/model/selectionsource.h"
 #include "browser/views/myhistogram.h"
 #include "browser/views/mythumbview.h"
 #include "browser/window/browsernavigation.h"
@@ -44,11 +45,14 @@ BrowserDocks::BrowserDocks(const BrowserParts &parts)
         { "metD", QT_TRANSLATE_NOOP("BrowserWindow", "Metadata") },
         { "histD", QT_TRANSLATE_NOOP("BrowserWindow", "Histogram") },
     };
+    QWidget *content[DockCount] = {};
+    content[Folders] = parts.folders;
+    content[Info] = parts.info;
     for (int i = 0; i < DockCount; ++i) {
         docks[i] = new QDockWidget(BrowserWindow::tr(table[i].title), parts.window);
         docks[i]->setObjectName(table[i].name);
         // A dock without a widget can't be made larger than its title, nor can the tabs beside it.
-        docks[i]->setWidget(i == Folders ? parts.folders : i == Info ? parts.info : new QWidget);
+        docks[i]->setWidget(content[i] ? content[i] : new QWidget);
         connect(docks[i], &QDockWidget::visibilityChanged, this,
             [this, i](bool visible) { onVisibilityChanged(Dock(i), visible); });
     }
@@ -113,6 +117,7 @@ static void replaceContent(QDockWidget *dock, QWidget *content)
 {
     delete dock->widget();
     dock->setWidget(content);
+    content->show();
 }
 
 void BrowserDocks::fill(Dock which)
@@ -132,7 +137,6 @@ void BrowserDocks::fill(Dock which)
 
     if (which == Metadata || which == Histogram)
         updatePanels(previewLoaded);
-    emit cameOnScreen(which);
 }
 
 void BrowserDocks::createFavorites()
@@ -156,9 +160,11 @@ void BrowserDocks::createCatalogFilter()
 
 void BrowserDocks::createCategories()
 {
-    categoriesView = new InfoCategoryView(parts.info, docks[Categories]);
+    categoriesView = new InfoCategoryView(docks[Categories]);
     replaceContent(docks[Categories], categoriesView);
-    categoriesView->setModel(parts.files->model(), parts.files->selectionModel());
+    categoriesView->bindTagEditor(parts.files->model(), parts.files->selectionModel());
+    categoriesView->ensureModel(parts.files->selectionSource());
+    connect(categoriesView, &InfoCategoryView::settingsRequested, parts.window, &BrowserWindow::settingsRequested);
     parts.info->setCategoryView(categoriesView);
 }
 
@@ -222,7 +228,7 @@ void BrowserDocks::toggleCategorySearchFocus()
 {
     if (!categoriesView)
         createCategories();
-    QLineEdit *search = categoriesView->searchLine();
+    QLineEdit *search = categoriesView->entryLine();
     if (search->hasFocus())
         return parts.navigation->focusList();
     docks[Categories]->show();
@@ -239,12 +245,8 @@ void BrowserDocks::restoreTabState(QSettings &settings)
 
 void BrowserDocks::saveTabState(QSettings &settings) const
 {
-    MyThumbSettings *options = MyThumbSettings::instance();
-    if (filterView) {
-        options->catMatchAll = filterView->matchAll();
-        options->catMode = filterView->mode();
-        options->categoryStatus = treeExpandedState(filterView);
-    }
+    if (filterView)
+        MyThumbSettings::instance()->categoryStatus = filterView->treeExpandedState();
     int front = isSourcePaneVisible() ? 0 : frontPanels;
     for (Dock which : sourceDocks)
         front |= onScreen[which] << which;
@@ -255,13 +257,11 @@ void BrowserDocks::saveTabState(QSettings &settings) const
 void BrowserDocks::restoreSets(QSettings &settings)
 {
     if (categorySets)
-        categorySets->restoreState(&settings);
+        categorySets->restoreState(settings);
 }
 
 void BrowserDocks::saveSets(QSettings &settings) const
 {
     if (categorySets)
-        categorySets->saveState(&settings);
+        categorySets->saveState(settings);
 }
-
-#include "moc_browserdocks.cpp"

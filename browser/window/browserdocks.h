@@ -19,8 +19,6 @@ class QSettings;
 class SummaryWidget;
 
 class BrowserDocks : public QObject {
-    Q_OBJECT
-
 public:
     // The first six are the values of the "Panels" menu.
     enum Dock { Folders, Favorites, CatalogFilter, Categories, Sets, Info, Metadata, Histogram, DockCount };
@@ -52,9 +50,6 @@ public:
     void saveTabState(QSettings &settings) const;
     void restoreSets(QSettings &settings);
     void saveSets(QSettings &settings) const;
-
-signals:
-    void cameOnScreen(BrowserDocks::Dock which);
 
 private:
     void onVisibilityChanged(Dock which, bool visible);

@@ -74,17 +74,15 @@ void BrowserNavigation::connectFolderTree()
 {
     MyThumbView *files = parts.files;
     MyDirModel *tree = parts.folders->dirModel();
-    connect(parts.folders, &MyFolderView::changeFolder, this, [files](const QString &path) { files->setPathname(path); });
+    connect(
+        parts.folders, &MyFolderView::changeFolder, this, [files](const QString &path) { files->setPathname(path); });
     connect(tree, &MyDirModel::folderAboutToBeRenamed, files->model(),
         qOverload<const QString &, const QString &, const QString &>(&ItemModel::folderAboutToBeRenamed));
     connect(tree, &MyDirModel::folderRenamed, files->model(), &ItemModel::folderIsRenamed);
     connect(files, &MyThumbView::folderAboutToBeMoved, tree, &MyDirModel::removeWatchFolder);
     connect(files, &MyThumbView::folderAboutToBeRenamed, tree, &MyDirModel::removeWatchFolder);
     connect(files, &MyThumbView::folderContentHasChanged, tree, &MyDirModel::checkFolderContent);
-    connect(parts.docks, &BrowserDocks::cameOnScreen, this, [this](BrowserDocks::Dock dock) {
-        if (dock == BrowserDocks::Folders)
-            showInTree();
-    });
+    QTimer::singleShot(0, parts.folders, &MyFolderView::expandRoot);
 }
 
 void BrowserNavigation::connectHistory()
@@ -118,7 +116,7 @@ void BrowserNavigation::stepThroughHistory(bool back)
 
 void BrowserNavigation::attachCatalogFilter(CategoryView *view)
 {
-    view->setCurrentFolder(lastFolder);
+    view->setFolder(lastFolder);
     connect(view, qOverload<const CatalogRequest &>(&CategoryView::selectionChanged), this,
         [this](const CatalogRequest &request) {
             // Later, so that the view has finished with its own selection.
@@ -176,7 +174,7 @@ void BrowserNavigation::onFolderChanged(const QString &path)
             const QScopedValueRollback guard(clearsCatalogFilter, true);
             filter->setCurrentIndex({});
             filter->clearSelection();
-            filter->setCurrentFolder(path);
+            filter->setFolder(path);
         }
         // The thumbnails come first; the tree has every folder above this one to read.
         QTimer::singleShot(0, this, &BrowserNavigation::showInTree);
@@ -193,22 +191,18 @@ void BrowserNavigation::showInPathBar(const QString &path)
 
 void BrowserNavigation::showInTree()
 {
-    if (!parts.docks->isOnScreen(BrowserDocks::Folders))
-        return;
-    if (lastFolder.isEmpty())
-        parts.folders->expandRoot();
-    else if (parts.files->pathname() == lastFolder)
+    if (parts.files->pathname() == lastFolder)
         parts.folders->setPathname(lastFolder);
 }
 
 void BrowserNavigation::focusList()
 {
-    parts.files->currentWidget()->setFocus(Qt::OtherFocusReason);
+    parts.files->currentView()->setFocus(Qt::OtherFocusReason);
 }
 
 bool BrowserNavigation::listHasFocus() const
 {
-    return parts.files->hasFocus() || parts.files->currentWidget()->hasFocus();
+    return parts.files->hasFocus() || parts.files->currentView()->hasFocus();
 }
 
 QString BrowserNavigation::caption() const
@@ -224,14 +218,17 @@ QString BrowserNavigation::caption() const
     const ItemModel *model = parts.files->model();
     const int parentRows = model->itemAt(0)->isParentEntry();
     TemplateData data;
-    data.flags = 0x10 | 0x4;
-    data.itemSource = item->info();
+    data.flags = TemplateData::HasAnnotation;
+    data.keepSlash = 1;
+    data.borrowItemSource(item->info());
     data.annotation = item->description();
     data.listIndex = parts.files->selectionModel()->currentRow() - parentRows;
     data.listCount = model->rowCount() - parentRows;
     if (parts.info->hasImage()) {
-        data.loadedImage = parts.info->currentFileInfo();
+        data.loadedImage = &parts.info->currentFileInfo().info;
         data.metadata = parts.info->currentMetadata(false);
     }
-    return expandTemplate(pattern, item->folderPath(), item->fileName(), data);
+    QString text;
+    expandTemplate(text, pattern, item->folderPath(), item->fileName(), data);
+    return text;
 }

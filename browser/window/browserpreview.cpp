@@ -124,7 +124,7 @@ void BrowserPreview::applySettings(const ViewSettings &settings)
     image->setInfoOverlay(settings.infoTemplate, settings.infoColor, settings.infoBackColor, settings.infoOpacity,
         settings.infoFont, settings.infoPosition, settings.infoHTMLTags, settings.infoStretch);
     parts.info->setPreviewVisible(MyThumbSettings::instance()->useRating);
-    view->bitmapWidget()->setHideScrollBars(settings.hideScrollbar);
+    view->bitmapWidget()->setScrollBarsHidden(settings.hideScrollbar);
     image->setGamma(settings.useGamma ? settings.gamma : 1.0);
     if (settings.useZoom)
         image->setZoomLevelsFixed(settings.zoomFixed);

@@ -20,7 +20,7 @@
 #include "catalog/maintenance/catalogtransfer.h"
 #include "platform/notbuilt.h"
 
-constexpr int sameColumn = -1, sameOrder = 0;
+constexpr int storedColumn = -1;
 
 // clang-format off
 
@@ -76,9 +76,9 @@ void BrowserWindow::onUpdatesFiles() { parts.itemCommands->updateFilesFromCatalo
 
 void BrowserWindow::viewas() { parts.viewCommands->nextViewMode(); }
 void BrowserWindow::onViewAs(int mode) { parts.viewCommands->setViewMode(mode); }
-void BrowserWindow::onSort(int column) { parts.files->setSort(column, sameOrder); }
-void BrowserWindow::onSortDefault() { parts.files->setSort(ItemModel::NameColumn, sameOrder); }
-void BrowserWindow::onSortOrder(int order) { parts.files->setSort(sameColumn, order); }
+void BrowserWindow::onSort(int column) { parts.files->setSort(column, MyThumbView::StoredOrder); }
+void BrowserWindow::onSortDefault() { parts.files->setSort(ItemModel::NameColumn, MyThumbView::StoredOrder); }
+void BrowserWindow::onSortOrder(int order) { parts.files->setSort(storedColumn, order); }
 void BrowserWindow::onSortNameOrder(int method) { parts.files->model()->setSortNameMethod(method); }
 void BrowserWindow::onFilter() { parts.viewCommands->applyCheckedFilter(); }
 void BrowserWindow::onFilterAll() { parts.viewCommands->setFilter(ViewCommands::allFiles); }

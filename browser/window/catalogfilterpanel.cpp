@@ -13,7 +13,7 @@ CatalogFilterPanel::CatalogFilterPanel(ItemModel *files, QWidget *parent)
     , tree(new CategoryView(this, MyThumbSettings::instance()->catFirst))
 {
     const MyThumbSettings *settings = MyThumbSettings::instance();
-    restoreTreeExpandedState(tree, settings->categoryStatus);
+    tree->restoreTreeExpandedState(settings->categoryStatus);
     if (settings->catMatchAll)
         tree->setMatchAll();
     tree->setMode(settings->catMode);
@@ -53,6 +53,9 @@ QMenu *CatalogFilterPanel::createMatchMenu()
         &QAction::triggered, tree, &CategoryView::setMatchAny);
     connect(addChoice(matching, BrowserWindow::tr("Match all selected entries (AND)"), settings->catMatchAll),
         &QAction::triggered, tree, &CategoryView::setMatchAll);
+    connect(matching, &QActionGroup::triggered, this, [matching](QAction *choice) {
+        MyThumbSettings::instance()->catMatchAll = choice == matching->actions().last();
+    });
     menu->addSeparator();
 
     auto *scope = new QActionGroup(menu);
@@ -60,7 +63,7 @@ QMenu *CatalogFilterPanel::createMatchMenu()
         BrowserWindow::tr("Current folder (Recursive)") };
     for (int mode = 0; mode < scopes.size(); ++mode) {
         connect(addChoice(scope, scopes[mode], mode == settings->catMode), &QAction::triggered, tree,
-            [this, mode] { tree->setMode(mode); });
+            [this, mode] { tree->setMode(MyThumbSettings::instance()->catMode = mode); });
     }
     return menu;
 }

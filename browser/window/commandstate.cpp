@@ -205,9 +205,9 @@ void CommandState::updateListCommands()
     const ItemModel *model = parts.files->model();
     menu->setCheckedValue("viewas", settings->view.viewAs);
     menu->setCheckedValue("viewas2", settings->view.viewAs);
-    menu->setCheckedValue("sort", model->sortMode());
+    menu->setCheckedValue("sort", parts.files->currentSort());
     menu->setCheckedValue("sortName", settings->view.sortNameMethod);
-    menu->setCheckedValue("sortOrder", model->sortOrder() == Qt::DescendingOrder ? 2 : 1);
+    menu->setCheckedValue("sortOrder", parts.files->currentSortOrder());
     menu->setCheckedValue("filter", parts.files->filterType());
     menu->setCheckedValue("thumbs", thumbSizePreset(parts.files->currentThumbSize()));
     menu->setChecked("cmd_showHeader", parts.files->isHeaderVisible());

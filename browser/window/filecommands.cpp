@@ -88,7 +88,7 @@ void FileCommands::pasteFiles(const QString &folder)
 
     parts.info->checkChanges();
     model->stopLoading(true);
-    dropItemsIntoFolder(parts.window, items, folder, move);
+    dropItemsIntoFolder(parts.window, items, folder, move ? DropMoves : DropCopies);
     // After a cancelled move the files are still there to be pasted.
     if (move && !QFileInfo::exists(items.filePath(0)))
         QApplication::clipboard()->clear();
@@ -123,8 +123,8 @@ void FileCommands::deleteFocused()
         parts.folders->deleteCurrent();
     } else if (filter && filter->hasFocus()) {
         filter->deleteCurrent();
-    } else if (categories && categories->tree()->hasFocus()) {
-        categories->tree()->deleteCurrent();
+    } else if (categories && categories->treeView()->hasFocus()) {
+        categories->treeView()->deleteCurrent();
     }
 }
 
@@ -133,7 +133,7 @@ bool FileCommands::removeFromAlbum()
     CategoryView *filter = parts.docks->catalogFilter();
     if (!filter || filter->notSingleAlbumSelected())
         return false;
-    removeFromSelectedAlbum(filter, source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete)));
+    filter->removeFromSelectedAlbum(source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete)));
     return true;
 }
 
@@ -170,8 +170,8 @@ void FileCommands::renameFocused()
     InfoCategoryView *categories = parts.docks->categories();
     if (parts.folders->hasFocus()) {
         parts.folders->renameCurrent();
-    } else if (categories && categories->tree()->hasFocus()) {
-        categories->tree()->edit(categories->tree()->currentIndex());
+    } else if (categories && categories->treeView()->hasFocus()) {
+        categories->treeView()->edit(categories->treeView()->currentIndex());
     } else if (parts.navigation->listHasFocus()) {
         parts.info->checkChanges();
         if (source().rows(SelectionSource::Selected).size() > 1 && !isHiddenCommand("cmd_batchRename"))

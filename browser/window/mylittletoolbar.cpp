@@ -107,10 +107,8 @@ void MyLittleToolBar::createRatingFilter()
     ratingOperatorButton->setObjectName("RatingOp");
     connect(ratingOperatorButton, &QToolButton::pressed, this, &MyLittleToolBar::onRatingFlag);
     ratingWidget = new RatingWidget(this);
-    connect(ratingWidget, &RatingWidget::ratingChanged, this, [this](int chosen) {
-        rating = chosen;
-        emit ratingChanged(ratingOperator, rating);
-    });
+    connect(ratingWidget, &RatingWidget::ratingChanged, this,
+        [this](int rating) { emit ratingChanged(ratingOperator, rating); });
     clearRatingFilter();
     optionalParts.append({ RatingFlag, ratingOperatorButton });
     optionalParts.append({ RatingFlag, ratingWidget });
@@ -255,13 +253,12 @@ void MyLittleToolBar::setRatingOperator(int op)
 void MyLittleToolBar::onRatingFlag()
 {
     setRatingOperator(ratingOperator == 1 ? -1 : ratingOperator + 1);
-    emit ratingChanged(ratingOperator, rating);
+    emit ratingChanged(ratingOperator, ratingWidget->rating());
 }
 
 void MyLittleToolBar::clearRatingFilter()
 {
     setRatingOperator(1);
-    rating = 0;
     ratingWidget->setRating(0);
 }
 

@@ -60,5 +60,4 @@ private:
     QVector<QPair<int, QWidget *>> optionalParts; // with their bit of "toolbarFlags"
     bool sliderSizeMode = true;
     int ratingOperator = 1; // 1 at least, -1 at most, 0 exactly
-    int rating = 0;
 };

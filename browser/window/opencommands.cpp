@@ -15,6 +15,7 @@
 #include "browser/window/browserpreview.h"
 #include "browser/window/browserwindow.h"
 #include "files/openwith.h"
+#include "files/openwithmenu.h"
 #include "image/zovfrontend.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
@@ -155,9 +156,9 @@ void OpenCommands::openWith(const QStringList &entry)
 static MyThumbSettings::OpenKind openKind(const ItemData *item)
 {
     const uint type = item->fileTypeFlags();
-    if (type & FileTypeManager::Document)
+    if (type & FileTypeManager::PostScript)
         return MyThumbSettings::OpenDocument;
-    if (type & FileTypeManager::AnyVideo)
+    if (type & FileTypeManager::Video)
         return MyThumbSettings::OpenVideo;
     if (type & FileTypeManager::Audio)
         return MyThumbSettings::OpenAudio;

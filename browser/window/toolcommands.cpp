@@ -44,7 +44,7 @@ void ToolCommands::convertInto(int format)
 void ToolCommands::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
-    dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected));
+    dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
 }
 

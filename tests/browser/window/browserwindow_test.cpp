@@ -1,0 +1,248 @@
+#include "app/commands/mainmenu.h"
+#include "app/core/appsettings.h"
+#include "browser/folders/myfolderview.h"
+#include "browser/folders/recentfolder.h"
+#include "browser/folders/toolbarsearch.h"
+#include "browser/info/previewinfo.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/views/mythumbview.h"
+#include "browser/window/browserwindow.h"
+#include "browser/window/dbcheckprocess.h"
+#include "browser/window/mylittletoolbar.h"
+#include "catalog/db/cdb.h"
+#include "catalog/panels/categoryview.h"
+#include "tests/browser/model/modeltesting.h"
+
+#include <QDockWidget>
+
+class BrowserWindowTest : public ModelTestBase {
+    Q_OBJECT
+
+    void open()
+    {
+        window = std::make_unique<BrowserWindow>(nullptr, nullptr);
+        window->resize(1200, 800);
+        window->restoreSavedState();
+        window->restoreTabState(store(), folder, -1);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        QApplication::setActiveWindow(window.get());
+        QTRY_COMPARE(window->currentFilename(), folder);
+    }
+
+    static QSettings &store() { return AppSettings::instance()->settings(); }
+    QAction *command(const char *name) const { return window->mainMenu()->action(name); }
+    MyThumbView *files() const { return window->thumbView(); }
+    MyLittleToolBar *bar() const { return window->findChild<MyLittleToolBar *>(); }
+    QDockWidget *dock(const char *name) const { return window->findChild<QDockWidget *>(name); }
+
+    void select(const QString &names) const
+    {
+        QStringList paths;
+        for (const QString &name : names.split(' '))
+            paths.append(folder + name);
+        files()->selectNone();
+        files()->selectionModel()->selectFiles(paths);
+    }
+
+    QString openDocks() const
+    {
+        QStringList names;
+        for (const QDockWidget *each : window->findChildren<QDockWidget *>()) {
+            if (!each->isHidden())
+                names.append(each->objectName());
+        }
+        names.sort();
+        return names.join(' ');
+    }
+
+    std::unique_ptr<BrowserWindow> window;
+
+private slots:
+    void initTestCase() { QVERIFY(CDB::instance()->open(QDir::homePath() + '/', QDir::homePath() + '/')); }
+
+    void init()
+    {
+        reset();
+        store().clear();
+        AppSettings::instance()->confirmDel = false;
+        AppSettings::instance()->useRecycleBin = false;
+        make("sub/ note.txt");
+        makePicture("a.png", 30, 20);
+        makePicture("b.png", 20, 30);
+        open();
+    }
+
+    void cleanup() { window.reset(); }
+
+    void everyCommandHasItsSlot()
+    {
+        const auto exists = [](const char *member) {
+            return !member || BrowserWindow::staticMetaObject.indexOfMethod(member + 1) >= 0;
+        };
+        for (const CommandInfo *row = browserCommands.commands; row->name; ++row) {
+            QVERIFY2(exists(row->member), row->name);
+            for (const MenuItemInfo *item = row->submenu; item && (item->name || item->text); ++item)
+                QVERIFY2(exists(item->member), item->text);
+        }
+    }
+
+    void commandsFollowTheSelection()
+    {
+        const struct {
+            const char *selected, *enabled, *disabled;
+        } cases[] = {
+            { "nothing", "cmd_newFolder", "cmd_open cmd_cutFile cmd_deleteFile cmd_properties cmd_ratingM" },
+            { "a.png", "cmd_open cmd_fullscreen cmd_email cmd_renameFile", "cmd_losslessM cmd_googleMap" },
+            { "a.png b.png", "cmd_open cmd_copyName cmd_archive", "cmd_fullscreen" },
+            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties", "cmd_openAll cmd_email cmd_tag" },
+        };
+        for (const auto &c : cases) {
+            select(c.selected);
+            for (const QByteArray &name : QByteArray(c.enabled).split(' '))
+                QTRY_VERIFY2(command(name)->isEnabled(), name + " with " + c.selected);
+            for (const QByteArray &name : QByteArray(c.disabled).split(' '))
+                QTRY_VERIFY2(!command(name)->isEnabled(), name + " with " + c.selected);
+        }
+    }
+
+    void pathBarTreeAndHistoryFollowTheList()
+    {
+        QComboBox *combo = bar()->pathCombo;
+        combo->setEditText(folder + "sub");
+        QTest::keyClick(combo, Qt::Key_Return);
+        QCOMPARE(files()->pathname(), folder + "sub/");
+        QCOMPARE(combo->currentText(), folder + "sub/");
+        QCOMPARE(combo->itemText(1), folder);
+        QTRY_COMPARE(window->findChild<MyFolderView *>()->currentPathname(), folder + "sub/");
+
+        command("cmd_historyPrev")->trigger();
+        QCOMPARE(combo->currentText(), folder);
+        QVERIFY(command("cmd_historyNext")->isEnabled());
+
+        window->showFileList({ folder + "a.png" });
+        QCOMPARE(combo->currentText(), "<files>");
+        QVERIFY(!bar()->addFavoriteAction->isEnabled());
+    }
+
+    void quickSearchEndsWithAStepBackOrAnotherFolder()
+    {
+        QTest::keyClicks(bar()->quickSearch, "b.p");
+        QTRY_COMPARE(rows(*files()->model()), "b.png");
+        command("cmd_historyPrev")->trigger();
+        QCOMPARE(bar()->quickSearch->text(), "");
+        QCOMPARE(rows(*files()->model()), "sub a.png b.png note.txt");
+
+        QTest::keyClicks(bar()->quickSearch, "b.p");
+        window->setFilename(folder + "sub");
+        QCOMPARE(bar()->quickSearch->text(), "");
+    }
+
+    void severalFilesOpenAsAListOfTheirOwn()
+    {
+        QString opened;
+        connect(window.get(), qOverload<const QString &, const ItemModel *, bool>(&BrowserWindow::openNewTab), this,
+            [&](const QString &, const ItemModel *model) { opened = rows(*model); });
+        select("a.png b.png");
+        window->onOpen();
+        QCOMPARE(opened, "a.png b.png");
+    }
+
+    void cutAndPasteMovesOnce()
+    {
+        select("a.png");
+        window->onCutFile();
+        window->setFilename(folder + "sub");
+        window->onPasteFile();
+        QCOMPARE(onDisk(), "b.png note.txt sub");
+        QCOMPARE(rows(*files()->model()), "a.png");
+        QTRY_VERIFY(!command("cmd_pasteFile")->isEnabled());
+    }
+
+    void deleteKeyActsWhereTheFocusIs()
+    {
+        select("a.png");
+        bar()->thumbSlider->setFocus();
+        QTest::keyClick(bar()->thumbSlider, Qt::Key_Delete);
+        QCOMPARE(onDisk(), "a.png b.png note.txt sub");
+        files()->currentView()->setFocus();
+        QTest::keyClick(files()->currentView(), Qt::Key_Delete);
+        QCOMPARE(onDisk(), "b.png note.txt sub");
+    }
+
+    void docksAreFilledWhenTheyComeOnScreen()
+    {
+        QTRY_COMPARE(window->findChild<MyFolderView *>()->currentPathname(), folder);
+        QVERIFY(!window->findChild<CategoryView *>());
+        dock("categoryD")->raise();
+        QTRY_VERIFY(window->findChild<CategoryView *>());
+    }
+
+    void hiddenDocksComeBackAsTheyWere()
+    {
+        window->onTree(1);
+        const QString before = openDocks();
+        QVERIFY(!before.contains("favoriteD"));
+        window->onTreeShow();
+        QVERIFY(!openDocks().contains("folderD"));
+        window->onTreeShow();
+        QCOMPARE(openDocks(), before);
+        window->onThumbShow();
+        QCOMPARE(openDocks(), "");
+        window->onThumbShow();
+        QCOMPARE(openDocks(), before);
+
+        window->close();
+        open();
+        QCOMPARE(openDocks(), before);
+    }
+
+    void everyLayoutKeepsListAndInfoPane()
+    {
+        for (int layout : { 8, 9, 0, 1, 2, 3, 4, 5, 6, 7, 12, 8, -1 }) {
+            const bool strip = layout == 8 || layout == 9;
+            window->onLayout(layout);
+            QCOMPARE(view().layout, layout);
+            QVERIFY(files()->isVisible() && window->previewInfo()->isVisible());
+            QCOMPARE(dock("prevD")->isAncestorOf(window->previewInfo()), !strip);
+            QCOMPARE(files()->parentWidget()->maximumHeight() < 800, strip);
+        }
+        QVERIFY(!dock("folderD")->titleBarWidget());
+    }
+
+    void remembersWhereItWas()
+    {
+        const auto saved = [this](bool purge) {
+            window->saveState(store(), purge);
+            return store().value("Start/PathBrowser").toString() + '|' + store().value("Start/LastFilename").toString();
+        };
+        select("a.png");
+        QCOMPARE(saved(false), folder + '|' + folder + "a.png");
+        select("a.png b.png");
+        QCOMPARE(saved(false), folder + '|');
+        window->showFileList({ folder + "a.png" });
+        QCOMPARE(saved(false), folder + '|');
+        QCOMPARE(saved(true), "|");
+    }
+
+    void catalogCheckIsDueAfterTwoDays()
+    {
+        catalogSettings().dbCheck = true;
+        const QDate yesterday = QDate::currentDate().addDays(-1);
+        store().setValue("Start/lastDBCheck", yesterday);
+        QVERIFY(!startCatalogCheck(nullptr));
+        QCOMPARE(store().value("Start/lastDBCheck").toDate(), yesterday);
+
+        store().setValue("Start/lastDBCheck", yesterday.addDays(-1));
+        const std::unique_ptr<DBCheckProcess> check(startCatalogCheck(nullptr));
+        catalogSettings().dbCheck = false;
+        QVERIFY(check);
+        QSignalSpy checked(check.get(), &DBCheckProcess::checked);
+        check->start();
+        check->wait();
+        QCOMPARE(checked.value(0).value(0), true);
+    }
+};
+
+TEST_CLASS(BrowserWindowTest)
+#include "browserwindow_test.moc"
