@@ -52,7 +52,7 @@ static void loadOtherRecords(QSettings &store)
     LoadOptions::instance()->saveSettings.readSave("Save", &store);
     CategoryManager::instance()->useOther = MyThumbSettings::instance()->metadataOptions.useOther;
     RecentFilesMenu::instance()->load(store);
-    OpenWith::instance()->load(store);
+    OpenWith::instance()->load(&store);
 }
 
 static void chooseIconSet(const QString &name)
@@ -139,7 +139,7 @@ void ProgramServices::save()
     LoadOptions::instance()->saveSettings.writeSave("Save", &store);
     RecentFilesMenu::instance()->save(store);
     RecentFolder::instance()->save(store);
-    OpenWith::instance()->save(store);
+    OpenWith::instance()->save(&store);
     if (AutoCorrectManager *corrections = AutoCorrectManager::existingInstance())
         corrections->save();
     CompanionFiles::instance()->writeSettings(store);
@@ -167,6 +167,7 @@ ProgramServices::~ProgramServices()
     AutoCorrectManager::destroyInstance();
     RecentFilesMenu::destroyInstance();
     RecentFolder::destroyInstance();
+    OpenWith::destroyInstance();
     ShortcutManager::destroyInstance();
     ToolBarManager::destroyInstance();
     ContextMenuManager::destroyInstance();
