@@ -19,7 +19,7 @@ class MyLittleToolBar;
 class MyThumbView;
 class OpenCommands;
 class PreviewInfo;
-class ToolCommands;
+class SelectionTools;
 class ViewCommands;
 
 struct BrowserParts {
@@ -44,5 +44,5 @@ struct BrowserParts {
     FileCommands *fileCommands = nullptr;
     ItemCommands *itemCommands = nullptr;
     ViewCommands *viewCommands = nullptr;
-    ToolCommands *toolCommands = nullptr;
+    SelectionTools *tools = nullptr;
 };

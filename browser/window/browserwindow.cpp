@@ -23,7 +23,7 @@
 #include "browser/window/itemcommands.h"
 #include "browser/window/mylittletoolbar.h"
 #include "browser/window/opencommands.h"
-#include "browser/window/toolcommands.h"
+#include "browser/window/selectiontools.h"
 #include "browser/window/viewcommands.h"
 #include "catalog/db/cdb.h"
 #include "platform/trace.h"
@@ -56,8 +56,8 @@ BrowserWindow::~BrowserWindow()
 {
     // First what listens to the widgets, then what follows the list, and the list at last.
     const QObjectList inOrder = { parts.state, parts.commandState, parts.contextMenus, parts.preview, parts.navigation,
-        parts.openCommands, parts.fileCommands, parts.itemCommands, parts.viewCommands, parts.toolCommands,
-        parts.layout, parts.docks, parts.info };
+        parts.openCommands, parts.fileCommands, parts.itemCommands, parts.viewCommands, parts.tools, parts.layout,
+        parts.docks, parts.info };
     qDeleteAll(inOrder);
     qDeleteAll(std::exchange(docks, {}));
     delete parts.files;
@@ -111,7 +111,7 @@ void BrowserWindow::createParts()
     parts.fileCommands = new FileCommands(parts);
     parts.itemCommands = new ItemCommands(parts);
     parts.viewCommands = new ViewCommands(parts);
-    parts.toolCommands = new ToolCommands(parts);
+    parts.tools = new SelectionTools(parts);
     parts.state = new BrowserState(parts);
 }
 

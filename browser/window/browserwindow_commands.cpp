@@ -15,7 +15,7 @@
 #include "browser/window/itemcommands.h"
 #include "browser/window/mylittletoolbar.h"
 #include "browser/window/opencommands.h"
-#include "browser/window/toolcommands.h"
+#include "browser/window/selectiontools.h"
 #include "browser/window/viewcommands.h"
 #include "catalog/maintenance/catalogtransfer.h"
 #include "platform/notbuilt.h"
@@ -112,17 +112,17 @@ void BrowserWindow::onCatSearchFocus() { parts.docks->toggleCategorySearchFocus(
 void BrowserWindow::onSwitchPanel() { parts.docks->focusNextPanel(); }
 void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::OtherFocusReason); }
 
-void BrowserWindow::onArchive() { parts.toolCommands->packIntoArchive(); }
+void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
 void BrowserWindow::onCatalogExport() { runCatalogExport(this); }
-void BrowserWindow::onCatalogImport() { parts.toolCommands->importCatalog(); }
-void BrowserWindow::onConvertInto(int format) { parts.toolCommands->convertInto(format); }
-void BrowserWindow::onGeoHack() { parts.toolCommands->showOnMap(AppSettings::instance()->mapService); }
-void BrowserWindow::onGoogleMap() { parts.toolCommands->showOnMap("googlemap"); }
-void BrowserWindow::onOpenStreet() { parts.toolCommands->showOnMap("openstreet"); }
-void BrowserWindow::onGoogleEarthApp() { parts.toolCommands->exportKml(); }
-void BrowserWindow::onProperties() { parts.toolCommands->showProperties(); }
-void BrowserWindow::onSendEmail() { parts.toolCommands->sendByEmail(); }
-void BrowserWindow::onUserAction() { parts.toolCommands->runButton(qobject_cast<QAction *>(sender())); }
+void BrowserWindow::onCatalogImport() { parts.tools->importCatalog(); }
+void BrowserWindow::onConvertInto(int format) { parts.tools->convertInto(format); }
+void BrowserWindow::onGeoHack() { parts.tools->showOnMap(AppSettings::instance()->mapService); }
+void BrowserWindow::onGoogleMap() { parts.tools->showOnMap("googlemap"); }
+void BrowserWindow::onOpenStreet() { parts.tools->showOnMap("openstreet"); }
+void BrowserWindow::onGoogleEarthApp() { parts.tools->exportKml(); }
+void BrowserWindow::onProperties() { parts.tools->showProperties(); }
+void BrowserWindow::onSendEmail() { parts.tools->sendByEmail(); }
+void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction *>(sender())); }
 
 void BrowserWindow::onBanner() { NOT_BUILT("banners"); }
 void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }

@@ -9,7 +9,6 @@
 #include "browser/window/browserwindow.h"
 #include "browser/window/dbcheckprocess.h"
 #include "browser/window/mylittletoolbar.h"
-#include "catalog/db/cdb.h"
 #include "catalog/panels/categoryview.h"
 #include "tests/browser/model/modeltesting.h"
 
@@ -59,8 +58,6 @@ class BrowserWindowTest : public ModelTestBase {
     std::unique_ptr<BrowserWindow> window;
 
 private slots:
-    void initTestCase() { QVERIFY(CDB::instance()->open(QDir::homePath() + '/', QDir::homePath() + '/')); }
-
     void init()
     {
         reset();

@@ -8,9 +8,9 @@
 class QAction;
 class SelectionSource;
 
-class ToolCommands : public QObject {
+class SelectionTools : public QObject {
 public:
-    explicit ToolCommands(const BrowserParts &parts);
+    explicit SelectionTools(const BrowserParts &parts);
 
     void packIntoArchive();
     void convertInto(int format);

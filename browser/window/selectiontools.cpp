@@ -1,4 +1,4 @@
-#include "browser/window/toolcommands.h"
+#include "browser/window/selectiontools.h"
 
 #include "browser/archive/dlgarchive.h"
 #include "browser/info/previewinfo.h"
@@ -16,65 +16,65 @@
 #include "platform/shell.h"
 #include "share/dlgemail.h"
 
-ToolCommands::ToolCommands(const BrowserParts &parts)
+SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
     , parts(parts)
 {
 }
 
-SelectionSource ToolCommands::committedSelection() const
+SelectionSource SelectionTools::committedSelection() const
 {
     parts.info->checkChanges();
     return SelectionSource(parts.files->selectionModel());
 }
 
-void ToolCommands::packIntoArchive()
+void SelectionTools::packIntoArchive()
 {
     QPointer<DlgArchive> dialog = new DlgArchive(parts.window);
     dialog->exec(committedSelection());
     delete dialog;
 }
 
-void ToolCommands::convertInto(int format)
+void SelectionTools::convertInto(int format)
 {
     parts.info->checkChanges();
     ItemProcess::convertIntoOfView(parts.window, parts.files, format);
 }
 
-void ToolCommands::sendByEmail()
+void SelectionTools::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
 }
 
-void ToolCommands::showProperties()
+void SelectionTools::showProperties()
 {
     const QStringList paths = committedSelection().filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
     if (!paths.isEmpty())
         platform::showProperties(paths, parts.window);
 }
 
-void ToolCommands::showOnMap(const QString &service)
+void SelectionTools::showOnMap(const QString &service)
 {
     const QList<ItemData *> items = committedSelection().items(SelectionSource::Selected);
     if (items.size() == 1)
         openMapLink(items.first(), service);
 }
 
-void ToolCommands::exportKml()
+void SelectionTools::exportKml()
 {
     exportToGoogleEarth(committedSelection().items(SelectionSource::Selected));
 }
 
-void ToolCommands::importCatalog()
+void SelectionTools::importCatalog()
 {
     parts.info->checkChanges();
     runCatalogImport(parts.window);
     parts.docks->operationIsDone();
 }
 
-void ToolCommands::runButton(const QAction *button)
+void SelectionTools::runButton(const QAction *button)
 {
     const QStringList data = button ? button->data().toStringList() : QStringList();
     const QString target = data.value(0);
@@ -90,7 +90,7 @@ void ToolCommands::runButton(const QAction *button)
     }
 }
 
-void ToolCommands::applyIptcTemplate(const QString &templatePath)
+void SelectionTools::applyIptcTemplate(const QString &templatePath)
 {
     const SelectionSource source = committedSelection();
     source.model()->stopLoading(true);
