@@ -26,7 +26,7 @@ std::optional<NewImageParams> askForNewImage(QWidget *parent)
             mode == 0       ? ZOV_GREY
                 : mode == 1 ? ZOV_COLORS
                             : ZOV_RGB,
-            ui.cpBackColor->color() };
+            ui.cpBackColor->currentColor() };
     }
     delete dialog;
     return params;

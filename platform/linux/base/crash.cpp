@@ -1,0 +1,98 @@
+// The signal handler only wakes a waiting thread and sleeps until that has done the work.
+#include "platform/crash.h"
+
+#include "platform/linux/base/minidump.h"
+
+#include <QFile>
+#include <QUuid>
+
+#include <atomic>
+#include <pthread.h>
+#include <semaphore.h>
+#include <unistd.h>
+
+namespace {
+
+struct CrashHandler {
+    QString folder, id;
+    QByteArray dumpPath;
+    platform::DumpCallback callback;
+    void *context;
+    sem_t crashed, reported;
+    std::atomic_flag busy = ATOMIC_FLAG_INIT;
+    platform::CrashState state;
+};
+
+// Never freed: a crash may come as late as the destructors of statics.
+CrashHandler *handler = nullptr;
+
+void waitFor(sem_t *event)
+{
+    while (sem_wait(event) != 0) {}
+}
+
+void *reportCrash(void *)
+{
+    waitFor(&handler->crashed);
+    const bool written = platform::writeMinidump(handler->dumpPath.constData(), handler->state);
+    handler->callback(handler->folder, handler->id, handler->context, written);
+    sem_post(&handler->reported);
+    return nullptr;
+}
+
+void onFatalSignal(int number, siginfo_t *info, void *context)
+{
+    // Only the first crash is reported, and its thread ends the process.
+    while (handler->busy.test_and_set())
+        pause();
+    // The report hangs if it needs a lock that this thread holds.
+    signal(SIGALRM, SIG_DFL);
+    alarm(10);
+    handler->state = { gettid(), info, static_cast<const ucontext_t *>(context) };
+    sem_post(&handler->crashed);
+    waitFor(&handler->reported);
+    signal(number, SIG_DFL);
+    raise(number);
+}
+
+bool isSanitized()
+{
+#ifdef __SANITIZE_ADDRESS__
+    return true;
+#else
+    return false;
+#endif
+}
+
+} // namespace
+
+bool platform::installCrashHandler(const QString &folder, DumpCallback callback, void *context)
+{
+    // The sanitizer's own report says more.
+    if (handler || isSanitized())
+        return false;
+    handler = new CrashHandler;
+    handler->folder = folder;
+    handler->id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    handler->dumpPath = QFile::encodeName(folder + '/' + handler->id + ".dmp");
+    handler->callback = callback;
+    handler->context = context;
+    sem_init(&handler->crashed, 0, 0);
+    sem_init(&handler->reported, 0, 0);
+    pthread_t reporter;
+    if (pthread_create(&reporter, nullptr, reportCrash, nullptr) != 0)
+        return false;
+    pthread_detach(reporter);
+
+    // An overflow leaves no room on the thread's own stack.
+    static char spareStack[64 * 1024];
+    const stack_t stack = { spareStack, 0, sizeof spareStack };
+    sigaltstack(&stack, nullptr);
+
+    struct sigaction action = {};
+    action.sa_sigaction = onFatalSignal;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
+    for (int number : { SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT })
+        sigaction(number, &action, nullptr);
+    return true;
+}
