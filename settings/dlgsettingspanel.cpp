@@ -21,7 +21,12 @@ void DlgSettingsPanel::onWidgetChanged() {}
 
 bool DlgSettingsPanel::getFolder(QString &pathname)
 {
-    const QString chosen = QFileDialog::getExistingDirectory(this, {}, pathname, QFileDialog::ShowDirsOnly);
+    return chooseFolder(this, pathname);
+}
+
+bool DlgSettingsPanel::chooseFolder(QWidget *parent, QString &pathname)
+{
+    const QString chosen = QFileDialog::getExistingDirectory(parent, {}, pathname, QFileDialog::ShowDirsOnly);
     if (chosen.isEmpty())
         return false;
     pathname = chosen.endsWith('/') ? chosen : chosen + '/';

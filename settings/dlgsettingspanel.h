@@ -21,6 +21,12 @@ public:
     virtual void load() = 0;
     virtual void store() = 0;
 
+    // The theme has written other colours into the live records.
+    virtual void reloadThemeColors() {}
+
+    // Asks for a folder, starting at the given one. The answer ends with "/".
+    static bool chooseFolder(QWidget *parent, QString &pathname);
+
     bool loaded = false; // set by the dialog; only loaded pages are stored
 
 signals:
@@ -30,11 +36,11 @@ signals:
     void thumbnailsMustBeRefreshed(int);
     void filesUpdateRequested();
     void settingsRequested(int panel);
+    void themeChanged();
 
 protected slots:
     // A widget with a live preview has changed.
     virtual void onWidgetChanged();
 
-    // Asks for a folder, starting at the given one. The answer ends with "/".
     bool getFolder(QString &pathname);
 };

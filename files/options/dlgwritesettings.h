@@ -4,9 +4,18 @@
 #include <QDialog>
 
 class SaveSettings;
+class WriteSettingsWidget;
 
 class DlgWriteSettings : public QDialog {
 public:
+    DlgWriteSettings(int formatIndex, QWidget *parent);
+
+    using QDialog::exec;
     // True when the user confirmed; only then is the record changed.
+    bool exec(SaveSettings &settings);
+    // The same; a format without options counts as confirmed and shows nothing.
     static bool execForFormat(int formatIndex, SaveSettings *settings, QWidget *parent);
+
+private:
+    WriteSettingsWidget *widget;
 };

@@ -1,0 +1,111 @@
+#include "settings/locationswidget.h"
+
+#include "platform/paths.h"
+#include "settings/dlgsettingspanel.h"
+#include "ui_locationswidget.h"
+
+constexpr int customItem = 2;
+
+// Empty for the places that need no check.
+static QString chosenFolder(int location, const QString &customFolder)
+{
+    if (location == AppOptions::ProgramFolder)
+        return QCoreApplication::applicationDirPath();
+    return location == AppOptions::CustomFolder ? customFolder : QString();
+}
+
+static bool canWriteIn(const QString &folder)
+{
+    QFileInfo nearest(QDir::cleanPath(folder));
+    while (!nearest.exists() && !nearest.isRoot())
+        nearest.setFile(nearest.absolutePath());
+    return nearest.isDir() && nearest.isWritable();
+}
+
+LocationsWidget::LocationsWidget(QWidget *parent)
+    : QWidget(parent)
+    , ui(new Ui::LocationsWidget)
+{
+    ui->setupUi(this);
+    ui->tbOpenIniFolder->hide();
+    ui->tbOpenDBFolder->hide();
+    enableWith(ui->rbIni, { ui->cbIni, ui->tbOpenIniFolder });
+    offerCustomFolder(ui->cbDb, ui->tbDbFolder, edited.dbFolder);
+    offerCustomFolder(ui->cbThumbDb, ui->tbThumbDbFolder, edited.dbThumbFolder);
+    offerCustomFolder(ui->cbOther, ui->tbOtherFolder, edited.otherFolder);
+    onEveryChange({ ui->cbIni, ui->cbDb, ui->cbThumbDb, ui->cbOther }, this, [this] { emit locationChanged(); });
+    connect(ui->tbOpenIniFolder, &QToolButton::clicked, this, &LocationsWidget::openSettingsFolderRequested);
+    connect(ui->tbOpenDBFolder, &QToolButton::clicked, this, &LocationsWidget::openCatalogFolderRequested);
+}
+
+LocationsWidget::~LocationsWidget() = default;
+
+void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *button, QString &folder)
+{
+    onEveryChange({ combo }, this, [=, &folder] {
+        button->setEnabled(combo->currentIndex() == customItem);
+        button->setToolTip(folder);
+    });
+    connect(button, &QAbstractButton::clicked, this, [=, &folder] {
+        if (DlgSettingsPanel::chooseFolder(this, folder))
+            button->setToolTip(folder);
+    });
+}
+
+void LocationsWidget::bind(FormBinder form, StoreLocations &places) const
+{
+    const QList<int> usual{ AppOptions::UserFolder, AppOptions::ProgramFolder, AppOptions::CustomFolder };
+    bool native = places.mode == AppOptions::NativeStore;
+    form.either(ui->rbRegistry, ui->rbIni, native);
+    form.choice(ui->cbIni, places.mode, usual);
+    if (native)
+        places.mode = AppOptions::NativeStore;
+    form.choice(ui->cbDb, places.dbFlag, usual);
+    form.choice(ui->cbOther, places.otherFlag, usual);
+    form.choice(ui->cbThumbDb, places.dbThumbFlag,
+        { AppOptions::SameAsCatalog, AppOptions::UserFolder, AppOptions::CustomFolder });
+}
+
+void LocationsWidget::showCurrent(const StoreLocations &current)
+{
+    initial = edited = current;
+    ui->gbStore->setTitle(tr("Lumora settings"));
+    ui->tbOpenIniFolder->show();
+    ui->tbOpenDBFolder->show();
+    if (current.mode == AppOptions::CustomFolder)
+        ui->cbIni->addItem(tr("Custom"));
+    bind(FormBinder::Load, edited);
+}
+
+StoreLocations LocationsWidget::locations() const
+{
+    StoreLocations places = edited;
+    bind(FormBinder::Store, places);
+    return places;
+}
+
+bool LocationsWidget::confirmWritable()
+{
+    const StoreLocations now = locations();
+    const QPair<QString, QString> changes[] = {
+        { chosenFolder(initial.mode, {}), chosenFolder(now.mode, {}) },
+        { chosenFolder(initial.dbFlag, initial.dbFolder), chosenFolder(now.dbFlag, now.dbFolder) },
+        { chosenFolder(initial.dbThumbFlag, initial.dbThumbFolder), chosenFolder(now.dbThumbFlag, now.dbThumbFolder) },
+        { chosenFolder(initial.otherFlag, initial.otherFolder), chosenFolder(now.otherFlag, now.otherFolder) },
+    };
+    for (const auto &[before, folder] : changes) {
+        if (folder.isEmpty() || folder == before || canWriteIn(folder))
+            continue;
+        QMessageBox::warning(this, tr("Paths"),
+            tr("The folder \"%1\" cannot be written, so it will not be used.").arg(platform::nativePath(folder)));
+        return false;
+    }
+    return true;
+}
+
+void LocationsWidget::retranslate()
+{
+    ui->retranslateUi(this);
+}
+
+#include "moc_locationswidget.cpp"
