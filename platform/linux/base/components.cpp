@@ -111,6 +111,11 @@ QString platform::findProgram(const QString &folder, const QString &name)
 
 QString platform::findLibrary(const QString &folder, const QString &name)
 {
+    if (name.contains(".so.")) {
+        if (const QString own = findInFolder(folder, { name }, false); !own.isEmpty())
+            return own;
+        return isInstalled(name.toLatin1().constData()) ? name : QString();
+    }
     const QString stem = withoutWindowsEnding(name);
     if (const QString own = findInFolder(folder, { stem + ".so", "lib" + stem + ".so" }, false); !own.isEmpty())
         return own;
