@@ -74,7 +74,7 @@ void DlgFile::initTree()
 {
     tree = new MyFolderView(ui->frame);
     ui->treeLayout->addWidget(tree);
-    tree->setShowHiddenFolder(MyThumbSettings::instance()->showHiddenFiles);
+    tree->setShowHiddenFolder(MyThumbSettings::instance()->view.showHiddenFiles);
     tree->expandRoot();
     connect(tree, &MyFolderView::changeFolder, this, &DlgFile::onFavorite);
     connect(tree->dirModel(), &MyDirModel::dataChanged, this, &DlgFile::onTreeDataChanged);

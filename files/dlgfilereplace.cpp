@@ -15,6 +15,7 @@
 
 #include <QFutureWatcher>
 #include <QMessageBox>
+#include <QScopedValueRollback>
 #include <QtConcurrentRun>
 
 static const char geometryKey[] = "FileReplace/geometry";
@@ -78,7 +79,7 @@ static void showFile(const QString &path, MyBitmapView *view, MyLabel *folder, Q
     folder->setText(PathParts(path).folder);
     if (!file.exists())
         return;
-    const bool inBytes = MyThumbSettings::instance()->sizeInBytes;
+    const bool inBytes = MyThumbSettings::instance()->view.sizeInBytes;
     const QString size = inBytes ? QLocale().toString(file.size()) : formatFileSize(file.size());
     info->setText(size + " - " + file.lastModified().toString());
 }

@@ -58,6 +58,7 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     moving = move;
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
+    movedDescriptions.clear();
     progressDialog->setCopying(!move);
 }
 
@@ -65,9 +66,8 @@ void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &fold
 {
     begin(selection, false);
     for (const ItemSelection::Item &entry : selection) {
-        const QString path = pathOf(entry);
-        if (folderOf(path) != withSlash(folder))
-            queue(path, entry.itemData(), withSlash(folder));
+        if (folderOf(pathOf(entry)) != withSlash(folder))
+            queueCopy(entry, withSlash(folder));
     }
     run();
 }
@@ -78,7 +78,7 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
         return;
     begin(selection, false);
     for (int i = 0; i < targets.size(); ++i)
-        queue(pathOf(selection[i]), selection[i].itemData(), targets[i]);
+        queueCopy(selection[i], targets[i]);
     run();
 }
 
@@ -120,6 +120,16 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
     model->endOperation();
 }
 
+// An entry of an archive is copied from the temporary file that it is extracted to.
+void MyFileDialog::queueCopy(const ItemSelection::Item &entry, const QString &target)
+{
+    ItemData *item = entry.itemData();
+    if (item && item->isArchiveEntry() && !item->isDir())
+        queue(entry.localFilePath(), nullptr, target.endsWith('/') ? target + nameOf(entry.filePath()) : target);
+    else
+        queue(pathOf(entry), item, target);
+}
+
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing
 // folder gives an error and never becomes the name of the file.
 void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target)
@@ -155,8 +165,13 @@ void MyFileDialog::run()
     transaction = &batch;
     progressDialog->exec();
     transaction = nullptr;
-    targetDescriptions.save();
-    sourceDescriptions.save();
+
+    // A description leaves its old folder only when it is safe in the new one.
+    if (targetDescriptions.save()) {
+        for (const QString &path : qAsConst(movedDescriptions))
+            sourceDescriptions.removeEntry(path);
+        sourceDescriptions.save();
+    }
 }
 
 void MyFileDialog::onFinished(int id, bool error)
@@ -182,7 +197,7 @@ void MyFileDialog::carryDescription(const QString &source, const QString &target
     const QString text = sourceDescriptions.description(source);
     targetDescriptions.setDescription(target, text, sourceDescriptions.utf8);
     if (moving && !text.isEmpty())
-        sourceDescriptions.removeEntry(source);
+        movedDescriptions.append(source);
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)

@@ -3,16 +3,17 @@
 #pragma once
 
 #include "browser/folders/descriptionfile.h"
+#include "browser/model/itemselection.h"
 #include "catalog/db/catalogsettings.h"
 
 #include <QHash>
 #include <QObject>
 #include <QPointer>
+#include <QStringList>
 
 class CatalogTransaction;
 class ItemData;
 class ItemModel;
-class ItemSelection;
 class QtCopyDialog;
 class QtFileCopier;
 
@@ -41,6 +42,7 @@ private:
     };
 
     void begin(const ItemSelection &selection, bool move);
+    void queueCopy(const ItemSelection::Item &entry, const QString &target);
     void queue(const QString &path, ItemData *item, const QString &target);
     void run();
     void onFinished(int id, bool error);
@@ -55,6 +57,7 @@ private:
     bool moving = false;
     DescriptionFile sourceDescriptions;
     DescriptionFile targetDescriptions;
+    QStringList movedDescriptions;
     CatalogPathFilter catalogFilter;
     CatalogTransaction *transaction = nullptr;
 };

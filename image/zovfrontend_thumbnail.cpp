@@ -103,12 +103,24 @@ static bool usesInternalPlayer(const QString &path)
         && !path.endsWith(QLatin1String(".m4a"));
 }
 
+static bool grabWithoutPlayer(const QString &path, ZOV_BITMAP *out, int width, int height, int percent)
+{
+    const FileTypeManager *types = FileTypeManager::instance();
+    const bool grabbed
+        = (types->is(path, FileTypeManager::Mpeg | FileTypeManager::Avi) && grabVideoFrameAt(path, out, percent))
+        || (types->is(path, FileTypeManager::Mpeg) && loadMpegPluginThumbnail(path, out, false));
+    if (!grabbed)
+        return grabVideoFrameFfmpeg(path, out, width, height, percent);
+    zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);
+    return true;
+}
+
 bool ZOV::loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
     const ThumbLoadParams &params)
 {
     *out = {};
     if (!usesInternalPlayer(path) || !fromImage(VideoFrameGenerator().frameAt(path, percent, duration), out))
-        return grabVideoFrameFfmpeg(path, out, width, height, percent);
+        return grabWithoutPlayer(path, out, width, height, percent);
 
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE);
     zovRemoveAlpha(out, nullptr);

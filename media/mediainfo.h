@@ -13,4 +13,7 @@ public:
 
     // Of the first stream of that kind.
     QString get(int streamKind, const QString &parameter) const;
+
+private:
+    void *handle = nullptr;
 };

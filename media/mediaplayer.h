@@ -26,7 +26,7 @@ public:
 private:
     void onPositionChanged(int ms) override;
     void addFrameActions(QMenu *menu) override;
-    void onMediaStatusChanged();
+    void onMediaStatusChanged(int status);
     void onHandleError();
     void extractFrame();
 

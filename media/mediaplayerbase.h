@@ -56,8 +56,10 @@ protected:
     void setupControls(QWidget *content);
     bool eventFilter(QObject *watched, QEvent *event) override;
     void showPlaying(bool playing);
-    // In place of the picture; an empty text brings the picture back.
-    void showFailure(const QString &text);
+    void showFailure(const QString &reason);
+    void showSaveError();
+    // For a new medium.
+    void resetControls();
     void onUpdatePosition(qint64 ms);
     void onUpdateDuration(qint64 ms);
     virtual void onPositionChanged(int ms) = 0;
@@ -66,10 +68,10 @@ protected:
     VolumeButton *volumeButton = nullptr;
 
 private:
+    void createPlaybar();
     void onKeyPressed(int key);
     void onShowContextMenu(const QPoint &point);
 
-    QWidget *content = nullptr;
     QLabel *failureLabel = nullptr;
     ClickableSlider *seekSlider = nullptr;
     QLabel *timeLabel = nullptr;

@@ -5,6 +5,13 @@
 
 class VideoFrameGenerator {
 public:
-    // Null on failure. The duration is in milliseconds, the bit rate in bits per second.
+    // Upright. On failure it is the frame of the call before, so that a sheet of frames has no
+    // holes, or null. The duration is in milliseconds, the bit rate in bits per second.
     QImage frameAt(const QString &path, int percent, qint64 *duration = nullptr, qint64 *bitRate = nullptr);
+    // frameSize gets the size of the last frame before it was reduced.
+    QList<QImage> framesAt(const QString &path, int maxWidth, const QList<int> &percents, qint64 *duration,
+        qint64 *bitRate, QSize *frameSize);
+
+private:
+    QImage frame;
 };

@@ -1,0 +1,115 @@
+#include "media/mediaplayermdk.h"
+
+#include "app/core/appsettings.h"
+#include "app/core/filedialogs.h"
+#include "app/core/knownformats.h"
+#include "image/bitmap.h"
+#include "media/framefile.h"
+#include "media/qmdkwidget.h"
+#include "viewer/view/volumebutton.h"
+
+#include <QMenu>
+
+MediaPlayerMDK::MediaPlayerMDK(QWidget *parent)
+    : MediaPlayerBase(parent)
+    , videoWidget(new QMDKWidget(nullptr, AppSettings::instance()->debug > 1))
+{
+    setupControls(videoWidget);
+    connect(videoWidget, &QMDKWidget::started, this, [this] { showPlaying(true); });
+    connect(videoWidget, &QMDKWidget::paused, this, [this] { showPlaying(false); });
+    connect(videoWidget, &QMDKWidget::stopped, this, [this] { showPlaying(false); });
+    connect(videoWidget, &QMDKWidget::ended, this, &MediaPlayerMDK::videoEnded);
+    connect(videoWidget, &QMDKWidget::failed, this, &MediaPlayerMDK::showFailure);
+    connect(videoWidget, &QMDKWidget::durationChanged, this, &MediaPlayerMDK::onUpdateDuration);
+    connect(videoWidget, &QMDKWidget::positionChanged, this, &MediaPlayerMDK::onUpdatePosition);
+    connect(videoWidget, &QMDKWidget::doubleClicked, this, &MediaPlayerMDK::doubleClicked);
+    // Queued, so that no dialog runs inside the engine's callback.
+    connect(videoWidget, &QMDKWidget::imageCaptured, this, &MediaPlayerMDK::onImageCaptured, Qt::QueuedConnection);
+    MediaPlayerMDK::setVolume(volumeButton->volume());
+}
+
+void MediaPlayerMDK::setMedia(const QString &path, qint64 startMs, bool loop, bool autoplay)
+{
+    resetControls();
+    videoWidget->setLoop(loop);
+    videoWidget->setMedia(path, !autoplay, startMs);
+    if (autoplay)
+        play();
+}
+
+void MediaPlayerMDK::clearMedia()
+{
+    stop();
+}
+
+void MediaPlayerMDK::play()
+{
+    if (videoWidget->duration() > 0 && videoWidget->position() >= videoWidget->duration())
+        setPosition(0);
+    videoWidget->play();
+}
+
+void MediaPlayerMDK::pause()
+{
+    videoWidget->pause();
+}
+
+void MediaPlayerMDK::stop()
+{
+    videoWidget->stop();
+}
+
+void MediaPlayerMDK::setPosition(qulonglong ms)
+{
+    videoWidget->seek(qint64(ms), false);
+}
+
+void MediaPlayerMDK::rewind()
+{
+    setPosition(0);
+    if (videoWidget->isStopped())
+        play();
+}
+
+void MediaPlayerMDK::playPause()
+{
+    videoWidget->isPlaying() ? pause() : play();
+}
+
+void MediaPlayerMDK::setVolume(int value)
+{
+    videoWidget->setVolume(value / 100.0f);
+    volumeButton->setToolTip(QString::number(value));
+}
+
+void MediaPlayerMDK::onPositionChanged(int ms)
+{
+    setPosition(ms);
+}
+
+void MediaPlayerMDK::addFrameActions(QMenu *menu)
+{
+    const bool paused = videoWidget->isPaused();
+    menu->addAction(tr("Extract current frame"), this, [this] { videoWidget->snapshot(true); })->setEnabled(paused);
+    menu->addAction(tr("Save frame as..."), this, [this] { videoWidget->snapshot(false); })->setEnabled(paused);
+}
+
+void MediaPlayerMDK::onImageCaptured(const QImage &image, bool extract)
+{
+    const Bitmap frame = Bitmap::fromImage(image.convertToFormat(QImage::Format_RGB32));
+    if (frame.isNull())
+        return showSaveError();
+    if (extract) {
+        if (!writeFrameFile(frame, videoWidget->mediaPath(), videoWidget->position()))
+            showSaveError();
+        return;
+    }
+
+    const QPointer<MediaPlayerMDK> self = this;
+    int format = knownFormatIndex(KnownFormat::Jpeg);
+    const QString path = getSaveFileName(this, videoWidget->mediaPath(), format);
+    if (!path.isEmpty() && frame.save(path, format) != 0 && self)
+        showSaveError();
+}
+
+#include "moc_mediaplayermdk.cpp"

@@ -1,0 +1,192 @@
+#include "media/qmdkwidget.h"
+
+#include "platform/mediaengine.h"
+#include "platform/trace.h"
+
+#include <QMouseEvent>
+#include <QOpenGLContext>
+
+using platform::MediaEngine;
+
+QMDKWidget::QMDKWidget(QWidget *parent, bool log, Qt::WindowFlags flags)
+    : QOpenGLWidget(parent, flags)
+    , player(MediaEngine::create())
+{
+    positionTimer.setInterval(500);
+    connect(&positionTimer, &QTimer::timeout, this, &QMDKWidget::emitTimes);
+    if (!player)
+        return;
+    if (log)
+        player->setLogHandler([](const char *message) { platform::trace("#MDK SDK : %s\n", message); });
+    player->onFrame = [this] { update(); };
+    player->onState = [this](MediaEngine::State state) { onState(state); };
+    player->onTimeChanged = [this] { emitTimes(); };
+    player->onError = [this](const QString &reason) { emit failed(reason); };
+    // Queued: whoever hears of the end may delete this widget.
+    player->onEnded = [this] { QMetaObject::invokeMethod(this, &QMDKWidget::ended, Qt::QueuedConnection); };
+}
+
+QMDKWidget::~QMDKWidget()
+{
+    releaseSurface();
+    if (context())
+        context()->disconnect(this);
+}
+
+void QMDKWidget::setMedia(const QString &file, bool preview, qint64 startMs)
+{
+    platform::trace("QMDKWidget setMedia %s \n", qPrintable(file));
+    path = file;
+    if (player)
+        player->setMedia(path, startMs);
+    if (preview)
+        pause();
+    emitTimes();
+    QTimer::singleShot(0, this, &QMDKWidget::checkEngine);
+}
+
+void QMDKWidget::checkEngine()
+{
+    if (path.isEmpty())
+        return;
+    if (!player)
+        emit failed(tr("the media module or libmpv is missing"));
+    else if (isVisible() && !hasSurface && !size().isEmpty())
+        emit failed(tr("the internal player needs OpenGL"));
+}
+
+void QMDKWidget::play()
+{
+    platform::trace("QMDKWidget play\n");
+    if (player)
+        player->setState(MediaEngine::Playing);
+    emitTimes();
+}
+
+void QMDKWidget::pause()
+{
+    if (player)
+        player->setState(MediaEngine::Paused);
+}
+
+void QMDKWidget::stop()
+{
+    if (player)
+        player->setState(MediaEngine::Stopped);
+}
+
+void QMDKWidget::seek(qint64 ms, bool exact)
+{
+    if (player)
+        player->seek(ms, exact);
+    emitTimes();
+}
+
+qint64 QMDKWidget::position() const
+{
+    return player ? player->position() : 0;
+}
+
+qint64 QMDKWidget::duration() const
+{
+    return player ? player->duration() : 0;
+}
+
+bool QMDKWidget::isPlaying() const
+{
+    return player && player->state() == MediaEngine::Playing;
+}
+
+bool QMDKWidget::isPaused() const
+{
+    return player && player->state() == MediaEngine::Paused;
+}
+
+void QMDKWidget::setLoop(bool loop)
+{
+    if (player)
+        player->setLoop(loop);
+}
+
+void QMDKWidget::setVolume(float volume)
+{
+    if (player)
+        player->setVolume(volume);
+}
+
+void QMDKWidget::snapshot(bool extract)
+{
+    if (!player)
+        return;
+    player->snapshot([this, extract](const QImage &image) {
+        if (image.isNull())
+            qDebug("Snapshot failed.");
+        emit imageCaptured(image, extract);
+    });
+}
+
+void QMDKWidget::onState(int state)
+{
+    if (state == MediaEngine::Playing) {
+        positionTimer.start();
+        emit started();
+        return;
+    }
+    positionTimer.stop();
+    emitTimes();
+    if (state == MediaEngine::Paused)
+        emit paused();
+    else
+        emit stopped();
+}
+
+void QMDKWidget::emitTimes()
+{
+    emit durationChanged(duration());
+    emit positionChanged(position());
+}
+
+void QMDKWidget::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    emit doubleClicked(event->buttons());
+}
+
+void QMDKWidget::mouseMoveEvent(QMouseEvent *event)
+{
+    emit mouseMoved(event->x(), event->y());
+}
+
+void QMDKWidget::showEvent(QShowEvent *event)
+{
+    QOpenGLWidget::showEvent(event);
+    QTimer::singleShot(0, this, &QMDKWidget::checkEngine);
+}
+
+void QMDKWidget::initializeGL()
+{
+    connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &QMDKWidget::releaseSurface);
+    resizeGL(width(), height());
+}
+
+void QMDKWidget::resizeGL(int width, int height)
+{
+    const qreal ratio = devicePixelRatioF();
+    hasSurface = player && player->setSurfaceSize(qRound(width * ratio), qRound(height * ratio));
+}
+
+void QMDKWidget::paintGL()
+{
+    if (player)
+        player->renderVideo();
+}
+
+void QMDKWidget::releaseSurface()
+{
+    if (!std::exchange(hasSurface, false))
+        return;
+    makeCurrent();
+    player->releaseSurface();
+    doneCurrent();
+}
+
+#include "moc_qmdkwidget.cpp"

@@ -1,0 +1,69 @@
+// Shows what the internal media engine plays. A medium opens once the widget is on the screen,
+// and carries on when the widget moves to another window. GUI thread.
+#pragma once
+
+#include <QOpenGLWidget>
+#include <QTimer>
+
+#include <memory>
+
+namespace platform {
+class MediaEngine;
+}
+
+class QMDKWidget : public QOpenGLWidget {
+    Q_OBJECT
+
+public:
+    explicit QMDKWidget(QWidget *parent = nullptr, bool log = false, Qt::WindowFlags flags = {});
+    ~QMDKWidget() override;
+
+    // With `preview` it stands paused on its first picture; otherwise it waits for play().
+    void setMedia(const QString &path, bool preview, qint64 startMs = 0);
+    QString mediaPath() const { return path; }
+    void play();
+    void pause();
+    void stop();
+    // Not exact: to a key frame.
+    void seek(qint64 ms, bool exact);
+    qint64 position() const;
+    qint64 duration() const;
+    bool isPlaying() const;
+    bool isPaused() const;
+    bool isStopped() const { return !isPlaying() && !isPaused(); }
+    void setLoop(bool loop);
+    void setVolume(float volume);
+    // Answered by imageCaptured, with a null image when it failed.
+    void snapshot(bool extract);
+
+signals:
+    void mouseMoved(int x, int y);
+    void doubleClicked(Qt::MouseButtons buttons);
+    void started();
+    void stopped();
+    void paused();
+    void ended();
+    void failed(const QString &reason);
+    void durationChanged(qint64 ms);
+    void positionChanged(qint64 ms);
+    void imageCaptured(const QImage &image, bool extract);
+
+protected:
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void showEvent(QShowEvent *event) override;
+    void initializeGL() override;
+    void resizeGL(int width, int height) override;
+    void paintGL() override;
+
+private:
+    void onState(int state);
+    void emitTimes();
+    void checkEngine();
+    void releaseSurface();
+
+    std::unique_ptr<platform::MediaEngine> player; // null without the media module
+    QString path;
+    QTimer positionTimer;
+    bool hasSurface = false;
+};

@@ -1,0 +1,164 @@
+#include "platform/linux/media/entrypoints.h"
+
+#include <QDeadlineTimer>
+#include <QFile>
+
+#include <cmath>
+#include <mutex>
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/display.h>
+#include <libswscale/swscale.h>
+}
+
+namespace {
+
+struct Free {
+    void operator()(AVFormatContext *format) const { avformat_close_input(&format); }
+    void operator()(AVCodecContext *decoder) const { avcodec_free_context(&decoder); }
+    void operator()(AVFrame *frame) const { av_frame_free(&frame); }
+    void operator()(AVPacket *packet) const { av_packet_free(&packet); }
+    void operator()(SwsContext *scaler) const { sws_freeContext(scaler); }
+};
+
+template <typename T>
+using Owned = std::unique_ptr<T, Free>;
+
+class FfmpegFrames : public platform::VideoFrames {
+public:
+    explicit FfmpegFrames(int timeoutMs)
+        : timeoutMs(timeoutMs)
+        , deadline(timeoutMs)
+    {
+    }
+
+    bool openFile(const QString &path);
+    bool openDecoder();
+    qint64 duration() const override { return qMax<qint64>(0, format->duration / (AV_TIME_BASE / 1000)); }
+    qint64 bitRate() const override { return format->bit_rate; }
+    int rotation() const override;
+    QImage frameAt(qint64 ms) override;
+
+private:
+    bool seekAndDecode(qint64 ms, AVFrame *frame);
+    bool decode(AVFrame *frame);
+
+    const int timeoutMs;
+    QDeadlineTimer deadline;
+    Owned<AVFormatContext> format;
+    Owned<AVCodecContext> decoder;
+    AVStream *stream = nullptr;
+    bool atStart = true;
+};
+
+bool FfmpegFrames::openFile(const QString &path)
+{
+    AVFormatContext *context = avformat_alloc_context();
+    if (!context)
+        return false;
+    context->interrupt_callback
+        = { [](void *timer) -> int { return static_cast<QDeadlineTimer *>(timer)->hasExpired(); }, &deadline };
+    if (avformat_open_input(&context, "file:" + QFile::encodeName(path), nullptr, nullptr) < 0)
+        return false;
+    format.reset(context);
+    return avformat_find_stream_info(context, nullptr) >= 0;
+}
+
+bool FfmpegFrames::openDecoder()
+{
+    const AVCodec *codec = nullptr;
+    const int index = av_find_best_stream(format.get(), AVMEDIA_TYPE_VIDEO, -1, -1, &codec, 0);
+    if (index < 0)
+        return false;
+    stream = format->streams[index];
+    for (unsigned i = 0; i < format->nb_streams; ++i) {
+        if (format->streams[i] != stream)
+            format->streams[i]->discard = AVDISCARD_ALL;
+    }
+    decoder.reset(avcodec_alloc_context3(codec));
+    return decoder && avcodec_parameters_to_context(decoder.get(), stream->codecpar) >= 0
+        && avcodec_open2(decoder.get(), codec, nullptr) >= 0;
+}
+
+int FfmpegFrames::rotation() const
+{
+    size_t size = 0;
+    const uint8_t *matrix = av_stream_get_side_data(stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    if (size < 9 * sizeof(int32_t))
+        return 0;
+    const double counterClockwise = av_display_rotation_get(reinterpret_cast<const int32_t *>(matrix));
+    return std::isnan(counterClockwise) ? 0 : (4 - qRound(counterClockwise / 90)) % 4 * 90;
+}
+
+bool FfmpegFrames::decode(AVFrame *frame)
+{
+    const Owned<AVPacket> packet(av_packet_alloc());
+    while (packet && !deadline.hasExpired()) {
+        const bool ended = av_read_frame(format.get(), packet.get()) < 0;
+        // A damaged packet is passed over; the next may be whole.
+        if (ended || packet->stream_index == stream->index)
+            avcodec_send_packet(decoder.get(), ended ? nullptr : packet.get());
+        av_packet_unref(packet.get());
+        if (avcodec_receive_frame(decoder.get(), frame) >= 0)
+            return true;
+        if (ended)
+            break;
+    }
+    return false;
+}
+
+bool FfmpegFrames::seekAndDecode(qint64 ms, AVFrame *frame)
+{
+    if (!std::exchange(atStart, false) || ms > 0) {
+        const qint64 start = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
+        const qint64 time = av_sat_add64(start, av_rescale_q(ms, { 1, 1000 }, stream->time_base));
+        // Program streams have no index, and their first key frame may lie before their start time.
+        if (ms > 0 || !(format->iformat->flags & AVFMT_TS_DISCONT)
+            || av_seek_frame(format.get(), -1, 0, AVSEEK_FLAG_BYTE) < 0)
+            av_seek_frame(format.get(), stream->index, time, AVSEEK_FLAG_BACKWARD);
+        avcodec_flush_buffers(decoder.get());
+    }
+    return decode(frame);
+}
+
+QImage toImage(const AVFrame &frame)
+{
+    const Owned<SwsContext> scaler(sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width,
+        frame.height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
+    Owned<AVFrame> rgba(av_frame_alloc());
+    if (!scaler || !rgba)
+        return QImage();
+    const int *coefficients = sws_getCoefficients(frame.colorspace);
+    sws_setColorspaceDetails(
+        scaler.get(), coefficients, frame.color_range == AVCOL_RANGE_JPEG, coefficients, 1, 0, 1 << 16, 1 << 16);
+
+    // The converter writes past the end of rows that are not padded its way.
+    rgba->format = AV_PIX_FMT_RGBA;
+    rgba->width = frame.width;
+    rgba->height = frame.height;
+    if (av_frame_get_buffer(rgba.get(), 0) < 0
+        || sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, rgba->data, rgba->linesize) <= 0)
+        return QImage();
+    return QImage(rgba->data[0], frame.width, frame.height, rgba->linesize[0], QImage::Format_RGBA8888).copy();
+}
+
+QImage FfmpegFrames::frameAt(qint64 ms)
+{
+    deadline.setRemainingTime(timeoutMs);
+    const Owned<AVFrame> frame(av_frame_alloc());
+    // Without an index, a seek may land behind the last key frame.
+    const bool decoded = frame && (seekAndDecode(ms, frame.get()) || (ms > 0 && seekAndDecode(0, frame.get())));
+    return decoded ? toImage(*frame) : QImage();
+}
+
+} // namespace
+
+platform::VideoFrames *openVideoFrames(const QString &absolutePath, int timeoutMs)
+{
+    static std::once_flag silenced;
+    std::call_once(silenced, av_log_set_level, AV_LOG_QUIET);
+    auto frames = std::make_unique<FfmpegFrames>(timeoutMs);
+    return frames->openFile(absolutePath) && frames->openDecoder() ? frames.release() : nullptr;
+}
