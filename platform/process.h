@@ -16,6 +16,9 @@ void finishPreparation();
 
 QString userName();
 
+// As users call it: "Linux".
+QString systemName();
+
 bool isProcessRunning(qint64 processId);
 
 // A shared block outlives a crashed program; call this before QSharedMemory::create.

@@ -76,3 +76,8 @@ void platform::clearStaleSharedMemory(const QString &key)
     if (block.attach())
         block.detach();
 }
+
+QString platform::systemName()
+{
+    return "Linux";
+}
