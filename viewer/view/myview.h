@@ -131,7 +131,8 @@ private:
 
     // myview_pages.cpp
     bool openFrameSidecar(const QString &file);
-    void openMedia(const QString &file, int startPosition);
+    void openMedia(const QString &file, const QString &media, int startPosition);
+    void createMediaPage();
     bool openDocument(const QString &file);
     void addTextPage(QTextEdit *page);
     void clearPages();

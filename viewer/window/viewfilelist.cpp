@@ -1,0 +1,271 @@
+// Opening files, and making their list.
+#include "viewer/window/viewfilelist.h"
+
+#include "app/core/filetypemanager.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/viewsettings.h"
+#include "browser/folders/recentfilesmenu.h"
+#include "browser/model/itemmodel.h"
+#include "image/zovfrontend.h"
+#include "viewer/view/mybitmapview.h"
+#include "viewer/view/myview.h"
+#include "viewer/window/abstractviewwindow.h"
+#include "viewer/window/viewedits.h"
+
+#include <QScopedValueRollback>
+
+// Long enough for the smooth version of the first picture to follow the quick one.
+static const int folderDelay = 120;
+static const int navigationDelay = 350;
+static const int scanDelay = 4000;
+
+ViewFileList::ViewFileList(AbstractViewWindow *window)
+    : QObject(window)
+    , window(window)
+    , cache(new ViewCache(this))
+{
+    folderTimer.setSingleShot(true);
+    folderTimer.setInterval(folderDelay);
+    delayTimer.setSingleShot(true);
+    delayTimer.setInterval(navigationDelay);
+    connect(&folderTimer, &QTimer::timeout, this, [this] {
+        completeList();
+        readAhead(ItemSelectionModel::NextFile);
+    });
+    connect(&delayTimer, &QTimer::timeout, this, &ViewFileList::showCurrentRow);
+    connect(window->view(), &MyView::loaded, this, &ViewFileList::onLoaded);
+    window->bitmapView()->installEventFilter(this);
+}
+
+ViewFileList::~ViewFileList()
+{
+    if (!ownModel)
+        return;
+    ownModel->disconnect(this);
+    delete selectionModel;
+    delete ownModel;
+}
+
+ItemModel *ViewFileList::model() const
+{
+    return selectionModel ? selectionModel->itemModel() : nullptr;
+}
+
+void ViewFileList::share(ItemSelectionModel *shared)
+{
+    if (selectionModel) {
+        selectionModel->disconnect(this);
+        model()->disconnect(this);
+    }
+    delayTimer.stop();
+    selectionModel = shared;
+    shownIndex = QModelIndex();
+    folderRows = lostRow = -1;
+    if (shared)
+        watchModel();
+}
+
+void ViewFileList::createModel(const ItemModel *source, const QString &file)
+{
+    const ViewSettings *settings = ViewSettings::instance();
+    listSettings = source ? *source->viewSettings() : MyThumbSettings::instance()->view;
+    ownModel = new ItemModel(this, &listSettings);
+
+    uint filter = settings->useCustomFilter ? settings->viewFilter : ownModel->filterFlags();
+    filter &= ~(ItemData::ShowArchives | ItemData::ShowFolders | ItemData::ShowParentEntry | ItemData::ShowOthers);
+    if (source && (source->filterFlags() == ItemData::ShowImages || source->filterFlags() == ItemData::ShowVideo))
+        filter = source->filterFlags();
+    if (!(filter & ItemData::ShowVideo) && FileTypeManager::instance()->is(file, FileTypeManager::Video))
+        filter = ItemData::ShowImages | ItemData::ShowVideo | ItemData::ShowDocuments;
+    ownModel->setFilterFlags(filter);
+    ownModel->setThumbnailMode(false);
+    ownModel->setShowThumbnails(false);
+
+    selectionModel = new ItemSelectionModel(ownModel, this);
+    watchModel();
+    connect(ownModel, &ItemModel::writeFailed, this, [this](const QStringList &files) {
+        QMessageBox::warning(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + files.join('\n'));
+    });
+}
+
+void ViewFileList::watchModel()
+{
+    const ItemModel *list = model();
+    connect(selectionModel, qOverload<int, uint>(&ItemSelectionModel::currentChanged), this,
+        &ViewFileList::onCurrentChanged);
+    connect(list, &ItemModel::itemRemoved, this, &ViewFileList::onItemRemoved);
+    connect(list, &ItemModel::itemChanged, this, &ViewFileList::onItemChanged);
+    connect(list, &ItemModel::itemRenamed, this, &ViewFileList::onItemChanged);
+
+    const auto onRowsChanged = [this] {
+        folderRows = -1;
+        window->scheduleUpdate();
+    };
+    connect(list, &ItemModel::rowsInserted, this, onRowsChanged);
+    connect(list, &ItemModel::rowsRemoved, this, onRowsChanged);
+    connect(list, &ItemModel::layoutChanged, this, onRowsChanged);
+    connect(list, &ItemModel::modelReset, this, onRowsChanged);
+}
+
+bool ViewFileList::open(const QString &name, ItemModel *source)
+{
+    const QString file = name.isEmpty() ? name : QDir::cleanPath(QFileInfo(name).absoluteFilePath());
+    MyView *view = window->view();
+    leaveImage();
+    makeCurrent(QString());
+    view->setGhostscriptCheck(false);
+    const bool shown = !file.isEmpty() && view->set(file, false, true);
+    view->setGhostscriptCheck(true);
+    window->scheduleUpdate();
+
+    if (file.isEmpty()) {
+        view->clear();
+    } else if (!shown) {
+        reportFailure(file);
+    } else {
+        openedFile = view->isLoading() ? file : QString();
+        RecentFilesMenu::instance()->add(file);
+        setList(file, source);
+    }
+    return shown;
+}
+
+bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source)
+{
+    if (info.reduced)
+        return open(file, source);
+    leaveImage();
+    if (!window->view()->setBitmap(file, bitmap, info))
+        return false;
+    if (QDir::isAbsolutePath(file))
+        RecentFilesMenu::instance()->add(file);
+    if (source || QDir::isAbsolutePath(file))
+        setList(file, source);
+    else
+        makeCurrent(QString());
+    return true;
+}
+
+bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
+{
+    ZovFileInfo info;
+    info.info.xDpi = bitmap.xDpi();
+    info.info.yDpi = bitmap.yDpi();
+    leaveImage();
+    folderUnread = false;
+    makeCurrent(QString());
+    if (!window->view()->setBitmap(name, bitmap, info))
+        return false;
+    if (!name.contains('/'))
+        window->edits()->markModified();
+    return true;
+}
+
+void ViewFileList::setList(const QString &file, ItemModel *source)
+{
+    if (!selectionModel)
+        createModel(source, file);
+    if (ownModel) {
+        // Reading information starts the catalog and a thread, which can wait.
+        ownModel->setThumbnailsEnabled(false);
+        folderUnread = !source;
+        if (!source)
+            ownModel->setFileList({ file }, QString());
+        else if (source != ownModel)
+            ownModel->copyFrom(*source);
+        if (source)
+            ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
+    }
+    makeCurrent(file);
+    if (!window->view()->isLoading())
+        folderTimer.start();
+}
+
+bool ViewFileList::eventFilter(QObject *, QEvent *event)
+{
+    // Showing the window for the first time may take longer than the timer.
+    if (event->type() == QEvent::Paint && folderTimer.isActive() && !std::exchange(paintedOnce, true))
+        folderTimer.start();
+    return false;
+}
+
+void ViewFileList::completeList()
+{
+    if (!std::exchange(folderUnread, false))
+        return;
+    const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
+    ownModel->openFolderDelayed(file);
+    ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
+    makeCurrent(file);
+    window->scheduleUpdate();
+}
+
+// Moves the list's current row without showing anything; an empty or unknown name leaves none.
+void ViewFileList::makeCurrent(const QString &file)
+{
+    if (!selectionModel)
+        return;
+    const QScopedValueRollback<bool> guard(movingCurrent, true);
+    if (!selectionModel->setCurrentFilename(file))
+        selectionModel->clear();
+    shownIndex = selectionModel->currentIndex();
+    if (ownModel && shownIndex.isValid())
+        ownModel->setFirstVisualItem(shownIndex.row(), shownIndex.row(), -1);
+}
+
+void ViewFileList::adoptFile(const QString &file)
+{
+    window->view()->setFileName(file);
+    shownVersion.reset();
+    cache->remove(file);
+    if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
+        makeCurrent(file);
+    else
+        setList(file, nullptr);
+    window->scheduleUpdate();
+}
+
+bool ViewFileList::isFileUnchanged() const
+{
+    return shownVersion && *shownVersion == FileVersion(window->view()->fileName());
+}
+
+void ViewFileList::reload()
+{
+    if (QDir::isAbsolutePath(window->currentFilename()) && !showsArchive() && window->canLeaveImage())
+        reloadDiscardingEdits();
+}
+
+void ViewFileList::reloadDiscardingEdits()
+{
+    const QString file = window->currentFilename();
+    window->edits()->cancelTool();
+    window->edits()->reset();
+    cache->remove(file);
+    window->view()->clear();
+    window->view()->set(file, false);
+    window->view()->waitLoading();
+    window->scheduleUpdate();
+}
+
+void ViewFileList::onLoaded(const QString &file, bool ok)
+{
+    if (window->view()->isLoading())
+        return;
+    shownVersion.emplace(file);
+    const bool askedFor = std::exchange(openedFile, QString()) == file;
+    if (askedFor || folderUnread)
+        folderTimer.start();
+    if (!ok && !window->view()->hasVisibleContent() && askedFor)
+        QTimer::singleShot(0, this, [this, file] { reportFailure(file); });
+}
+
+void ViewFileList::reportFailure(const QString &file)
+{
+    QString text = tr("File can't be loaded!");
+    if (!ZOV::isLoadable(file))
+        text += "<br><br>" + MyView::ghostscriptMissingText();
+    QMessageBox::warning(window, tr("Error"), text);
+}
+
+#include "moc_viewfilelist.cpp"

@@ -1,0 +1,55 @@
+// Writes a viewer's image to disk, with all the questions on the way. Every answer of true means
+// that the file is written; after a failure the user has been told, and the edits are still there.
+// A part of the window.
+#pragma once
+
+#include "image/bitmap.h"
+
+#include <QObject>
+
+class AbstractViewWindow;
+
+class ViewSaver : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ViewSaver(AbstractViewWindow *window);
+
+    bool canLeaveImage();
+    bool save();
+    // With `saveAs` the window goes on with the new file, else it keeps its own.
+    bool saveCurrent(bool saveAs);
+    void saveSelection();
+    void saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn);
+
+    // A question or the write is under way: the image must not be replaced.
+    bool isBusy() const { return busy; }
+    // The file has more than a save can keep: deep samples, or colours other than RGB.
+    void noteLoadedFile();
+
+private:
+    enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
+    struct Target {
+        explicit operator bool() const { return !path.isEmpty(); }
+
+        QString path;
+        int format = -1;
+        bool formatChosen = false; // by the user, in the dialog
+    };
+
+    Answer askSaveChanges();
+    bool canWriteInPlace() const;
+    Target saveBitmap(const Bitmap &bitmap);
+    Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);
+    Target chooseTarget(bool asCopy);
+    bool confirmWrite(const Bitmap &bitmap, int format);
+    bool write(const Bitmap &bitmap, const Target &target, const QString &source);
+    void adopt(const Target &target);
+
+    // From "Don't ask again": for all windows, until the program ends.
+    static inline Answer rememberedAnswer = Ask;
+
+    AbstractViewWindow *const window;
+    bool conversionWarning = false;
+    bool busy = false;
+};
