@@ -25,7 +25,7 @@ bool isHiddenCommand(const QByteArray &name)
         "cmd_changeDepth", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
         "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_shadow", "cmd_conbright", "cmd_film",
         "cmd_curves", "cmd_offset", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
-        "cmd_editCmap", "cmd_8bf", "cmd_riot", "cmd_paint",
+        "cmd_editCmap", "cmd_8bf", "cmd_paint", "cmd_autoCrop", "cmd_whitebalance",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing

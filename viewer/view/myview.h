@@ -131,7 +131,7 @@ private:
 
     // myview_pages.cpp
     bool openFrameSidecar(const QString &file);
-    void openMedia(const QString &file, const QString &media, int startPosition);
+    void openMedia(const QString &file, const QString &media, qint64 startPosition);
     void createMediaPage();
     bool openDocument(const QString &file);
     void addTextPage(QTextEdit *page);

@@ -9,6 +9,8 @@
 
 #include <QTimer>
 
+#include <optional>
+
 class ItemData;
 class ItemModel;
 class MyBitmapView;
@@ -257,6 +259,7 @@ signals:
     void selectSourceRequested();
     void scanRequested();
     void scanIntoRequested();
+    void settingsRequested(int page);
 
 protected:
     // The actions of `globalMenu`, which may be null, appear in the viewer's menus too.
@@ -264,7 +267,10 @@ protected:
 
     void closeEvent(QCloseEvent *event) override;
     void setToolBarsVisible(bool visible);
-    virtual void fitWindowToImage() {}
+    void showBars(bool fullScreenOn);
+    virtual void fitWindowToImage(bool /*forZoom*/) {}
+
+    bool storesFit = true; // as the fit mode of the next viewer
 
 private:
     // abstractviewwindow_setup.cpp
@@ -280,11 +286,12 @@ private:
 
     // abstractviewwindow.cpp
     void refresh();
-    void onFileLoaded(const QString &file, bool ok);
-    void onZoomChanged(int zoom);
+    void onFileLoaded();
+    void onImageChanged();
+    void onMenuShow();
     void onArrowKey(int keyMode, bool forward);
     void onContextMenu(const QPoint &position);
-    void turnPage(int page, void (MyBitmapView::*step)());
+    void turnPage(void (MyBitmapView::*step)(), bool forward);
     void runMouseAction(int mode);
 
     MyView *host = nullptr;
@@ -298,4 +305,5 @@ private:
     ViewFileCommands *fileCommands = nullptr;
     ViewFullScreen *fullScreen = nullptr;
     QTimer updateTimer;
+    mutable std::optional<QIcon> imageIcon; // made when it is asked for
 };

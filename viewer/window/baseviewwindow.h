@@ -14,8 +14,11 @@ protected:
     void dragEnterEvent(QDragEnterEvent *event) override;
     void dragMoveEvent(QDragMoveEvent *event) override;
     void dropEvent(QDropEvent *event) override;
-    void fitWindowToImage() override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void fitWindowToImage(bool forZoom) override;
 
 private:
     void openDropped(const QStringList &paths);
+
+    bool resizing = false; // the image view is taking a new size
 };

@@ -134,6 +134,8 @@ bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const Z
 {
     if (info.reduced)
         return open(file, source);
+    if (!info.isValid() && !file.contains('/'))
+        return openBitmap(file, bitmap);
     leaveImage();
     if (!window->view()->setBitmap(file, bitmap, info))
         return false;

@@ -59,6 +59,7 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
     : QObject(window)
     , window(window)
 {
+    connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
 }
 
 void ViewSaver::noteLoadedFile()
@@ -72,8 +73,16 @@ bool ViewSaver::canLeaveImage()
 {
     if (busy)
         return false;
-    if (!window->edits()->isModified())
+    if (!window->edits()->isModified() || leavingAllowed)
         return true;
+    // One action may come here several times, and is asked once.
+    leavingAllowed = settleEdits();
+    QTimer::singleShot(0, this, [this] { leavingAllowed = false; });
+    return leavingAllowed;
+}
+
+bool ViewSaver::settleEdits()
+{
     const int policy = AppSettings::instance()->savingChanges;
     switch (policy == 0 ? askSaveChanges() : policy == 1 ? Save : Discard) {
     case Save:

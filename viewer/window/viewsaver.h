@@ -37,6 +37,7 @@ private:
         bool formatChosen = false; // by the user, in the dialog
     };
 
+    bool settleEdits();
     Answer askSaveChanges();
     bool canWriteInPlace() const;
     Target saveBitmap(const Bitmap &bitmap);
@@ -52,4 +53,5 @@ private:
     AbstractViewWindow *const window;
     bool conversionWarning = false;
     bool busy = false;
+    bool leavingAllowed = false;
 };

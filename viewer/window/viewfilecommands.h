@@ -1,0 +1,46 @@
+// A viewer's commands that act on the shown file rather than on its pixels. They do nothing while
+// the image is no file of the list. A part of the window.
+#pragma once
+
+#include <QObject>
+
+#include <functional>
+
+class AbstractViewWindow;
+class ItemData;
+class ItemModel;
+class ItemSelection;
+
+class ViewFileCommands : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ViewFileCommands(AbstractViewWindow *window);
+
+    void deleteFile(bool toRecycleBin);
+    void rename();
+    void copyTo();
+    void moveTo();
+    void showProperties();
+
+    // Rating, label or tag, through the list.
+    void mark(const std::function<void(ItemModel *model, int row)> &change);
+
+    void transformLosslessly(int transformation); // an ItemProcess::Transformation
+    void cropLosslessly();
+
+    void openMap(const QString &service);
+    void openGlobe();
+    void openWith(const QStringList &entry);
+    void runUserAction(const QStringList &programAndArguments);
+    static bool hasOptimiser();
+    void runOptimiser();
+
+private:
+    ItemData *fileItem() const;
+    ItemData *itemWithPosition() const;
+    ItemSelection selectFile(bool withCompanions) const;
+    bool confirmDeletion(const QString &file, int count);
+
+    AbstractViewWindow *const window;
+};
