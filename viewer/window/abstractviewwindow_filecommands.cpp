@@ -6,6 +6,7 @@
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemprocess.h"
 #include "files/options/dlgreadwritesettings.h"
+#include "image/loadoptions.h"
 #include "platform/shell.h"
 #include "share/dlgemail.h"
 #include "viewer/view/mybitmapview.h"
@@ -44,7 +45,9 @@ void AbstractViewWindow::onOpenExplorer()
 
 void AbstractViewWindow::onFormatSettings()
 {
-    DlgReadWriteSettings::editOptions(this);
+    QPointer<DlgReadWriteSettings> dialog = new DlgReadWriteSettings(this);
+    dialog->editOptions(*LoadOptions::instance(), LoadOptions::instance()->saveSettings);
+    delete dialog;
 }
 
 void AbstractViewWindow::onCustomizeToolbar()
@@ -159,8 +162,11 @@ void AbstractViewWindow::onProperties()
 
 void AbstractViewWindow::onSendEmail()
 {
-    if (QDir::isAbsolutePath(currentFilename()))
-        DlgEmail::execAndSend(this, { currentFilename() }, QString(), true);
+    if (QDir::isRelativePath(currentFilename()))
+        return;
+    QPointer<DlgEmail> dialog = new DlgEmail(this);
+    dialog->execAndSend({ currentFilename() }, QString(), true);
+    delete dialog;
 }
 
 void AbstractViewWindow::onRiot()

@@ -96,7 +96,8 @@ void AbstractViewWindow::createParts()
     fileCommands = new ViewFileCommands(this);
 
     connect(imageEdits, &ViewEdits::modifiedChanged, this, &AbstractViewWindow::scheduleUpdate);
-    connect(statusTexts, &ViewStatusBar::firstPageRequested, this, [this] { turnPage(&MyBitmapView::firstPage, false); });
+    connect(
+        statusTexts, &ViewStatusBar::firstPageRequested, this, [this] { turnPage(&MyBitmapView::firstPage, false); });
     connect(new OpenWithMenu(menu->menu("cmd_openWith"), this), &OpenWithMenu::openWith, fileCommands,
         &ViewFileCommands::openWith);
 }
@@ -160,10 +161,9 @@ void AbstractViewWindow::connectView()
 // view's own event handling.
 void AbstractViewWindow::connectInput()
 {
-    const auto join = [this](auto *sender, auto signal, auto slot) {
-        connect(sender, signal, this, slot, Qt::QueuedConnection);
-    };
-    qRegisterMetaType<Qt::MouseButton>();
+    const auto join
+        = [this](auto *sender, auto signal, auto slot) { connect(sender, signal, this, slot, Qt::QueuedConnection); };
+    qRegisterMetaType<Qt::MouseButton>("Qt::MouseButton");
     qRegisterMetaType<Qt::MouseButtons>();
     MyBitmapView *view = bitmapView();
     join(host, &MyView::leftKeyPressed, [this] { onArrowKey(ViewSettings::instance()->lKeyLR, false); });

@@ -49,7 +49,7 @@ void BrowserViewWindow::enterFullScreen()
     AbstractViewWindow::setFullScreenMode(true);
     if (!browser)
         return;
-    files()->share(qobject_cast<ItemSelectionModel *>(browser->thumbView()->selectionModel()));
+    files()->share(browser->thumbView()->selectionModel());
     connect(files()->model(), &ItemModel::modelReset, this, &BrowserViewWindow::onModelReset);
     loadViewForFullscreen();
 }

@@ -4,11 +4,11 @@
 
 #include "edit/bitmapprocesses.h"
 #include "edit/bitmapundo.h"
+#include "viewer/tools/viewaction.h"
 
 #include <QPointer>
 
 class AbstractViewWindow;
-class ViewAction;
 
 class ViewEdits : public QObject {
     Q_OBJECT

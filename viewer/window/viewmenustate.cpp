@@ -4,7 +4,6 @@
 #include "app/core/knownformats.h"
 #include "app/core/viewsettings.h"
 #include "browser/model/itemdata.h"
-#include "viewer/tools/viewaction.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/abstractviewwindow.h"
