@@ -92,6 +92,7 @@ void Lumora::createParts()
         connect(browser, &BrowserWindow::settingsRequested, this, &Lumora::runSettingsDialog, Qt::QueuedConnection);
     });
     connect(pages, &PageManager::viewerCreated, this, [this](AbstractViewWindow *viewer) {
+        connect(viewer, &AbstractViewWindow::settingsRequested, this, &Lumora::runSettingsDialog, Qt::QueuedConnection);
         connect(
             viewer, &AbstractViewWindow::resizeRequested, fitter,
             [this, viewer = QPointer<QWidget>(viewer)](QSize size, QSize zoomedSize, bool zoomed, bool fitDesktop) {

@@ -1,0 +1,174 @@
+#include "app/core/appsettings.h"
+#include "app/core/viewsettings.h"
+#include "app/main/aboutwindow.h"
+#include "app/main/commandline.h"
+#include "app/main/lumora.h"
+#include "app/main/pagemanager.h"
+#include "app/main/pagetabs.h"
+#include "app/main/programservices.h"
+#include "app/main/toolcommands.h"
+#include "app/widgets/dlgmessage.h"
+#include "app/widgets/mytabbar.h"
+#include "browser/window/browserwindow.h"
+#include "tests/support/testing.h"
+#include "viewer/window/baseviewwindow.h"
+#include "viewer/window/browserviewwindow.h"
+
+#include <QClipboard>
+
+class LumoraTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    std::unique_ptr<ProgramServices> services;
+    std::unique_ptr<Lumora> window;
+    PageTabs *tabs = nullptr;
+    PageManager *pages = nullptr;
+
+    QString file(const QString &name) const { return folder.filePath(name); }
+
+    // The current one stands in brackets.
+    QString tabTexts() const
+    {
+        QStringList texts;
+        for (int i = 0; i < tabs->count(); ++i)
+            texts.append(QString(i == tabs->currentIndex() ? "[%1]" : "%1").arg(tabs->tabBar()->tabText(i)));
+        return texts.join(' ');
+    }
+
+    void answerNextBox(QMessageBox::StandardButton button)
+    {
+        auto *timer = new QTimer(window.get());
+        connect(timer, &QTimer::timeout, [timer, button] {
+            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                timer->stop();
+                box->button(button)->click();
+            }
+        });
+        timer->start(0);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QImage picture(64, 48, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        for (const char *name : { "a.png", "b.png", "c.png", "R&D-with-a-very-long-name.png" })
+            QVERIFY(picture.save(file(name)));
+        QApplication::clipboard()->setImage(picture);
+        services = std::make_unique<ProgramServices>(CommandLine());
+        AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
+    }
+
+    void init()
+    {
+        static_cast<AppOptions &>(*AppSettings::instance()) = AppOptions();
+        AppSettings::instance()->showAgain = DlgMessage::Quit;
+        ViewSettings::instance()->maxViewTab = 99;
+        window = std::make_unique<Lumora>();
+        tabs = window->findChild<PageTabs *>();
+        pages = window->findChild<PageManager *>();
+        window->show();
+    }
+
+    void cleanup() { window.reset(); }
+    void cleanupTestCase() { services.reset(); }
+
+    void viewersAreReused()
+    {
+        ViewSettings::instance()->maxViewTab = 2;
+        pages->openEmpty();
+        for (const char *name : { "a.png", "b.png", "a.png" })
+            pages->open(file(name));
+        QTRY_COMPARE(tabTexts(), QString("[a.png] b.png"));
+        pages->open(file("c.png"));
+        QTRY_COMPARE(tabTexts(), QString("a.png [c.png]"));
+        pages->open(file("R&D-with-a-very-long-name.png"), true);
+        QTRY_COMPARE(tabTexts(), QString("a.png c.png [R&&D-with-a-very-long...]"));
+    }
+
+    void lastTabEndsTheProgramOrStaysEmpty()
+    {
+        AppSettings::instance()->lastTab = false;
+        pages->open(file("a.png"));
+        QTRY_VERIFY(!tabs->viewers().first()->isEmpty());
+        pages->closePage(tabs->currentPage());
+        pages->closePage(tabs->currentPage());
+        QTRY_COMPARE(tabTexts(), QString("[< Empty >]"));
+        QVERIFY(window->isVisible());
+
+        AppSettings::instance()->lastTab = true;
+        pages->closePage(tabs->currentPage());
+        QVERIFY(!window->isVisible());
+    }
+
+    void closingTheOthersSparesTheBrowser()
+    {
+        AppSettings::instance()->allInTab = true;
+        pages->openFiles({ file("a.png"), file("b.png") });
+        window->onAbout();
+        window->onAbout();
+        pages->browse(folder.path());
+        QTRY_COMPARE(tabTexts(), QString("[Browser] a.png b.png About"));
+        emit tabs->tabBar()->otherTabsCloseRequested(2);
+        QCOMPARE(tabTexts(), QString("[Browser] b.png"));
+    }
+
+    void browserFollowsTheClosedViewer()
+    {
+        AppSettings::instance()->sync = true;
+        pages->browse(file("a.png"));
+        QTRY_COMPARE(pages->browser()->currentFilename(), file("a.png"));
+        pages->open(file("c.png"));
+        pages->closePage(tabs->currentPage());
+        QTRY_COMPARE(pages->browser()->currentFilename(), file("c.png"));
+    }
+
+    void fullScreenPassesToViewersOnly()
+    {
+        pages->browse(folder.path());
+        pages->open(file("a.png"));
+        BaseViewWindow *first = tabs->viewers().first();
+        emit first->showFullscreenRequested();
+        pages->open(file("b.png"));
+        QVERIFY(window->isFullScreen() && tabs->tabBar()->isHidden());
+        QVERIFY(!first->isFullScreenMode() && tabs->viewers().last()->isFullScreenMode());
+        pages->browse(folder.path());
+        QVERIFY(!window->isFullScreen() && !tabs->tabBar()->isHidden());
+        QVERIFY(!tabs->viewers().last()->isFullScreenMode());
+    }
+
+    void browserShowsItsFileInFullScreen()
+    {
+        pages->browse(file("b.png"));
+        QTRY_COMPARE(pages->browser()->currentFilename(), file("b.png"));
+        pages->toggleBrowserFullScreen();
+        QVERIFY(pages->browserViewer()->isFullScreen() && !window->isFullScreen());
+        QTRY_VERIFY(!pages->browserViewer()->isEmpty());
+        pages->open(file("a.png"));
+        QVERIFY(pages->browserViewer()->isHidden());
+        QTRY_COMPARE(tabTexts(), QString("Browser [a.png]"));
+    }
+
+    void unsavedImageCanStopTheQuit()
+    {
+        pages->open(file("a.png"));
+        window->findChild<ToolCommands *>()->onImport();
+        QTRY_COMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
+        answerNextBox(QMessageBox::Cancel);
+        QVERIFY(!window->close());
+        QCOMPARE(tabs->count(), 2);
+        QVERIFY(!tabs->viewers().first()->isEmpty());
+    }
+
+    void linksWithoutAddressAreNotOffered()
+    {
+        AppSettings::instance()->settings().setValue("Addresses/wiki", "wiki.test");
+        const Lumora other;
+        QVERIFY(other.findChild<QAction *>("cmd_wiki")->isVisible());
+        QVERIFY(!other.findChild<QAction *>("cmd_forum")->isVisible());
+    }
+};
+
+TEST_CLASS(LumoraTest)
+#include "lumora_test.moc"
