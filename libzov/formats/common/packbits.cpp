@@ -1,7 +1,7 @@
+#include "libzov/formats/common/packbits.h"
+
 #include "libzov/core/guarded.h"
 #include "libzov/core/zovcodec.h"
-
-#include <vector>
 
 int zovPackBitsDecode(ZOV_STREAM *stream, uint8_t *target, int length)
 {
@@ -24,16 +24,17 @@ int zovPackBitsDecode(ZOV_STREAM *stream, uint8_t *target, int length)
     return ZOV_OK;
 }
 
-static std::vector<uint8_t> pack(const uint8_t *row, int length)
+std::vector<uint8_t> zovPackBits(const uint8_t *row, int length)
 {
     constexpr int longest = 127;
     // A pair is not worth ending a stretch of literal bytes.
-    const auto runStartsAt = [=](int at) { return at + 2 < length && row[at] == row[at + 1] && row[at] == row[at + 2]; };
+    const auto runStartsAt
+        = [=](int at) { return at + 2 < length && row[at] == row[at + 1] && row[at] == row[at + 2]; };
     std::vector<uint8_t> packed;
     packed.reserve(size_t(length) + length / longest + 1);
     for (int at = 0, count; at < length; at += count) {
         const int limit = std::min(longest, length - at);
-        for (count = 1; count < limit && row[at + count] == row[at]; ++count) { }
+        for (count = 1; count < limit && row[at + count] == row[at]; ++count) {}
         if (count > 1) {
             packed.push_back(uint8_t(257 - count));
             packed.push_back(row[at]);
@@ -50,7 +51,7 @@ static std::vector<uint8_t> pack(const uint8_t *row, int length)
 int zovPackBitsEncode(ZOV_STREAM *stream, const uint8_t *row, int length, int *coded)
 {
     return zovGuarded([&] {
-        const std::vector<uint8_t> packed = pack(row, length);
+        const std::vector<uint8_t> packed = zovPackBits(row, length);
         if (coded)
             *coded = int(packed.size());
         return zovWrite(packed.data(), packed.size(), stream) ? ZOV_OK : ZOV_WRITE_ERROR;

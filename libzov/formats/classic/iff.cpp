@@ -1,0 +1,209 @@
+// Amiga IFF pictures: bit planes (ILBM) or a byte for each pixel (PBM).
+#include "libzov/formats/common/lines.h"
+
+#include <algorithm>
+#include <vector>
+
+constexpr uint32_t holdAndModifyMode = 0x800, halfBrightMode = 0x80;
+
+namespace {
+
+struct IffPicture {
+    int planeSize() const { return chunky ? width + width % 2 : (width + 15) / 16 * 2; }
+    bool isHoldAndModify() const { return mode & holdAndModifyMode && planes >= 5 && planes <= 8; }
+
+    bool chunky = false;
+    int width = 0, height = 0, planes = 0, compression = 0, xDpi = 0, yDpi = 0;
+    bool hasMaskPlane = false;
+    uint32_t mode = 0;
+    int colorCount = 0;
+    uint8_t palette[256][3] = {};
+};
+
+} // namespace
+
+static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (name == "BMHD") {
+        iff->width = in.be16();
+        iff->height = in.be16();
+        in.skip(4);
+        iff->planes = in.u8();
+        iff->hasMaskPlane = in.u8() == 1;
+        iff->compression = in.u8();
+    } else if (name == "CMAP") {
+        iff->colorCount = int(std::min<size_t>(in.size() / 3, 256));
+        in.read(iff->palette, 3 * iff->colorCount);
+    } else if (name == "CAMG") {
+        iff->mode = in.be32();
+    } else if (name == "DPI ") {
+        iff->xDpi = in.be16();
+        iff->yDpi = in.be16();
+    } else if (name == "ANNO" && !in.atEnd()) {
+        zovAddComment(ctx, reinterpret_cast<const char *>(in.current()), int(in.size()));
+    }
+}
+
+// Leaves the stream at the pixels.
+static int readChunks(ZOV_STREAM *stream, IffPicture *iff, ZOV_LOAD_CONTEXT *ctx)
+{
+    char head[12];
+    ByteReader form(head, zovRead(head, 1, sizeof head, stream));
+    if (!form.match("FORM") || !form.skip(4) || !((iff->chunky = form.match("PBM ")) || form.match("ILBM")))
+        return ZOV_NOT_THIS_FORMAT;
+    while (zovReadExactly(stream, head, 4) == ZOV_OK) {
+        const std::string_view name(head, 4);
+        const uint32_t size = zovReadLongBE(stream);
+        if (name == "BODY")
+            return ZOV_OK;
+        ZovBuffer chunk;
+        if (int status = zovReadBlock(stream, size, &chunk))
+            return status;
+        zovSkip(stream, size % 2);
+        parseChunk(name, ByteReader(chunk.data(), size), iff, ctx);
+    }
+    return ZOV_READ_ERROR;
+}
+
+// Eight planes from `first` on make one byte of each pixel.
+static void gatherPlanes(const uint8_t *planes, const IffPicture &iff, int first, int count, uint8_t *target, int step)
+{
+    for (int x = 0; x < iff.width; ++x, target += step) {
+        *target = 0;
+        for (int bit = 0; bit < count; ++bit)
+            *target |= uint8_t(zovGetPixelBit(planes + (first + bit) * iff.planeSize(), x) << bit);
+    }
+}
+
+// Each value is a palette colour, or replaces one channel of the pixel before it.
+static void resolveHoldAndModify(const IffPicture &iff, const uint8_t *values, uint8_t *line)
+{
+    const int dataBits = iff.planes > 6 ? 6 : 4;
+    uint8_t color[3];
+    std::copy_n(iff.palette[0], 3, color);
+    for (int x = 0; x < iff.width; ++x) {
+        const int control = values[x] >> dataBits, data = values[x] & ((1 << dataBits) - 1);
+        if (control == 0)
+            std::copy_n(iff.palette[data], 3, color);
+        else
+            color[(control + 1) % 3] = uint8_t(data << (8 - dataBits) | data >> (2 * dataBits - 8));
+        line = std::copy_n(color, 3, line);
+    }
+}
+
+static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture &iff)
+{
+    const int storedSize = iff.planeSize() * (iff.chunky ? 1 : iff.planes + iff.hasMaskPlane);
+    const int channelBits = iff.planes > 32 ? 16 : 8, channels = iff.planes / channelBits;
+    std::vector<uint8_t> stored(storedSize + 128), values(iff.width);
+    return zovFillLines(ctx, [&](int, uint8_t *line) {
+        const int status = iff.compression ? zovPackBitsDecode(stream, stored.data(), storedSize)
+                                           : zovReadExactly(stream, stored.data(), storedSize);
+        if (iff.planes > 8) {
+            for (int channel = 0; channel < channels; ++channel)
+                gatherPlanes(stored.data(), iff, (channel + 1) * channelBits - 8, 8, line + channel, channels);
+            return status;
+        }
+        if (!iff.chunky)
+            gatherPlanes(stored.data(), iff, 0, iff.planes, values.data(), 1);
+        const uint8_t *indices = iff.chunky ? stored.data() : values.data();
+        if (iff.isHoldAndModify())
+            resolveHoldAndModify(iff, indices, line);
+        else
+            std::copy_n(indices, iff.width, line);
+        return status;
+    });
+}
+
+static int loadIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    IffPicture iff;
+    if (int status = readChunks(stream, &iff, ctx))
+        return status;
+    const int planes = iff.planes;
+    const bool trueColor = !iff.chunky && (planes == 24 || planes == 32 || planes == 48 || planes == 64);
+    if ((!trueColor && (planes < 1 || planes > 8)) || iff.compression > 1)
+        return zovLoadRefuse(ctx, "Unknown depth or compression");
+    for (int i = 0; planes == 6 && iff.mode & halfBrightMode && i < 3 * 32; ++i)
+        iff.palette[32 + i / 3][i % 3] = iff.palette[i / 3][i % 3] / 2;
+
+    ZOV_IMAGE_HEADER header = zovImageHeader(iff.width, iff.height,
+        iff.isHoldAndModify() ? 24
+            : planes > 32     ? planes / 2
+                              : planes);
+    header.flags = header.bitCount <= 8 ? ZOV_LINE_BYTE_PER_PIXEL : 0;
+    header.compression = iff.compression ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
+    header.xDpi = iff.xDpi;
+    header.yDpi = iff.yDpi;
+    if (planes > 32)
+        zovReportFileDepth(&header, 16, planes / 16);
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = readLines(stream, ctx, iff);
+    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, iff.colorCount && header.bitCount <= 8 ? iff.palette : nullptr);
+    return status;
+}
+
+static void writeChunkHead(ZOV_STREAM *stream, const char *name, int64_t size)
+{
+    zovWriteString(stream, name);
+    zovWriteLongBE(uint32_t(size), stream);
+}
+
+static int writeBody(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx, const ZOV_SAVE_HEADER &header, int planes)
+{
+    const int pixelSize = header.bitCount / 8;
+    std::vector<uint8_t> plane((ctx->width + 15) / 16 * 2);
+    return zovForEachLine(ctx, header, [&](const uint8_t *line) {
+        int status = ZOV_OK, coded;
+        for (int bit = 0; bit < planes && !status; ++bit) {
+            for (int x = 0; x < ctx->width; ++x)
+                zovSetPixelBit(plane.data(), x, line[x * pixelSize + bit / 8] >> bit % 8 & 1);
+            if (ctx->params.compression)
+                status = zovPackBitsEncode(stream, plane.data(), int(plane.size()), &coded);
+            else
+                status = zovWrite(plane.data(), plane.size(), stream) ? ZOV_OK : ZOV_WRITE_ERROR;
+        }
+        return status;
+    });
+}
+
+static int zovWriteIff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    if (!zovSidesFitIn16Bits(ctx))
+        return ZOV_BAD_ARGUMENT;
+    const bool trueColor = ctx->sourceType == ZOV_TRUE_COLOR;
+    const int planes = trueColor ? 24 : zovBitsForColors(ctx->colorsUsed);
+    ZOV_SAVE_HEADER header = trueColor ? zovSaveHeader(24) : zovIndexedSaveHeader(8, ZOV_LINE_BYTE_PER_PIXEL);
+    return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) -> int {
+        constexpr int masking = 2, squarePixels = 0x0101;
+        writeChunkHead(stream, "FORM", 0);
+        writeChunkHead(stream, "ILBMBMHD", 20);
+        for (const int value : { ctx->width, ctx->height, 0, 0, planes << 8 | masking,
+                 ctx->params.compression ? 0x100 : 0, 0, squarePixels, ctx->width, ctx->height })
+            zovWriteWordBE(uint16_t(value), stream);
+        if (!trueColor) {
+            writeChunkHead(stream, "CMAP", 3 << planes);
+            zovWrite(header.palette, size_t(3) << planes, stream);
+        }
+        writeChunkHead(stream, "CAMG", 4);
+        zovWriteLongBE(0x1000, stream);
+        writeChunkHead(stream, "BODY", 0);
+
+        const int64_t body = zovTell(stream);
+        if (int status = writeBody(stream, ctx, header, planes))
+            return status;
+        const int64_t end = zovTell(stream);
+        zovWriteZeros(end % 2, stream);
+        zovSeek(stream, body - 8);
+        writeChunkHead(stream, "BODY", end - body);
+        zovSeek(stream, 0);
+        writeChunkHead(stream, "FORM", end + end % 2 - 8);
+        return end < UINT32_MAX ? ZOV_OK : ZOV_WRITE_ERROR;
+    });
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "iff", "Amiga IFF", "iff,blk,lbm", ZOV_FORMAT_PROBED, loadIff, zovWriteIff },
+};
+static const ZovFormatFamily family(rows);

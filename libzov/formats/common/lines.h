@@ -1,0 +1,75 @@
+// The steps that nearly every small reader and writer takes.
+#pragma once
+
+#include "libzov/core/zovcodec.h"
+
+#include <functional>
+
+// One plane of `bitCount` bits; everything else as zovInitImageHeader leaves it.
+ZOV_IMAGE_HEADER zovImageHeader(int width, int height, int bitCount, const char *description = nullptr);
+
+// For lines that were reduced to 8 bits a sample: the file information tells the file's own depth.
+void zovReportFileDepth(ZOV_IMAGE_HEADER *header, int bitsPerSample, int samples);
+
+// After zovLoadBegin: has every line written into the line buffer and puts it. A status ends it.
+int zovFillLines(ZOV_LOAD_CONTEXT *ctx, const std::function<int(int line, uint8_t *buffer)> &fill, int plane = 0);
+
+// The whole protocol for an RGB or RGBA picture that was put together elsewhere.
+int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture);
+
+inline int zovReadExactly(ZOV_STREAM *stream, void *buffer, size_t size)
+{
+    return zovRead(buffer, 1, size, stream) == size ? ZOV_OK : ZOV_READ_ERROR;
+}
+
+// One channel of pixels whose layout the file gives as bit masks.
+class ZovChannelMask {
+public:
+    ZovChannelMask(uint32_t mask = 0)
+        : mask(mask)
+        , shift(mask ? __builtin_ctz(mask) : 0)
+    {
+    }
+
+    explicit operator bool() const { return mask; }
+
+    uint8_t levelOf(uint32_t pixel) const
+    {
+        const uint64_t value = (pixel & mask) >> shift, top = mask >> shift;
+        return uint8_t(top == 255 || !top ? value : value * 255 / top);
+    }
+
+private:
+    uint32_t mask;
+    int shift;
+};
+
+// One plane of `bitCount` bits. The second form gets indices, and the palette as R, G, B triplets.
+ZOV_SAVE_HEADER zovSaveHeader(int bitCount, uint32_t flags = 0);
+ZOV_SAVE_HEADER zovIndexedSaveHeader(int bitCount, uint32_t flags = 0);
+
+// After zovSaveBegin: hands over every line. A status ends it.
+int zovForEachLine(
+    ZOV_SAVE_CONTEXT *ctx, const ZOV_SAVE_HEADER &header, const std::function<int(uint8_t *line)> &write);
+
+// The same for lines that go into the file as they are.
+int zovWriteRawLines(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx, const ZOV_SAVE_HEADER &header);
+
+// The frame of a save function: opens the file, begins the protocol, has `write` do the rest.
+int zovSaveWith(
+    ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx, ZOV_SAVE_HEADER *header, const std::function<int(ZOV_STREAM *)> &write);
+
+// The save function of a format that has a multi-page writer.
+int zovSaveAsOnlyPage(const ZOV_MULTIPAGE_WRITER &writer, ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+
+inline bool zovSidesFitIn16Bits(const ZOV_SAVE_CONTEXT *ctx)
+{
+    return ctx->width <= 0xFFFF && ctx->height <= 0xFFFF;
+}
+
+inline void zovWriteByte(int value, ZOV_STREAM *stream)
+{
+    putc_unlocked(value, stream->file);
+}
+
+void zovWriteZeros(int64_t count, ZOV_STREAM *stream);

@@ -1,0 +1,105 @@
+#include "libzov/formats/gif/giffile.h"
+
+#include "libzov/formats/common/lines.h"
+#include "libzov/formats/gif/giflzw.h"
+
+#include <algorithm>
+#include <utility>
+
+constexpr int hasPaletteFlag = 0x80, controlLabel = 0xF9, commentLabel = 0xFE;
+
+static int readScreen(ZOV_STREAM *stream, GifKind kind, GifFile *file, int *flags)
+{
+    uint8_t bytes[13];
+    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
+    if (!(kind == GifKind::Jif ? in.match("JIF99a") : in.match("GIF87a") || in.match("GIF89a")))
+        return ZOV_NOT_THIS_FORMAT;
+    file->kind = kind;
+    file->width = in.le16();
+    file->height = in.le16();
+    *flags = in.u8();
+    file->background = in.u8();
+    return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
+}
+
+int zovReadGifHeader(ZOV_STREAM *stream)
+{
+    GifFile file;
+    int flags;
+    return readScreen(stream, GifKind::Gif, &file, &flags);
+}
+
+int zovReadGifScreen(ZOV_GIF_SCREEN *screen, ZOV_STREAM *stream)
+{
+    uint8_t bytes[9];
+    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
+    *screen = { in.le16(), in.le16(), in.le16(), in.le16(), in.u8() };
+    return in.ok();
+}
+
+GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags)
+{
+    GifPalette palette;
+    palette.bits = (flags & 7) + 1;
+    zovRead(palette.colors.data(), 3, size_t(1) << palette.bits, stream);
+    return palette;
+}
+
+static void readExtension(ZOV_STREAM *stream, GifImage *next, GifFile *file)
+{
+    using Dispose = ZovAnimationCanvas::Dispose;
+    const int label = getc_unlocked(stream->file);
+    std::vector<uint8_t> bytes;
+    zovReadGifSubBlocks(stream, label == controlLabel || label == commentLabel ? &bytes : nullptr);
+    if (label == commentLabel) {
+        file->comments.emplace_back(bytes.begin(), bytes.end());
+    } else if (label == controlLabel && bytes.size() >= 4) {
+        const int disposal = bytes[0] >> 2 & 7;
+        next->dispose = disposal == 2 ? Dispose::Clear : disposal == 3 ? Dispose::Restore : Dispose::Keep;
+        next->delay = 10 * (bytes[1] | bytes[2] << 8);
+        next->transparentIndex = bytes[0] & 1 ? bytes[3] : -1;
+    }
+}
+
+int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *file)
+{
+    int flags;
+    if (int status = readScreen(stream, kind, file, &flags))
+        return status;
+    const GifPalette shared = flags & hasPaletteFlag ? zovReadGifPalette(stream, flags) : GifPalette();
+
+    GifImage image;
+    // Stray bytes between the blocks are common, and so is a missing trailer.
+    for (int c; file->images.size() < maxImages && (c = getc_unlocked(stream->file)) != EOF && c != ';';) {
+        if (c == '!')
+            readExtension(stream, &image, file);
+        if (c != ',' || !zovReadGifScreen(&image.place, stream))
+            continue;
+        image.palette = image.place.flags & hasPaletteFlag ? zovReadGifPalette(stream, image.place.flags) : shared;
+        image.dataOffset = zovTell(stream);
+        file->images.push_back(std::exchange(image, {}));
+        getc_unlocked(stream->file);
+        zovReadGifSubBlocks(stream, nullptr);
+    }
+    if (file->images.empty())
+        return ZOV_BAD_DATA;
+
+    // Some programs write a screen that is smaller than their picture, or none.
+    const ZOV_GIF_SCREEN &first = file->images.front().place;
+    file->width = std::max(file->width, first.left + first.width);
+    file->height = std::max(file->height, first.top + first.height);
+    return ZOV_OK;
+}
+
+std::vector<int> zovGifLineOrder(int height, bool interlaced)
+{
+    std::vector<int> lines;
+    const auto addPass = [&](int first, int step) {
+        for (int line = first; line < height; line += step)
+            lines.push_back(line);
+    };
+    addPass(0, interlaced ? 8 : 1);
+    for (int step = 8; interlaced && step > 1; step /= 2)
+        addPass(step / 2, step);
+    return lines;
+}

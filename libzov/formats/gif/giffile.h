@@ -1,0 +1,49 @@
+// A GIF file taken apart. JIF files have the same structure, with deflated pixels in place of LZW.
+#pragma once
+
+#include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/animation.h"
+#include "libzov/formats/sharedreaders.h"
+
+#include <array>
+#include <string>
+
+enum class GifKind { Gif, Jif };
+
+struct GifPalette {
+    int bits = 0; // 0 = none
+    std::array<uint8_t, 3 * 256> colors = {};
+};
+
+struct GifImage {
+    bool isInterlaced() const { return place.flags & 0x40; }
+
+    ZOV_GIF_SCREEN place;
+    GifPalette palette; // its own, or the file's
+    int transparentIndex = -1;
+    int delay = 0; // milliseconds
+    ZovAnimationCanvas::Dispose dispose = ZovAnimationCanvas::Dispose::Keep;
+    int64_t dataOffset;
+};
+
+struct GifFile {
+    GifKind kind;
+    int width, height, background;
+    std::vector<GifImage> images; // at least one
+    std::vector<std::string> comments;
+};
+
+// The 28 bytes that stand in place of GIF's signature in an HRU file.
+constexpr char hruSignature[] = "5KP51]*grr\x80\x83\x85"
+                                "cz}kCjUISdOQa0\r";
+
+// Stops after `maxImages`.
+int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *file);
+GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags);
+
+// The lines in the order in which they are stored.
+std::vector<int> zovGifLineOrder(int height, bool interlaced);
+
+int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+int zovWriteHru(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
+int zovWriteJif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

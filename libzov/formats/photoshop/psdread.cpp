@@ -1,0 +1,297 @@
+// Image 0 is the merged picture; the layers that have pixels follow.
+#include "libzov/formats/photoshop/psd.h"
+#include "libzov/formats/sharedreaders.h"
+#include "libzov/metadata/photoshopresources.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace {
+
+struct Layer {
+    struct Channel {
+        int id;
+        int64_t offset, size;
+    };
+
+    const Channel *channel(int id) const
+    {
+        const auto found
+            = std::find_if(channels.begin(), channels.end(), [id](const Channel &channel) { return channel.id == id; });
+        return found == channels.end() ? nullptr : &*found;
+    }
+
+    int32_t top, left, bottom, right;
+    std::vector<Channel> channels;
+};
+
+struct Document {
+    int64_t rowBytes(int64_t pixels) const { return (pixels * depth + 7) / 8; }
+
+    bool isLarge = false; // lengths have twice as many bytes
+    int channels = 0, height = 0, width = 0, depth = 0, mode = 0, xDpi = 0, yDpi = 0;
+    std::vector<uint8_t> palette;
+    int64_t thumbnailOffset = 0;
+    int thumbnailWidth = 0, thumbnailHeight = 0;
+    size_t firstLayerChannels = 0;
+    std::vector<Layer> layers; // those with pixels
+};
+
+} // namespace
+
+static int64_t readLength(ZOV_STREAM *stream, const Document &psd)
+{
+    const uint64_t high = psd.isLarge ? zovReadLongBE(stream) : 0;
+    return int64_t(std::min<uint64_t>(high << 32 | zovReadLongBE(stream), stream->size));
+}
+
+static int zovReadPsdHeader(ZOV_STREAM *stream, Document *psd)
+{
+    uint8_t bytes[26];
+    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
+    const int version = in.match("8BPS") ? in.be16() : 0;
+    if (version != 1 && version != 2)
+        return ZOV_NOT_THIS_FORMAT;
+    psd->isLarge = version == 2;
+    in.skip(6);
+    psd->channels = in.be16();
+    psd->height = int(in.be32());
+    psd->width = int(in.be32());
+    psd->depth = in.be16();
+    psd->mode = in.be16();
+
+    ZovBuffer modeData;
+    if (!in.ok() || zovReadBlock(stream, zovReadLongBE(stream), &modeData))
+        return ZOV_READ_ERROR;
+    if (psd->mode == PsdIndexed) {
+        psd->palette.assign(modeData.data(), modeData.data() + modeData.size());
+        psd->palette.resize(768);
+    }
+    return ZOV_OK;
+}
+
+static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZOV_LOAD_CONTEXT *ctx)
+{
+    std::vector<uint8_t> block;
+    if (id == PsdResolution) {
+        psd->xDpi = in.be16();
+        in.skip(6);
+        psd->yDpi = in.be16();
+    } else if (id == PsdThumbnail && in.skip(4)) {
+        psd->thumbnailWidth = int(in.be32());
+        psd->thumbnailHeight = int(in.be32());
+        psd->thumbnailOffset = offset + 28;
+    } else if (id == PsdIptc) {
+        block = zovReplaceIptcRecords(nullptr, 0, in.current(), in.size());
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
+    } else if (id == PsdExif) {
+        block = { 'E', 'x', 'i', 'f', 0, 0 };
+        block.insert(block.end(), in.current(), in.current() + in.size());
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, block.data(), block.size());
+    } else if (id == PsdIcc || id == PsdXmp) {
+        zovAddMetadataBlock(ctx, id == PsdIcc ? ZOV_BLOCK_ICC : ZOV_BLOCK_XMP, in.current(), in.size());
+    }
+}
+
+static int zovReadPsdResources(ZOV_STREAM *stream, Document *psd, ZOV_LOAD_CONTEXT *ctx)
+{
+    const uint32_t size = zovReadLongBE(stream);
+    const int64_t start = zovTell(stream);
+    ZovBuffer section;
+    if (int status = zovReadBlock(stream, size, &section))
+        return status;
+    for (ByteReader in(section.data(), size); in.skip(4);) {
+        const int id = in.be16();
+        in.skip(in.u8() | 1); // the name, padded to an even size
+        const uint32_t dataSize = in.be32();
+        const int64_t offset = start + int64_t(in.offset());
+        if (const ByteReader data = in.sub(dataSize); data.size())
+            useResource(id, data, offset, psd, ctx);
+        in.skip(dataSize % 2);
+    }
+    return ZOV_OK;
+}
+
+// A damaged table leaves the document without layers. The stream ends behind the section.
+static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
+{
+    constexpr int maxChannels = 56;
+    const int64_t size = readLength(stream, *psd), end = zovTell(stream) + size;
+    std::vector<Layer> layers(size && readLength(stream, *psd) ? std::abs(int16_t(zovReadWordBE(stream))) : 0);
+    for (Layer &layer : layers) {
+        for (int32_t *side : { &layer.top, &layer.left, &layer.bottom, &layer.right })
+            *side = int32_t(zovReadLongBE(stream));
+        const int channels = zovReadWordBE(stream);
+        for (int i = 0; i < std::min(channels, maxChannels); ++i)
+            layer.channels.push_back({ int16_t(zovReadWordBE(stream)), 0, readLength(stream, *psd) });
+        zovSkip(stream, 12);
+        zovSkip(stream, zovReadLongBE(stream));
+        if (channels > maxChannels || zovTell(stream) > std::min(end, stream->size) || std::feof(stream->file)) {
+            layers.clear();
+            break;
+        }
+    }
+
+    int64_t offset = zovTell(stream);
+    psd->firstLayerChannels = layers.empty() ? 0 : layers.front().channels.size();
+    for (Layer &layer : layers) {
+        for (Layer::Channel &channel : layer.channels)
+            channel.offset = std::exchange(offset, offset + channel.size);
+        if (layer.right > layer.left && layer.bottom > layer.top)
+            psd->layers.push_back(std::move(layer));
+    }
+    zovSeek(stream, end);
+}
+
+// Where each row begins, and where the last one ends. The stream stands at the compression.
+static int locateRows(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, int64_t rows, bool *packed,
+    std::vector<int64_t> *starts)
+{
+    const int compression = zovReadWordBE(stream);
+    if (compression > PsdPackBits)
+        return zovLoadRefuse(ctx, "PSD: Unsupported compression !");
+    *packed = compression == PsdPackBits;
+    if (rows > zovBytesLeft(stream))
+        return ZOV_READ_ERROR;
+    *starts = { zovTell(stream) + (*packed ? rows * (psd.isLarge ? 4 : 2) : 0) };
+    for (int64_t row = 0; row < rows; ++row)
+        starts->push_back(starts->back()
+            + (!*packed           ? psd.rowBytes(ctx->header.width)
+                    : psd.isLarge ? zovReadLongBE(stream)
+                                  : zovReadWordBE(stream)));
+    return ZOV_OK;
+}
+
+static int readPlane(
+    ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, int plane, bool packed, const int64_t *starts)
+{
+    const int size = int(psd.rowBytes(ctx->header.width)), step = psd.depth == 16 ? 2 : 1;
+    std::vector<uint8_t> row(size + 128);
+    const auto readRow = [&](int line, uint8_t *buffer) {
+        if (zovTell(stream) != starts[line])
+            zovSeek(stream, starts[line]);
+        const int status
+            = packed ? zovPackBitsDecode(stream, row.data(), size) : zovReadExactly(stream, row.data(), size);
+        for (int at = 0; at < size; at += step)
+            *buffer++ = row[at];
+        return status;
+    };
+    return zovFillLines(ctx, readRow, plane);
+}
+
+static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd)
+{
+    bool packed;
+    std::vector<int64_t> starts;
+    int status = locateRows(stream, ctx, psd, int64_t(psd.channels) * psd.height, &packed, &starts);
+    for (int plane = 0; plane < ctx->header.planes && !status; ++plane)
+        status = readPlane(stream, ctx, psd, plane, packed, &starts[size_t(plane) * psd.height]);
+    return status;
+}
+
+static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, const Layer &layer)
+{
+    for (int plane = 0; plane < ctx->header.planes; ++plane) {
+        const Layer::Channel *channel = layer.channel(plane == 3 && psd.mode == PsdRgb ? psdAlphaChannel : plane);
+        if (!channel || !zovSeek(stream, channel->offset))
+            return ZOV_CORRUPT;
+        bool packed;
+        std::vector<int64_t> starts;
+        if (int status = locateRows(stream, ctx, psd, ctx->header.height, &packed, &starts))
+            return status;
+        if (int status = readPlane(stream, ctx, psd, plane, packed, starts.data()))
+            return status;
+    }
+    return ZOV_OK;
+}
+
+static int planesToRead(const Document &psd, const Layer *layer, bool keepAlpha)
+{
+    if (psd.mode == PsdCmyk)
+        return 4;
+    if (psd.channels < 3 || psd.depth < 8 || (psd.mode != PsdRgb && psd.mode != PsdLab && psd.mode != PsdMultichannel))
+        return 1;
+    // A fourth channel of the merged image is as often a saved selection as its transparency.
+    const bool mergedAlpha = psd.channels > 3 && (psd.firstLayerChannels ? psd.firstLayerChannels != 3 : keepAlpha);
+    return psd.mode == PsdRgb && (layer ? layer->channel(psdAlphaChannel) != nullptr : mergedAlpha) ? 4 : 3;
+}
+
+static bool thumbnailServes(const Document &psd, const ZOV_LOAD_CONTEXT *ctx)
+{
+    if (!psd.thumbnailOffset || !(ctx->params.flags & ZOV_LOAD_REDUCED) || !ctx->thumbnailMode)
+        return false;
+    return !(ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) || psd.thumbnailWidth >= ctx->requestedWidth
+        || psd.thumbnailHeight >= ctx->requestedHeight;
+}
+
+static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, const Layer *layer)
+{
+    ZOV_IMAGE_HEADER header = zovImageHeader(psd.width, psd.height, std::min(psd.depth, 8), "Adobe Photoshop Document");
+    if (layer) {
+        header.width = int(std::min<int64_t>(int64_t(layer->right) - layer->left, INT32_MAX));
+        header.height = int(std::min<int64_t>(int64_t(layer->bottom) - layer->top, INT32_MAX));
+        ctx->originX = layer->left;
+        ctx->originY = layer->top;
+    }
+    header.planes = int16_t(planesToRead(psd, layer, ctx->params.psdFixAlpha));
+    if (header.planes > psd.channels && !layer)
+        return ZOV_CORRUPT;
+    if (header.planes > 1) {
+        header.flags = ZOV_LINE_SEPARATE_PLANES
+            | (psd.mode == PsdCmyk       ? ZOV_LINE_CMYK_INVERTED
+                    : psd.mode == PsdLab ? ZOV_LINE_LAB
+                                         : 0);
+        header.colorModel = psd.mode == PsdCmyk ? ZOV_MODEL_CMYK : psd.mode == PsdLab ? ZOV_MODEL_LAB : ZOV_MODEL_RGB;
+    }
+    header.compression = ZOV_COMPRESSION_RLE;
+    header.xDpi = psd.xDpi;
+    header.yDpi = psd.yDpi;
+    if (psd.depth == 16)
+        zovReportFileDepth(&header, 16, header.planes);
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+
+    const int status = layer ? readLayer(stream, ctx, psd, *layer) : readMerged(stream, ctx, psd);
+    if (psd.palette.empty())
+        zovLoadEnd(ctx, psd.depth == 1 ? ZOV_PALETTE_INVERTED : 0);
+    else
+        zovLoadEnd(ctx, ZOV_PALETTE_RGB | ZOV_PALETTE_PLANAR, 8, psd.palette.data());
+    return status;
+}
+
+static int zovReadPsd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    Document psd;
+    if (int status = zovReadPsdHeader(stream, &psd))
+        return status;
+    if (psd.depth < 1 || (psd.depth > 8 && psd.depth != 16) || (psd.depth < 8 && psd.mode == PsdCmyk))
+        return zovLoadRefuse(ctx, "PSD: Depth != 8/16!");
+    if (psd.mode > PsdLab || (psd.mode > PsdCmyk && psd.mode < PsdMultichannel))
+        return zovLoadRefuse(ctx, "PSD: Invalid Picture Mode !");
+    if (int status = zovReadPsdResources(stream, &psd, ctx))
+        return status;
+    zovReadPsdLayers(stream, &psd);
+
+    ctx->imageCount = 1 + int(psd.layers.size());
+    if (ctx->imageIndex > 0 && ctx->imageIndex < ctx->imageCount)
+        return readImage(stream, ctx, psd, &psd.layers[ctx->imageIndex - 1]);
+    if (thumbnailServes(psd, ctx) && zovSeek(stream, psd.thumbnailOffset)) {
+        ctx->info.flags |= ZOV_INFO_FROM_THUMBNAIL;
+        return zovReadJpegEx(stream, ctx, "PSD thumbnail", 0, psd.width, psd.height, 8, 1, 0, 0);
+    }
+    return readImage(stream, ctx, psd, nullptr);
+}
+
+static int zovWritePsd(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    return zovSaveAsOnlyPage(zovPsdMultiPageWriter, source, ctx);
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "psd", "Adobe Photoshop", "psd", ZOV_FORMAT_PROBED, zovReadPsd, zovWritePsd, zovCommonSaveTypes, nullptr, nullptr,
+        &zovPsdMultiPageWriter },
+    { "psb", "Adobe Photoshop (large)", "psb", ZOV_FORMAT_PROBED, zovReadPsd },
+    { "pdd", "Photo Deluxe", "pdd,pdb", 0, zovReadPsd },
+};
+static const ZovFormatFamily family(rows);

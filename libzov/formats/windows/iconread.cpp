@@ -1,0 +1,222 @@
+// Icons, cursors and animated cursors.
+#include "libzov/core/guarded.h"
+#include "libzov/formats/common/animation.h"
+#include "libzov/formats/windows/dib.h"
+
+#include <algorithm>
+
+namespace {
+
+enum IconFileType { IconFile = 1, CursorFile = 2 };
+
+struct IconEntry {
+    int index, width, height, bitCount;
+    int64_t offset;
+};
+
+} // namespace
+
+static bool startsWithPng(ZOV_STREAM *stream, int64_t offset)
+{
+    const bool png = zovSeek(stream, offset) && zovReadLongBE(stream) == 0x89504E47;
+    zovSeek(stream, offset);
+    return png;
+}
+
+// Empty when no icon file stands at the stream's position.
+static std::vector<IconEntry> readDirectory(ZOV_STREAM *stream, int *type)
+{
+    const int64_t start = zovTell(stream);
+    const int reserved = zovReadWordLE(stream);
+    *type = zovReadWordLE(stream);
+    const int count = zovReadWordLE(stream);
+    ZovBuffer directory;
+    if (reserved != 0 || (*type != IconFile && *type != CursorFile) || zovReadBlock(stream, 16 * count, &directory))
+        return {};
+
+    std::vector<IconEntry> entries;
+    for (ByteReader in(directory.data(), directory.size()); !in.atEnd();) {
+        const auto side = [&in] { return (in.u8() + 255) % 256 + 1; };
+        IconEntry entry = { int(entries.size()), side(), side(), 0, 0 };
+        in.skip(10);
+        entry.offset = start + in.le32();
+        if (entry.offset < start + 6 + 16 * count || entry.offset >= stream->size)
+            break;
+        // The directory's own depth is often 0, and a cursor keeps its hot spot there.
+        if (startsWithPng(stream, entry.offset))
+            entry.bitCount = 32;
+        else if (zovReadLongLE(stream) == dibInfoHeaderSize && zovSkip(stream, 10))
+            entry.bitCount = zovReadWordLE(stream);
+        else if (entries.empty())
+            break;
+        entries.push_back(entry);
+    }
+    return entries;
+}
+
+static int bestEntryOf(std::vector<IconEntry> entries)
+{
+    const auto rank
+        = [](const IconEntry &entry) { return std::pair(entry.bitCount > 32 ? 0 : entry.bitCount, entry.width); };
+    std::stable_sort(
+        entries.begin(), entries.end(), [&](const IconEntry &a, const IconEntry &b) { return rank(a) > rank(b); });
+    IconEntry best = entries.front();
+    for (const IconEntry &entry : entries) {
+        if (rank(entry) == rank(best) && entry.height >= best.height)
+            best = entry;
+    }
+    return best.index;
+}
+
+static void applyMask(ZOV_STREAM *stream, ZOV_BITMAP *picture)
+{
+    std::vector<uint8_t> mask(zovDibBytesPerLine(picture->width, 1));
+    for (int y = picture->height - 1; y >= 0 && zovReadExactly(stream, mask.data(), mask.size()) == ZOV_OK; --y) {
+        for (int x = 0; x < picture->width; ++x) {
+            if (zovGetPixelBit(mask.data(), x))
+                zovRow(picture, y)[4 * x + 3] = 0;
+        }
+    }
+}
+
+static bool isOpaque(const ZOV_BITMAP &picture)
+{
+    for (int y = 0; y < picture.height; ++y) {
+        for (int x = 0; x < picture.width; ++x) {
+            if (zovRow(&picture, y)[4 * x + 3] != 255)
+                return false;
+        }
+    }
+    return true;
+}
+
+static int readMaskedImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib, const char *description)
+{
+    ZOV_IMAGE_HEADER header = zovImageHeader(dib.info.width, dib.info.height, 32, description);
+    if (ctx->infoOnly)
+        return zovLoadBegin(ctx, &header);
+    ZovScopedBitmap picture;
+    const auto readColors
+        = [&](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *inner) { return zovReadDibPixels(from, inner, dib, nullptr); };
+    if (int status = zovLoadWithReader(stream, readColors, &picture, nullptr))
+        return status;
+    if (int status = zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGBA))
+        return status;
+    // Where there is an alpha channel, the mask is only its rough copy.
+    if (isOpaque(picture))
+        applyMask(stream, &picture);
+    return zovLoadFinishedPicture(ctx, &header, picture);
+}
+
+static int readIconImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IconEntry &entry, const char *description)
+{
+    if (startsWithPng(stream, entry.offset))
+        return zovReadPng(stream, ctx, description);
+    Dib dib;
+    if (zovReadDibHeader(stream, &dib))
+        return ZOV_CORRUPT;
+    dib.info.height /= 2; // it counts the mask too
+    return ctx->params.icoIn32Bits ? readMaskedImage(stream, ctx, dib, description)
+                                   : zovReadDibPixels(stream, ctx, dib, description);
+}
+
+static int readIconFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int wantedType)
+{
+    int type;
+    const std::vector<IconEntry> entries = readDirectory(stream, &type);
+    if (entries.empty() || (wantedType && type != wantedType))
+        return ZOV_NOT_THIS_FORMAT;
+    ctx->imageCount = int(entries.size());
+    const int index = ctx->imageIndex == 0 && ctx->params.bestIcon
+        ? bestEntryOf(entries)
+        : std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
+    ctx->info.selectedImage = index;
+    return readIconImage(stream, ctx, entries[index], type == IconFile ? "Windows Icon" : "Windows Cursor");
+}
+
+int zovReadIco(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    return readIconFile(stream, ctx, 0);
+}
+
+static int loadIcon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    return readIconFile(stream, ctx, IconFile);
+}
+
+// Where the frames of an animated cursor begin; each is an icon file.
+static std::vector<int64_t> zovScanAniRiff(ZOV_STREAM *stream)
+{
+    std::vector<int64_t> frames;
+    char head[12];
+    if (zovReadExactly(stream, head, sizeof head) || std::memcmp(head, "RIFF", 4) != 0
+        || std::memcmp(head + 8, "ACON", 4) != 0)
+        return frames;
+    while (frames.size() < ZovFrameCollector::maxFrames && zovReadExactly(stream, head, 4) == ZOV_OK) {
+        const std::string_view name(head, 4);
+        const int64_t size = zovReadLongLE(stream);
+        if (name == "icon")
+            frames.push_back(zovTell(stream));
+        // A list is entered: only its type is skipped.
+        zovSkip(stream, name == "LIST" ? 4 : size + size % 2);
+    }
+    return frames;
+}
+
+static int readAniFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset)
+{
+    int type;
+    zovSeek(stream, offset);
+    const std::vector<IconEntry> entries = readDirectory(stream, &type);
+    return entries.empty() ? ZOV_NOT_THIS_FORMAT
+                           : readIconImage(stream, ctx, entries.front(), "Windows Animated Cursor");
+}
+
+static int zovReadAni(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const std::vector<int64_t> frames = zovScanAniRiff(stream);
+    if (frames.empty())
+        return ZOV_NOT_THIS_FORMAT;
+    ctx->imageCount = int(frames.size());
+    return readAniFrame(stream, ctx, frames[std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1)]);
+}
+
+static int collectFrames(const char *path, ZovFrameCollector *collector)
+{
+    constexpr int delay = 100;
+    const ZovStreamPtr stream = zovOpenFileForReading(path);
+    if (!stream)
+        return ZOV_CANNOT_OPEN;
+    ZOV_LOAD_PARAMS params;
+    zovSetDefaultLoadParams(&params);
+    params.icoIn32Bits = 1;
+    int status = ZOV_NOT_THIS_FORMAT;
+    for (const int64_t offset : zovScanAniRiff(stream.get())) {
+        ZovScopedBitmap frame;
+        const auto readFrame
+            = [offset](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *ctx) { return readAniFrame(from, ctx, offset); };
+        if ((status = zovLoadWithReader(stream.get(), readFrame, &frame, &params))
+            || (status = collector->add(frame, delay)))
+            break;
+    }
+    return status;
+}
+
+int zovLoadAnimationAni(const char *path, ZOV_FRAME **frames, int *count)
+{
+    ZovFrameCollector collector;
+    return collector.finish(zovGuarded([&] { return collectFrames(path, &collector); }), frames, count);
+}
+
+static int zovWriteIco(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    return zovSaveAsOnlyPage(zovIcoMultiPageWriter, source, ctx);
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "ico", "Windows Icon", "ico", ZOV_FORMAT_PROBED, loadIcon, zovWriteIco, zovIcoSaveTypes, nullptr, nullptr,
+        &zovIcoMultiPageWriter },
+    { "cur", "Windows Cursor", "cur", ZOV_FORMAT_PROBED, zovReadIco },
+    { "ani", "Windows Animated Cursor", "ani", ZOV_FORMAT_PROBED, zovReadAni },
+};
+static const ZovFormatFamily family(rows);
