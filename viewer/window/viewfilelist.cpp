@@ -121,6 +121,9 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
     if (file.isEmpty()) {
         view->clear();
     } else if (!shown) {
+        // Its neighbours stay one key away.
+        if (QFileInfo(file).isFile())
+            setList(file, source);
         reportFailure(file);
     } else {
         openedFile = view->isLoading() ? file : QString();
