@@ -2,7 +2,7 @@
 // the model which rows are on screen. The owner gives it the model, the delegate and the appearance.
 #pragma once
 
-#include "browser/views/editguard.h"
+#include "browser/views/itemviewparts.h"
 
 #include <QListView>
 #include <QTimer>
@@ -36,6 +36,7 @@ public:
     void setColumnHidden(int column, bool hidden);
     void fitHeaderSections();
 
+    using QAbstractItemView::edit;
     void setHoverRow(int row);
     // Tells the model at once, or a moment after the last call.
     void updateVisibleRange(bool restartTimer);
@@ -59,9 +60,6 @@ public slots:
     void onHeaderAll();
     void onHeaderNone();
 
-public:
-    using QAbstractItemView::edit;
-
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -71,6 +69,7 @@ protected:
     void wheelEvent(QWheelEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
+    void showEvent(QShowEvent *event) override;
     void leaveEvent(QEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
     void dragMoveEvent(QDragMoveEvent *event) override;
@@ -86,14 +85,14 @@ protected:
     void dataChanged(const QModelIndex &topLeft, const QModelIndex &bottomRight, const QVector<int> &roles) override;
 
 private:
-    enum DropKind { RefusedDrop, FolderDrop, ProposedDrop, MoveDrop };
+    enum DropKind { RefusedDrop, ProposedDrop, MoveDrop };
 
     void createHeader();
     void setSectionsHidden(bool hidden);
     MyThumbItemDelegate *thumbDelegate() const;
     bool showsThumbnails() const;
-    int firstRowEndingAfter(int position) const;
-    int firstRowStartingAfter(int position) const;
+    int firstVisibleRow() const;
+    int firstRowBeyondView() const;
     bool pressMarker(const QModelIndex &index, const QPoint &pos);
     void chooseRating(const QPersistentModelIndex &index);
     void chooseColourLabel(const QPersistentModelIndex &index);
@@ -108,6 +107,7 @@ private:
     QPersistentModelIndex dragStartIndex;
     QRubberBand *dropIndicator = nullptr;
     bool moveDrop = false;
+    bool dragFromSameVolume = false;
     int hoverRow = -1;
     int wheelRest = 0;
     QTimer visibleRangeTimer;

@@ -2,7 +2,7 @@
 // with thumbnails. Its owner sets it up.
 #pragma once
 
-#include "browser/views/editguard.h"
+#include "browser/views/itemviewparts.h"
 
 #include <QTimer>
 #include <QTreeView>

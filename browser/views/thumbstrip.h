@@ -20,9 +20,9 @@ public slots:
 
 private:
     void giveUpItems();
+    void onSourceDataChanged(const QModelIndex &topLeft, const QModelIndex &bottomRight);
 
     QPointer<ItemModel> sourceModel;
-    QTimer updateTimer;
 };
 
 class ThumbStrip : public MyThumbListView {

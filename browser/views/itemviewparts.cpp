@@ -1,0 +1,95 @@
+#include "browser/views/itemviewparts.h"
+
+#include "browser/model/itemmodel.h"
+#include "files/filenamevalidator.h"
+#include "files/myfiledialog.h"
+#include "platform/volumes.h"
+
+bool EditGuard::allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event)
+{
+    if (trigger == QAbstractItemView::SelectedClicked && index == lastIndex) {
+        lastIndex = QPersistentModelIndex();
+        return false;
+    }
+    if (trigger == QAbstractItemView::DoubleClicked)
+        lastIndex = index;
+    else if (event && event->type() == QEvent::MouseButtonPress)
+        lastIndex = QPersistentModelIndex();
+    return true;
+}
+
+bool isEnterKey(const QKeyEvent *event)
+{
+    return (event->key() == Qt::Key_Return && event->modifiers() == Qt::NoModifier)
+        || (event->key() == Qt::Key_Enter && event->modifiers() == Qt::KeypadModifier);
+}
+
+bool isExtraButton(Qt::MouseButtons buttons)
+{
+    return buttons & (Qt::BackButton | Qt::ForwardButton);
+}
+
+const QMouseEvent *asClick(const QEvent *event)
+{
+    const bool click
+        = event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
+    return click ? static_cast<const QMouseEvent *>(event) : nullptr;
+}
+
+void prepareNameEditor(QWidget *editor, const QModelIndex &index)
+{
+    auto *field = qobject_cast<QLineEdit *>(editor);
+    if (!field || field->validator())
+        return;
+    auto *validator = new FilenameValidator(field);
+    validator->setFolder(index.data(ItemModel::ItemFolderRole).toString());
+    field->setValidator(validator);
+    if (const int dot = field->text().lastIndexOf('.'); dot >= 0)
+        field->setSelection(0, dot);
+}
+
+QString dropFolderOf(const QModelIndex &index)
+{
+    const ItemData *item = ItemModel::itemOf(index);
+    if (!item || !(index.siblingAtColumn(0).flags() & Qt::ItemIsDropEnabled))
+        return {};
+    const QString path = item->canonicalFilePath();
+    return path.isEmpty() || path.endsWith('/') ? path : path + '/';
+}
+
+void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move)
+{
+    if (model->mode() == ItemModel::ArchiveMode)
+        return;
+    const QPointer<ItemModel> alive = model;
+    const bool showsFolder = model->mode() == ItemModel::FolderMode || model->mode() == ItemModel::SubfoldersMode;
+    model->stopLoading(true);
+    if (showsFolder)
+        dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move);
+    else
+        model->addFiles(files.filePaths());
+    if (!alive)
+        return;
+    if (showsFolder)
+        model->checkContentOfCurrent();
+    model->startLoading();
+}
+
+bool areOnVolumeOf(const QList<QUrl> &urls, const QString &folder)
+{
+    const QString root = platform::volumeRoot(folder);
+    QString checked;
+    for (const QUrl &url : urls) {
+        const QString parent = QFileInfo(QDir::cleanPath(url.toLocalFile())).path();
+        if (!url.isLocalFile() || (parent != checked && platform::volumeRoot(parent) != root))
+            return false;
+        checked = parent;
+    }
+    return !root.isEmpty();
+}
+
+void finishDrop(QDropEvent *event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->ignore();
+}

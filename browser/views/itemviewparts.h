@@ -1,0 +1,34 @@
+// What the list view and the tree view of files do alike: keys, renaming in place and drops. GUI thread.
+#pragma once
+
+#include <QAbstractItemView>
+
+class ItemModel;
+class ItemSelection;
+
+// Keeps the second click of a double click from starting to rename.
+class EditGuard {
+public:
+    // To be asked for every request to edit.
+    bool allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event);
+
+private:
+    QPersistentModelIndex lastIndex;
+};
+
+bool isEnterKey(const QKeyEvent *event);
+bool isExtraButton(Qt::MouseButtons buttons);
+// The event when it is a press or a release, else null.
+const QMouseEvent *asClick(const QEvent *event);
+
+// For a name editor that has just opened: selects the name without its extension and checks what is typed.
+void prepareNameEditor(QWidget *editor, const QModelIndex &index);
+
+// The folder that a drop on this row goes into, or an empty text.
+QString dropFolderOf(const QModelIndex &index);
+// Copies or moves into the folder, else into the model's own. A model that shows no folder lists the files instead.
+void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move);
+// All of them lie on the volume of the folder.
+bool areOnVolumeOf(const QList<QUrl> &urls, const QString &folder);
+// The view has moved what was to be moved. A source that heard of a move would delete its files once more.
+void finishDrop(QDropEvent *event);
