@@ -42,7 +42,7 @@ void ItemModel::startLoading()
     loader->setFileList(currentMode == FolderMode ? path : QString(), visible, drawsThumbnails, options->view.onTheFly);
     loaderRunning = loaderHasList = true;
     // The views tell their rows only when these change.
-    if (rowsOnScreen.last >= 0)
+    if (rowsOnScreen.first > 0 || rowsOnScreen.last >= 0)
         setFirstVisualItem(rowsOnScreen.first, rowsOnScreen.last, rowsOnScreen.selected);
 }
 

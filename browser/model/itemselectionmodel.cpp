@@ -42,6 +42,23 @@ void ItemSelectionModel::onCurrentChanged(const QModelIndex &index)
     emit currentChanged(index.row(), itemCapabilities(ItemModel::itemOf(index)));
 }
 
+// Qt's own Rows flag compares each range with all others.
+void ItemSelectionModel::select(const QItemSelection &selection, SelectionFlags command)
+{
+    QItemSelection rows;
+    rows.reserve(selection.size());
+    for (const QItemSelectionRange &range : selection) {
+        if (!range.isValid())
+            continue;
+        const QItemSelectionRange whole(
+            model()->index(range.top(), 0), model()->index(range.bottom(), ItemModel::ColumnCount - 1));
+        // A header whose columns were moved gives the same rows once for each run of columns.
+        if (rows.isEmpty() || rows.last() != whole)
+            rows.append(whole);
+    }
+    QItemSelectionModel::select(rows, command & ~Rows);
+}
+
 void ItemSelectionModel::setCurrentRow(int row)
 {
     if (row < 0 || row >= rowCount()) {

@@ -20,6 +20,10 @@ public:
 
     ItemModel *itemModel() const;
 
+    // Always whole rows, so that the list and the details view show the same selection.
+    void select(const QItemSelection &selection, SelectionFlags command) override;
+    using QItemSelectionModel::select;
+
     void setCurrentRow(int row);
     bool setCurrentFilename(const QString &filename);
     void selectFiles(const QStringList &paths);

@@ -1,8 +1,8 @@
 #include "browser/views/itemviewparts.h"
 
 #include "browser/model/itemmodel.h"
+#include "files/dropitems.h"
 #include "files/filenamevalidator.h"
-#include "files/myfiledialog.h"
 #include "platform/volumes.h"
 
 bool EditGuard::allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event)
@@ -41,9 +41,7 @@ void prepareNameEditor(QWidget *editor, const QModelIndex &index)
     auto *field = qobject_cast<QLineEdit *>(editor);
     if (!field || field->validator())
         return;
-    auto *validator = new FilenameValidator(field);
-    validator->setFolder(index.data(ItemModel::ItemFolderRole).toString());
-    field->setValidator(validator);
+    field->setValidator(new FilenameValidator(true, index.data(ItemModel::ItemFolderRole).toString(), field));
     if (const int dot = field->text().lastIndexOf('.'); dot >= 0)
         field->setSelection(0, dot);
 }
@@ -53,7 +51,7 @@ QString dropFolderOf(const QModelIndex &index)
     const ItemData *item = ItemModel::itemOf(index);
     if (!item || !(index.siblingAtColumn(0).flags() & Qt::ItemIsDropEnabled))
         return {};
-    const QString path = item->canonicalFilePath();
+    const QString path = QDir::cleanPath(item->filePath());
     return path.isEmpty() || path.endsWith('/') ? path : path + '/';
 }
 
@@ -65,7 +63,7 @@ void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, cons
     const bool showsFolder = model->mode() == ItemModel::FolderMode || model->mode() == ItemModel::SubfoldersMode;
     model->stopLoading(true);
     if (showsFolder)
-        dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move);
+        dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move ? DropMoves : DropCopies);
     else
         model->addFiles(files.filePaths());
     if (!alive)

@@ -3,11 +3,11 @@
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemmodel.h"
 #include "browser/templates/infofields.h"
+#include "browser/templates/templatefieldtable.h"
 #include "browser/views/displayhelpers.h"
 #include "browser/views/thumbpainting.h"
 #include "image/zovfileinfo.h"
 
-static const int ratingAndLabelField = 62;
 static const int iconCellWidth = 104;
 
 QSize fittedThumbSize(const QSize &thumbnail, const QSize &fullSize, const QSize &box)
@@ -220,7 +220,7 @@ void MyThumbItemDelegate::paintLabels(QPainter *painter, const QStyleOptionViewI
         if (back.isValid())
             painter->fillRect(line, back);
 
-        if (showLabels && item->labelFields().value(i) == ratingAndLabelField) {
+        if (showLabels && item->labelFields().value(i) == FieldRatingAndLabel) {
             drawRatingAndLabel(painter, line, item->rating(), item->colorLabel());
         } else if (!texts[i].isEmpty()) {
             const QRect room = line.adjusted(2, 0, -2, 0);

@@ -20,7 +20,6 @@ class MyThumbItemDelegate;
 class MyThumbListView;
 class MyThumbTreeView;
 class QAbstractItemView;
-class QHeaderView;
 class SelectionSource;
 struct CatalogRequest;
 
@@ -167,6 +166,7 @@ private:
     template <class View>
     void connectView(View *view);
     void connectModel();
+    void connectLoader();
     void applyViewMode(int mode);
     bool showsThumbnailGrid() const;
     void updateSpacing();
@@ -189,7 +189,6 @@ private:
     void saveHeaders() const;
     void showSortIndicator(int column, Qt::SortOrder order);
     void onSortIndicatorChanged(int column, Qt::SortOrder order);
-    void onSectionClicked(QHeaderView *header, int section);
     void onHeaderCustomContextMenuRequested();
     void setColumnsHidden(bool hidden);
 
@@ -215,6 +214,7 @@ private:
     ItemSelectionModel *selection;
     History history;
     int shownMode = Thumbnails;
+    bool singleRow = false;
     bool keyHeld = false;
     bool navigating = false;
     bool settingIndicator = false;

@@ -1,0 +1,115 @@
+// The lines that a MyThumbView gives the status bar. No file is opened for them.
+#include "browser/views/mythumbview.h"
+
+#include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
+#include "app/core/mythumbsettings.h"
+#include "app/core/viewsettings.h"
+#include "browser/model/itemmodel.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/views/displayhelpers.h"
+#include "image/zovfileinfo.h"
+#include "platform/volumes.h"
+
+namespace {
+enum StatusLine {
+    NameLine = 0x1,
+    DimensionsLine = 0x2,
+    PrintSizeLine = 0x4,
+    FileSizeLine = 0x8,
+    DateLine = 0x10,
+    CommentLine = 0x20,
+    DescriptionLine = 0x40,
+};
+enum StatusDate { Created, Modified, ExifTaken, ExifModified };
+} // namespace
+
+QString firstLineEllipsis(const QString &text)
+{
+    const int end = text.indexOf('\n');
+    return end < 0 ? text : text.left(end) + "...";
+}
+
+static QString withSize(const QString &text, qint64 bytes)
+{
+    QString number, unit;
+    formatFileSize(bytes, number, unit);
+    return text.arg(number, unit);
+}
+
+static qint64 sizeOf(const ItemData *item)
+{
+    return item->isDir() ? 0 : item->fileSize();
+}
+
+static QString dimensionsText(int width, int height, int bits)
+{
+    const bool upright = AppSettings::instance()->positiveRatio && height >= width;
+    const double ratio = upright ? double(height) / qMax(width, 1) : double(width) / qMax(height, 1);
+    return QStringLiteral("%1x%2x%3 (%4)").arg(width).arg(height).arg(bits).arg(ratio, 0, 'f', 2);
+}
+
+static QString dateText(const ItemData *item, int kind)
+{
+    QDateTime date = kind == ExifTaken ? item->exifDateTaken()
+        : kind == ExifModified         ? item->exifDateModified()
+                                       : QDateTime();
+    if (!date.isValid() && (kind == Created || kind == ExifTaken))
+        date = item->created();
+    if (!date.isValid())
+        date = item->lastModified();
+    const QLocale locale;
+    return locale.toString(date.date(), QLocale::ShortFormat) + " - " + locale.toString(date.time(), QLocale::LongFormat);
+}
+
+QString MyThumbView::summaryLine() const
+{
+    const ItemData *first = files->itemAt(0);
+    const int total = files->rowCount() - (first && first->isParentEntry());
+    qint64 bytes = 0;
+    if (selection->hasSelection()) {
+        const QVector<int> rows = selectedItemRows();
+        for (int row : rows)
+            bytes += sizeOf(files->itemAt(row));
+        return tr("%n object(s)", nullptr, total) + " / "
+            + withSize(tr("%n object(s) selected [%3 %4]", nullptr, rows.size()), bytes);
+    }
+
+    for (const ItemData *item : files->visibleItems())
+        bytes += sizeOf(item);
+    const QString line
+        = bytes ? withSize(tr("%n object(s) [%2 %3]", nullptr, total), bytes) : tr("%n object(s)", nullptr, total);
+    const QString place = files->mode() == ItemModel::ArchiveMode ? files->archiveFile() : pathname();
+    const qint64 free = place.isEmpty() || place.startsWith(':') ? -1 : platform::freeBytes(place);
+    return free < 0 ? line : line + ' ' + withSize(tr("[Free disk space: %1 %2]"), free);
+}
+
+QStringList MyThumbView::statusLines(int row) const
+{
+    QStringList lines{ summaryLine() };
+    const ItemData *item = files->itemAt(row);
+    if (!item)
+        return lines;
+
+    const MyThumbSettings *settings = MyThumbSettings::instance();
+    const uint wanted = settings->statusBarFlags;
+    if (wanted & NameLine) {
+        const int room = ViewSettings::instance()->maxCharsFilename * fontMetrics().horizontalAdvance('X');
+        lines += room > 0 ? fontMetrics().elidedText(item->fileName(), Qt::ElideMiddle, room) : item->fileName();
+    }
+    if (int width = 0, height = 0, bits = 0; item->imageSize(width, height, bits)) {
+        if (wanted & DimensionsLine)
+            lines += dimensionsText(width, height, bits);
+        if (wanted & PrintSizeLine)
+            lines += printSizeText(item->imageInfo().info, ViewSettings::instance()->printSizeUnit);
+    }
+    if (wanted & FileSizeLine)
+        lines += formatFileSize(sizeOf(item));
+    if ((wanted & DateLine) && !item->isDir())
+        lines += dateText(item, settings->statusBarDate);
+    if (wanted & CommentLine)
+        lines += firstLineEllipsis(item->comment());
+    if (wanted & DescriptionLine)
+        lines += firstLineEllipsis(item->description());
+    return lines;
+}
