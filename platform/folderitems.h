@@ -27,6 +27,7 @@ int compareFolders(const FolderItem &a, const FolderItem &b);
 // Empty when the path has no place in the tree.
 QStringList folderId(const QString &path);
 // GUI thread.
+// An item without a key is the desktop.
 QIcon folderIcon(const FolderItem &item);
 
 } // namespace platform

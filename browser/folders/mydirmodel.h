@@ -7,8 +7,10 @@
 #include "platform/folderitems.h"
 
 #include <QAbstractItemModel>
+#include <QSet>
 #include <QTimer>
 
+#include <functional>
 #include <memory>
 
 struct MyDirNode;
@@ -68,6 +70,7 @@ signals:
     // pathname is the parent folder, with a last "/".
     void folderAboutToBeRenamed(const QString &pathname, const QString &old_name, const QString &new_name);
     void folderRenamed(const QString &pathname, const QString &old_name, const QString &new_name);
+    void folderRenameFailed();
     void folderRemoved(const QString &pathname); // without a last "/"
     void childrenRead();
 
@@ -81,14 +84,14 @@ public slots:
 private:
     MyDirNode *nodeOf(const QModelIndex &index) const;
     QModelIndex indexOf(const MyDirNode *node) const;
-    QList<QPersistentModelIndex> loadedIndexesOf(const QString &path) const;
+    static void forEachNode(MyDirNode *node, const std::function<void(MyDirNode *)> &visit);
     void readChildren(MyDirNode *node, bool wait);
     void mergeChildren(MyDirNode *node, const QVector<platform::FolderItem> &items);
     void insertChildren(MyDirNode *node, int row, const QVector<platform::FolderItem> &items);
     void removeChildren(MyDirNode *node, int first, int last);
-    MyDirNode *addChild(MyDirNode *node, const platform::FolderItem &item);
     void setHasSubfolders(MyDirNode *node, bool has);
     void followRename(MyDirNode *node, const QString &newName);
+    void updatePaths(MyDirNode *node);
     QStringList unwatchBelow(const QString &folder);
     void onDirectoryChanged(const QString &path);
     void onTimerDirectoryChanged();
@@ -96,6 +99,7 @@ private:
     std::unique_ptr<MyDirNode> root;
     bool showHidden = false;
     platform::FolderWatcher *watcher;
-    QStringList pendingFolders;
+    QSet<QString> pendingFolders;
+    QString lastLocated;
     QTimer changeTimer;
 };

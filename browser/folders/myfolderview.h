@@ -54,19 +54,27 @@ protected:
     void timerEvent(QTimerEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void updateGeometries() override;
+    void rowsAboutToBeRemoved(const QModelIndex &parent, int start, int end) override;
+    void closeEditor(QWidget *editor, QAbstractItemDelegate::EndEditHint hint) override;
 
 private:
     void goToWantedPath();
     void onSelectionChanged(const QItemSelection &selected);
     void checkVisibleFolders();
+    void makeCurrentSilently(const QModelIndex &index);
+    void returnFromMenu();
     void stepTo(bool below);
 
     MyDirModel *folders;
     QString wantedPath;
     bool silent = false; // the current folder changes, but not by the user's choice
+    bool inMenu = false; // or in the editor that the menu opened
+    QPersistentModelIndex currentBeforeMenu;
     QBasicTimer renameDelay;
     EditTrigger lastTrigger = NoEditTriggers;
     bool dropAsMove = false;
+    bool hoverTakesDrop = false;
+    bool hoverOnSameVolume = false;
     QPersistentModelIndex hoverIndex;
     QTimer expandTimer;
     QTimer visibleRowsTimer;

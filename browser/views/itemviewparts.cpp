@@ -51,7 +51,7 @@ QString dropFolderOf(const QModelIndex &index)
     const ItemData *item = ItemModel::itemOf(index);
     if (!item || !(index.siblingAtColumn(0).flags() & Qt::ItemIsDropEnabled))
         return {};
-    const QString path = QDir::cleanPath(item->filePath());
+    const QString path = item->filePath();
     return path.isEmpty() || path.endsWith('/') ? path : path + '/';
 }
 

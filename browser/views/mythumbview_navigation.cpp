@@ -104,7 +104,7 @@ bool MyThumbView::activateItem(const QModelIndex &index)
         const ItemData *first = files->itemAt(0);
         if (first && first->isParentEntry() && selection->currentRow() < 0)
             makeCurrentAfterNavigation(0);
-    } else if (item->isArchive() && !item->isArchiveEntry() && ArchiveReader::isAvailable()) {
+    } else if (item->isArchive() && !item->isArchiveEntry() && isArchiveSupportAvailable()) {
         setPathname(item->filePath());
     } else {
         return true;

@@ -79,6 +79,7 @@ void BrowserNavigation::connectFolderTree()
     connect(tree, &MyDirModel::folderAboutToBeRenamed, files->model(),
         qOverload<const QString &, const QString &, const QString &>(&ItemModel::folderAboutToBeRenamed));
     connect(tree, &MyDirModel::folderRenamed, files->model(), &ItemModel::folderIsRenamed);
+    connect(tree, &MyDirModel::folderRenameFailed, files->model(), &ItemModel::startLoading);
     connect(files, &MyThumbView::folderAboutToBeMoved, tree, &MyDirModel::removeWatchFolder);
     connect(files, &MyThumbView::folderAboutToBeRenamed, tree, &MyDirModel::removeWatchFolder);
     connect(files, &MyThumbView::folderContentHasChanged, tree, &MyDirModel::checkFolderContent);
