@@ -103,7 +103,8 @@ void BrowserState::finishStart()
 void BrowserState::restoreTab(QSettings &settings, const QString &path, int layout)
 {
     parts.docks->restoreTabState(settings);
-    if (!started) {
+    // A browser tab that is opened again goes on with the list of this run.
+    if (RecentFolder::instance()->settingsKey.isEmpty()) {
         RecentFolder::instance()->load(settings);
         parts.toolBar->pathCombo->setCurrentIndex(-1);
     }
