@@ -116,7 +116,6 @@ void WindowModes::showOwnFullScreen(AbstractViewWindow *viewer)
 
 void WindowModes::leaveOwnFullScreen(AbstractViewWindow *viewer)
 {
-    viewer->onModelReset();
     viewer->hide();
     viewer->setWindowState(Qt::WindowNoState);
     viewer->changeVisibility(false);

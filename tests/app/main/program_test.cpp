@@ -79,6 +79,7 @@ private slots:
     {
         home = std::make_unique<QTemporaryDir>();
         QDir(home->path()).mkdir("photos");
+        QDir(home->path()).mkdir("catalog");
         QImage picture(64, 48, QImage::Format_RGB32);
         picture.fill(Qt::red);
         for (const char *name : { "a.png", "b.png", "c|d.png" })
