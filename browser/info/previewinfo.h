@@ -130,6 +130,8 @@ private:
     void createPanels(bool withPreview);
     void loadRow(int row);
     void showWithoutPreview(ItemData *item);
+    void loadMissingPreview();
+    void showAgain(ItemData *item);
     bool isPreviewOnScreen() const;
     bool isShownFile(const QString &path) const;
     MyView *sourceView() const;
@@ -143,8 +145,10 @@ private:
     void showPanelsWithData(int selected);
     InfoPanel *panelToShow(InfoPanel *before) const;
     InfoPanel *currentPanel() const;
-    void refreshCurrentPanel();
+    void refreshCurrentPanel(bool remember);
     void renewHistogram();
+    void hidePreviewTab();
+    void setPanelTab(const InfoPanel &panel, bool visible);
     void layOutTabs();
     void announceTabs();
     void detachPreviewInto(QMainWindow *mainWindow);
@@ -177,6 +181,7 @@ private:
 
     QTimer previewTimer;
     QString pendingPath;
+    QString interruptedPath; // its load was stopped for a change of files
     QTimer updateTimer;
     QString changedPath;
     quint32 changedRoles = 0;
