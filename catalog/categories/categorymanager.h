@@ -13,6 +13,8 @@
 #include <atomic>
 
 class ItemData;
+class QModelIndex;
+class QPersistentModelIndex;
 struct MetadataUpdateOptions;
 struct TagRow;
 struct ThumbLoadResult;
@@ -40,6 +42,12 @@ public:
     void removeCategory(CategoryNode *node);
     void deleteAllCategories();
     void deleteUnusedCategories();
+
+    // These ask in a modal dialog first. The indexes are those of any category model.
+    void editCategory(QWidget *parentWidget, const QModelIndex &index);
+    void editCategoryById(QWidget *parentWidget, int tagId);
+    void moveCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
+    void mergeCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
 
     // The two halves of a move by dragging. The manager takes the dropped copy, also when it refuses it.
     bool insertDropped(CategoryNode *parent, CategoryNode *copy);
@@ -96,6 +104,7 @@ private:
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);
     void moveToSortedRow(CategoryNode *node);
+    void moveBelow(CategoryNode *node, CategoryNode *parent);
     void remember(CategoryNode *subtree);
     void forget(CategoryNode *subtree);
     void onManyDeleted();

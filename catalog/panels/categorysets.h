@@ -9,7 +9,6 @@
 
 class ActionPanelItem;
 class AssignedSetPanel;
-class CategoryCompleterModel;
 class CategorySetPanel;
 class CategorySetPanelView;
 class HistorySetPanel;
@@ -66,6 +65,7 @@ private:
     void rebuildPanels();
     ActionPanelItem *addPanel(CategorySetPanel *panel, const QString &title, int id);
     void setPanelsEnabled(bool enabled);
+    QString askLayoutName(const QString &proposal);
     void readLayouts();
     void writeLayouts() const;
 
@@ -78,9 +78,7 @@ private:
     QByteArray historyState;
 
     MyLineEdit *entry = nullptr;
-    CategoryCompleterModel *completions = nullptr;
     bool hideAssigned = false;
-    bool completionTaken = false;
     bool removalPending = false;
 
     QList<QPair<QString, QByteArray>> layouts;

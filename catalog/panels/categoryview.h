@@ -40,6 +40,8 @@ protected:
     using QTreeView::selectionChanged;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
 
 private slots:
     void onSelectionChanged(const QItemSelection &selected, const QItemSelection &deselected);
@@ -49,7 +51,8 @@ private:
 
     void emitRequest();
     void repeatRequest();
-    void selectDescendants(const QModelIndex &index);
+    QItemSelection descendants(const QModelIndex &index) const;
+    void startEditing(const QModelIndex &index);
     Entries chosenEntries() const;
     void fillAlbumMenu(QMenu *menu, const QPersistentModelIndex &album);
     void fillCategoryMenu(QMenu *menu, const Entries &chosen);
@@ -63,5 +66,7 @@ private:
     int mode = 0;
     QString folder;
     Entries excluded; // selected with Alt held
+    bool excluding = false;
     bool selectingQuietly = false;
+    bool pressHandled = false;
 };

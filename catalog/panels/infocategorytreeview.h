@@ -28,6 +28,9 @@ class InfoCategoryTreeView : public QTreeView {
 public:
     explicit InfoCategoryTreeView(QWidget *parent = nullptr);
 
+signals:
+    void assignmentsChanged(); // in the catalog, so that the check marks are out of date
+
 public slots:
     void deleteCurrent();
 

@@ -6,6 +6,7 @@
 #include "browser/model/selectionsource.h"
 
 #include <QHash>
+#include <QPointer>
 #include <QWidget>
 
 class CategoryCompleterModel;
@@ -27,7 +28,7 @@ public:
     // Shows the categories of the selection; true when it holds a file of the catalog.
     bool ensureModel(const SelectionSource &source);
     void checkAndSave();
-    // False before the first ensureModel: the caller then assigns them by other means.
+    // False while no file of the catalog is shown: the caller then assigns them by other means.
     bool toggleCategories(const QList<int> &ids, bool set);
 
     void setEditable(bool on) { editable = on; } // before the first ensureModel
@@ -79,8 +80,8 @@ private:
     EditableTags *tagEditor = nullptr;
     CategoryCompleterModel *completions = nullptr;
     QWidget *bar;
+    QPointer<QItemSelectionModel> selection;
     int actionMode = AssignCategory;
     bool expanded = true;
     bool editable = true;
-    bool completionTaken = false;
 };
