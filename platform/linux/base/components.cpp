@@ -37,6 +37,7 @@ static const struct {
 } systemPrograms[] = {
     { "exiftool", "exiftool" },
     { "ffmpeg", "ffmpeg" },
+    { "gs", "gs" },
     { "guetzli", "guetzli" },
     { "guetzli_windows_x86-64", "guetzli" },
     { "rsvg-convert", "rsvg-convert" },

@@ -47,6 +47,12 @@ static QString faultOf(const Sample &sample)
     }
     if (format.contains("yuv") || format.contains("uyvy") || format == "raw")
         params.formatIndex = zovGetFormatIndexByName(qPrintable(format));
+    // As the tools were run that made the references
+    params.pdfDpi = 40;
+    params.rawBrightness = 1;
+    params.rawSrgb = 1;
+    params.rawCameraBalance = 0;
+    params.rawColorMatrix = 1;
     ZovScopedBitmap bitmap;
     const int status = load(folder.filePath(sample["path"]), &bitmap, params);
 

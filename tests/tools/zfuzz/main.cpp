@@ -29,6 +29,8 @@ static const struct {
     int (*load)(const char *path, ZOV_FRAME **frames, int *count);
 } animationLoaders[] = {
     { "png", zovLoadAnimationPng },
+    { "webp", zovLoadAnimationWebP },
+    { "jpegxl", zovLoadAnimationJpegXl },
 };
 
 static std::mt19937_64 dice;

@@ -1,0 +1,303 @@
+// Camera raw files through LibRaw: the embedded preview, or the sensor's data at half or full size.
+#include "libzov/formats/codecs/cameraraw.h"
+#include "libzov/formats/codecs/codecsupport.h"
+
+#include <libraw/libraw.h>
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+extern "C" void omp_set_num_threads(int count);
+
+namespace {
+
+constexpr char libraryName[] = "libraw_r.so.20";
+
+struct RawLibrary : ZovCodecLibrary {
+    RawLibrary()
+        : ZovCodecLibrary(libraryName)
+    {
+    }
+    ZOV_IMPORT(libraw_init);
+    ZOV_IMPORT(libraw_close);
+    ZOV_IMPORT(libraw_open_file);
+    ZOV_IMPORT(libraw_set_progress_handler);
+    ZOV_IMPORT(libraw_set_dataerror_handler);
+    ZOV_IMPORT(libraw_set_memerror_handler);
+    ZOV_IMPORT(libraw_adjust_sizes_info_only);
+    ZOV_IMPORT(libraw_unpack);
+    ZOV_IMPORT(libraw_unpack_thumb);
+    ZOV_IMPORT(libraw_dcraw_process);
+    ZOV_IMPORT(libraw_dcraw_make_mem_image);
+    ZOV_IMPORT(libraw_dcraw_clear_mem);
+};
+
+// LibRaw's loops run on this; the count holds for the thread that sets it.
+struct OpenMp : ZovCodecLibrary {
+    OpenMp()
+        : ZovCodecLibrary("libgomp.so.1")
+    {
+    }
+    ZOV_IMPORT(omp_set_num_threads);
+};
+
+// Bits of LibRaw's orientation
+constexpr int flipTransposed = 4, flipTurnLeft = 5, flipTurnRight = 6;
+
+class RawFile {
+public:
+    RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context);
+
+    int open(const char *path);
+    int load(ZOV_STREAM *stream);
+
+private:
+    void measureStretchedPicture(const char *path);
+    bool previewMayServe() const;
+    bool reachesBox(int pictureWidth, int pictureHeight) const;
+    int loadPreview();
+    int develop();
+    ZOV_IMAGE_HEADER headerOf(int pixelsWide, int pixelsHigh, int channels, bool turned) const;
+    int statusOf(int error) const;
+
+    const RawLibrary &library;
+    ZOV_LOAD_CONTEXT *ctx;
+    std::unique_ptr<libraw_data_t, void (*)(libraw_data_t *)> raw;
+    std::string description;
+    int width = 0; // of the full picture, before it is turned
+    int height = 0;
+    bool hasOrientationTag = false;
+    bool damaged = false;
+};
+
+RawFile::RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context)
+    : library(rawLibrary)
+    , ctx(context)
+    , raw(library.libraw_init(0), library.libraw_close)
+{
+    if (!raw)
+        throw std::bad_alloc();
+    library.libraw_set_progress_handler(
+        raw.get(),
+        [](void *load, LibRaw_progress, int, int) { return zovLoadProgress(static_cast<ZOV_LOAD_CONTEXT *>(load), 0); },
+        ctx);
+    library.libraw_set_dataerror_handler(
+        raw.get(), [](void *flag, const char *, int) { *static_cast<bool *>(flag) = true; }, &damaged);
+    library.libraw_set_memerror_handler(raw.get(), nullptr, nullptr);
+
+    const ZOV_LOAD_PARAMS &options = ctx->params;
+    libraw_output_params_t &params = raw->params;
+    params.use_camera_wb = options.rawCameraBalance != 0;
+    params.use_auto_wb = options.rawAutoBalance && !options.rawCameraBalance;
+    params.no_auto_bright = !options.rawAutoBrightness;
+    params.bright = options.rawBrightness > 0 ? options.rawBrightness : 1;
+    params.use_camera_matrix = options.rawColorMatrix;
+    params.output_color = options.rawSrgb ? 1 : 0;
+    params.output_bps = 8;
+}
+
+int RawFile::statusOf(int error) const
+{
+    switch (error) {
+    case LIBRAW_UNSUFFICIENT_MEMORY:
+    case LIBRAW_TOO_BIG:
+        return ZOV_NO_MEMORY;
+    case LIBRAW_CANCELLED_BY_CALLBACK:
+        return ZOV_ABORTED;
+    case LIBRAW_FILE_UNSUPPORTED:
+        return zovLoadRefuse(ctx, "Unsupported camera raw data");
+    case LIBRAW_IO_ERROR:
+        return ZOV_READ_ERROR;
+    default:
+        return ZOV_CORRUPT;
+    }
+}
+
+// Some sensors have oblong or slanted cells. The call that works out their picture's size leaves
+// the object unfit for decoding, hence a second one.
+void RawFile::measureStretchedPicture(const char *path)
+{
+    const auto second
+        = zovOwned(library.libraw_init(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK),
+            library.libraw_close);
+    if (!second)
+        return;
+    second->params.user_flip = 0;
+    if (library.libraw_open_file(second.get(), path) || library.libraw_adjust_sizes_info_only(second.get()))
+        return;
+    width = second->sizes.iwidth;
+    height = second->sizes.iheight;
+}
+
+int RawFile::open(const char *path)
+{
+    if (library.libraw_open_file(raw.get(), path))
+        return ZOV_NOT_THIS_FORMAT;
+    description = std::string("Camera RAW (") + raw->idata.make + ")";
+
+    width = raw->sizes.width;
+    height = raw->sizes.height;
+    if (raw->sizes.pixel_aspect != 1 || !std::strcmp(raw->idata.make, "Fujifilm"))
+        measureStretchedPicture(path);
+    return ZOV_OK;
+}
+
+ZOV_IMAGE_HEADER RawFile::headerOf(int pixelsWide, int pixelsHigh, int channels, bool turned) const
+{
+    ZOV_IMAGE_HEADER header = zovCodecHeader(pixelsWide, pixelsHigh, channels, 16, ZOV_COMPRESSION_NONE);
+    const bool swapped = turned && (raw->sizes.flip & flipTransposed);
+    header.fileWidth = swapped ? height : width;
+    header.fileHeight = swapped ? width : height;
+    zovSetDescription(&header, description.c_str());
+    return header;
+}
+
+// For a picture of this size before it is turned. Without a box only the full size reaches it.
+bool RawFile::reachesBox(int pictureWidth, int pictureHeight) const
+{
+    const bool swapped = raw->sizes.flip & flipTransposed;
+    int neededWidth, neededHeight;
+    return zovGetReducedSize(ctx, swapped ? height : width, swapped ? width : height, &neededWidth, &neededHeight)
+        && std::max(pictureWidth, pictureHeight) >= std::max(neededWidth, neededHeight);
+}
+
+bool RawFile::previewMayServe() const
+{
+    const libraw_thumbnail_t &preview = raw->thumbnail;
+    if (ctx->params.rawFullSize || (!preview.tlength && !preview.twidth))
+        return false;
+    const bool hasBox = ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
+    const bool mustFill = hasBox && (ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) && preview.twidth;
+    const bool askedFor = (ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) && ctx->thumbnailMode;
+    return (askedFor && !mustFill) || reachesBox(preview.twidth, preview.theight);
+}
+
+int RawFile::loadPreview()
+{
+    const libraw_thumbnail_t &preview = raw->thumbnail;
+    int status = ZOV_CORRUPT;
+    if (ctx->infoOnly) {
+        ZOV_IMAGE_HEADER header = headerOf(width, height, 3, false);
+        status = zovLoadBegin(ctx, &header);
+    } else if (int error = library.libraw_unpack_thumb(raw.get())) {
+        status = statusOf(error);
+    } else if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
+        // The preview's own thumbnail is not the one that was asked for.
+        const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
+        if (const ZovStreamPtr jpeg{ zovOpenMemoryStream(preview.thumb, preview.tlength) })
+            status = zovReadJpegEx(jpeg.get(), ctx, description.c_str(), 0, width, height, 16, 0, 0, 0);
+        ctx->thumbnailMode = thumbnailMode;
+    } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP) {
+        const int channels = preview.tcolors == 1 ? 1 : 3;
+        const size_t stride = size_t(preview.twidth) * channels;
+        ZOV_IMAGE_HEADER header = headerOf(preview.twidth, preview.theight, channels, false);
+        if (stride * preview.theight <= preview.tlength && !(status = zovLoadBegin(ctx, &header)))
+            status = zovPutPicture(ctx, reinterpret_cast<const uint8_t *>(preview.thumb), stride);
+    }
+    if (status && status != ZOV_INFO_ONLY)
+        return status;
+    ctx->info.flags |= ZOV_INFO_FROM_THUMBNAIL;
+    if (!hasOrientationTag && raw->sizes.flip == flipTurnLeft)
+        ctx->info.flags |= ZOV_INFO_TURN_LEFT;
+    if (!hasOrientationTag && raw->sizes.flip == flipTurnRight)
+        ctx->info.flags |= ZOV_INFO_TURN_RIGHT;
+    return status;
+}
+
+int RawFile::develop()
+{
+    if (ctx->infoOnly) {
+        ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+        ZOV_IMAGE_HEADER header = headerOf(width, height, 3, true);
+        return zovLoadBegin(ctx, &header);
+    }
+    raw->params.half_size
+        = !ctx->params.rawFullSize && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || reachesBox(width / 2, height / 2));
+    if (const OpenMp *openMp = zovCodec<OpenMp>())
+        openMp->omp_set_num_threads(zovCodecThreads(width, height));
+    int error = library.libraw_unpack(raw.get());
+    if (error || (error = library.libraw_dcraw_process(raw.get())))
+        return statusOf(error);
+    const auto image = zovOwned(library.libraw_dcraw_make_mem_image(raw.get(), &error), library.libraw_dcraw_clear_mem);
+    if (!image)
+        return statusOf(error);
+    if (image->colors != 1 && image->colors != 3)
+        return statusOf(LIBRAW_FILE_UNSUPPORTED);
+
+    ZOV_IMAGE_HEADER header = headerOf(image->width, image->height, image->colors, true);
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    const int status = zovPutPicture(ctx, image->data, size_t(image->width) * image->colors);
+    return !status && damaged ? ZOV_CORRUPT : status;
+}
+
+int RawFile::load(ZOV_STREAM *stream)
+{
+    // There is no picture of four primaries to deliver.
+    if (raw->idata.colors > 3)
+        raw->params.output_color = 1;
+    hasOrientationTag = zovAddCameraRawExif(stream, *raw, ctx);
+    if (raw->idata.xmpdata && raw->idata.xmplen)
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, raw->idata.xmpdata, strnlen(raw->idata.xmpdata, raw->idata.xmplen));
+
+    if (previewMayServe()) {
+        const int status = loadPreview();
+        if (!status || status == ZOV_INFO_ONLY || status == ZOV_ABORTED)
+            return status;
+    }
+    return develop();
+}
+
+} // namespace
+
+static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const RawLibrary *library = zovCodec<RawLibrary>();
+    ZovNamedInput input;
+    if (!library || input.open(stream))
+        return ZOV_NOT_THIS_FORMAT;
+    RawFile file(*library, ctx);
+    if (int status = file.open(input.path()))
+        return status;
+    return file.load(stream);
+}
+
+int zovReadKodakDc120Header(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    constexpr size_t nameOffset = 470, compressionOffset = 707, pictureOffset = 15682;
+    constexpr char cameraName[] = "Kodak DC120 ZOOM Digital Camera";
+    constexpr char jfifStart[] = "\xFF\xD8\xFF\xE0\0\x10JFIF\0\1\2\1\0\x64\0\x4B\0";
+    const std::string head = zovPeek(stream, pictureOffset);
+    if (head.size() < pictureOffset || std::memcmp(&head[nameOffset], cameraName, sizeof cameraName)
+        || head[compressionOffset] != 7)
+        return ZOV_NOT_THIS_FORMAT;
+
+    ZovBuffer swapped;
+    zovSkip(stream, pictureOffset);
+    if (int status = zovReadRest(stream, &swapped))
+        return status;
+    std::string jpeg(jfifStart, sizeof jfifStart);
+    for (size_t at = 0; at + 1 < swapped.size(); at += 2)
+        jpeg += { char(swapped.data()[at + 1]), char(swapped.data()[at]) };
+    const ZovStreamPtr picture(zovOpenMemoryStream(jpeg.data(), jpeg.size()));
+    return picture ? zovReadJpeg(picture.get(), ctx, "Kodak DC120 Digital Camera", 0) : ZOV_NO_MEMORY;
+}
+
+static int zovReadKodakDc120(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    const int64_t start = zovTell(stream);
+    const int status = zovReadCameraRaw(stream, ctx);
+    if (status != ZOV_NOT_THIS_FORMAT && status != ZOV_BAD_DATA)
+        return status;
+    zovSeek(stream, start);
+    return zovReadKodakDc120Header(stream, ctx);
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwz,fff,nrw", 0,
+        zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); } },
+    { "kdc", "Kodak DC120 Digital Camera", "kdc", 0, zovReadKodakDc120 },
+};
+static const ZovFormatFamily family(rows);

@@ -1,0 +1,311 @@
+// HEIC through libheif. The codec crops, turns and mirrors the picture as the file says.
+#include "libzov/formats/codecs/codecsupport.h"
+
+#include <libheif/heif.h>
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+namespace {
+
+constexpr char libraryName[] = "libheif.so.1";
+
+struct Heif : ZovCodecLibrary {
+    Heif()
+        : ZovCodecLibrary(libraryName)
+    {
+        if (isComplete())
+            heif_init(nullptr);
+    }
+    ZOV_IMPORT(heif_init);
+    ZOV_IMPORT(heif_context_alloc);
+    ZOV_IMPORT(heif_context_free);
+    ZOV_IMPORT(heif_context_read_from_reader);
+    ZOV_IMPORT(heif_context_set_max_decoding_threads);
+    ZOV_IMPORT(heif_context_get_number_of_top_level_images);
+    ZOV_IMPORT(heif_context_get_list_of_top_level_image_IDs);
+    ZOV_IMPORT(heif_context_get_primary_image_ID);
+    ZOV_IMPORT(heif_context_get_image_handle);
+    ZOV_IMPORT(heif_image_handle_release);
+    ZOV_IMPORT(heif_image_handle_get_width);
+    ZOV_IMPORT(heif_image_handle_get_height);
+    ZOV_IMPORT(heif_image_handle_has_alpha_channel);
+    ZOV_IMPORT(heif_image_handle_is_premultiplied_alpha);
+    ZOV_IMPORT(heif_image_handle_get_luma_bits_per_pixel);
+    ZOV_IMPORT(heif_image_handle_get_list_of_thumbnail_IDs);
+    ZOV_IMPORT(heif_image_handle_get_thumbnail);
+    ZOV_IMPORT(heif_image_handle_get_list_of_metadata_block_IDs);
+    ZOV_IMPORT(heif_image_handle_get_metadata_type);
+    ZOV_IMPORT(heif_image_handle_get_metadata_content_type);
+    ZOV_IMPORT(heif_image_handle_get_metadata_size);
+    ZOV_IMPORT(heif_image_handle_get_metadata);
+    ZOV_IMPORT(heif_image_handle_get_raw_color_profile_size);
+    ZOV_IMPORT(heif_image_handle_get_raw_color_profile);
+    ZOV_IMPORT(heif_decoding_options_alloc);
+    ZOV_IMPORT(heif_decoding_options_free);
+    ZOV_IMPORT(heif_decode_image);
+    ZOV_IMPORT(heif_image_release);
+    ZOV_IMPORT(heif_image_get_width);
+    ZOV_IMPORT(heif_image_get_height);
+    ZOV_IMPORT(heif_image_get_plane);
+    ZOV_IMPORT(heif_image_create);
+    ZOV_IMPORT(heif_image_add_plane);
+    ZOV_IMPORT(heif_image_set_raw_color_profile);
+    ZOV_IMPORT(heif_context_get_encoder_for_format);
+    ZOV_IMPORT(heif_encoder_release);
+    ZOV_IMPORT(heif_encoder_set_lossless);
+    ZOV_IMPORT(heif_encoder_set_lossy_quality);
+    ZOV_IMPORT(heif_encoder_set_parameter);
+    ZOV_IMPORT(heif_encoding_options_alloc);
+    ZOV_IMPORT(heif_encoding_options_free);
+    ZOV_IMPORT(heif_context_encode_image);
+    ZOV_IMPORT(heif_context_add_exif_metadata);
+    ZOV_IMPORT(heif_context_add_XMP_metadata);
+    ZOV_IMPORT(heif_context_write);
+};
+
+using HandlePtr = std::unique_ptr<heif_image_handle, void (*)(const heif_image_handle *)>;
+using ImagePtr = std::unique_ptr<heif_image, void (*)(const heif_image *)>;
+
+} // namespace
+
+static ZOV_STREAM *streamOf(void *data)
+{
+    return static_cast<ZOV_STREAM *>(data);
+}
+
+static const heif_reader streamReader = {
+    1,
+    [](void *data) { return zovTell(streamOf(data)); },
+    [](void *target, size_t size, void *data) -> int { return zovRead(target, 1, size, streamOf(data)) != size; },
+    [](int64_t position, void *data) -> int { return !zovSeek(streamOf(data), position); },
+    [](int64_t size, void *data) {
+        return size <= streamOf(data)->size ? heif_reader_grow_status_size_reached
+                                            : heif_reader_grow_status_size_beyond_eof;
+    },
+};
+
+static int statusOf(const heif_error &error, ZOV_LOAD_CONTEXT *ctx)
+{
+    switch (error.code) {
+    case heif_error_Ok:
+        return ZOV_OK;
+    case heif_error_Memory_allocation_error:
+        return ZOV_NO_MEMORY;
+    case heif_error_Unsupported_filetype:
+    case heif_error_Unsupported_feature:
+        return zovLoadRefuse(ctx, "Unsupported kind of HEIF picture");
+    default:
+        return error.subcode == heif_suberror_End_of_data ? ZOV_READ_ERROR : ZOV_CORRUPT;
+    }
+}
+
+// The primary picture comes first.
+static std::vector<heif_item_id> picturesOf(const Heif &heif, heif_context *file)
+{
+    std::vector<heif_item_id> ids(std::max(heif.heif_context_get_number_of_top_level_images(file), 0));
+    heif.heif_context_get_list_of_top_level_image_IDs(file, ids.data(), int(ids.size()));
+    heif_item_id primary = 0;
+    heif.heif_context_get_primary_image_ID(file, &primary);
+    std::stable_partition(ids.begin(), ids.end(), [=](heif_item_id id) { return id == primary; });
+    return ids;
+}
+
+static void readMetadata(const Heif &heif, const heif_image_handle *picture, ZOV_LOAD_CONTEXT *ctx)
+{
+    heif_item_id ids[16];
+    const int count = heif.heif_image_handle_get_list_of_metadata_block_IDs(picture, nullptr, ids, std::size(ids));
+    for (int i = 0; i < count; ++i) {
+        std::vector<uint8_t> bytes(heif.heif_image_handle_get_metadata_size(picture, ids[i]));
+        if (bytes.empty() || heif.heif_image_handle_get_metadata(picture, ids[i], bytes.data()).code)
+            continue;
+        if (!std::strcmp(heif.heif_image_handle_get_metadata_type(picture, ids[i]), "Exif"))
+            zovAddExifStructure(ctx, bytes.data(), bytes.size());
+        else if (!std::strcmp(heif.heif_image_handle_get_metadata_content_type(picture, ids[i]), "application/rdf+xml"))
+            zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, bytes.data(), bytes.size());
+    }
+    std::vector<uint8_t> profile(heif.heif_image_handle_get_raw_color_profile_size(picture));
+    if (!profile.empty() && !heif.heif_image_handle_get_raw_color_profile(picture, profile.data()).code)
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
+}
+
+// Null unless the file has a thumbnail that may serve this load.
+static HandlePtr usableThumbnail(
+    const Heif &heif, const heif_image_handle *picture, const ZOV_IMAGE_HEADER &header, const ZOV_LOAD_CONTEXT *ctx)
+{
+    HandlePtr none(nullptr, heif.heif_image_handle_release);
+    int width, height;
+    heif_item_id id;
+    heif_image_handle *found = nullptr;
+    if (!ctx->thumbnailMode || !zovGetReducedSize(ctx, header.width, header.height, &width, &height)
+        || heif.heif_image_handle_get_list_of_thumbnail_IDs(picture, &id, 1) < 1
+        || heif.heif_image_handle_get_thumbnail(picture, id, &found).code)
+        return none;
+    HandlePtr thumbnail(found, heif.heif_image_handle_release);
+    const bool serves = heif.heif_image_handle_get_width(found) >= width
+        && heif.heif_image_handle_get_height(found) >= height
+        && heif.heif_image_handle_has_alpha_channel(found) == (header.components == 4);
+    return serves ? std::move(thumbnail) : std::move(none);
+}
+
+static int decodePicture(
+    const Heif &heif, const heif_image_handle *picture, ZOV_IMAGE_HEADER header, ZOV_LOAD_CONTEXT *ctx)
+{
+    const auto options = zovOwned(heif.heif_decoding_options_alloc(), heif.heif_decoding_options_free);
+    options->convert_hdr_to_8bit = true;
+    heif_image *decoded = nullptr;
+    const heif_error error = heif.heif_decode_image(picture, &decoded, heif_colorspace_RGB,
+        header.components == 4 ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, options.get());
+    const ImagePtr image(decoded, heif.heif_image_release);
+    if (error.code)
+        return statusOf(error, ctx);
+
+    int stride = 0;
+    uint8_t *pixels = heif.heif_image_get_plane(decoded, heif_channel_interleaved, &stride);
+    header.width = heif.heif_image_get_width(decoded, heif_channel_interleaved);
+    header.height = heif.heif_image_get_height(decoded, heif_channel_interleaved);
+    if (!pixels || stride < int64_t(header.width) * header.components)
+        return ZOV_CORRUPT;
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    if (header.components == 4 && heif.heif_image_handle_is_premultiplied_alpha(picture)) {
+        for (int line = 0; line < header.height; ++line)
+            zovUnpremultiplyRow(pixels + ptrdiff_t(line) * stride, header.width, 4);
+    }
+    return zovPutPicture(ctx, pixels, stride);
+}
+
+static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (!zovHasBrand(stream, { "heic", "heix", "heim", "heis", "hevc", "hevx", "mif1" })
+        || zovHasBrand(stream, { "avif", "avis" }))
+        return ZOV_NOT_THIS_FORMAT;
+    const Heif *heif = zovCodec<Heif>();
+    if (!heif)
+        return ZOV_CODEC_FAILED;
+    const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
+    if (int status = statusOf(heif->heif_context_read_from_reader(file.get(), &streamReader, stream, nullptr), ctx))
+        return status;
+    const std::vector<heif_item_id> pictures = picturesOf(*heif, file.get());
+    ctx->imageCount = int(pictures.size());
+    ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    heif_image_handle *picture = nullptr;
+    if (pictures.empty() || heif->heif_context_get_image_handle(file.get(), pictures[ctx->imageIndex], &picture).code)
+        return ZOV_CORRUPT;
+    const HandlePtr owner(picture, heif->heif_image_handle_release);
+
+    ZOV_IMAGE_HEADER header = zovCodecHeader(heif->heif_image_handle_get_width(picture),
+        heif->heif_image_handle_get_height(picture), heif->heif_image_handle_has_alpha_channel(picture) ? 4 : 3,
+        std::clamp(heif->heif_image_handle_get_luma_bits_per_pixel(picture), 8, 16), ZOV_COMPRESSION_OTHER);
+    std::strcpy(header.compressionText, "HEVC");
+    if (!zovCodecSizeIsSane(header.width, header.height))
+        return ZOV_CORRUPT;
+    readMetadata(*heif, picture, ctx);
+    ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    if (ctx->infoOnly)
+        return zovLoadBegin(ctx, &header);
+    if (int status = zovLoadProgress(ctx, 0))
+        return status;
+
+    const int threads = zovCodecThreads(header.width, header.height);
+    heif->heif_context_set_max_decoding_threads(file.get(), threads > 1 ? threads : 0);
+    const HandlePtr thumbnail = usableThumbnail(*heif, picture, header, ctx);
+    if (thumbnail && !decodePicture(*heif, thumbnail.get(), header, ctx)) {
+        ctx->info.flags |= ZOV_INFO_FROM_THUMBNAIL;
+        return ZOV_OK;
+    }
+    return decodePicture(*heif, picture, header, ctx);
+}
+
+static ImagePtr imageOf(const Heif &heif, const ZovSavePixels &pixels, int width, int height)
+{
+    const bool isGrey = pixels.channels == 1;
+    const heif_chroma colour = pixels.channels == 4 ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB;
+    const heif_channel channel = isGrey ? heif_channel_Y : heif_channel_interleaved;
+    heif_image *created = nullptr;
+    heif.heif_image_create(width, height, isGrey ? heif_colorspace_monochrome : heif_colorspace_RGB,
+        isGrey ? heif_chroma_monochrome : colour, &created);
+    ImagePtr image(created, heif.heif_image_release);
+    if (!image || heif.heif_image_add_plane(created, channel, width, height, 8).code)
+        return { nullptr, heif.heif_image_release };
+    int stride = 0;
+    uint8_t *plane = heif.heif_image_get_plane(created, channel, &stride);
+    for (int line = 0; line < height; ++line)
+        std::memcpy(plane + ptrdiff_t(line) * stride, pixels.row(line), size_t(width) * pixels.channels);
+    return image;
+}
+
+static bool encodePicture(const Heif &heif, heif_context *file, heif_image *image, const ZOV_SAVE_CONTEXT *ctx)
+{
+    heif_encoder *encoder = nullptr;
+    if (heif.heif_context_get_encoder_for_format(file, heif_compression_HEVC, &encoder).code)
+        return false;
+    const auto encoderOwner = zovOwned(encoder, heif.heif_encoder_release);
+    const ZovKeptBlocks blocks(ctx);
+    const auto options = zovOwned(heif.heif_encoding_options_alloc(), heif.heif_encoding_options_free);
+    options->image_orientation = heif_orientation(blocks.orientation);
+    options->macOS_compatibility_workaround_no_nclx_profile = false;
+    options->save_two_colr_boxes_when_ICC_and_nclx_available = true;
+
+    const bool lossless = ctx->params.quality >= 100;
+    heif_color_profile_nclx colours = {};
+    colours.version = 1;
+    colours.color_primaries = heif_color_primaries_ITU_R_BT_709_5;
+    colours.transfer_characteristics = heif_transfer_characteristic_IEC_61966_2_1;
+    colours.matrix_coefficients = heif_matrix_coefficients_ITU_R_BT_601_6;
+    colours.full_range_flag = true;
+    options->output_nclx_profile = &colours;
+    heif.heif_encoder_set_lossy_quality(encoder, std::clamp<int>(ctx->params.quality, 0, 100));
+    heif.heif_encoder_set_lossless(encoder, lossless);
+    if (lossless && ctx->sourceType != ZOV_GREY) {
+        // Any other matrix rounds.
+        colours.matrix_coefficients = heif_matrix_coefficients_RGB_GBR;
+        heif.heif_encoder_set_parameter(encoder, "chroma", "444");
+    }
+    if (zovCodecThreads(ctx->width, ctx->height) == 1)
+        heif.heif_encoder_set_parameter(encoder, "x265:pools", "1");
+    if (!blocks.icc.empty())
+        heif.heif_image_set_raw_color_profile(image, "prof", blocks.icc.data(), blocks.icc.size());
+
+    heif_image_handle *picture = nullptr;
+    if (heif.heif_context_encode_image(file, image, encoder, options.get(), &picture).code)
+        return false;
+    const HandlePtr owner(picture, heif.heif_image_handle_release);
+    const auto add = [&](auto function, std::string_view bytes) {
+        return bytes.empty() || !function(file, picture, bytes.data(), int(bytes.size())).code;
+    };
+    return add(heif.heif_context_add_exif_metadata, blocks.exif) && add(heif.heif_context_add_XMP_metadata, blocks.xmp);
+}
+
+static int zovWriteHeic(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
+{
+    const Heif *heif = zovCodec<Heif>();
+    if (!heif)
+        return ZOV_CODEC_FAILED;
+    const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
+    if (!out)
+        return ZOV_CANNOT_CREATE;
+    ZovSavePixels pixels;
+    if (int status = pixels.take(ctx))
+        return status;
+    const ImagePtr image = imageOf(*heif, pixels, ctx->width, ctx->height);
+    if (!image)
+        return ZOV_NO_MEMORY;
+    const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
+    if (!encodePicture(*heif, file.get(), image.get(), ctx))
+        return ZOV_CODEC_FAILED;
+
+    heif_writer writer
+        = { 1, [](heif_context *, const void *bytes, size_t size, void *data) {
+               const bool written = zovWrite(bytes, size, streamOf(data));
+               return heif_error{ written ? heif_error_Ok : heif_error_Encoding_error, heif_suberror_Unspecified, "" };
+           } };
+    return heif->heif_context_write(file.get(), &writer, out.get()).code ? ZOV_WRITE_ERROR : zovSaveProgress(ctx, 0);
+}
+
+static const ZOV_FORMAT rows[] = {
+    { "heic", "HEIC", "heic,heif", ZOV_FORMAT_PROBED, zovReadHeic, zovWriteHeic, zovGreyAndTrueColourSaveTypes,
+        [] { return zovCodecIsInstalled(libraryName); } },
+};
+static const ZovFormatFamily family(rows);

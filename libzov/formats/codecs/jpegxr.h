@@ -1,0 +1,30 @@
+// What the reader and the writer of JPEG XR share. This brings in jxrlib's headers and their many
+// macros, so it is included last.
+#pragma once
+
+#include "libzov/formats/codecs/codecsupport.h"
+
+#define __ANSI__
+#define DISABLE_PERF_MEASUREMENT
+#include <JXRGlue.h>
+#undef min
+#undef max
+
+// A jxrlib stream over one of ours, which stays the caller's.
+struct ZovJxrStream : WMPStream {
+    explicit ZovJxrStream(ZOV_STREAM *stream);
+
+    ZOV_STREAM *file;
+    bool failed = false; // jxrlib drops most errors of its streams
+};
+
+// Releases a decoder or an encoder.
+struct ZovJxrRelease {
+    template <typename Object>
+    void operator()(Object *object) const
+    {
+        object->Release(&object);
+    }
+};
+
+int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);
