@@ -129,7 +129,7 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     };
     add(BrowserWindow::tr("Show files in subfolders"), [=] {
         parts.files->setPathname(path);
-        parts.files->setRecursive(true);
+        parts.files->setRecursive(ItemModel::SubfoldersMode);
     });
     add(BrowserWindow::tr("Search..."), [=] { parts.window->onSearch(); })->setVisible(!isHiddenCommand("cmd_search"));
     add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });

@@ -217,6 +217,10 @@ void BrowserWindow::restoreState(QSettings &settings, bool fromLayout)
 void BrowserWindow::saveState(QSettings &settings, bool purge)
 {
     parts.state->saveTab(settings, purge);
+    // Not in closeEvent: after that, another tab may still refuse to quit.
+    constexpr int resetOnExit = 2;
+    if (MyThumbSettings::instance()->tagReset == resetOnExit)
+        CDB::instance()->clearTagged();
 }
 
 void BrowserWindow::saveGeometryState(QSettings &settings)
@@ -281,11 +285,8 @@ void BrowserWindow::onEscKey()
 
 void BrowserWindow::closeEvent(QCloseEvent *event)
 {
-    constexpr int resetOnExit = 2;
     MyThumbSettings *settings = MyThumbSettings::instance();
     parts.info->checkChanges();
-    if (settings->tagReset == resetOnExit)
-        CDB::instance()->clearTagged();
     settings->toolBar = toolBarsVisible;
     settings->statusBar = statusBarVisible;
     saveGeometryState(AppSettings::instance()->settings());

@@ -135,7 +135,7 @@ void ViewCommands::toggleSubfolders()
 {
     const int mode = parts.files->model()->mode();
     if (mode == ItemModel::FolderMode || mode == ItemModel::SubfoldersMode)
-        parts.files->setRecursive(mode == ItemModel::FolderMode);
+        parts.files->setRecursive(mode == ItemModel::FolderMode ? ItemModel::SubfoldersMode : ItemModel::FolderMode);
     parts.commandState->update();
 }
 
