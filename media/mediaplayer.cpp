@@ -42,9 +42,15 @@ void MediaPlayer::setMedia(const QString &path, qint64 startMs, bool repeat, boo
 {
     loop = repeat;
     mediaPath = path;
+    reopened = false;
+    open(startMs, autoplay);
+}
+
+void MediaPlayer::open(qint64 startMs, bool autoplay)
+{
     player->setMedia(QMediaContent());
     resetControls();
-    player->setMedia(QUrl::fromLocalFile(path));
+    player->setMedia(QUrl::fromLocalFile(mediaPath));
     if (startMs > 0)
         player->setPosition(startMs);
     autoplay ? play() : pause();
@@ -58,11 +64,13 @@ void MediaPlayer::clearMedia()
 
 void MediaPlayer::play()
 {
+    playing = true;
     player->play();
 }
 
 void MediaPlayer::pause()
 {
+    playing = false;
     player->pause();
 }
 
@@ -113,6 +121,14 @@ void MediaPlayer::onMediaStatusChanged(int status)
 
 void MediaPlayer::onHandleError()
 {
+    // The back end gives up when one frame takes too long, as the first may while shaders are compiled.
+    if (player->isVideoAvailable() && !std::exchange(reopened, true)) {
+        QTimer::singleShot(0, this, [this, medium = player->media(), position = player->position()] {
+            if (player->media() == medium)
+                open(position, playing);
+        });
+        return;
+    }
     const QString reason = player->errorString();
     showFailure(reason.isEmpty() ? tr("the system's media support is missing") : reason);
 }

@@ -24,6 +24,7 @@ public:
     void setVolume(int value) override;
 
 private:
+    void open(qint64 startMs, bool autoplay);
     void onPositionChanged(int ms) override;
     void addFrameActions(QMenu *menu) override;
     void onMediaStatusChanged(int status);
@@ -34,4 +35,6 @@ private:
     QMediaPlayer *player;
     QString mediaPath;
     bool loop = false;
+    bool playing = false; // as the user wants it
+    bool reopened = false;
 };
