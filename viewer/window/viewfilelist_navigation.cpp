@@ -12,6 +12,8 @@
 
 using Step = ItemSelectionModel::Step;
 
+static const int dialogPollDelay = 200;
+
 ItemData *ViewFileList::currentItem() const
 {
     ItemData *item = selectionModel ? selectionModel->currentItem() : nullptr;
@@ -127,6 +129,7 @@ void ViewFileList::leaveImage()
 {
     window->edits()->cancelTool();
     window->edits()->reset();
+    lostRow = -1;
     shownVersion.reset();
     openedFile.clear();
     delayTimer.stop();
@@ -255,6 +258,11 @@ void ViewFileList::replaceLostFile()
 {
     if (lostRow < 0 || removing)
         return;
+    // The command that waits for the dialog expects its image, and its window, to be there afterwards.
+    if (QApplication::activeModalWidget()) {
+        QTimer::singleShot(dialogPollDelay, this, &ViewFileList::replaceLostFile);
+        return;
+    }
     if (ViewSettings::instance()->dirtyWhenDisappear && window->view()->ensureFullImage())
         window->edits()->markModified();
     if (window->isModified() || window->edits()->tool() || window->saver()->isBusy()) {

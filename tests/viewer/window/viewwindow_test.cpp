@@ -1,5 +1,6 @@
 #include "tests/viewer/window/viewerfixture.h"
 
+#include "app/core/filetypemanager.h"
 #include "browser/model/itemmodel.h"
 #include "viewer/view/playbar.h"
 #include "viewer/window/dlggoxy.h"
@@ -12,11 +13,31 @@
 
 using namespace testing;
 
+static QByteArray iconFile(const QVector<int> &sides)
+{
+    QByteArray directory, pictures;
+    QDataStream out(&directory, QIODevice::WriteOnly);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out << quint16(0) << quint16(1) << quint16(sides.size());
+    for (const int side : sides) {
+        QBuffer png;
+        noise(side, side, QImage::Format_ARGB32).save(&png, "PNG");
+        out << quint8(side) << quint8(side) << quint16(0) << quint16(1) << quint16(32) << quint32(png.size())
+            << quint32(6 + 16 * sides.size() + pictures.size());
+        pictures += png.buffer();
+    }
+    return directory + pictures;
+}
+
 class ViewWindowTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { startImageLibrary(); }
+    void initTestCase()
+    {
+        startImageLibrary();
+        FileTypeManager::instance()->readCategories(AppSettings::instance()->settings());
+    }
 
     void everyCommandHasItsSlot()
     {
@@ -229,6 +250,20 @@ private slots:
         QVERIFY(view.set(f.path("a.png"), true));
         QTRY_VERIFY(!view.isLoading());
         QCOMPARE(view.bitmapView()->bitmap().width(), 40);
+    }
+
+    void iconSheetIsNeverSavedOverItsFile()
+    {
+        ViewerFixture f;
+        const QByteArray icon = iconFile({ 16, 64, 32 });
+        QVERIFY(writeFile(f.path("app.ico"), icon));
+        ViewSettings::instance()->iconSnapshot = true;
+        QVERIFY(f.open("app.ico"));
+        QCOMPARE(f.shownSize(), QSize(68 + 52 + 52, 64 + 2 * QFontMetrics(QFont()).height() + 8));
+        QVERIFY(!f.window->save());
+        QCOMPARE(readFile(f.path("app.ico")), icon);
+        f.trigger("cmd_snapshot");
+        QCOMPARE(f.shownSize().width(), f.shownSize().height());
     }
 
     void playBarComesToRest()
