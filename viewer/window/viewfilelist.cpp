@@ -15,7 +15,7 @@
 #include <QScopedValueRollback>
 
 // Long enough for the smooth version of the first picture to follow the quick one.
-static const int folderDelay = 120;
+static const int settleDelay = 120;
 static const int navigationDelay = 350;
 static const int scanDelay = 4000;
 
@@ -24,14 +24,11 @@ ViewFileList::ViewFileList(AbstractViewWindow *window)
     , window(window)
     , cache(new ViewCache(this))
 {
-    folderTimer.setSingleShot(true);
-    folderTimer.setInterval(folderDelay);
+    settleTimer.setSingleShot(true);
+    settleTimer.setInterval(settleDelay);
     delayTimer.setSingleShot(true);
     delayTimer.setInterval(navigationDelay);
-    connect(&folderTimer, &QTimer::timeout, this, [this] {
-        completeList();
-        readAhead(ItemSelectionModel::NextFile);
-    });
+    connect(&settleTimer, &QTimer::timeout, this, &ViewFileList::onPictureSettled);
     connect(&delayTimer, &QTimer::timeout, this, &ViewFileList::showCurrentRow);
     connect(window->view(), &MyView::loaded, this, &ViewFileList::onLoaded);
     window->bitmapView()->installEventFilter(this);
@@ -182,16 +179,44 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
             ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     }
     makeCurrent(file);
+    readAheadDue = true;
     if (!window->view()->isLoading())
-        folderTimer.start();
+        settleTimer.start();
 }
 
 bool ViewFileList::eventFilter(QObject *, QEvent *event)
 {
     // Showing the window for the first time may take longer than the timer.
-    if (event->type() == QEvent::Paint && folderTimer.isActive() && !std::exchange(paintedOnce, true))
-        folderTimer.start();
+    if (event->type() == QEvent::Paint && settleTimer.isActive() && !std::exchange(paintedOnce, true))
+        settleTimer.start();
     return false;
+}
+
+// What the picture did not have to wait for.
+void ViewFileList::onPictureSettled()
+{
+    if (window->view()->isLoading())
+        return;
+    completeList();
+    if (std::exchange(readAheadDue, false))
+        readAhead(ItemSelectionModel::NextFile);
+
+    // The scan that brings a file's own rating into the catalog may be a long way off.
+    ItemData *item = currentItem();
+    if (item && item->imageId() <= 0 && !item->ratingAndLabel() && window->view()->hasImage()) {
+        const int marks = ItemData::ratingLabelFromXmp(window->bitmapView()->fileInfo(), true);
+        if (marks > 0) {
+            item->applyCatalogRow(item->imageId(), marks & 0xFF, marks >> 8, item->isTagged());
+            window->scheduleUpdate();
+        }
+    }
+}
+
+// The scan of the folder would slow down the pictures that the user is paging through.
+void ViewFileList::postponeScan()
+{
+    if (ownModel && ownModel->thumbnailsEnabled() && !ownModel->thumbnailMode())
+        ownModel->setThumbnailsEnabled(true, scanDelay);
 }
 
 void ViewFileList::completeList()
@@ -259,8 +284,7 @@ void ViewFileList::onLoaded(const QString &file, bool ok)
         return;
     shownVersion.emplace(file);
     const bool askedFor = std::exchange(openedFile, QString()) == file;
-    if (askedFor || folderUnread)
-        folderTimer.start();
+    settleTimer.start();
     if (!ok && !window->view()->hasVisibleContent() && askedFor)
         QTimer::singleShot(0, this, [this, file] { reportFailure(file); });
 }

@@ -66,6 +66,8 @@ private:
     void createModel(const ItemModel *source, const QString &file);
     void watchModel();
     void setList(const QString &file, ItemModel *source);
+    void onPictureSettled();
+    void postponeScan();
     void makeCurrent(const QString &file);
     void reportFailure(const QString &file);
     void onLoaded(const QString &file, bool ok);
@@ -92,13 +94,14 @@ private:
     QPersistentModelIndex shownIndex;
     std::optional<FileVersion> shownVersion;
     QPair<int, int> shownMarks; // rating and label
-    QString openedFile;        // asked for by name and still loading: a failure gets a message
-    bool folderUnread = false; // the list holds the shown file alone
+    QString openedFile;         // asked for by name and still loading: a failure gets a message
+    bool folderUnread = false;  // the list holds the shown file alone
+    bool readAheadDue = false;
     bool paintedOnce = false;
     bool movingCurrent = false;
     bool removing = false;
     int lostRow = -1; // where the shown file was, while it leaves the list
     mutable int folderRows = -1;
-    QTimer folderTimer;
+    QTimer settleTimer;
     QTimer delayTimer;
 };

@@ -156,6 +156,7 @@ void ViewFileList::show(const ItemData *item)
     const bool toolOpen = window->edits()->tool();
     shownIndex = selectionModel->currentIndex();
     applyDefaultFit();
+    postponeScan();
 
     // The wanted image comes out before the old one goes in, which could push it out.
     ViewCacheEntry cached;
