@@ -8,9 +8,15 @@ constexpr uint32_t holdAndModifyMode = 0x800, halfBrightMode = 0x80;
 
 namespace {
 
+struct ColorChange {
+    int line, index;
+    uint8_t color[3];
+};
+
 struct IffPicture {
     int planeSize() const { return chunky ? width + width % 2 : (width + 15) / 16 * 2; }
     bool isHoldAndModify() const { return mode & holdAndModifyMode && planes >= 5 && planes <= 8; }
+    bool needsTrueColor() const { return isHoldAndModify() || (planes <= 8 && !colorChanges.empty()); }
 
     bool chunky = false;
     int width = 0, height = 0, planes = 0, compression = 0, xDpi = 0, yDpi = 0;
@@ -18,9 +24,40 @@ struct IffPicture {
     uint32_t mode = 0;
     int colorCount = 0;
     uint8_t palette[256][3] = {};
+    std::vector<ColorChange> colorChanges; // by line
 };
 
 } // namespace
+
+static void parseLineChanges(ByteReader *in, bool small, int line, std::vector<ColorChange> *changes)
+{
+    const int low = small ? in->u8() : 0, count = small ? low + in->u8() : in->be16();
+    for (int i = 0; i < count && in->ok(); ++i) {
+        const int word = in->be16();
+        if (small) {
+            const auto level = [word](int shift) { return uint8_t((word >> shift & 15) * 17); };
+            changes->push_back({ line, (word >> 12) + (i < low ? 0 : 16), { level(8), level(4), level(0) } });
+        } else {
+            const uint32_t color = in->be32(); // alpha, red, blue, green
+            changes->push_back({ line, word & 255, { uint8_t(color >> 16), uint8_t(color), uint8_t(color >> 8) } });
+        }
+    }
+}
+
+// The palette may change from line to line.
+static std::vector<ColorChange> parsePaletteChanges(ByteReader in)
+{
+    const bool compressed = in.be16(), small = in.be16() & 1;
+    const int firstLine = int16_t(in.be16()), lines = in.be16();
+    in.skip(12);
+    const uint8_t *changedLines = in.take((lines + 31) / 32 * 4);
+    std::vector<ColorChange> changes;
+    for (int i = 0; !compressed && in.ok() && i < lines; ++i) {
+        if (zovGetPixelBit(changedLines, i))
+            parseLineChanges(&in, small, firstLine + i, &changes);
+    }
+    return changes;
+}
 
 static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZOV_LOAD_CONTEXT *ctx)
 {
@@ -34,6 +71,8 @@ static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZO
     } else if (name == "CMAP") {
         iff->colorCount = int(std::min<size_t>(in.size() / 3, 256));
         in.read(iff->palette, 3 * iff->colorCount);
+    } else if (name == "PCHG") {
+        iff->colorChanges = parsePaletteChanges(in);
     } else if (name == "CAMG") {
         iff->mode = in.be32();
     } else if (name == "DPI ") {
@@ -75,10 +114,10 @@ static void gatherPlanes(const uint8_t *planes, const IffPicture &iff, int first
     }
 }
 
-// Each value is a palette colour, or replaces one channel of the pixel before it.
-static void resolveHoldAndModify(const IffPicture &iff, const uint8_t *values, uint8_t *line)
+// Each value is a palette colour or, in hold-and-modify mode, may replace one channel of the pixel before it.
+static void resolveColors(const IffPicture &iff, const uint8_t *values, uint8_t *line)
 {
-    const int dataBits = iff.planes > 6 ? 6 : 4;
+    const int dataBits = !iff.isHoldAndModify() ? 8 : iff.planes > 6 ? 6 : 4;
     uint8_t color[3];
     std::copy_n(iff.palette[0], 3, color);
     for (int x = 0; x < iff.width; ++x) {
@@ -91,12 +130,15 @@ static void resolveHoldAndModify(const IffPicture &iff, const uint8_t *values, u
     }
 }
 
-static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture &iff)
+static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
 {
     const int storedSize = iff.planeSize() * (iff.chunky ? 1 : iff.planes + iff.hasMaskPlane);
     const int channelBits = iff.planes > 32 ? 16 : 8, channels = iff.planes / channelBits;
     std::vector<uint8_t> stored(storedSize + 128), values(iff.width);
-    return zovFillLines(ctx, [&](int, uint8_t *line) {
+    auto change = iff.colorChanges.begin();
+    return zovFillLines(ctx, [&](int y, uint8_t *line) {
+        for (; change != iff.colorChanges.end() && change->line <= y; ++change)
+            std::copy_n(change->color, 3, iff.palette[change->index]);
         const int status = iff.compression ? zovPackBitsDecode(stream, stored.data(), storedSize)
                                            : zovReadExactly(stream, stored.data(), storedSize);
         if (iff.planes > 8) {
@@ -107,8 +149,8 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture
         if (!iff.chunky)
             gatherPlanes(stored.data(), iff, 0, iff.planes, values.data(), 1);
         const uint8_t *indices = iff.chunky ? stored.data() : values.data();
-        if (iff.isHoldAndModify())
-            resolveHoldAndModify(iff, indices, line);
+        if (iff.needsTrueColor())
+            resolveColors(iff, indices, line);
         else
             std::copy_n(indices, iff.width, line);
         return status;
@@ -128,9 +170,9 @@ static int loadIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         iff.palette[32 + i / 3][i % 3] = iff.palette[i / 3][i % 3] / 2;
 
     ZOV_IMAGE_HEADER header = zovImageHeader(iff.width, iff.height,
-        iff.isHoldAndModify() ? 24
-            : planes > 32     ? planes / 2
-                              : planes);
+        iff.needsTrueColor() ? 24
+            : planes > 32    ? planes / 2
+                             : planes);
     header.flags = header.bitCount <= 8 ? ZOV_LINE_BYTE_PER_PIXEL : 0;
     header.compression = iff.compression ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     header.xDpi = iff.xDpi;

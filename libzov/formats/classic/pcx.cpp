@@ -24,36 +24,16 @@ static bool readLargePalette(ZOV_STREAM *stream, uint8_t *palette)
     return readHere() || (zovSeek(stream, stream->size - 769) && readHere());
 }
 
-// The oldest files name one of the graphics card's four-colour sets in place of colours.
-static void expandCgaPalette(uint8_t *palette, const uint8_t *standard)
+// The oldest files have no colours and mean those of the graphics card.
+static void completeSmallPalette(uint8_t *palette)
 {
-    const int background = palette[0] >> 4, choice = palette[3];
-    const int first = (choice & 0x40 ? 3 : 2) + (choice & 0x20 ? 8 : 0);
-    for (int i = 0; i < 4; ++i)
-        std::copy_n(standard + 3 * (i ? first + 2 * (i - 1) : background), 3, palette + 3 * i);
-}
-
-static void fillStandardPalette(uint8_t *palette)
-{
+    if (std::any_of(palette, palette + 48, [](uint8_t level) { return level; }))
+        return;
     for (int i = 0; i < 16; ++i) {
         for (int channel = 0; channel < 3; ++channel)
             palette[3 * i + channel] = uint8_t((i >> (2 - channel) & 1) * 0xAA + (i >> 3) * 0x55);
     }
     palette[3 * 6 + 1] = 0x55; // brown
-}
-
-// False for black and white.
-static bool chooseSmallPalette(int version, int bits, int planes, int width, int height, uint8_t *palette)
-{
-    uint8_t standard[48];
-    fillStandardPalette(standard);
-    if (bits * planes == 1)
-        return false;
-    if (version == 0 || version == 3)
-        std::copy_n(standard, sizeof standard, palette);
-    else if (bits == 2 && planes == 1 && width == 320 && height == 200)
-        expandCgaPalette(palette, standard);
-    return true;
 }
 
 int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -83,8 +63,8 @@ int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int status = coded
         ? zovFillLines(ctx, [&](int, uint8_t *line) { return runs.read(line, planes * header.bytesPerPlane); })
         : zovReadRawLines(stream, ctx, &header);
-    const bool hasPalette = bits == 8 ? planes == 1 && readLargePalette(stream, palette)
-                                      : chooseSmallPalette(version, bits, planes, width, height, palette);
+    completeSmallPalette(palette);
+    const bool hasPalette = bits == 8 ? planes == 1 && readLargePalette(stream, palette) : bits * planes > 1;
     zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, hasPalette ? palette : nullptr);
     return status;
 }

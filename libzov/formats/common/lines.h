@@ -28,6 +28,7 @@ public:
     ZovChannelMask(uint32_t mask = 0)
         : mask(mask)
         , shift(mask ? __builtin_ctz(mask) : 0)
+        , bits(mask ? 32 - __builtin_clz(mask) - shift : 8)
     {
     }
 
@@ -35,13 +36,17 @@ public:
 
     uint8_t levelOf(uint32_t pixel) const
     {
-        const uint64_t value = (pixel & mask) >> shift, top = mask >> shift;
-        return uint8_t(top == 255 || !top ? value : value * 255 / top);
+        // Short values are repeated until they fill the byte, so that all ones stays all ones.
+        uint64_t level = (pixel & mask) >> shift;
+        int filled = bits;
+        for (; filled < 8; filled *= 2)
+            level |= level << filled;
+        return uint8_t(level >> (filled - 8));
     }
 
 private:
     uint32_t mask;
-    int shift;
+    int shift, bits;
 };
 
 // One plane of `bitCount` bits. The second form gets indices, and the palette as R, G, B triplets.

@@ -46,6 +46,9 @@ static void readPalette(ZOV_STREAM *stream, int64_t pixelOffset, Dib *dib)
         zovRead(entry, entrySize, 1, stream);
         std::reverse_copy(entry, entry + 3, dib->palette[i]);
     }
+    // Pixels beyond a short palette get its first colour.
+    for (int i = std::max(count, 1); i < 256; ++i)
+        std::copy_n(dib->palette[0], 3, dib->palette[i]);
 }
 
 int zovReadDibHeader(ZOV_STREAM *stream, Dib *dib, int64_t pixelOffset)

@@ -56,6 +56,8 @@ private slots:
         ZOV_LOAD_PARAMS params = loadParams();
         params.formatIndex = format;
         QCOMPARE(load(path, &back, params), ZOV_OK);
+        if (name == "bmp565") // takes alpha, but has no room for it
+            zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
         if (bitmap.type & ZOV_TRUE_COLOR)
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGBA);
         const Difference off = difference(imageOf(back), imageOf(bitmap));
