@@ -2,6 +2,7 @@
 #include "browser/folders/mydirmodel.h"
 
 #include "browser/folders/mydirnode.h"
+#include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
 #include "platform/trace.h"
 
@@ -10,6 +11,13 @@
 #include <QThreadPool>
 
 using Items = QVector<platform::FolderItem>;
+
+namespace {
+struct Listing {
+    Items items;
+    qint64 modified;
+};
+} // namespace
 
 static const int patience = 20; // milliseconds that the window waits for a listing
 
@@ -65,26 +73,37 @@ void MyDirModel::readChildren(MyDirNode *node, bool wait)
 {
     static QThreadPool *const pool = newPool(16);
     node->reading = true;
-    const auto list = [id = node->id(), hidden = showHidden] { return platform::childFolders(id, hidden); };
+    const auto list = [id = node->id(), path = node->item.path, hidden = showHidden] {
+        const qint64 modified = platform::readFileFacts(path).modified;
+        return Listing{ platform::childFolders(id, hidden), modified };
+    };
     const auto take = [this, folder = QPersistentModelIndex(indexOf(node)), number = ++node->lastReading](
-                          const Items &items, bool late) {
+                          const Listing &listing, bool late) {
         if (!folder.isValid() || nodeOf(folder)->lastReading != number)
             return;
-        mergeChildren(nodeOf(folder), items);
+        if (!nodeOf(folder)->fetched)
+            watch(pathname(folder), listing.modified);
+        mergeChildren(nodeOf(folder), listing.items);
         if (late)
             emit childrenRead();
     };
     runOnWorker(pool, this, wait ? patience : 0, list, take);
 }
 
+// Only after the first listing, when the volume is known to answer. It may have changed in between.
+void MyDirModel::watch(const QString &path, qint64 modifiedWhenListed)
+{
+    if (path.isEmpty())
+        return;
+    platform::trace("Add watcher <%s>\n", qUtf8Printable(path));
+    watcher->addPath(path);
+    if (platform::readFileFacts(path).modified != modifiedWhenListed)
+        onDirectoryChanged(path);
+}
+
 void MyDirModel::mergeChildren(MyDirNode *node, const Items &items)
 {
-    // Only now, when the volume is known to answer.
-    if (!std::exchange(node->fetched, true) && !node->item.path.isEmpty()) {
-        platform::trace("Add watcher <%s>\n", qUtf8Printable(node->item.path));
-        if (!watcher->directories().contains(node->item.path))
-            watcher->addPath(node->item.path);
-    }
+    node->fetched = true;
     node->reading = false;
 
     QSet<QString> listed, known;

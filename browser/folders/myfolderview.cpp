@@ -67,9 +67,10 @@ void MyFolderView::goToWantedPath()
         wantedPath = path;
     if (!index.isValid())
         return;
+    const bool onScreen = viewport()->rect().intersects(visualRect(index));
     setAutoScroll(true);
     makeCurrentSilently(index);
-    scrollTo(index);
+    scrollTo(index, onScreen ? EnsureVisible : PositionAtCenter);
 }
 
 void MyFolderView::makeCurrentSilently(const QModelIndex &index)
@@ -141,6 +142,15 @@ void MyFolderView::rowsAboutToBeRemoved(const QModelIndex &parent, int start, in
         }
     }
     QTreeView::rowsAboutToBeRemoved(parent, start, end);
+}
+
+// Qt would put the old name back into an open editor.
+void MyFolderView::dataChanged(const QModelIndex &topLeft, const QModelIndex &bottomRight, const QVector<int> &roles)
+{
+    if (indexWidget(topLeft) && !roles.contains(Qt::DisplayRole))
+        scheduleDelayedItemsLayout();
+    else
+        QTreeView::dataChanged(topLeft, bottomRight, roles);
 }
 
 void MyFolderView::updateGeometries()
