@@ -34,6 +34,14 @@ const FixedLayout fixedLayouts[] = {
     { { left, right, left, right }, left, left, true },
 };
 
+QBoxLayout *tightLayout(QWidget *widget)
+{
+    auto *layout = new QVBoxLayout(widget);
+    layout->setSpacing(0);
+    layout->setContentsMargins(0, 0, 0, 0);
+    return layout;
+}
+
 void setTitleVisible(QDockWidget *dock, bool visible)
 {
     QWidget *const replacement = dock->titleBarWidget();
@@ -41,16 +49,10 @@ void setTitleVisible(QDockWidget *dock, bool visible)
         dock->setTitleBarWidget(nullptr);
         replacement->deleteLater();
     } else if (!visible && !replacement) {
-        dock->setTitleBarWidget(new QWidget);
+        auto *nothing = new QWidget;
+        tightLayout(nothing); // or its height counts as -1
+        dock->setTitleBarWidget(nothing);
     }
-}
-
-QBoxLayout *tightLayout(QWidget *widget)
-{
-    auto *layout = new QVBoxLayout(widget);
-    layout->setSpacing(0);
-    layout->setContentsMargins(0, 0, 0, 0);
-    return layout;
 }
 
 } // namespace
@@ -232,7 +234,7 @@ void BrowserLayout::giveFirstSizes()
 {
     QMainWindow *window = parts.window;
     const int line = window->fontMetrics().height();
-    const int sideWidth = qBound(10 * line, window->width() / 5, 18 * line);
+    const int sideWidth = qBound(15 * line, window->width() / 6, 20 * line);
     const int rowHeight = qBound(11 * line, window->height() / 3, 26 * line);
     QDockWidget *const folders = parts.docks->dock(Docks::Folders);
     QDockWidget *const info = parts.docks->dock(Docks::Info);

@@ -13,6 +13,7 @@
 #include "browser/window/browserstatusbar.h"
 #include "browser/window/browserwindow.h"
 #include "browser/window/commandstate.h"
+#include "browser/window/emptyhint.h"
 #include "browser/window/opencommands.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/mybitmapwidget.h"
@@ -54,6 +55,25 @@ BrowserPreview::BrowserPreview(const BrowserParts &parts)
     });
     connectCommands();
     connectGestures();
+    addHints();
+}
+
+void BrowserPreview::addHints()
+{
+    PreviewInfo *info = parts.info;
+    auto *infoHint = new EmptyHint(BrowserWindow::tr("Select a file to see its information"), info);
+    auto *previewHint = new EmptyHint(BrowserWindow::tr("No preview"), info->view());
+    const auto follow = [=] {
+        const MyView *view = info->view();
+        const bool noPreview = !view->hasVisibleContent() && !view->isLoading();
+        // As a tab, the preview lies inside the pane, and one hint is enough.
+        previewHint->setPaneEmpty(noPreview && (info->previewPanel() || info->currentItem()));
+        infoHint->setPaneEmpty(noPreview && !info->currentItem());
+    };
+    // Queued: the pane clears itself on its way to every next file.
+    connect(info, &PreviewInfo::cleared, this, follow, Qt::QueuedConnection);
+    connect(info, &PreviewInfo::tabVisibilityChanged, this, follow, Qt::QueuedConnection);
+    connect(info, &PreviewInfo::viewUpdated, this, follow);
 }
 
 void BrowserPreview::connectCommands()

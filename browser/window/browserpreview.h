@@ -23,6 +23,7 @@ public:
 private:
     void connectCommands();
     void connectGestures();
+    void addHints();
     void activateSelected(int mode);
     void onInfoTabVisibilityChanged(quint32 mask, bool attached);
     void showZoom();

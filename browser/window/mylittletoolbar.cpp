@@ -222,7 +222,10 @@ void MyLittleToolBar::arrangeRows()
 {
     const MyThumbSettings *settings = MyThumbSettings::instance();
     const int ratingWidth = settings->toolbarFlags & RatingFlag ? 200 : 0;
-    const bool oneRow = width() > 790 + ratingWidth && !settings->toolBar2Lines;
+    // With a large font or more buttons, one row needs more than the usual width.
+    const int needed = rows->itemAt(0)->minimumSize().width() + secondRow->itemAt(0)->sizeHint().width()
+        + secondRow->itemAt(1)->sizeHint().width();
+    const bool oneRow = width() > qMax(790 + ratingWidth, needed) && !settings->toolBar2Lines;
     const bool threeRows = width() <= 500 + ratingWidth;
     rows->setDirection(oneRow ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
     rows->setStretch(0, oneRow);

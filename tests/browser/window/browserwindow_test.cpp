@@ -84,6 +84,40 @@ private slots:
         }
     }
 
+    void commandsCanBeRunAndCancelled_data()
+    {
+        QTest::addColumn<QString>("selected");
+        for (const char *names : { "nothing", "a.png", "a.png c.jpg sub", "c.jpg" })
+            QTest::newRow(names) << names;
+    }
+
+    void commandsCanBeRunAndCancelled()
+    {
+        QFETCH(QString, selected);
+        const QByteArrayList startOtherPrograms = { "cmd_openExplorer", "cmd_properties", "cmd_email" };
+        AppSettings::instance()->confirmDel = true;
+        makePicture("c.jpg", 32, 16);
+        window->onRefresh();
+        QTimer canceller;
+        canceller.callOnTimeout([] {
+            if (QWidget *dialog = QApplication::activeModalWidget())
+                dialog->close();
+        });
+        canceller.start(20);
+
+        for (const CommandInfo *row = browserCommands.commands; row->name; ++row) {
+            window->setFilename(folder);
+            files()->currentView()->setFocus();
+            select(selected);
+            QCoreApplication::processEvents();
+            QAction *action = command(row->name);
+            if (action->isVisible() && action->isEnabled() && !startOtherPrograms.contains(row->name))
+                action->trigger();
+        }
+        for (const char *name : { "a.png", "b.png", "c.jpg" })
+            QVERIFY2(!QImage(folder + name).isNull(), name);
+    }
+
     void commandsFollowTheSelection()
     {
         const struct {
