@@ -16,6 +16,7 @@
 #include "browser/window/browsernavigation.h"
 #include "browser/window/browserwindow.h"
 #include "browser/window/catalogfilterpanel.h"
+#include "browser/window/emptyhint.h"
 #include "catalog/panels/categorysets.h"
 #include "catalog/panels/categoryview.h"
 #include "catalog/panels/dbfiltermodel.h"
@@ -143,6 +144,16 @@ void BrowserDocks::createFavorites()
 {
     favoritesView = new FavoritesView(BookmarksManager::instance());
     replaceContent(docks[Favorites], favoritesView);
+
+    const QAbstractItemModel *favorites = favoritesView->model();
+    auto *hint
+        = new EmptyHint(BrowserWindow::tr("The star beside the path adds a folder here"), favoritesView->viewport());
+    const auto updateHint = [=] { hint->setPaneEmpty(!favorites->rowCount(favoritesView->rootIndex())); };
+    connect(favorites, &QAbstractItemModel::rowsInserted, hint, updateHint);
+    connect(favorites, &QAbstractItemModel::rowsRemoved, hint, updateHint);
+    connect(favorites, &QAbstractItemModel::modelReset, hint, updateHint);
+    updateHint();
+
     connect(favoritesView, &FavoritesView::pathSelected, this, [this](const QString &path) {
         parts.files->setPathname(path);
         if (MyThumbSettings::instance()->favSetFocus)
@@ -183,6 +194,7 @@ void BrowserDocks::createSets()
 void BrowserDocks::createHistogram()
 {
     histogram = new HistogramWidget;
+    histogram->setMinimumHeight(3 * histogram->fontMetrics().height());
     histogram->setBackgroundMode(MyThumbSettings::instance()->histogramMode);
     replaceContent(docks[Histogram], histogram);
     connect(histogram, &MyHistogram::modeChanged, this,

@@ -85,6 +85,7 @@ void BrowserLayout::choose(int layout)
     const bool toStrip = layout == StripAbove || layout == StripBelow;
     if (toStrip && parts.info->previewPanel()) {
         parts.info->attachPreviewPanel();
+        parts.info->setCurrentTab(0);
         stripTookPreview = true;
     } else if (!toStrip && std::exchange(stripTookPreview, false)) {
         parts.info->dettachPreviewPanel();
@@ -170,8 +171,10 @@ void BrowserLayout::arrangeFixed(int layout)
     for (QDockWidget *tab : parts.info->panels() + QList{ dock(Docks::Categories), dock(Docks::Sets) })
         parts.window->tabifyDockWidget(dock(Docks::Info), tab);
     dock(Docks::Info)->raise();
-    if (QDockWidget *preview = parts.info->previewPanel())
+    if (QDockWidget *preview = parts.info->previewPanel()) {
+        preview->show();
         preview->raise();
+    }
 }
 
 void BrowserLayout::arrangeFilmStrip(int layout)
@@ -245,6 +248,10 @@ void BrowserLayout::giveFirstSizes()
             window->resizeDocks({ dock }, { rowHeight }, Qt::Vertical);
         else if (area != Qt::NoDockWidgetArea)
             window->resizeDocks({ dock }, { dock == info ? sideWidth * 3 / 2 : sideWidth }, Qt::Horizontal);
+    }
+    if (current != Free && !isFilmStrip() && window->dockWidgetArea(folders) == left) {
+        window->resizeDocks({ folders, parts.docks->dock(Docks::Metadata), parts.docks->dock(Docks::Histogram) },
+            { window->height() / 3, 9 * line, 7 * line }, Qt::Vertical);
     }
     if (QDockWidget *preview = parts.info->previewPanel(); preview && current == Free)
         window->resizeDocks({ info, preview }, { window->width() / 2, window->width() / 2 }, Qt::Horizontal);

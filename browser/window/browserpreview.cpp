@@ -204,10 +204,12 @@ void BrowserPreview::showZoom()
 {
     const MyView *view = parts.info->view();
     const MyBitmapView *image = view->bitmapView();
+    // A preview that has never been on screen has no size yet.
+    const bool zoomed = image->hasImage() && view->zoomPercent() > 0;
     QString text;
-    if (image->hasImage() && image->pageCount() > 1)
+    if (zoomed && image->pageCount() > 1)
         text = QString("%1/%2 - ").arg(image->currentPage() + 1).arg(image->pageCount());
-    if (image->hasImage())
+    if (zoomed)
         text += QString::number(view->zoomPercent()) + '%';
     parts.statusBar->setZoomText(text);
 }
