@@ -66,7 +66,7 @@ void MyBitmapView::updateInfoText()
     data.counter = 1;
     data.metadata = shown.metadata();
     data.loadedImage = loadedFromFile ? &information.info : nullptr;
-    data.bitmap = shown.zovBitmap();
+    data.bitmap = isReduced() ? nullptr : shown.zovBitmap();
     data.setItemSource(new ItemFileInfo(path));
     data.path = path;
     if (infoCallback)

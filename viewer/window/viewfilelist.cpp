@@ -204,11 +204,11 @@ void ViewFileList::onPictureSettled()
     // The scan that brings a file's own rating into the catalog may be a long way off.
     ItemData *item = currentItem();
     if (item && item->imageId() <= 0 && !item->ratingAndLabel() && window->view()->hasImage()) {
+        const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
         const int marks = ItemData::ratingLabelFromXmp(window->bitmapView()->fileInfo(), true);
-        if (marks > 0) {
-            item->applyCatalogRow(item->imageId(), marks & 0xFF, marks >> 8, item->isTagged());
-            window->scheduleUpdate();
-        }
+        item->applyCatalogRow(item->imageId(), options.xmpRatingImport ? marks & 0xFF : 0,
+            options.xmpLabelImport ? marks >> 8 : 0, item->isTagged());
+        window->scheduleUpdate();
     }
 }
 

@@ -118,7 +118,7 @@ void ViewFullScreen::onMouseOverImage(const QPoint &position)
     const ViewSettings *settings = ViewSettings::instance();
     if (settings->fullFloatView && settings->full2HideTB && !window->edits()->tool() && position.y() == 0)
         showStrip();
-    else if (settings->fullFloatView && position.x() == window->width() - 1)
+    else if (settings->fullFloatView && position.x() >= window->width() - 1)
         panels()->openInfoPanel(window->files()->model(), window->files()->selection());
     else if (sidePanels)
         sidePanels->hide();
