@@ -171,7 +171,7 @@ void evaluateInfoField(int row, QString &output, const TemplateData &data, const
     if (const int custom = infoFieldCustomLabelIndex(row); custom >= 0) {
         const QString label = customLabels.value(custom);
         if (!(data.flags & TemplateData::IsFolder) || appliesToFolders(label))
-            expandTemplateString(label, output, data);
+            expandLabelTemplate(label, output, data);
         return;
     }
     const int id = infoFieldId(row);

@@ -187,7 +187,7 @@ void expandTemplate(
     expandTemplateString(templateText, output, context);
 }
 
-void expandTemplateString(const QString &templateText, QString &output, const TemplateData &data)
+static QString expanded(const QString &templateText, const TemplateData &data, bool withGroups)
 {
     QString result, value;
     int emptyGroupStart = -1; // where the open "((" group begins, as long as no token has filled it
@@ -197,10 +197,10 @@ void expandTemplateString(const QString &templateText, QString &output, const Te
             result += value;
             if (!value.isEmpty())
                 emptyGroupStart = -1;
-        } else if (!data.keepSlash && rest.startsWith(u"((")) {
+        } else if (withGroups && rest.startsWith(u"((")) {
             emptyGroupStart = result.size();
             consumed = 2;
-        } else if (!data.keepSlash && rest.startsWith(u"))")) {
+        } else if (withGroups && rest.startsWith(u"))")) {
             if (emptyGroupStart >= 0)
                 result.truncate(std::exchange(emptyGroupStart, -1));
             consumed = 2;
@@ -210,7 +210,17 @@ void expandTemplateString(const QString &templateText, QString &output, const Te
         }
         rest = rest.mid(consumed);
     }
-    output = result;
+    return result;
+}
+
+void expandTemplateString(const QString &templateText, QString &output, const TemplateData &data)
+{
+    output = expanded(templateText, data, !data.keepSlash);
+}
+
+void expandLabelTemplate(const QString &templateText, QString &output, const TemplateData &data)
+{
+    output = expanded(templateText, data, true);
 }
 
 int parseTemplateToken(const QChar *text, int length, QString &output, const TemplateData &data, int *fieldId)
