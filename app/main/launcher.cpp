@@ -93,8 +93,14 @@ void Launcher::openFiles(const QStringList &files, int layout, bool atStartUp)
     const int place = files.size() == 1 ? settings->startInFull : InViewer;
     if (place == InBrowser || place == InFullScreenBrowser) {
         pages->browse(files.first(), layout);
-        if (place == InFullScreenBrowser)
-            pages->toggleBrowserFullScreen();
+        // A new browser reads its folder at the next turn of the event loop.
+        if (place == InFullScreenBrowser) {
+            later([this, settings] {
+                if (!pages->isBrowserFullScreen())
+                    pages->toggleBrowserFullScreen();
+                settings->startedWithFile = true;
+            });
+        }
     } else if (place != InViewer) {
         pages->open(files.first(), atStartUp);
         modes->enterPageFullScreen();

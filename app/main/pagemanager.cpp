@@ -1,5 +1,6 @@
 #include "app/main/pagemanager.h"
 
+#include "app/commands/mainmenu.h"
 #include "app/core/appsettings.h"
 #include "app/core/viewsettings.h"
 #include "app/main/pagetabs.h"
@@ -278,6 +279,8 @@ void PageManager::createBrowserViewer()
     fullScreenViewer = new BrowserViewWindow(nullptr, globalMenu);
     fullScreenViewer->setParent(tabs, Qt::Window);
     fullScreenViewer->setBrowserWindow(browserPage);
+    // The main window's keys don't reach into another window.
+    fullScreenViewer->addActions(globalMenu->actions().values());
     connectViewer(fullScreenViewer);
 }
 

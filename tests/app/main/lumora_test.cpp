@@ -9,6 +9,8 @@
 #include "app/main/toolcommands.h"
 #include "app/widgets/dlgmessage.h"
 #include "app/widgets/mytabbar.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/views/mythumbview.h"
 #include "browser/window/browserwindow.h"
 #include "tests/support/testing.h"
 #include "viewer/window/baseviewwindow.h"
@@ -35,6 +37,8 @@ class LumoraTest : public QObject {
             texts.append(QString(i == tabs->currentIndex() ? "[%1]" : "%1").arg(tabs->tabBar()->tabText(i)));
         return texts.join(' ');
     }
+
+    QString selectedInBrowser() const { return pages->browser()->thumbView()->selectionModel()->currentFilePath(); }
 
     void answerNextBox(QMessageBox::StandardButton button)
     {
@@ -118,10 +122,10 @@ private slots:
     {
         AppSettings::instance()->sync = true;
         pages->browse(file("a.png"));
-        QTRY_COMPARE(pages->browser()->currentFilename(), file("a.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("a.png"));
         pages->open(file("c.png"));
         pages->closePage(tabs->currentPage());
-        QTRY_COMPARE(pages->browser()->currentFilename(), file("c.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("c.png"));
     }
 
     void fullScreenPassesToViewersOnly()
@@ -141,7 +145,7 @@ private slots:
     void browserShowsItsFileInFullScreen()
     {
         pages->browse(file("b.png"));
-        QTRY_COMPARE(pages->browser()->currentFilename(), file("b.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("b.png"));
         pages->toggleBrowserFullScreen();
         QVERIFY(pages->browserViewer()->isFullScreen() && !window->isFullScreen());
         QTRY_VERIFY(!pages->browserViewer()->isEmpty());

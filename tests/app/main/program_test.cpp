@@ -129,6 +129,7 @@ private slots:
         QProcess *program = start({ "a.png" });
         QTRY_VERIFY_WITH_TIMEOUT(xdotool({ "getactivewindow", "getwindowgeometry" }).contains("1600x1000"), patienceMs);
         QVERIFY(quits(program));
+        QCOMPARE(setting("Start/RecentFiles").toStringList(), QStringList(home->filePath("photos/a.png")));
         QWidget next;
         QVERIFY(next.restoreGeometry(setting("Start/geom").toByteArray()));
         QVERIFY(!next.isFullScreen());
