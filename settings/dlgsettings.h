@@ -54,11 +54,12 @@ private slots:
 private:
     void fillList();
     DlgSettingsPanel *page(int index);
+    QVector<DlgSettingsPanel *> loadedPages() const;
     int rowForRequest(int request);
     bool matchesFilter(const QListWidgetItem *row, const QString &text);
-    void announceRecords();
     void saveRecords();
 
     std::unique_ptr<Ui::DlgSettingsClass> ui;
     QVector<DlgSettingsPanel *> pages; // null until built
+    int openingRequest = GeneralRequest;
 };

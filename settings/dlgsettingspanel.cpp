@@ -33,4 +33,14 @@ bool DlgSettingsPanel::chooseFolder(QWidget *parent, QString &pathname)
     return true;
 }
 
+void showRestartNotice()
+{
+    QMessageBox::information(nullptr, "Vistoria", DlgSettingsPanel::tr("Please restart application."));
+}
+
+void warnAboutUnsavedFile(QWidget *parent, const QString &path)
+{
+    QMessageBox::warning(parent, "Vistoria", DlgSettingsPanel::tr("The file \"%1\" could not be written.").arg(path));
+}
+
 #include "moc_dlgsettingspanel.cpp"

@@ -44,3 +44,6 @@ protected slots:
 
     bool getFolder(QString &pathname);
 };
+
+void showRestartNotice();
+void warnAboutUnsavedFile(QWidget *parent, const QString &path);

@@ -138,7 +138,8 @@ public:
     QString startFolder() const;
 
     // Moves the store, the favourites and the databases. The caller saves afterwards.
-    void changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
+    // False when a database could not be copied; the folders are then as before.
+    bool changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
         const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder);
     // For the first start, before the instance exists.
     static void writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag, const QString &dbFolder,

@@ -158,50 +158,47 @@ void AppSettings::moveStore(int newMode)
     mode = newMode;
 }
 
-static void copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
+// Never replaces a database that is there.
+static bool copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
 {
-    if (QDir().mkpath(newFolder))
-        QFile::copy(oldFolder + name, newFolder + name); // never replaces a database that is there
+    return QDir().mkpath(newFolder)
+        && (QFile::exists(newFolder + name) || !QFile::exists(oldFolder + name)
+            || QFile::copy(oldFolder + name, newFolder + name));
 }
 
-void AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
+bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
     const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder)
 {
     if (testMode)
-        return;
+        return true;
     moveStore(newMode);
 
     const QString oldUserData = userDataFolder();
     const QString oldCatalog = catalogFolder();
     const QString oldThumbnails = thumbnailDbFolder();
-    const bool catalogMoves = newDbFlag != dbFlag;
-    const bool thumbnailsMove = newDbThumbFlag != dbThumbFlag || (catalogMoves && dbThumbFlag == SameAsCatalog);
-    const bool userDataMoves = newOtherFlag != otherFlag || (catalogMoves && otherFlag == SameAsCatalog);
+    const auto folders
+        = [this] { return std::tie(otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder); };
+    const std::tuple<int, QString, int, QString, int, QString> before = folders();
 
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    CDB *catalog = catalogMoves || thumbnailsMove ? CDB::instance() : nullptr;
-    std::unique_lock<std::recursive_mutex> workersWait;
-    if (catalog) {
-        workersWait = catalog->lock();
+    // Asked for before the folders change, or it might begin a new catalog in the new place.
+    CDB *catalog = CDB::instance();
+    const auto workersWait = catalog->lock();
+    folders() = std::tie(newOtherFlag, newOtherFolder, newDbFlag, newDbFolder, newDbThumbFlag, newDbThumbFolder);
+
+    bool copied = true;
+    if (catalogFolder() != oldCatalog || thumbnailDbFolder() != oldThumbnails) {
+        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
         CDB::closeGlobal(catalog);
-    }
-
-    otherFlag = newOtherFlag;
-    otherFolder = newOtherFolder;
-    dbFlag = newDbFlag;
-    dbFolder = newDbFolder;
-    dbThumbFlag = newDbThumbFlag;
-    dbThumbFolder = newDbThumbFolder;
-
-    if (userDataMoves && QDir().mkpath(userDataFolder()))
-        QFile::rename(oldUserData + "bookmark.ini", userDataFolder() + "bookmark.ini");
-    if (catalogMoves)
-        copyDatabase("Lumora.db", oldCatalog, catalogFolder());
-    if (thumbnailsMove)
-        copyDatabase("Thumb.db", oldThumbnails, thumbnailDbFolder());
-    if (catalog)
+        copied = copyDatabase("Thumb.db", oldThumbnails, thumbnailDbFolder())
+            && copyDatabase("Lumora.db", oldCatalog, catalogFolder());
+        if (!copied)
+            folders() = before;
         catalog->open();
-    QGuiApplication::restoreOverrideCursor();
+        QGuiApplication::restoreOverrideCursor();
+    }
+    if (userDataFolder() != oldUserData && QDir().mkpath(userDataFolder()))
+        QFile::rename(oldUserData + "bookmark.ini", userDataFolder() + "bookmark.ini");
+    return copied;
 }
 
 void AppSettings::writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag,

@@ -133,7 +133,7 @@ void ThumbAppearance::rebuildFormatColors()
     for (const ColourLabelInfo &entry : qAsConst(formatColors)) {
         const int prefixLength = entry.text.startsWith('*') ? 2 : entry.text.startsWith('.') ? 1 : 0;
         formatColorHash.insert(
-            entry.formatIndex != -1 ? formatKey(entry.formatIndex) : entry.text.mid(prefixLength), entry);
+            entry.formatIndex != -1 ? formatKey(entry.formatIndex) : entry.text.mid(prefixLength).toLower(), entry);
     }
 }
 

@@ -12,6 +12,7 @@
 #include "app/main/crashreport.h"
 #include "app/product.h"
 #include "browser/folders/bookmarksmanager.h"
+#include "browser/folders/purgehistories.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/folders/recentfolder.h"
 #include "browser/model/companionfiles.h"
@@ -117,15 +118,6 @@ void ProgramServices::installLanguage(bool english)
         zovExifSetLabelFile((folder + "/exif_" + language + ".lng").toUtf8().constData());
     }
     settings->language = language;
-}
-
-static void purgeHistories(QSettings &store)
-{
-    RecentFilesMenu::instance()->clear();
-    RecentFolder::instance()->clear();
-    for (const char *key : { "Start/History", "Convert/InputPathname", "Convert/History", "Search/default",
-             "Search/folder", "Start/LastFilename", "Start/PathBrowser" })
-        store.setValue(key, QString());
 }
 
 void ProgramServices::save()

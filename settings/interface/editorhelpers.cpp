@@ -1,0 +1,45 @@
+#include "settings/interface/editorhelpers.h"
+
+#include "app/commands/commandinfo.h"
+#include "app/core/appsettings.h"
+#include "app/core/icons.h"
+
+#include <QFileDialog>
+#include <QRegularExpression>
+#include <QTreeWidgetItem>
+
+QIcon commandIcon(const CommandInfo &command)
+{
+    if (const QIcon icon = command.icon ? namedIcon(command.icon) : QIcon(); !icon.isNull())
+        return icon;
+    QPixmap blank(16, 16);
+    blank.fill(Qt::transparent);
+    return blank;
+}
+
+QString plainCommandText(const CommandInfo &command, const char *menuName)
+{
+    static const QRegularExpression accessKey("&(\\S)");
+    return commandText(command, menuName).replace(accessKey, "\\1");
+}
+
+bool rowContains(const QTreeWidgetItem *row, int columns, const QString &text)
+{
+    for (int column = 0; column < columns; ++column) {
+        if (row->text(column).contains(text, Qt::CaseInsensitive))
+            return true;
+    }
+    return false;
+}
+
+QString askFileToLoad(QWidget *parent, const QString &title, const QString &suffix)
+{
+    return QFileDialog::getOpenFileName(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
+}
+
+QString askFileToSave(QWidget *parent, const QString &title, const QString &suffix)
+{
+    const QString path
+        = QFileDialog::getSaveFileName(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
+    return path.isEmpty() || path.endsWith(suffix) ? path : path + suffix;
+}

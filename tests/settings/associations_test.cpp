@@ -1,0 +1,39 @@
+#include "platform/associations.h"
+#include "platform/linux/desktop/desktopentry.h"
+#include "tests/support/testing.h"
+
+#include <QStandardPaths>
+
+class AssociationsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void anyProgramPathStaysOneArgument()
+    {
+        const QString program = R"(/opt/my "new" $HOME\bin/vistoria)";
+        const QString entry
+            = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/vistoria.desktop";
+        QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "jpeg", "png", "sld" }));
+        const QHash<QString, QString> keys = platform::readKeyGroup(entry, "Desktop Entry");
+        QCOMPARE(platform::splitCommand(keys["Exec"]), QStringList({ program, "%F" }));
+        QCOMPARE(keys["MimeType"], "image/jpeg;image/png;");
+        QVERIFY(platform::unregisterApplication());
+        QVERIFY(!QFile::exists(entry));
+    }
+
+    void defaultsOfOtherProgramsSurvive()
+    {
+        const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/mimeapps.list";
+        const QByteArray theirs
+            = "# mine\n[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n\n[Added Associations]\nimage/jpeg=third.desktop;\n";
+        QVERIFY(testing::writeFile(path, theirs));
+        QVERIFY(!platform::isDefaultFor("jpg"));
+        QVERIFY(platform::setDefaultFor("jpg"));
+        QVERIFY(platform::isDefaultFor("jpeg"));
+        QVERIFY(platform::clearDefaultFor("jpg"));
+        QCOMPARE(testing::readFile(path), theirs);
+    }
+};
+
+TEST_CLASS(AssociationsTest)
+#include "associations_test.moc"

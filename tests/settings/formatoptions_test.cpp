@@ -1,0 +1,68 @@
+#include "app/core/knownformats.h"
+#include "files/options/dlgwritesettings.h"
+#include "files/options/readsettingswidget.h"
+#include "image/loadoptions.h"
+#include "tests/support/testing.h"
+
+class FormatOptionsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        zovInit(1);
+        fillKnownFormats();
+    }
+
+    void rawLayoutFollowsTheDepth()
+    {
+        const struct {
+            int bits, type, storedBits, storedType;
+            bool canInterleave, hasByteOrder;
+        } cases[] = {
+            { 12, 0, 8, 10, false, false },
+            { 16, 7, 16, 7, false, true },
+            { 24, 5, 24, 5, true, false },
+            { 32, 10, 32, 10, false, true },
+            { 32, 4, 32, 4, true, false },
+            { 64, 0, 64, 2, true, true },
+        };
+        ReadSettingsWidget widget;
+        widget.init(false);
+        for (const auto &c : cases) {
+            LoadOptions options;
+            options.RAWBpp = c.bits;
+            options.channelType = c.type;
+            widget.setOptions(options);
+            widget.getOptions(options);
+            QCOMPARE(options.RAWBpp, c.storedBits);
+            QCOMPARE(options.channelType, c.storedType);
+            QCOMPARE(widget.findChild<QWidget *>("cbInterleaved")->isEnabled(), c.canInterleave);
+            QCOMPARE(widget.findChild<QWidget *>("cbByte")->isEnabled(), c.hasByteOrder);
+        }
+    }
+
+    void recordChangesOnlyWithOk()
+    {
+        SaveSettings settings;
+        for (const auto &[answer, level] : { std::pair(QDialog::Rejected, 9), std::pair(QDialog::Accepted, 3) }) {
+            DlgWriteSettings dialog(knownFormatIndex(KnownFormat::Png), nullptr);
+            QTimer::singleShot(0, &dialog, [&dialog, answer = answer] {
+                dialog.findChild<QSpinBox *>("sbPngComp")->setValue(3);
+                dialog.done(answer);
+            });
+            QCOMPARE(dialog.exec(settings), answer == QDialog::Accepted);
+            QCOMPARE(settings.PNGCompressionLevel, level);
+        }
+    }
+
+    void formatWithoutOptionsAsksNothing()
+    {
+        SaveSettings settings;
+        QVERIFY(zovFormatExists("ppm"));
+        QVERIFY(DlgWriteSettings::execForFormat(zovGetFormatIndexByName("ppm"), &settings, nullptr));
+    }
+};
+
+TEST_CLASS(FormatOptionsTest)
+#include "formatoptions_test.moc"
