@@ -31,6 +31,7 @@ BrowserPreview::BrowserPreview(const BrowserParts &parts)
     PreviewInfo *info = parts.info;
     connect(parts.files, &MyThumbView::itemSelected, info, &PreviewInfo::itemSelected);
     connect(info, &PreviewInfo::cleared, this, [this] { this->parts.docks->updatePanels(false); });
+    connect(info, &PreviewInfo::cleared, this, &BrowserPreview::showZoom, Qt::QueuedConnection);
     connect(info, &PreviewInfo::tabVisibilityChanged, this, &BrowserPreview::onInfoTabVisibilityChanged);
     connect(info->bitmapView(), &MyBitmapView::zoomChanged, this, &BrowserPreview::showZoom);
     parts.menu->actionGroup("ipane")->setExclusive(false);

@@ -5,7 +5,8 @@ EmptyHint::EmptyHint(const QString &text, QWidget *pane)
 {
     setAlignment(Qt::AlignCenter);
     setWordWrap(true);
-    setEnabled(false);
+    setMargin(fontMetrics().height() / 2);
+    setForegroundRole(QPalette::PlaceholderText);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     resize(pane->size());
     pane->installEventFilter(this);
