@@ -8,6 +8,7 @@
 #include "browser/folders/myfolderview.h"
 #include "browser/info/previewinfo.h"
 #include "browser/info/summarywidget.h"
+#include "browser/model/iteminfo.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
 #include "browser/model/selectionsource.h"
@@ -213,7 +214,7 @@ void BrowserDocks::updatePanels(bool loaded)
     if (histogram)
         histogram->setPicture(loaded && onScreen[Histogram] ? parts.info->currentImage() : nullptr);
     if (summary && loaded && onScreen[Metadata]) {
-        const bool isRaw = isCameraRawFile(parts.info->view()->fileName());
+        const bool isRaw = parts.info->shownFile() && isCameraRawFile(parts.info->shownFile()->fileName());
         summary->setInfo(parts.info->currentFileInfo(), isRaw, parts.info->currentMetadata(true));
     } else if (summary) {
         summary->clear();

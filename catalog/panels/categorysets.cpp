@@ -25,7 +25,9 @@ static QSettings &appSettings()
     return AppSettings::instance()->settings();
 }
 
-CategorySets::CategorySets(QWidget *parent) : QWidget(parent), panelView(new CategorySetPanelView(this))
+CategorySets::CategorySets(QWidget *parent)
+    : QWidget(parent)
+    , panelView(new CategorySetPanelView(this))
 {
     const bool barOnTop = appSettings().value("CatSets/TopLayoutBar", false).toBool();
     readLayouts();
@@ -50,8 +52,8 @@ QBoxLayout *CategorySets::createEntryRow()
     settingsButton->setText("...");
     connect(entry, &QLineEdit::textEdited, this, &CategorySets::onTextChanged);
     connect(entry, &QLineEdit::returnPressed, this, &CategorySets::onTextReturnPressed);
-    connect(
-        entry->completer(), qOverload<const QModelIndex &>(&QCompleter::activated), this, &CategorySets::onTextActivated);
+    connect(entry->completer(), qOverload<const QModelIndex &>(&QCompleter::activated), this,
+        &CategorySets::onTextActivated);
     connect(settingsButton, &QToolButton::clicked, this, &CategorySets::onSettings);
 
     auto *row = new QHBoxLayout;
@@ -91,13 +93,10 @@ QBoxLayout *CategorySets::createLayoutBar(bool onTop)
 void CategorySets::setSelectionModel(ItemModel *, QItemSelectionModel *selectionModel)
 {
     if (selection)
-        selection->disconnect(this);
+        selection->disconnect(entry);
     selection = selectionModel;
-    // Queued, so that the category panel has seen the new selection first.
-    if (selection) {
-        connect(selection, &QItemSelectionModel::selectionChanged, this, &CategorySets::onSelectionChanged,
-            Qt::QueuedConnection);
-    }
+    if (selection)
+        connect(selection, &QItemSelectionModel::selectionChanged, entry, &QLineEdit::clear);
 }
 
 void CategorySets::setCategoryView(InfoCategoryView *view)
@@ -105,6 +104,7 @@ void CategorySets::setCategoryView(InfoCategoryView *view)
     categoryView = view;
     connect(view, &InfoCategoryView::settingsChanged, this, &CategorySets::onSettingsChanged);
     connect(view, &InfoCategoryView::categoryUpdated, this, &CategorySets::onCategoryUpdated);
+    connect(view, &InfoCategoryView::filesCleared, this, &CategorySets::onFilesCleared);
     connect(view, &InfoCategoryView::categoryChanged, this, &CategorySets::onCategoryChanged);
     connect(this, &CategorySets::categoryRequested, view, &InfoCategoryView::setCategory);
     connect(this, &CategorySets::categorySetRequested, view, &InfoCategoryView::assignCategorySet);
@@ -142,7 +142,7 @@ void CategorySets::onUpdatePanel()
     if (categoryView && categoryView->currentStates(states))
         onCategoryUpdated(states);
     else
-        setPanelsEnabled(false);
+        onFilesCleared();
 }
 
 ActionPanelItem *CategorySets::addPanel(CategorySetPanel *panel, const QString &title, int id)
@@ -192,14 +192,10 @@ void CategorySets::setPanelsEnabled(bool enabled)
         panel->setEnabled(enabled);
 }
 
-void CategorySets::onSelectionChanged()
+void CategorySets::onFilesCleared()
 {
-    entry->clear();
-    QHash<int, int> states;
-    if (!categoryView || !categoryView->currentStates(states)) {
-        onCategoryUpdated({});
-        setPanelsEnabled(false);
-    }
+    onCategoryUpdated({});
+    setPanelsEnabled(false);
 }
 
 void CategorySets::onCategoryUpdated(const QHash<int, int> &states)

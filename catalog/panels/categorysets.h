@@ -45,7 +45,7 @@ private slots:
     void onCategoryChanged(int id, bool set);
     void onCategoryEdited(const CategoryNode *node);
     void onCategoryRemoved();
-    void onSelectionChanged();
+    void onFilesCleared();
     void onSettingsChanged();
     void onUpdatePanel();
     void onSettings();

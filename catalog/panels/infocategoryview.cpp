@@ -21,7 +21,9 @@ static QSettings &settings()
 }
 
 InfoCategoryView::InfoCategoryView(QWidget *parent)
-    : QWidget(parent), tree(new InfoCategoryTreeView(this)), bar(new QWidget(this))
+    : QWidget(parent)
+    , tree(new InfoCategoryTreeView(this))
+    , bar(new QWidget(this))
 {
     hide();
     actionMode = settings().value("Preview/actionMode", AssignCategory).toInt();
@@ -83,8 +85,8 @@ QMenu *InfoCategoryView::createMenu()
     addChoices(tr("Search Mode"),
         { tr("Partial Match at the Beginning"), tr("Partial Match Anywhere"), tr("Use Regular Expressions") },
         completions->matchMode, &InfoCategoryView::onSearchMode);
-    QAction *hideAssigned
-        = menu->addMenu(tr("Options"))->addAction(tr("Hide assigned categories"), this, &InfoCategoryView::onHideAssigned);
+    QAction *hideAssigned = menu->addMenu(tr("Options"))
+                                ->addAction(tr("Hide assigned categories"), this, &InfoCategoryView::onHideAssigned);
     hideAssigned->setCheckable(true);
     hideAssigned->setChecked(settings().value("Preview/hideAssigned", false).toBool());
     addChoices(tr("Action"), { tr("Assign Category"), tr("Open Tree") }, actionMode, &InfoCategoryView::onActionMode);
@@ -104,10 +106,10 @@ void InfoCategoryView::setCompact(bool on)
     bar->setVisible(!on);
 }
 
-void InfoCategoryView::bindTagEditor(ItemModel *, QItemSelectionModel *selectionModel)
+void InfoCategoryView::bindTagEditor(ItemModel *, QItemSelectionModel *)
 {
     if (tagEditor)
-        tagEditor->setSource(this, selectionModel);
+        tagEditor->setSource(this);
 }
 
 QLineEdit *InfoCategoryView::entryLine() const
@@ -146,11 +148,13 @@ bool InfoCategoryView::ensureModel(const SelectionSource &source)
         lineEdit->clear();
         lineEdit->setEnabled(true);
     }
-    if (model->hasFiles)
+    if (model->hasFiles) {
         updateFileStates(source.model(), files);
-    else
-        model->setFiles(nullptr, {}, {});
-    return model->hasFiles;
+        return true;
+    }
+    model->setFiles(nullptr, {}, {});
+    emit filesCleared();
+    return false;
 }
 
 void InfoCategoryView::updateFileStates(ItemModel *list, const QHash<int, QPersistentModelIndex> &files)

@@ -43,6 +43,7 @@ public:
 signals:
     // By category id, Qt::Checked when all files carry it and Qt::PartiallyChecked when some do.
     void categoryUpdated(const QHash<int, int> &list);
+    void filesCleared(); // in place of categoryUpdated, when no file of the catalog is selected
     void categoryChanged(int id, bool set);
     void settingsChanged();
     void settingsRequested(int page); // for the window: open the settings dialog

@@ -20,7 +20,10 @@ static QStringList splitWords(const QString &text)
 }
 
 TagWidget::TagWidget(const QString &text, int id, int state, QWidget *parent)
-    : QWidget(parent), text(text), id(id), state(state)
+    : QWidget(parent)
+    , text(text)
+    , id(id)
+    , state(state)
 {
     setMouseTracking(true);
 }
@@ -48,7 +51,7 @@ void TagWidget::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     const QRect chip = rect().adjusted(1, 1, -1, -1);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(palette().base()); // white, but for the dark themes with their light text
+    painter.setBrush(Qt::white); // the dark style sheets keep our text black
     painter.drawRoundedRect(chip, 3, 3);
 
     QFont textFont = font();
@@ -56,7 +59,8 @@ void TagWidget::paintEvent(QPaintEvent *)
     painter.setFont(textFont);
     painter.setPen(id == 0 ? QColor(Qt::red) : palette().color(QPalette::Text));
     painter.drawText(chip.adjusted(0, 0, -closeMarkRoom, 0), Qt::AlignCenter, text);
-    namedIcon("ToolDelete.png").paint(&painter, closeMark(), Qt::AlignCenter, hovered ? QIcon::Normal : QIcon::Disabled);
+    namedIcon("ToolDelete.png")
+        .paint(&painter, closeMark(), Qt::AlignCenter, hovered ? QIcon::Normal : QIcon::Disabled);
 }
 
 void TagWidget::mouseMoveEvent(QMouseEvent *event)
@@ -77,7 +81,10 @@ void TagWidget::leaveEvent(QEvent *)
     update();
 }
 
-TagEditLine::TagEditLine(QWidget *parent) : MyLineEdit(false, parent) {}
+TagEditLine::TagEditLine(QWidget *parent)
+    : MyLineEdit(false, parent)
+{
+}
 
 void TagEditLine::keyPressEvent(QKeyEvent *event)
 {
@@ -91,7 +98,9 @@ void TagEditLine::keyPressEvent(QKeyEvent *event)
 }
 
 EditableTags::EditableTags(QWidget *parent)
-    : QFrame(parent), input(new TagEditLine(this)), flow(new FlowLayout(this, 2, 3, 3))
+    : QFrame(parent)
+    , input(new TagEditLine(this))
+    , flow(new FlowLayout(this, 2, 3, 3))
 {
     input->setFrame(false);
     input->setMinimumSize(100, TagWidget("XXX", 0, Qt::Checked).sizeHint().height());
@@ -106,24 +115,17 @@ EditableTags::EditableTags(QWidget *parent)
     connect(input, &QLineEdit::textEdited, this, &EditableTags::onTextChanged);
     connect(input, &QLineEdit::editingFinished, this, &EditableTags::onTextEditingFinished);
     connect(input, &TagEditLine::wordsPasted, this, &EditableTags::addWords);
-    connect(
-        input->completer(), qOverload<const QModelIndex &>(&QCompleter::activated), this, &EditableTags::onTextActivated);
+    connect(input->completer(), qOverload<const QModelIndex &>(&QCompleter::activated), this,
+        &EditableTags::onTextActivated);
 }
 
-void EditableTags::setSource(InfoCategoryView *panel, QItemSelectionModel *selectionModel)
+void EditableTags::setSource(InfoCategoryView *panel)
 {
     source = panel;
     connect(panel, &InfoCategoryView::categoryUpdated, this, &EditableTags::onCategoryUpdated, Qt::UniqueConnection);
     connect(panel, &InfoCategoryView::categoryChanged, this, &EditableTags::onCategoryChanged, Qt::UniqueConnection);
     connect(this, &EditableTags::categoryRequested, panel, &InfoCategoryView::setCategory, Qt::UniqueConnection);
-    if (selection)
-        selection->disconnect(this);
-    selection = selectionModel;
-    // Queued, so that the panel has seen the new selection first.
-    if (selection) {
-        connect(selection, &QItemSelectionModel::selectionChanged, this, &EditableTags::onSelectionChanged,
-            Qt::QueuedConnection);
-    }
+    connect(panel, &InfoCategoryView::filesCleared, this, &EditableTags::onFilesCleared, Qt::UniqueConnection);
     QHash<int, int> states;
     panel->currentStates(states);
     onCategoryUpdated(states);
@@ -206,17 +208,15 @@ void EditableTags::onTextActivated(const QModelIndex &idx)
         source->createCategory(label);
 }
 
-// The panel reports nothing for a selection without files of the catalog.
-void EditableTags::onSelectionChanged()
+void EditableTags::onFilesCleared()
 {
-    if (QHash<int, int> states; !source || !source->currentStates(states))
-        onCategoryUpdated({});
+    while (!chips.isEmpty())
+        removeTag(chips.last());
 }
 
 void EditableTags::onCategoryUpdated(const QHash<int, int> &list)
 {
-    while (!chips.isEmpty())
-        removeTag(chips.last());
+    onFilesCleared();
     for (const TagRow &category : CDB::instance()->getTags(list.keys()))
         addTag(category.label, category.tagId, list.value(category.tagId));
 }

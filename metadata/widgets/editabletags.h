@@ -9,7 +9,6 @@
 
 class FlowLayout;
 class InfoCategoryView;
-class QItemSelectionModel;
 
 class TagWidget : public QWidget {
     Q_OBJECT
@@ -58,7 +57,7 @@ class EditableTags : public QFrame {
 public:
     explicit EditableTags(QWidget *parent = nullptr);
 
-    void setSource(InfoCategoryView *panel, QItemSelectionModel *selectionModel);
+    void setSource(InfoCategoryView *panel);
     TagEditLine *inputLine() const { return input; }
 
     // False when there is such a chip already.
@@ -76,7 +75,7 @@ private slots:
     void onTextChanged(const QString &text);
     void onTextEditingFinished();
     void onTextActivated(const QModelIndex &idx);
-    void onSelectionChanged();
+    void onFilesCleared();
     void onCategoryUpdated(const QHash<int, int> &list);
     void onCategoryChanged(int id, bool set);
 
@@ -87,5 +86,4 @@ private:
     FlowLayout *flow;
     QList<TagWidget *> chips;
     QPointer<InfoCategoryView> source;
-    QPointer<QItemSelectionModel> selection;
 };
