@@ -143,7 +143,8 @@ void MyThumbItemDelegate::paintBackground(QPainter *painter, const QStyleOptionV
     if (appearance->borderSize > 0) {
         painter->save();
         painter->setClipping(false);
-        painter->setPen(QPen(appearance->borderColor, appearance->borderSize, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+        painter->setPen(
+            QPen(appearance->borderColor, appearance->borderSize, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
         painter->setBrush(Qt::NoBrush);
         painter->drawRect(cell);
         painter->restore();
@@ -165,12 +166,13 @@ void MyThumbItemDelegate::paintPicture(QPainter *painter, const QRect &area, con
     const QRect picture(area.topLeft() + QPoint((area.width() - size.width()) / 2, top), size);
 
     const int border = appearance->thumbBorderSize;
-    const QRect frame = item->isDir() ? picture.adjusted(0, 4, 0, 0) : picture.adjusted(-border, -border, border, border);
+    const QRect frame
+        = item->isDir() ? picture.adjusted(0, 4, 0, 0) : picture.adjusted(-border, -border, border, border);
     if (appearance->useShadow && size.width() > 12 && size.height() > 12)
         drawThumbShadow(painter, frame.x(), frame.y(), frame.width(), frame.height());
     if (border > 0 && !item->isDir()) {
         painter->setPen(appearance->thumbBorderColor);
-        painter->setBrush(Qt::NoBrush);
+        painter->setBrush(appearance->useThumbBackColor ? QBrush(appearance->thumbBackColor) : QBrush());
         painter->drawRect(frame.adjusted(0, 0, -1, -1));
     }
     drawThumbPicture(painter, picture, item);
@@ -186,8 +188,8 @@ void MyThumbItemDelegate::paintCountBadge(QPainter *painter, const QRect &area, 
     const qint64 duration = item->imageInfo().duration;
     if (item->imageCount() <= 1 && duration == 0)
         return;
-    const QString text = duration ? formatDuration(duration)
-                                  : QString(item->isGif() ? "%1 F" : "%1 P").arg(item->imageCount());
+    const QString text
+        = duration ? formatDuration(duration) : QString(item->isGif() ? "%1 F" : "%1 P").arg(item->imageCount());
     const int left = area.left() - appearance->thumbBorderSize, top = area.bottom() + (hasWideFrame() ? -5 : -11);
     painter->fillRect(left, top, QFontMetrics(smallFont).boundingRect(text).width() + 4, 12, QColor(0, 0, 0, 178));
     painter->setFont(smallFont);
@@ -207,7 +209,10 @@ void MyThumbItemDelegate::paintLabels(QPainter *painter, const QStyleOptionViewI
     const bool selected = option.state & QStyle::State_Selected;
     const auto group = option.state & QStyle::State_Active ? QPalette::Active : QPalette::Inactive;
     const int align = showLabels ? appearance->labelAlign : 1;
-    const int alignment = Qt::AlignVCenter | (align == 0 ? Qt::AlignLeft : align == 1 ? Qt::AlignHCenter : Qt::AlignRight);
+    const int alignment = Qt::AlignVCenter
+        | (align == 0        ? Qt::AlignLeft
+                : align == 1 ? Qt::AlignHCenter
+                             : Qt::AlignRight);
     painter->setFont(appearance->labelFont);
     for (int i = 0; i < count; ++i, line.translate(0, lineHeight + appearance->useLabelSpacing)) {
         QColor back, fore = appearance->defaultLabelColor;
