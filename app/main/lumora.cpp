@@ -29,9 +29,6 @@
 
 #include <QDesktopServices>
 
-// Where the settings dialog opens.
-enum { ViewerSettings = 0, BrowserSettings = 1, TabSettings = 4, OtherSettings = 7 };
-
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
 {
@@ -86,7 +83,7 @@ void Lumora::createParts()
         setWindowTitle(caption.isEmpty() ? product::name : caption + " - " + product::name);
     });
     connect(
-        tabs->tabBar(), &MyTabBar::settingsRequested, this, [this] { runSettingsDialog(TabSettings); },
+        tabs->tabBar(), &MyTabBar::settingsRequested, this, [this] { runSettingsDialog(DlgSettings::TabsRequest); },
         Qt::QueuedConnection);
     connect(pages, &PageManager::browserCreated, this, [this](BrowserWindow *browser) {
         connect(browser, &BrowserWindow::settingsRequested, this, &Lumora::runSettingsDialog, Qt::QueuedConnection);
@@ -172,9 +169,9 @@ void Lumora::onPlugins()
 void Lumora::onSettings()
 {
     QWidget *page = tabs->currentWidget();
-    runSettingsDialog(qobject_cast<BrowserWindow *>(page) ? BrowserSettings
-            : qobject_cast<AbstractViewWindow *>(page)    ? ViewerSettings
-                                                          : OtherSettings);
+    runSettingsDialog(qobject_cast<BrowserWindow *>(page) ? DlgSettings::BrowserRequest
+            : qobject_cast<AbstractViewWindow *>(page)    ? DlgSettings::ViewerRequest
+                                                          : DlgSettings::GeneralRequest);
 }
 
 // Pages behind the current one are told too, or they would go on with the old settings.
