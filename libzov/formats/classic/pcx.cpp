@@ -5,7 +5,7 @@
 
 #include <vector>
 
-constexpr int pcxMark = 0x0A, paletteMark = 0x0C, runFlag = 0xC0, longestRun = 63;
+constexpr int pcxMark = 0x0A, greyPicture = 2, paletteMark = 0x0C, runFlag = 0xC0, longestRun = 63;
 constexpr uint32_t dcxMagic = 987654321;
 constexpr int maxDcxPages = 1024;
 
@@ -19,9 +19,10 @@ static int readRun(FILE *file, uint8_t *value)
 // It follows the pixels, but some programs put padding in between.
 static bool readLargePalette(ZOV_STREAM *stream, uint8_t *palette)
 {
+    const int64_t endOfPixels = zovTell(stream), lastPlace = stream->size - 769;
     const auto readHere
         = [&] { return getc_unlocked(stream->file) == paletteMark && zovReadExactly(stream, palette, 768) == ZOV_OK; };
-    return readHere() || (zovSeek(stream, stream->size - 769) && readHere());
+    return readHere() || (lastPlace > endOfPixels && zovSeek(stream, lastPlace) && readHere());
 }
 
 // The oldest files have no colours and mean those of the graphics card.
@@ -49,6 +50,7 @@ int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     in.skip(1);
     const int planes = header.planes = in.u8();
     header.bytesPerPlane = in.le16();
+    const bool mayLackPalette = in.le16() == greyPicture || version < 5;
     header.compression = coded ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     const bool knownLayout = bits == 8 ? planes == 1 || planes == 3 || planes == 4
         : bits == 1                    ? planes >= 1 && planes <= 4
@@ -66,7 +68,7 @@ int zovReadPcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     completeSmallPalette(palette);
     const bool hasPalette = bits == 8 ? planes == 1 && readLargePalette(stream, palette) : bits * planes > 1;
     zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, hasPalette ? palette : nullptr);
-    return status;
+    return !status && bits == 8 && planes == 1 && !hasPalette && !mayLackPalette ? ZOV_READ_ERROR : status;
 }
 
 static int zovReadDcx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

@@ -44,6 +44,9 @@ public:
         return uint8_t(level >> (filled - 8));
     }
 
+    // By division, which may give one less.
+    uint8_t scaledLevelOf(uint32_t pixel) const { return mask ? uint8_t(uint64_t(pixel & mask) * 255 / mask) : 0; }
+
 private:
     uint32_t mask;
     int shift, bits;

@@ -80,14 +80,21 @@ static int readPalette(ZOV_STREAM *stream, const XwdHeader &xwd, uint8_t (*palet
         return status;
     ByteReader in(entries.data(), entries.size());
     in.setBigEndian(xwd.bigEndian);
+    // Each entry names its pixel value. Where those make no sense, the entries count by their place.
+    uint8_t byValue[256][3] = {};
+    bool valuesFit = true;
     for (uint32_t i = 0; xwd.colorCount <= 256 && i < xwd.colorCount; ++i) {
         const uint32_t pixel = isX11 ? in.u32() : in.u16();
-        std::generate_n(palette[pixel < 256 ? pixel : i], 3, [&in] { return uint8_t(in.u16() >> 8); });
+        std::generate_n(palette[i], 3, [&in] { return uint8_t(in.u16() >> 8); });
+        std::copy_n(palette[i], 3, byValue[pixel % 256]);
+        valuesFit = valuesFit && pixel < 256;
         in.skip(isX11 ? 2 : 0);
     }
+    if (valuesFit)
+        std::memcpy(palette, byValue, sizeof byValue);
     for (uint32_t pixel = 0; xwd.hasMasks() && pixel < 256; ++pixel) {
         for (int channel = 0; channel < 3; ++channel)
-            palette[pixel][channel] = xwd.masks[channel].levelOf(pixel);
+            palette[pixel][channel] = xwd.masks[channel].scaledLevelOf(pixel);
     }
     return ZOV_OK;
 }
@@ -118,7 +125,7 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const XwdHeader 
             if (xwd.depth <= 8)
                 *line++ = uint8_t(pixel & ((1 << xwd.depth) - 1));
             for (int channel = 0; xwd.depth > 8 && channel < 3; ++channel)
-                *line++ = xwd.masks[channel].levelOf(pixel);
+                *line++ = xwd.masks[channel].scaledLevelOf(pixel);
         }
         return status;
     });

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 constexpr uint32_t os2HeaderSize = 64, version5HeaderSize = 124;
@@ -101,12 +102,13 @@ public:
         for (;;) {
             const int count = getc_unlocked(file), code = getc_unlocked(file);
             if (code == EOF)
-                return x >= width ? ZOV_OK : ZOV_READ_ERROR;
+                return std::exchange(x, 0) >= width ? ZOV_OK : ZOV_READ_ERROR;
             if (count > 0) {
                 for (int i = 0; i < count; ++i)
                     put(line, code, i);
             } else if (code > Skip) {
-                readLiteral(line, code);
+                if (!readLiteral(line, code))
+                    return ZOV_READ_ERROR;
             } else if (endsLine(code)) {
                 return ZOV_OK;
             }
@@ -122,7 +124,7 @@ private:
             line[x++] = uint8_t(!nibbles ? byte : index % 2 ? byte & 15 : byte >> 4);
     }
 
-    void readLiteral(uint8_t *line, int count)
+    bool readLiteral(uint8_t *line, int count)
     {
         int byte = 0, bytesRead = 0;
         for (int i = 0; i < count; ++i) {
@@ -134,6 +136,7 @@ private:
         }
         if (bytesRead % 2)
             getc_unlocked(file);
+        return !std::feof(file);
     }
 
     bool endsLine(int escape)

@@ -41,7 +41,6 @@ static QString faultOf(const Sample &sample)
     const QString check = sample["check"], format = sample["format"];
     const QSize size(sample["width"].toInt(), sample["height"].toInt());
     ZOV_LOAD_PARAMS params = loadParams();
-    params.icoIn32Bits = params.psdFixAlpha = 1;
     params.pcdBase = size.width() > 192 ? 2 : 0;
     if (sample["shows"].contains("grey, no header"))
         params.rawBitsPerPixel = 8;

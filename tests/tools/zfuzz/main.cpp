@@ -29,6 +29,9 @@ static const struct {
     int (*load)(const char *path, ZOV_FRAME **frames, int *count);
 } animationLoaders[] = {
     { "png", zovLoadAnimationPng },
+    { "gif", zovLoadAnimationGif },
+    { "jif", zovLoadAnimationJif },
+    { "ani", zovLoadAnimationAni },
     { "webp", zovLoadAnimationWebP },
     { "jpegxl", zovLoadAnimationJpegXl },
 };
