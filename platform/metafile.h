@@ -1,8 +1,10 @@
-// Plays and writes enhanced and plain Windows metafiles. Any thread; text needs a QGuiApplication.
+// Plays and writes enhanced and plain Windows metafiles. Any thread; text needs a QGuiApplication
+// and is left out without one.
 #pragma once
 
 #include <QByteArray>
 #include <QRect>
+#include <QSaveFile>
 
 #include <memory>
 
@@ -20,11 +22,42 @@ class Metafile {
 public:
     // Both are null for data that are no metafile.
     static std::unique_ptr<Metafile> fromEnhanced(const QByteArray &data);
-    // The extent is in hundredths of a millimetre; an empty one means the whole reference screen.
+    // The extent is in hundredths of a millimetre. An empty one means that of the placeable header
+    // when the data begin with one, else the whole reference screen.
     static std::unique_ptr<Metafile> fromPlain(const QByteArray &data, const QSize &extent);
 
     MetafileHeader header() const;
+    // Unknown records are skipped, and a file that takes absurdly long is left unfinished.
     void play(QPainter *painter, const QRect &target) const;
+
+private:
+    QByteArray records;
+    MetafileHeader description;
+    bool isEnhanced = false;
+    QRect placeableBox;
 };
+
+// An enhanced metafile that draws one bitmap line by line. The file appears with a successful end().
+class MetafileWriter {
+public:
+    // The size is in pixels, the frame in hundredths of a millimetre.
+    bool begin(const QString &path, const QSize &size, const QRect &frame);
+    // `header` describes a bitmap of this one line: a BITMAPINFOHEADER and its colour table.
+    bool addLine(int y, const QByteArray &header, const QByteArray &line);
+    bool end();
+
+private:
+    bool writeHeader();
+
+    QSaveFile file;
+    QSize pixels;
+    QRect pictureFrame;
+    int recordCount = 0;
+};
+
+// The primary screen; without one 1920 x 1080 pixels on 508 x 286 mm.
+MetafileHeader referenceScreen();
+// a * b / c without overflow, rounded to nearest; -1 when c is 0 or the result is no int.
+int mulDiv(int a, int b, int c);
 
 } // namespace platform

@@ -52,6 +52,7 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_image_create);
     ZOV_IMPORT(heif_image_add_plane);
     ZOV_IMPORT(heif_image_set_raw_color_profile);
+    ZOV_IMPORT(heif_image_set_nclx_color_profile);
     ZOV_IMPORT(heif_context_get_encoder_for_format);
     ZOV_IMPORT(heif_encoder_release);
     ZOV_IMPORT(heif_encoder_set_lossless);
@@ -265,6 +266,7 @@ static bool encodePicture(const Heif &heif, heif_context *file, heif_image *imag
     }
     if (zovCodecThreads(ctx->width, ctx->height) == 1)
         heif.heif_encoder_set_parameter(encoder, "x265:pools", "1");
+    heif.heif_image_set_nclx_color_profile(image, &colours);
     if (!blocks.icc.empty())
         heif.heif_image_set_raw_color_profile(image, "prof", blocks.icc.data(), blocks.icc.size());
 

@@ -1,5 +1,7 @@
 // JBIG2 files through jbig2dec. A page may tell its height only at its end, so a probe decodes too.
+// A few damaged bytes can keep the codec busy for hours, so it runs isolated.
 #include "libzov/formats/codecs/codecsupport.h"
+#include "platform/isolation.h"
 
 #include <cstdint>
 #include <cstring>
@@ -17,39 +19,70 @@ struct Jbig2 : ZovCodecLibrary {
     {
     }
     ZOV_IMPORT(jbig2_ctx_new_imp);
-    ZOV_IMPORT(jbig2_ctx_free);
     ZOV_IMPORT(jbig2_data_in);
     ZOV_IMPORT(jbig2_complete_page);
     ZOV_IMPORT(jbig2_page_out);
-    ZOV_IMPORT(jbig2_release_page);
 };
 
-// Refuses absurd claims of the file. The codec has no other callback that could stop it.
-struct Allocator : Jbig2Allocator {
-    explicit Allocator(ZOV_LOAD_CONTEXT *context)
-        : Jbig2Allocator{ allocate, release, reallocate }
-        , ctx(context)
-    {
-    }
+constexpr size_t largestBlock = 128 << 20;
 
-    static void *allocate(Jbig2Allocator *self, size_t size) { return reallocate(self, nullptr, size); }
-    static void release(Jbig2Allocator *, void *memory) { std::free(memory); }
-    static void *reallocate(Jbig2Allocator *self, void *memory, size_t size)
-    {
-        constexpr size_t largest = 128 << 20;
-        const bool refused = size > largest || zovLoadProgress(static_cast<Allocator *>(self)->ctx, 0);
-        return refused ? nullptr : std::realloc(memory, size ? size : 1);
-    }
-
-    ZOV_LOAD_CONTEXT *ctx;
+// What the isolated codec leaves for us
+struct Result {
+    int pages;
+    int status;
+    uint32_t width;
+    uint32_t height;
+    uint32_t stride;
+    uint8_t rows[largestBlock];
 };
 
 } // namespace
 
-static int putPage(const Jbig2Image &page, ZOV_LOAD_CONTEXT *ctx)
+static void *reallocate(Jbig2Allocator *, void *memory, size_t size)
 {
-    if (page.width > ZOV_MAX_SIDE || page.height > ZOV_MAX_SIDE || !page.data)
+    return size > largestBlock ? nullptr : std::realloc(memory, size ? size : 1);
+}
+
+// Frees nothing, as its process ends with it.
+static bool decode(const Jbig2 &jbig2, const ZovBuffer &bytes, int wantedPage, Result *result)
+{
+    Jbig2Allocator allocator = { [](Jbig2Allocator *self, size_t size) { return reallocate(self, nullptr, size); },
+        [](Jbig2Allocator *, void *memory) { std::free(memory); }, reallocate };
+    const Jbig2ErrorCallback silence = [](void *, const char *, Jbig2Severity, uint32_t) {};
+    Jbig2Ctx *codec = jbig2.jbig2_ctx_new_imp(
+        &allocator, Jbig2Options(), nullptr, silence, nullptr, JBIG2_VERSION_MAJOR, JBIG2_VERSION_MINOR);
+    if (!codec)
+        return false;
+    const bool damaged = jbig2.jbig2_data_in(codec, bytes.data(), bytes.size()) < 0;
+
+    const Jbig2Image *wanted = nullptr;
+    const auto takePages = [&] {
+        while (const Jbig2Image *page = jbig2.jbig2_page_out(codec)) {
+            if (result->pages++ == wantedPage)
+                wanted = page;
+        }
+    };
+    takePages();
+    // A page without its end shows what there is of it.
+    if (!wanted && jbig2.jbig2_complete_page(codec) >= 0) {
+        takePages();
+        result->status = damaged ? ZOV_CORRUPT : ZOV_READ_ERROR;
+    }
+    if (!wanted || uint64_t(wanted->stride) * wanted->height > largestBlock)
+        return false;
+    result->width = wanted->width;
+    result->height = wanted->height;
+    result->stride = wanted->stride;
+    std::memcpy(result->rows, wanted->data, size_t(wanted->stride) * wanted->height);
+    return true;
+}
+
+static int putPage(const Result &page, ZOV_LOAD_CONTEXT *ctx)
+{
+    if (!zovCodecSizeIsSane(page.width, page.height) || page.stride < (page.width + 7) / 8
+        || uint64_t(page.stride) * page.height > largestBlock)
         return ZOV_CORRUPT;
+    ctx->imageCount = page.pages;
     ZOV_IMAGE_HEADER header;
     zovInitImageHeader(&header);
     header.width = int(page.width);
@@ -58,13 +91,14 @@ static int putPage(const Jbig2Image &page, ZOV_LOAD_CONTEXT *ctx)
     std::strcpy(header.compressionText, "JBIG2");
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = zovLoadPutBlock(ctx, page.data, page.stride, 0, 0, header.height, 0, header.width);
+    const int status = zovLoadPutBlock(ctx, page.rows, page.stride, 0, 0, header.height, 0, header.width);
     zovLoadEnd(ctx, ZOV_PALETTE_INVERTED);
-    return status;
+    return status ? status : page.status;
 }
 
 static int zovReadJbig2(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
+    constexpr int leastSeconds = 2, bytesPerExtraSecond = 20 << 10;
     if (zovPeek(stream, 8) != "\x97JB2\r\n\x1A\n")
         return ZOV_NOT_THIS_FORMAT;
     const Jbig2 *jbig2 = zovCodec<Jbig2>();
@@ -73,33 +107,13 @@ static int zovReadJbig2(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZovBuffer bytes;
     if (int status = zovReadRest(stream, &bytes))
         return status;
-
-    Allocator allocator(ctx);
-    const Jbig2ErrorCallback silence = [](void *, const char *, Jbig2Severity, uint32_t) {};
-    const auto codec = zovOwned(jbig2->jbig2_ctx_new_imp(&allocator, Jbig2Options(), nullptr, silence, nullptr,
-                                    JBIG2_VERSION_MAJOR, JBIG2_VERSION_MINOR),
-        jbig2->jbig2_ctx_free);
-    if (!codec)
-        return ZOV_CODEC_FAILED;
-    const bool damaged = jbig2->jbig2_data_in(codec.get(), bytes.data(), bytes.size()) < 0;
-
-    int status = ZOV_CORRUPT, pages = 0;
-    const auto takePages = [&] {
-        while (Jbig2Image *page = jbig2->jbig2_page_out(codec.get())) {
-            if (pages++ == ctx->imageIndex)
-                status = putPage(*page, ctx);
-            jbig2->jbig2_release_page(codec.get(), page);
-        }
-    };
-    takePages();
-    // A page without its end shows what there is of it.
-    if (pages <= ctx->imageIndex && jbig2->jbig2_complete_page(codec.get()) >= 0) {
-        takePages();
-        if (!status)
-            status = damaged ? ZOV_CORRUPT : ZOV_READ_ERROR;
-    }
-    ctx->imageCount = pages;
-    return status;
+    const platform::SharedBlock block(sizeof(Result));
+    auto *result = static_cast<Result *>(block.data());
+    if (!result)
+        return ZOV_NO_MEMORY;
+    const bool decoded = platform::runIsolated([&] { return decode(*jbig2, bytes, ctx->imageIndex, result); },
+        leastSeconds + int(bytes.size() / bytesPerExtraSecond), [ctx] { return zovLoadProgress(ctx, 0) != 0; });
+    return decoded ? putPage(*result, ctx) : ZOV_CORRUPT;
 }
 
 static const ZOV_FORMAT rows[] = {

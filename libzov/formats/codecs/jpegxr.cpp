@@ -1,5 +1,8 @@
 // The JPEG XR reader, on jxrlib. The codec decodes into the file's own pixel format; its converters
-// know only some of those, so the samples are brought to 8 bits here.
+// know only some of those, so the samples are brought to 8 bits here. It also trusts its input and
+// crashes on damaged files, so it only ever runs isolated.
+#include "platform/isolation.h"
+
 #include <QFloat16>
 #include <QString>
 
@@ -45,40 +48,88 @@ ZovJxrStream::ZovJxrStream(ZOV_STREAM *stream)
     };
 }
 
-static void zovAddJxrMetadataProperty(ZOV_LOAD_CONTEXT *ctx, const DPKPROPVARIANT &property, const char *name)
+namespace {
+
+const struct {
+    DPKPROPVARIANT DESCRIPTIVEMETADATA::*field;
+    const char *name;
+} properties[] = {
+    { &DESCRIPTIVEMETADATA::pvarArtist, "Artist" },
+    { &DESCRIPTIVEMETADATA::pvarCameraMake, "Camera Maker" },
+    { &DESCRIPTIVEMETADATA::pvarCameraModel, "Camera Model" },
+    { &DESCRIPTIVEMETADATA::pvarCaption, "Caption" },
+    { &DESCRIPTIVEMETADATA::pvarCopyright, "Copyright" },
+    { &DESCRIPTIVEMETADATA::pvarDateTime, "Date Time" },
+    { &DESCRIPTIVEMETADATA::pvarDocumentName, "Document Name" },
+    { &DESCRIPTIVEMETADATA::pvarHostComputer, "Host computer" },
+    { &DESCRIPTIVEMETADATA::pvarImageDescription, "Image Description" },
+    { &DESCRIPTIVEMETADATA::pvarPageName, "Page Name" },
+    { &DESCRIPTIVEMETADATA::pvarPageNumber, "Page Number" },
+    { &DESCRIPTIVEMETADATA::pvarRatingStars, "Rating Stars" },
+    { &DESCRIPTIVEMETADATA::pvarRatingValue, "Rating Value" },
+    { &DESCRIPTIVEMETADATA::pvarSoftware, "Software" },
+};
+
+// What the codec finds in the headers
+struct Description {
+    PKPixelFormatGUID format;
+    uint32_t width;
+    uint32_t height;
+    float xDpi;
+    float yDpi;
+    uint16_t frames;
+    bool hasFrame; // the one asked for
+    WmpDEMisc places;
+    char texts[std::size(properties)][513];
+};
+
+} // namespace
+
+static std::string textOf(const DPKPROPVARIANT &property)
 {
-    constexpr int longestText = 512;
     switch (property.vt) {
     case DPKVT_UI1:
-        return zovAddInfoInt(ctx, name, property.VT.bVal);
+        return std::to_string(property.VT.bVal);
     case DPKVT_UI2:
-        return zovAddInfoInt(ctx, name, property.VT.uiVal);
+        return std::to_string(property.VT.uiVal);
     case DPKVT_UI4:
-        return zovAddInfoText(ctx, name, std::to_string(property.VT.ulVal).c_str());
+        return std::to_string(property.VT.ulVal);
     case DPKVT_LPSTR:
-        return zovAddInfoText(ctx, name, property.VT.pszVal);
+        return property.VT.pszVal;
     case DPKVT_LPWSTR:
-        return zovAddInfoText(
-            ctx, name, QString::fromUtf16(property.VT.pwszVal).toUtf8().left(longestText).constData());
+        return QString(reinterpret_cast<const QChar *>(property.VT.pwszVal)).toStdString();
     default:
-        return;
+        return {};
     }
 }
 
-static void readProperties(PKImageDecode *decoder, ZOV_LOAD_CONTEXT *ctx)
+static bool withDecoder(const ZovBuffer &bytes, ZOV_LOAD_CONTEXT *ctx, const std::function<bool(PKImageDecode *)> &work)
 {
+    constexpr int leastSeconds = 8, bytesPerExtraSecond = 1 << 20;
+    const ZovStreamPtr stream(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    const auto run = [&] {
+        ZovJxrStream input(stream.get());
+        PKImageDecode *decoder = nullptr;
+        return !Failed(PKImageDecode_Create_WMP(&decoder)) && !Failed(decoder->Initialize(decoder, &input))
+            && work(decoder);
+    };
+    const int seconds = leastSeconds + int(bytes.size() / bytesPerExtraSecond);
+    return stream && platform::runIsolated(run, seconds, [ctx] { return zovLoadProgress(ctx, 0) != 0; });
+}
+
+static bool describe(PKImageDecode *decoder, int frame, Description *file)
+{
+    U32 frames = 1;
+    decoder->GetFrameCount(decoder, &frames);
+    const bool hasFrame = !Failed(decoder->SelectFrame(decoder, U32(frame)));
+    *file = { decoder->guidPixFormat, uint32_t(decoder->WMP.wmiI.cWidth), uint32_t(decoder->WMP.wmiI.cHeight),
+        decoder->fResX, decoder->fResY, uint16_t(frames), hasFrame, decoder->WMP.wmiDEMisc, {} };
     DESCRIPTIVEMETADATA all;
-    if (!(ctx->params.flags & ZOV_LOAD_INFO_TEXTS) || Failed(decoder->GetDescriptiveMetadata(decoder, &all)))
-        return;
-    const std::pair<const DPKPROPVARIANT &, const char *> properties[] = { { all.pvarArtist, "Artist" },
-        { all.pvarCameraMake, "Camera Maker" }, { all.pvarCameraModel, "Camera Model" }, { all.pvarCaption, "Caption" },
-        { all.pvarCopyright, "Copyright" }, { all.pvarDateTime, "Date Time" },
-        { all.pvarDocumentName, "Document Name" }, { all.pvarHostComputer, "Host computer" },
-        { all.pvarImageDescription, "Image Description" }, { all.pvarPageName, "Page Name" },
-        { all.pvarPageNumber, "Page Number" }, { all.pvarRatingStars, "Rating Stars" },
-        { all.pvarRatingValue, "Rating Value" }, { all.pvarSoftware, "Software" } };
-    for (const auto &[property, name] : properties)
-        zovAddJxrMetadataProperty(ctx, property, name);
+    if (!Failed(decoder->GetDescriptiveMetadata(decoder, &all))) {
+        for (size_t i = 0; i < std::size(properties); ++i)
+            textOf(all.*properties[i].field).copy(file->texts[i], sizeof file->texts[i] - 1);
+    }
+    return true;
 }
 
 // Floating and fixed point colours are linear light.
@@ -99,21 +150,32 @@ static Sample sampleAt(const uint8_t *pixel, int index)
     return sample;
 }
 
+static bool isLinear(const PKPixelInfo &format)
+{
+    const BITDEPTH_BITS depth = format.bdBitDepth;
+    return depth == BD_16S || depth == BD_16F || depth == BD_32S || depth == BD_32F;
+}
+
+static float linearSample(const uint8_t *pixel, int channel, BITDEPTH_BITS depth)
+{
+    if (depth == BD_16S)
+        return sampleAt<int16_t>(pixel, channel) / 8192.0f;
+    if (depth == BD_32S)
+        return float(sampleAt<int32_t>(pixel, channel)) / (1 << 24);
+    return depth == BD_16F ? float(sampleAt<qfloat16>(pixel, channel)) : sampleAt<float>(pixel, channel);
+}
+
 static uint8_t channelOf(const uint8_t *pixel, int channel, const PKPixelInfo &format)
 {
     const bool isAlpha = channel == 3;
+    if (isLinear(format)) {
+        const float alpha = format.grBit & PK_pixfmtPreMul && !isAlpha ? linearSample(pixel, 3, format.bdBitDepth) : 1;
+        return levelOf(linearSample(pixel, channel, format.bdBitDepth) / (alpha > 0 ? alpha : 1), isAlpha);
+    }
     const int fromBlue = 2 - channel;
     switch (format.bdBitDepth) {
     case BD_16:
         return uint8_t(sampleAt<uint16_t>(pixel, channel) >> 8);
-    case BD_16S:
-        return levelOf(sampleAt<int16_t>(pixel, channel) / 8192.0f, isAlpha);
-    case BD_16F:
-        return levelOf(sampleAt<qfloat16>(pixel, channel), isAlpha);
-    case BD_32S:
-        return levelOf(float(sampleAt<int32_t>(pixel, channel)) / (1 << 24), isAlpha);
-    case BD_32F:
-        return levelOf(sampleAt<float>(pixel, channel), isAlpha);
     case BD_10:
         return uint8_t(sampleAt<uint32_t>(pixel, 0) >> (10 * fromBlue + 2));
     case BD_5:
@@ -140,7 +202,7 @@ static int putRows(const uint8_t *rows, size_t stride, const PKPixelInfo &format
                 ctx->lineBuffer[x * channels + channel]
                     = channelOf(rows + size_t(x) * format.cbitUnit / 8, channel, format);
         }
-        if (format.grBit & PK_pixfmtPreMul)
+        if (format.grBit & PK_pixfmtPreMul && !isLinear(format))
             zovUnpremultiplyRow(ctx->lineBuffer, width, channels);
         if (int status = zovLoadPutLines(ctx, 0, -1, 1))
             return status;
@@ -164,16 +226,15 @@ static int channelsOf(const PKPixelInfo &format)
     }
 }
 
-static ZOV_IMAGE_HEADER headerOf(const PKImageDecode &decoder, const PKPixelInfo &format)
+static ZOV_IMAGE_HEADER headerOf(const Description &file, const PKPixelInfo &format)
 {
-    const CWMImageInfo &image = decoder.WMP.wmiI;
     ZOV_IMAGE_HEADER header = zovCodecHeader(
-        int(image.cWidth), int(image.cHeight), channelsOf(format), int(format.uBitsPerSample), ZOV_COMPRESSION_OTHER);
+        int(file.width), int(file.height), channelsOf(format), int(format.uBitsPerSample), ZOV_COMPRESSION_OTHER);
     std::strcpy(header.compressionText, "JPEG XR");
     const auto dpiOf
         = [](float resolution) { return resolution > 0 && resolution < 1e6f ? int(resolution + 0.5f) : 0; };
-    header.xDpi = dpiOf(decoder.fResX);
-    header.yDpi = dpiOf(decoder.fResY);
+    header.xDpi = dpiOf(file.xDpi);
+    header.yDpi = dpiOf(file.yDpi);
     if (format.bdBitDepth == BD_1) {
         header.bitCount = 1;
         header.components = 0;
@@ -184,50 +245,62 @@ static ZOV_IMAGE_HEADER headerOf(const PKImageDecode &decoder, const PKPixelInfo
     return header;
 }
 
-static int decodePixels(PKImageDecode *decoder, const PKPixelInfo &format, ZOV_LOAD_CONTEXT *ctx)
+static int decodePixels(const ZovBuffer &bytes, const PKPixelInfo &format, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr int imageAndAlpha = 2, macroblock = 16;
     const PKRect whole = { 0, 0, ctx->header.width, ctx->header.height };
-    decoder->WMP.wmiI.oOrientation = O_NONE;
-    decoder->WMP.wmiSCP.uAlphaMode = format.grBit & PK_pixfmtHasAlpha ? imageAndAlpha : 0;
     const size_t stride = (size_t(whole.Width) + macroblock) * format.cbitUnit / 8 / 16 * 16 + 16;
-    const auto rows
-        = zovOwned(static_cast<uint8_t *>(std::calloc(stride, size_t(whole.Height) + macroblock)), std::free);
+    const platform::SharedBlock block(stride * (size_t(whole.Height) + macroblock));
+    auto *rows = static_cast<uint8_t *>(block.data());
     if (!rows)
         return ZOV_NO_MEMORY;
-    if (Failed(decoder->Copy(decoder, &whole, rows.get(), U32(stride))))
-        return ZOV_CODEC_FAILED;
-    return putRows(rows.get(), stride, format, ctx);
+    const bool decoded = withDecoder(bytes, ctx, [&](PKImageDecode *decoder) {
+        decoder->SelectFrame(decoder, U32(ctx->imageIndex));
+        decoder->WMP.wmiI.oOrientation = O_NONE;
+        decoder->WMP.wmiSCP.uAlphaMode = format.grBit & PK_pixfmtHasAlpha ? imageAndAlpha : 0;
+        return !Failed(decoder->Copy(decoder, &whole, rows, U32(stride)));
+    });
+    return decoded ? putRows(rows, stride, format, ctx) : ZOV_CODEC_FAILED;
+}
+
+// The codec does not notice. Its own writer stores where the alpha plane ends in place of its length.
+static bool isCutOff(const WmpDEMisc &places, int64_t size)
+{
+    return int64_t(places.uImageOffset) + places.uImageByteCount > size
+        || (int64_t(places.uAlphaOffset) + places.uAlphaByteCount > size && places.uAlphaByteCount != size);
 }
 
 static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    PKImageDecode *decoder = nullptr;
-    if (zovPeek(stream, 3) != "II\xBC" || Failed(PKImageDecode_Create_WMP(&decoder)))
+    if (zovPeek(stream, 3) != "II\xBC")
         return ZOV_NOT_THIS_FORMAT;
-    ZovJxrStream input(stream);
-    const std::unique_ptr<PKImageDecode, ZovJxrRelease> owner(decoder);
-    if (Failed(decoder->Initialize(decoder, &input)))
+    ZovBuffer bytes;
+    if (int status = zovReadRest(stream, &bytes))
+        return status;
+    const platform::SharedBlock block(sizeof(Description));
+    auto *file = static_cast<Description *>(block.data());
+    if (!file)
+        return ZOV_NO_MEMORY;
+    if (!withDecoder(bytes, ctx, [&](PKImageDecode *decoder) { return describe(decoder, ctx->imageIndex, file); }))
         return ZOV_NOT_THIS_FORMAT;
     PKPixelInfo format = {};
-    format.pGUIDPixFmt = &decoder->guidPixFormat;
+    format.pGUIDPixFmt = &file->format;
     if (Failed(PixelFormatLookup(&format, LOOKUP_FORWARD)) || !channelsOf(format))
         return zovLoadRefuse(ctx, "Unsupported JPEG XR pixel format");
 
-    readProperties(decoder, ctx);
-    U32 frames = 1;
-    decoder->GetFrameCount(decoder, &frames);
-    ctx->imageCount = int(frames);
-    if (Failed(decoder->SelectFrame(decoder, U32(ctx->imageIndex)))
-        || !zovCodecSizeIsSane(int64_t(decoder->WMP.wmiI.cWidth), int64_t(decoder->WMP.wmiI.cHeight)))
+    for (size_t i = 0; i < std::size(properties); ++i) {
+        if (const size_t length = strnlen(file->texts[i], sizeof file->texts[i]))
+            zovAddInfoText(ctx, properties[i].name, file->texts[i], int(length));
+    }
+    ctx->imageCount = file->frames;
+    if (!file->hasFrame || !zovCodecSizeIsSane(file->width, file->height))
         return ZOV_READ_ERROR;
-    ZOV_IMAGE_HEADER header = headerOf(*decoder, format);
+    ZOV_IMAGE_HEADER header = headerOf(*file, format);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = decodePixels(decoder, format, ctx);
+    const int status = decodePixels(bytes, format, ctx);
     zovLoadEnd(ctx);
-    const WmpDEMisc &places = decoder->WMP.wmiDEMisc;
-    return !status && int64_t(places.uImageOffset) + places.uImageByteCount > stream->size ? ZOV_READ_ERROR : status;
+    return !status && isCutOff(file->places, int64_t(bytes.size())) ? ZOV_READ_ERROR : status;
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -18,13 +18,4 @@ struct ZovJxrStream : WMPStream {
     bool failed = false; // jxrlib drops most errors of its streams
 };
 
-// Releases a decoder or an encoder.
-struct ZovJxrRelease {
-    template <typename Object>
-    void operator()(Object *object) const
-    {
-        object->Release(&object);
-    }
-};
-
 int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx);

@@ -89,7 +89,7 @@ int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     PKImageEncode *encoder = nullptr;
     if (Failed(PKImageEncode_Create_WMP(&encoder)))
         return ZOV_CODEC_FAILED;
-    const std::unique_ptr<PKImageEncode, ZovJxrRelease> owner(encoder);
+    const auto owner = zovOwned(encoder, [](PKImageEncode *object) { object->Release(&object); });
     CWMIStrCodecParam params = encoderSettings(ctx, pixels.channels == 4);
     if (Failed(encoder->Initialize(encoder, &stream, &params, sizeof params)))
         return ZOV_CODEC_FAILED;

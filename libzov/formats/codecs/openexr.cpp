@@ -1,5 +1,5 @@
 // OpenEXR through the C interface of its library, which knows every compression and the
-// luminance-chroma form. The data window of the first part is delivered.
+// luminance-chroma form. The display window of the first part is delivered.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
 
@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cmath>
 #include <cstring>
+#include <map>
 #include <vector>
 
 namespace {
@@ -27,20 +28,35 @@ struct OpenExr : ZovCodecLibrary {
     ZOV_IMPORT(ImfInputSetFrameBuffer);
     ZOV_IMPORT(ImfInputReadPixels);
     ZOV_IMPORT(ImfHalfToFloat);
+
+    // The C interface has no layers, but its file is the C++ RgbaInputFile, which has.
+    using SetLayerName = void (*)(ImfInputFile *, const std::string &);
+    SetLayerName setLayerName = reinterpret_cast<SetLayerName>(importSymbol(
+        "_ZN7Imf_3_113RgbaInputFile12setLayerNameERKNSt7__cxx1112basic_stringIcSt11char_traitsIcESaIcEEE"));
 };
 
-struct Layout {
-    int left = 0;
-    int top = 0;
+struct Window {
+    int64_t left = 0;
+    int64_t top = 0;
     int64_t width = 0;
     int64_t height = 0;
-    int compression = 0;
+};
+
+struct Layer {
+    std::string name;
     int bits = 16;
     bool hasColour = false;
     bool hasLuminance = false;
     bool hasAlpha = false;
 
     int channels() const { return (hasColour ? 3 : 1) + hasAlpha; }
+};
+
+struct Layout {
+    Window data;
+    Window display;
+    int compression = 0;
+    Layer layer;
 };
 
 // From the 65536 half floats to bytes
@@ -57,20 +73,20 @@ public:
         }
     }
 
-    void convert(const ImfRgba *pixel, int count, const Layout &layout, uint8_t *target) const
+    void convert(const ImfRgba *pixel, int count, const Layer &layer, uint8_t *target) const
     {
         for (; count > 0; --count, ++pixel) {
             // The file's colours are multiplied by alpha.
-            const float alpha = layout.hasAlpha ? values[pixel->a] : 1;
+            const float alpha = layer.hasAlpha ? values[pixel->a] : 1;
             const auto level = [&](ImfHalf half) {
                 return alpha > 0 && alpha < 1 ? levelOf(values[half] / alpha, exponent) : levels[half];
             };
             *target++ = level(pixel->r);
-            if (layout.hasColour) {
+            if (layer.hasColour) {
                 *target++ = level(pixel->g);
                 *target++ = level(pixel->b);
             }
-            if (layout.hasAlpha)
+            if (layer.hasAlpha)
                 *target++ = levelOf(alpha, 1);
         }
     }
@@ -90,15 +106,40 @@ private:
 
 } // namespace
 
+// Chooses the layer without a name, else one with colours; renderers give alpha to their final one.
 static void readChannelList(ByteReader in, Layout *layout)
 {
     constexpr uint32_t halfType = 1;
+    std::map<std::string, Layer> layers;
     for (std::string_view name; !(name = in.cString()).empty(); in.skip(12)) {
-        layout->bits = in.le32() == halfType ? 16 : 32;
-        layout->hasColour |= name == "R" || name == "G" || name == "B" || name == "RY";
-        layout->hasLuminance |= name == "Y";
-        layout->hasAlpha |= name == "A";
+        const size_t dot = name.rfind('.');
+        const std::string layerName(name.substr(0, dot == name.npos ? 0 : dot));
+        const std::string_view channel = name.substr(dot + 1);
+        Layer &layer = layers[layerName];
+        layer.name = layerName;
+        layer.bits = in.le32() == halfType ? 16 : 32;
+        layer.hasColour |= channel == "R" || channel == "G" || channel == "B" || channel == "RY";
+        layer.hasLuminance |= channel == "Y";
+        layer.hasAlpha |= channel == "A";
     }
+    const auto rank = [](const Layer &layer) {
+        const bool isPicture = layer.hasColour || layer.hasLuminance;
+        return !isPicture ? 0 : layer.name.empty() ? 4 : !layer.hasColour ? 1 : layer.hasAlpha ? 3 : 2;
+    };
+    for (const auto &[name, layer] : layers) {
+        if (rank(layer) > rank(layout->layer))
+            layout->layer = layer;
+    }
+}
+
+static Window readWindow(ByteReader in)
+{
+    Window window;
+    window.left = int32_t(in.le32());
+    window.top = int32_t(in.le32());
+    window.width = int32_t(in.le32()) - window.left + 1;
+    window.height = int32_t(in.le32()) - window.top + 1;
+    return window;
 }
 
 static std::string readName(ZOV_STREAM *stream)
@@ -125,44 +166,49 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
         } else if (name == "compression") {
             layout->compression = in.u8();
         } else if (name == "dataWindow") {
-            layout->left = int32_t(in.le32());
-            layout->top = int32_t(in.le32());
-            layout->width = int64_t(int32_t(in.le32())) - layout->left + 1;
-            layout->height = int64_t(int32_t(in.le32())) - layout->top + 1;
+            layout->data = readWindow(in);
+        } else if (name == "displayWindow") {
+            layout->display = readWindow(in);
         }
         zovSkip(stream, size);
     }
-    return zovCodecSizeIsSane(layout->width, layout->height);
+    return zovCodecSizeIsSane(layout->data.width, layout->data.height)
+        && zovCodecSizeIsSane(layout->display.width, layout->display.height);
 }
 
-// With a file object of its own, so that bands can be read side by side.
-static int readBand(const OpenExr &exr, const char *path, const Layout &layout, const ToneCurve &curve, int first,
-    int end, ZOV_LOAD_CONTEXT *ctx)
+// The lines count as the file's do. Each band has a file object of its own, so they can be read side by side.
+static int readBand(const OpenExr &exr, const char *path, const Layout &layout, const ToneCurve &curve, int64_t first,
+    int64_t end, ZOV_LOAD_CONTEXT *ctx)
 {
     constexpr int linesAtOnce = 32;
     const auto file = zovOwned(exr.ImfOpenInputFile(path), exr.ImfCloseInputFile);
     if (!file)
         return ZOV_CORRUPT;
+    const Window &data = layout.data, &display = layout.display;
     int left, top, right, bottom;
     exr.ImfHeaderDataWindow(exr.ImfInputHeader(file.get()), &left, &top, &right, &bottom);
-    if (left != layout.left || top != layout.top || int64_t(right) - left + 1 != layout.width)
+    if (left != data.left || int64_t(right) - left + 1 != data.width)
         return ZOV_CORRUPT;
+    if (!layout.layer.name.empty())
+        exr.setLayerName(file.get(), layout.layer.name);
 
-    const int width = int(layout.width);
-    std::vector<ImfRgba> halves(size_t(width) * linesAtOnce);
-    std::vector<uint8_t> bytes(halves.size() * layout.channels());
-    for (int line = first; line < end; line += linesAtOnce) {
-        const int count = std::min(linesAtOnce, end - line);
+    const int64_t shownLeft = std::max(data.left, display.left);
+    const int64_t shownWidth = std::min(data.left + data.width, display.left + display.width) - shownLeft;
+    std::vector<ImfRgba> halves(data.width * linesAtOnce);
+    std::vector<uint8_t> row(data.width * layout.layer.channels());
+    for (int64_t line = first; line < end && shownWidth > 0; line += linesAtOnce) {
+        const int count = int(std::min<int64_t>(linesAtOnce, end - line));
         // The library wants the address of the pixel (0, 0), wherever that would lie.
-        const uintptr_t origin
-            = uintptr_t(halves.data()) - uintptr_t((int64_t(top) + line) * width + left) * sizeof(ImfRgba);
-        if (!exr.ImfInputSetFrameBuffer(file.get(), reinterpret_cast<ImfRgba *>(origin), 1, width)
-            || !exr.ImfInputReadPixels(file.get(), top + line, top + line + count - 1))
+        const uintptr_t origin = uintptr_t(halves.data()) - uintptr_t(line * data.width + left) * sizeof(ImfRgba);
+        if (!exr.ImfInputSetFrameBuffer(file.get(), reinterpret_cast<ImfRgba *>(origin), 1, data.width)
+            || !exr.ImfInputReadPixels(file.get(), int(line), int(line + count - 1)))
             return ZOV_CORRUPT;
-        curve.convert(halves.data(), count * width, layout, bytes.data());
-        if (int status
-            = zovLoadPutBlock(ctx, bytes.data(), size_t(width) * layout.channels(), 0, line, count, 0, width))
-            return status;
+        for (int i = 0; i < count; ++i) {
+            curve.convert(&halves[i * data.width + shownLeft - left], int(shownWidth), layout.layer, row.data());
+            if (int status = zovLoadPutBlock(ctx, row.data(), row.size(), 0, int(line + i - display.top), 1,
+                    int(shownLeft - display.left), int(shownWidth)))
+                return status;
+        }
     }
     return ZOV_OK;
 }
@@ -174,12 +220,15 @@ static int readPixels(const char *path, const Layout &layout, ZOV_LOAD_CONTEXT *
     if (!exr)
         return ZOV_CODEC_FAILED;
     const ToneCurve curve(*exr, ctx->params.exrGamma);
-    const int height = int(layout.height), threads = zovCodecThreads(layout.width, height);
-    const int bandHeight = (height / threads / largestBlock + 1) * largestBlock;
+    const Window &data = layout.data, &display = layout.display;
+    const int64_t top = std::max(data.top, display.top);
+    const int64_t end = std::max(std::min(data.top + data.height, display.top + display.height), top);
+    const int threads = zovCodecThreads(data.width, end - top);
+    const int64_t bandHeight = ((end - top) / threads / largestBlock + 1) * largestBlock;
     std::atomic<int> failure = ZOV_OK;
-    zovParallelTasks((height + bandHeight - 1) / bandHeight, threads, [&](int band) {
-        const int first = band * bandHeight;
-        if (int status = readBand(*exr, path, layout, curve, first, std::min(first + bandHeight, height), ctx))
+    zovParallelTasks(int((end - top + bandHeight - 1) / bandHeight), threads, [&](int band) {
+        const int64_t first = top + band * bandHeight;
+        if (int status = readBand(*exr, path, layout, curve, first, std::min(first + bandHeight, end), ctx))
             failure = status;
     });
     return failure;
@@ -199,11 +248,11 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_CORRUPT;
     if (layout.compression >= int(std::size(compressions)))
         return zovLoadRefuse(ctx, "Unknown OpenEXR compression");
-    if (!layout.hasColour && !layout.hasLuminance)
+    if (!layout.layer.hasColour && !layout.layer.hasLuminance)
         return zovLoadRefuse(ctx, "No colour or luminance channels");
 
-    ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.width), int(layout.height), layout.channels(), layout.bits,
-        layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
+    ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
+        layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
     std::strcpy(header.compressionText, compressions[layout.compression]);
     if (int status = zovLoadBegin(ctx, &header))
         return status;

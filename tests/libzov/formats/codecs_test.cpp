@@ -1,0 +1,197 @@
+// What the pairs and the round trips of all writers leave open about the codec libraries.
+#include "libzov/core/zovcodec.h"
+#include "tests/libzov/qtpictures.h"
+#include "tests/support/testing.h"
+
+#include <future>
+
+using namespace qtpictures;
+
+class CodecsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { zovInit(1, ""); }
+    void cleanupTestCase() { zovExit(); }
+
+    void losslessIsExact_data()
+    {
+        QTest::addColumn<int>("quality");
+        for (const char *extension : { "heic", "avif", "jxl", "jp2", "j2k", "jxr" })
+            QTest::newRow(extension) << 100;
+        QTest::newRow("webp") << -1;
+    }
+    void losslessIsExact()
+    {
+        QFETCH(int, quality);
+        const QImage picture = gradient(75, 67, true);
+        ZOV_SAVE_PARAMS params = saveParams();
+        params.quality = quality;
+        const QString path = folder.filePath(QString("exact.") + QTest::currentDataTag());
+        QCOMPARE(save(path, picture, params), ZOV_OK);
+        QCOMPARE(difference(loaded(path), picture).largest, 0);
+    }
+
+    // These containers have an orientation of their own, and readers ignore that of the EXIF block.
+    void keepsMetadataAndOrientation_data()
+    {
+        QTest::addColumn<bool>("codecTurns");
+        for (const char *extension : { "heic", "avif", "jxl" })
+            QTest::newRow(extension) << true;
+        QTest::newRow("webp") << false;
+    }
+    void keepsMetadataAndOrientation()
+    {
+        QFETCH(bool, codecTurns);
+        const QByteArray exif
+            = QByteArray::fromHex("457869660000 49492a0008000000 0100 120103000100000006000000 00000000");
+        const QByteArray xmp = "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>";
+        const QImage picture = gradient(80, 64);
+        ZovScopedBitmap bitmap, back;
+        fill(&bitmap, picture);
+        zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_EXIF, exif.constData(), exif.size());
+        zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_XMP, xmp.constData(), xmp.size());
+        ZOV_SAVE_PARAMS params = saveParams();
+        params.quality = 90;
+        const QString path = folder.filePath(QString("tagged.") + QTest::currentDataTag());
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(path), &bitmap, &params), ZOV_OK);
+
+        ZOV_LOAD_PARAMS withBlocks = loadParams();
+        withBlocks.flags |= ZOV_LOAD_METADATA;
+        QCOMPARE(load(path, &back, withBlocks), ZOV_OK);
+        for (const auto &[type, bytes] : { std::pair(ZOV_BLOCK_EXIF, exif), std::pair(ZOV_BLOCK_XMP, xmp) }) {
+            const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(back.metadata, type);
+            QVERIFY(block);
+            QCOMPARE(QByteArray(reinterpret_cast<char *>(block->data), block->size), bytes);
+        }
+        const QImage shown = codecTurns ? picture.transformed(QTransform().rotate(90)) : picture;
+        QCOMPARE(imageOf(back).size(), shown.size());
+        QVERIFY(difference(imageOf(back), shown).mean < 4);
+    }
+
+    void animationsKeepTheirDelays()
+    {
+        for (const auto &[loader, name] : { std::pair(zovLoadAnimationWebP, "read/webp/frames.webp"),
+                 std::pair(zovLoadAnimationJpegXl, "read/jpegxl/frames.jxl") }) {
+            ZOV_FRAME *frames;
+            int count;
+            QCOMPARE(loader(QFile::encodeName(testing::dataPath(name)), &frames, &count), ZOV_OK);
+            QCOMPARE(count, 2);
+            QCOMPARE(QPoint(frames[0].delay, frames[1].delay), QPoint(40, 120));
+            QCOMPARE(difference(imageOf(frames[1].bitmap), QImage(testing::dataPath(name) + ".1.png")).largest, 0);
+            zovFreeBitmap(&frames[0].bitmap);
+            zovFreeBitmap(&frames[1].bitmap);
+            std::free(frames);
+        }
+    }
+
+    void thumbnailsInMemoryStayInTheirBuffers()
+    {
+        const QImage picture = gradient(30, 20).convertToFormat(QImage::Format_RGBA8888);
+        QByteArray coded(4096, 0);
+        int length = 20, opaque = 0;
+        const auto encode
+            = [&] { return zovEncodeWebPToMemory(picture.bits(), 30, 20, 120, 4, coded.data(), &length, 0, &opaque); };
+        QCOMPARE(encode(), ZOV_CODEC_FAILED);
+        length = coded.size();
+        QCOMPARE(encode(), ZOV_OK);
+        QVERIFY(opaque);
+        QImage back(30, 20, QImage::Format_RGB888);
+        QCOMPARE(zovDecodeWebPFromMemory(coded.data(), length, back.bits(), 30, 19, back.bytesPerLine()), ZOV_CORRUPT);
+        QCOMPARE(zovDecodeWebPFromMemory(coded.data(), length, back.bits(), 30, 20, 60), ZOV_CORRUPT);
+        QCOMPARE(zovDecodeWebPFromMemory(coded.data(), length, back.bits(), 30, 20, back.bytesPerLine()), ZOV_OK);
+        QCOMPARE(difference(back, picture).largest, 0);
+    }
+
+    void cameraRawComesAtHalfOrFullSize()
+    {
+        ZOV_LOAD_PARAMS params = loadParams();
+        params.flags |= ZOV_LOAD_REDUCED | ZOV_LOAD_RAW_PREVIEW;
+        QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(120, 75));
+        params.rawFullSize = 1;
+        QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(240, 150));
+    }
+
+    // Ghostscript is the judge of our writer, and reads all pages at the same time.
+    void pdfPagesOfEveryCompression()
+    {
+        const int modes[] = { ZOV_TO_RGB, ZOV_TO_BINARY, ZOV_TO_256_COLORS, ZOV_TO_RGB, ZOV_TO_16_GREYS, ZOV_TO_RGB };
+        const QString path = folder.filePath("(100%) -pages.pdf");
+        ZOV_SAVE_PARAMS params = saveParams();
+        void *document;
+        QCOMPARE(zovMultiPageBegin(&document, QFile::encodeName(path), std::size(modes), &params), ZOV_OK);
+        QList<QImage> pages;
+        for (const int mode : modes) {
+            ZovScopedBitmap bitmap;
+            fill(&bitmap, gradient(51 + pages.size(), 40));
+            zovChangeColorDepth(&bitmap, nullptr, mode);
+            params.compression = pages.size();
+            QCOMPARE(zovMultiPageAddBitmap(document, &bitmap, &params), ZOV_OK);
+            pages << imageOf(bitmap);
+        }
+        QCOMPARE(zovMultiPageEnd(document), ZOV_OK);
+
+        std::vector<std::future<QImage>> loads;
+        for (ZOV_LOAD_PARAMS page = loadParams(); page.imageIndex < pages.size(); ++page.imageIndex)
+            loads.push_back(std::async(std::launch::async, loaded, path, page));
+        for (int page = 0; page < pages.size(); ++page) {
+            const QImage shown = loads[page].get();
+            QCOMPARE(shown.size(), pages[page].size());
+            QVERIFY2(difference(shown, pages[page]).mean < 1.5, qPrintable(QString::number(page)));
+        }
+    }
+
+    void epsIsCutToItsBox()
+    {
+        const QString path = folder.filePath("box.eps");
+        QVERIFY(testing::writeFile(path,
+            "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 100 200 140 220\n1 0 0 setrgbcolor 100 200 20 20 rectfill\n"));
+        const QImage shown = loaded(path);
+        QCOMPARE(shown.size(), QSize(40, 20));
+        QCOMPARE(shown.pixelColor(5, 10), QColor(Qt::red));
+        QCOMPARE(shown.pixelColor(35, 10), QColor(Qt::white));
+    }
+
+    void postScriptCannotWriteFilesOrHoldUsUp()
+    {
+        const QString path = folder.filePath("hostile.ps"), victim = folder.filePath("victim");
+        QVERIFY(testing::writeFile(path, "%!\n(" + victim.toUtf8() + ") (w) file closefile\n"));
+        ZovScopedBitmap bitmap;
+        QVERIFY(load(path, &bitmap) != ZOV_OK);
+        QVERIFY(!QFile::exists(victim));
+
+        QVERIFY(testing::writeFile(path, "%!\n{ } loop\n"));
+        int calls = 0;
+        ZOV_LOAD_PARAMS params = loadParams();
+        params.progress = [](int, int, void *count) -> int { return ++*static_cast<int *>(count) > 5; };
+        params.progressData = &calls;
+        QCOMPARE(load(path, &bitmap, params), ZOV_ABORTED);
+    }
+
+private:
+    static ZOV_SAVE_PARAMS saveParams()
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.avifSpeed = 8;
+        return params;
+    }
+
+    static int save(const QString &path, const QImage &picture, const ZOV_SAVE_PARAMS &params)
+    {
+        ZovScopedBitmap bitmap;
+        fill(&bitmap, picture);
+        return zovSaveBitmap(QFile::encodeName(path), &bitmap, &params);
+    }
+
+    static QImage loaded(const QString &path, const ZOV_LOAD_PARAMS &params = loadParams())
+    {
+        ZovScopedBitmap bitmap;
+        return load(path, &bitmap, params) ? QImage() : imageOf(bitmap);
+    }
+
+    QTemporaryDir folder;
+};
+
+TEST_CLASS(CodecsTest)
+#include "codecs_test.moc"
