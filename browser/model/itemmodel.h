@@ -159,7 +159,8 @@ public:
     bool setPathname(const QString &pathname, bool withSubfolders = false);
     bool openFolder(const QString &pathname, bool withSubfolders = false);
     void reopen(bool withSubfolders);
-    void openFolderDelayed(const QString &filePath);
+    // `listed`, which it takes over, is what readFolder has just found there; none: it reads itself.
+    void openFolderDelayed(const QString &filePath, const Items &listed = {});
     int upFolder();
     void setMode(int mode, const QString &pathname);
     void resetState(int mode);
@@ -349,7 +350,7 @@ private:
     const QMultiHash<QString, ItemData *> &nameIndex() const;
     Items followRenames(const QHash<QString, QString> &newNameByPath);
 
-    bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile);
+    bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed = {});
     Items readArchiveFolder(const QString &innerPath) const;
     void applyCatalog(const Items &items) const;
     void prefetchIcons(const Items &items) const;

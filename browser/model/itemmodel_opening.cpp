@@ -117,12 +117,13 @@ void ItemModel::prefetchIcons(const Items &items) const
     }
 }
 
-bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile)
+bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
 {
     const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
     const QFileInfo target(pathname);
     releaseLoader();
     if (!insideArchive && !target.exists()) {
+        qDeleteAll(listed);
         resetState(NoMode);
         return false;
     }
@@ -143,8 +144,11 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         setMode(withSubfolders ? SubfoldersMode : FolderMode, absolute);
         archive.clear();
         watchFolders(); // before the reading, so that no change falls between the two
-        foldersRead.clear();
-        items = readFolderItems(path, withSubfolders, &foldersRead);
+        items = listed;
+        if (items.isEmpty()) {
+            foldersRead.clear();
+            items = readFolderItems(path, withSubfolders, &foldersRead);
+        }
         platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         applyCatalog(items);
         platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
@@ -191,10 +195,10 @@ void ItemModel::reopen(bool withSubfolders)
     openFolder(path, withSubfolders);
 }
 
-void ItemModel::openFolderDelayed(const QString &filePath)
+void ItemModel::openFolderDelayed(const QString &filePath, const Items &listed)
 {
     const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
-    readPath(filePath.left(filePath.lastIndexOf('/') + 1), false, keep ? filePath : QString());
+    readPath(filePath.left(filePath.lastIndexOf('/') + 1), false, keep ? filePath : QString(), listed);
 }
 
 int ItemModel::upFolder()

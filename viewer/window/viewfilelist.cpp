@@ -3,6 +3,7 @@
 
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/model/itemmodel.h"
@@ -10,6 +11,7 @@
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/abstractviewwindow.h"
+#include "viewer/window/folderreader.h"
 #include "viewer/window/viewedits.h"
 
 #include <QScopedValueRollback>
@@ -154,7 +156,8 @@ bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
     info.info.xDpi = bitmap.xDpi();
     info.info.yDpi = bitmap.yDpi();
     leaveImage();
-    folderUnread = false;
+    unreadFolder.clear();
+    folderReader.reset();
     makeCurrent(QString());
     if (!window->view()->setBitmap(name, bitmap, info))
         return false;
@@ -170,7 +173,8 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
     if (ownModel) {
         // Reading information starts the catalog and a thread, which can wait.
         ownModel->setThumbnailsEnabled(false);
-        folderUnread = !source;
+        unreadFolder = source ? QString() : PathParts(file).folder;
+        folderReader.reset();
         if (!source)
             ownModel->setFileList({ file }, QString());
         else if (source != ownModel)
@@ -197,6 +201,12 @@ void ViewFileList::onPictureSettled()
 {
     if (window->view()->isLoading())
         return;
+    if (!unreadFolder.isEmpty() && !folderReader) {
+        folderReader = std::make_unique<FolderReader>(unreadFolder, listSettings);
+        connect(folderReader.get(), &QThread::finished, this, &ViewFileList::onPictureSettled);
+    }
+    if (folderReader && !folderReader->isFinished())
+        return;
     completeList();
     if (std::exchange(readAheadDue, false))
         readAhead(ItemSelectionModel::NextFile);
@@ -221,10 +231,11 @@ void ViewFileList::postponeScan()
 
 void ViewFileList::completeList()
 {
-    if (!std::exchange(folderUnread, false))
+    if (std::exchange(unreadFolder, QString()).isEmpty())
         return;
     const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
-    ownModel->openFolderDelayed(file);
+    ownModel->openFolderDelayed(file, folderReader ? folderReader->takeItems() : ItemModel::Items());
+    folderReader.reset();
     ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     makeCurrent(file);
     window->scheduleUpdate();

@@ -13,9 +13,11 @@
 #include <QPointer>
 #include <QTimer>
 
+#include <memory>
 #include <optional>
 
 class AbstractViewWindow;
+class FolderReader;
 
 class ViewFileList : public QObject {
     Q_OBJECT
@@ -95,7 +97,8 @@ private:
     std::optional<FileVersion> shownVersion;
     QPair<int, int> shownMarks; // rating and label
     QString openedFile;         // asked for by name and still loading: a failure gets a message
-    bool folderUnread = false;  // the list holds the shown file alone
+    QString unreadFolder;       // until it is read, the list holds the shown file alone
+    std::unique_ptr<FolderReader> folderReader;
     bool readAheadDue = false;
     bool paintedOnce = false;
     bool movingCurrent = false;

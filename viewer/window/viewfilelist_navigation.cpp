@@ -48,7 +48,7 @@ int ViewFileList::currentIndex() const
 
 bool ViewFileList::canGo(Step step) const
 {
-    if (folderUnread)
+    if (!unreadFolder.isEmpty())
         return true;
     if (fileCount() == 0)
         return false;

@@ -119,6 +119,16 @@ private slots:
         QTRY_COMPARE(closing.count(), 1);
     }
 
+    void movedFileGivesWayToItsNeighbour()
+    {
+        ViewerFixture f;
+        QTemporaryDir elsewhere;
+        QVERIFY(f.open("b.png"));
+        f.window->files()->removeCurrent([&] { QFile::rename(f.path("b.png"), elsewhere.filePath("b.png")); });
+        QCOMPARE(f.shownName(), "c.png");
+        QCOMPARE(f.window->files()->fileCount(), 2);
+    }
+
     void cancelledQuestionDeletesNothing()
     {
         ViewerFixture f;
