@@ -6,7 +6,7 @@ EmptyHint::EmptyHint(const QString &text, QWidget *pane)
     setAlignment(Qt::AlignCenter);
     setWordWrap(true);
     setMargin(fontMetrics().height() / 2);
-    setForegroundRole(QPalette::PlaceholderText);
+    setEnabled(false);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     resize(pane->size());
     pane->installEventFilter(this);
