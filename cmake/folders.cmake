@@ -24,10 +24,10 @@ add_custom_command(OUTPUT ${compiledHeader}.sum
     DEPENDS program_pch $<TARGET_OBJECTS:program_pch>)
 add_custom_target(program_pch_checksum DEPENDS ${compiledHeader}.sum)
 
-# Without the dependency, moc and uic would overlook files that were added since they last ran.
 function(use_moc target)
-    get_target_property(sources ${target} SOURCES)
-    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOGEN_PARALLEL 2 AUTOGEN_TARGET_DEPENDS "${sources}")
+    set_target_properties(${target} PROPERTIES AUTOMOC ON AUTOGEN_PARALLEL 2)
+    # Otherwise moc and uic would overlook the files that were added since they last ran.
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
 endfunction()
 
 function(add_qt_objects name)
