@@ -5,14 +5,21 @@
 
 #include <QToolBar>
 
+#include <functional>
+
+class BitmapProcessBase;
 class BitmapUndoStack;
+class MyBitmapView;
 class MyView;
+class QPushButton;
+class QSpinBox;
 
 class ViewAction : public QToolBar {
     Q_OBJECT
 
 public:
     ViewAction(MyView *host, BitmapUndoStack *undoStack, QWidget *parent = nullptr);
+    ~ViewAction() override;
 
     // The crop command was given while the tool is open.
     virtual void apply() {}
@@ -24,6 +31,19 @@ signals:
     void actionDone();
 
 protected:
+    // The view's interaction flags for as long as the tool is open. Smoothing stays as the user set it.
+    void setViewMode(int flags);
+    // Makes the operation one undo step and closes the tool.
+    void finish(BitmapProcessBase &process);
+
+    void addLabel(const QString &text);
+    QSpinBox *addSpinBox(int minimum, int maximum, int value);
+    QPushButton *addButton(const QString &text, const std::function<void()> &onClicked);
+
     MyView *const host;
+    MyBitmapView *const view;
     BitmapUndoStack *const undoStack;
+
+private:
+    const int savedFlags;
 };

@@ -1,0 +1,34 @@
+// Sends files by mail, through the user's mail program or straight to the server. GUI thread.
+#pragma once
+
+#include <QCoreApplication>
+#include <QPointer>
+#include <QWidget>
+
+class MailAttachments;
+struct MailParameters;
+struct QxtMailMessage;
+struct SmtpAccount;
+
+class Email {
+    Q_DECLARE_TR_FUNCTIONS(Email)
+
+public:
+    explicit Email(QWidget *parent)
+        : parent(parent)
+    {
+    }
+
+    // Returns when it is done or aborted, and has told the user what went wrong.
+    void send(const QStringList &files, const QString &extraText, const MailParameters &parameters,
+        const SmtpAccount &account);
+
+private:
+    // These answer the error text.
+    QString sendByClient(const QxtMailMessage &message, const MailAttachments &attachments);
+    QString sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account);
+    static QString readAttachments(QxtMailMessage &message, const MailAttachments &attachments);
+    static QString notAttachedText(const QStringList &files);
+
+    QPointer<QWidget> parent;
+};
