@@ -33,7 +33,7 @@ CommandListEditor::CommandListEditor(QWidget *parent)
 {
     ui->setupUi(this);
     for (QTreeWidget *tree : { ui->twDst, ui->twSrc })
-        tree->header()->resizeSection(TextColumn, fontMetrics().averageCharWidth() * 30);
+        tree->header()->setSectionResizeMode(QHeaderView::Stretch);
     connect(ui->twSrc, &QTreeWidget::itemSelectionChanged, this,
         [this] { ui->tbAdd->setEnabled(!ui->twSrc->selectedItems().isEmpty()); });
     connect(ui->twDst, &QTreeWidget::itemSelectionChanged, this, [this] {

@@ -49,10 +49,13 @@ QString DlgSettingsThumbnail::title() const
 void DlgSettingsThumbnail::addOverlayBoxes()
 {
     constexpr int rows = std::size(overlays) / 2;
+    constexpr uint withoutMarker = ThumbAppearance::TagIcon | ThumbAppearance::RatingIcon
+        | ThumbAppearance::ColorLabelIcon | ThumbAppearance::CategoryIcon | ThumbAppearance::FrameCountIcon;
     initThumbFramePixmaps();
     for (int i = 0; i < int(std::size(overlays)); ++i) {
         auto icon = new QLabel;
-        icon->setPixmap(labelIconPixmap(1 << i));
+        if (!(withoutMarker & 1 << i))
+            icon->setPixmap(labelIconPixmap(1 << i));
         auto box = new QCheckBox(tr(overlays[i].text));
         box->setObjectName(overlays[i].objectName);
         ui->overlayGrid->addWidget(icon, i % rows, i / rows * 2);

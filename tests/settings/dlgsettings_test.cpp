@@ -35,6 +35,8 @@ static QVariantMap recordValues()
         = { { "Browser/customFilter", 0xFF7 }, { "Browser/thumbnailFilter", 0xED5 }, { "Viewer/viewFilter", 0xC57 } };
     for (const auto &[key, meaningful] : masks)
         values[key] = values[key].toUInt() & meaningful;
+    if (!MyThumbSettings::instance()->catalog.hasBasePath())
+        values.remove("DB/basePath"); // empty or "/"
     return values;
 }
 
@@ -85,7 +87,7 @@ static void changeControl(QWidget *widget)
     else if (auto spin = qobject_cast<QAbstractSpinBox *>(widget))
         spin->stepBy(spin->property("value") == spin->property("maximum") ? -1 : 1);
     else if (auto edit = qobject_cast<QLineEdit *>(widget))
-        edit->setText(edit->objectName() + "x");
+        edit->setText(edit->maxLength() == 1 ? "#" : edit->objectName() + "/");
     else if (auto text = qobject_cast<QTextEdit *>(widget))
         text->setPlainText("<i>{Filename}</i>");
 }
@@ -177,8 +179,10 @@ private slots:
     void fitsASmallScreen()
     {
         runSettings(QDialog::Rejected, [](DlgSettings &dialog) {
-            for (int row = 0; row < pageList(dialog)->count(); ++row)
+            for (int row = 0; row < pageList(dialog)->count(); ++row) {
                 pageList(dialog)->setCurrentRow(row);
+                QCoreApplication::processEvents(); // for the layouts
+            }
             const QSize needed = dialog.minimumSizeHint().expandedTo(dialog.size());
             QVERIFY2(needed.width() <= 1366 && needed.height() <= 700,
                 qPrintable(QString("%1 x %2").arg(needed.width()).arg(needed.height())));
