@@ -187,7 +187,7 @@ void ViewTextAction::type(const QKeyEvent *key)
     if (std::exchange(firstKey, false))
         text.clear();
     if (backspace)
-        text.chop(!text.isEmpty() && text.back().isLowSurrogate() ? 2 : 1);
+        text.chop(!text.isEmpty() && qAsConst(text).back().isLowSurrogate() ? 2 : 1);
     else
         text += newLine ? "\n" : key->text();
     view->update();
