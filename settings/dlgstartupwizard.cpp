@@ -22,6 +22,9 @@ DlgStartupWizard::DlgStartupWizard(QWidget *parent)
     : QDialog(parent)
     , ui(new Ui::DlgStartupWizard)
 {
+    // The main window, which otherwise sees to these two, does not exist yet.
+    applyTheme(Theme::Default);
+    setWindowIcon(QIcon(":/lumora/Resources/vistoria.png"));
     ui->setupUi(this);
     ui->cbUpdate->setCurrentIndex(1);
     ui->cbLanguage->fillLanguages(QString());
