@@ -117,6 +117,10 @@ static int zovReadJpegLs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     zovSeek(stream, start);
     if (int status = zovReadRest(stream, &bytes))
         return status;
+    // The codec needs seconds to notice that a file is cut off, and gives nothing of it then.
+    if (std::string_view(reinterpret_cast<const char *>(bytes.data()), bytes.size()).rfind("\xFF\xD9")
+        == std::string::npos)
+        return ZOV_READ_ERROR;
     return decode(*charLs, bytes, ctx);
 }
 
