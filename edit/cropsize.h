@@ -19,7 +19,7 @@ struct CropSize {
     float height = 0;
     float ratio = 0;
     int unit = Ratio;
-    QString label; // shown instead of the numbers when not empty
+    QString label = {}; // shown instead of the numbers when not empty
 };
 
 // False when the document holds no preset.

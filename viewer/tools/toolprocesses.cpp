@@ -4,6 +4,19 @@
 
 #include <QPainter>
 
+QImage paintableImage(const Bitmap &bitmap)
+{
+    QImage image = (bitmap.type() == ZOV_CMYK ? bitmap.toRgb() : bitmap).toImage();
+    if (const ZOV_COLORMAP *map = bitmap.paletteData()) {
+        for (int i = 0; i < image.colorCount(); ++i) {
+            const QRgb alpha = i == bitmap.transparentIndex() ? 0 : map->hasAlpha ? map->alpha[i] : 255;
+            image.setColor(i, (image.color(i) & RGB_MASK) | alpha << 24);
+        }
+    }
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    return image;
+}
+
 static ZOV_RECT zovRect(const QRect &rect)
 {
     return { rect.x(), rect.y(), rect.width(), rect.height() };
@@ -62,8 +75,7 @@ int BitmapProcessSpotlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZO
 
 Bitmap &BitmapProcessObject::process(Bitmap &result, const Bitmap &source, const QRect &)
 {
-    QImage image = source.toImage();
-    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    QImage image = paintableImage(source);
     if (image.isNull())
         return result = source;
     {

@@ -5,6 +5,9 @@
 
 class BitmapObject;
 
+// 32 bits a pixel. Unlike Bitmap::toImage() it keeps the transparency of a colour map.
+QImage paintableImage(const Bitmap &bitmap);
+
 // Cuts out a selection, which may be turned.
 class BitmapProcessCrop : public LibraryProcess {
 public:

@@ -1,22 +1,26 @@
 #include "viewer/tools/viewaction.h"
 
+#include "app/core/icons.h"
+#include "app/widgets/flowlayout.h"
 #include "edit/bitmapviewprocess.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 
 ViewAction::ViewAction(MyView *host, BitmapUndoStack *undoStack, QWidget *parent)
-    : QToolBar(parent)
+    : QWidget(parent)
     , host(host)
     , view(host->bitmapView())
     , undoStack(undoStack)
     , savedFlags(view->interactionFlags())
 {
-    setIconSize(QSize(16, 16));
-    layout()->setSpacing(3);
+    new FlowLayout(this, 3, 12, 3);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+    setAutoFillBackground(true);
 }
 
 ViewAction::~ViewAction()
 {
+    view->disconnect(this); // the tool's own part is gone already
     setViewMode(savedFlags);
     view->setFocus(Qt::OtherFocusReason);
 }
@@ -24,6 +28,8 @@ ViewAction::~ViewAction()
 void ViewAction::setViewMode(int flags)
 {
     const int smoothing = MyBitmapView::SmoothZoomOut | MyBitmapView::SmoothZoomIn;
+    if (!(flags & MyBitmapView::SelectionMode) && !view->selectionRect().isEmpty())
+        view->clearSelection();
     view->setInteractionFlags((flags & ~smoothing) | (view->interactionFlags() & smoothing));
 }
 
@@ -32,6 +38,37 @@ void ViewAction::finish(BitmapProcessBase &process)
     if (BitmapViewProcess(view, undoStack).apply(process))
         emit actionDone();
     deleteLater();
+}
+
+void ViewAction::addWidget(QWidget *widget)
+{
+    if (!group) {
+        group = new QWidget(this);
+        auto *row = new QHBoxLayout(group);
+        row->setContentsMargins(0, 0, 0, 0);
+        row->setSpacing(3);
+        // As high as a button, so that all groups of a line have the same middle.
+        row->addStrut(QPushButton("X").sizeHint().height());
+        layout()->addWidget(group);
+    }
+    group->layout()->addWidget(widget);
+}
+
+void ViewAction::addSeparator()
+{
+    group = nullptr;
+}
+
+QToolButton *ViewAction::addToolButton(const QString &icon, const QString &name)
+{
+    auto *button = new QToolButton(this);
+    if (!icon.isEmpty())
+        button->setIcon(namedIcon(icon));
+    button->setToolTip(name);
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    addWidget(button);
+    return button;
 }
 
 void ViewAction::addLabel(const QString &text)

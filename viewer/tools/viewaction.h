@@ -3,7 +3,7 @@
 // over a full image, and deletes it before the view and the undo stack. GUI thread.
 #pragma once
 
-#include <QToolBar>
+#include <QWidget>
 
 #include <functional>
 
@@ -13,8 +13,9 @@ class MyBitmapView;
 class MyView;
 class QPushButton;
 class QSpinBox;
+class QToolButton;
 
-class ViewAction : public QToolBar {
+class ViewAction : public QWidget {
     Q_OBJECT
 
 public:
@@ -36,6 +37,10 @@ protected:
     // Makes the operation one undo step and closes the tool.
     void finish(BitmapProcessBase &process);
 
+    // In a narrow window the controls wrap, so that Apply and Cancel stay in reach.
+    void addWidget(QWidget *widget);
+    void addSeparator();
+    QToolButton *addToolButton(const QString &icon, const QString &name);
     void addLabel(const QString &text);
     QSpinBox *addSpinBox(int minimum, int maximum, int value);
     QPushButton *addButton(const QString &text, const std::function<void()> &onClicked);
@@ -46,4 +51,5 @@ protected:
 
 private:
     const int savedFlags;
+    QWidget *group = nullptr; // the controls since the last separator, which wrap as one
 };

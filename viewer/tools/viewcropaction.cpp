@@ -1,6 +1,5 @@
 #include "viewer/tools/viewcropaction.h"
 
-#include "app/core/icons.h"
 #include "app/core/viewsettings.h"
 #include "edit/bitmapviewprocess.h"
 #include "edit/dlgcropsize.h"
@@ -69,6 +68,7 @@ void ViewCropAction::addSelectionFields()
     QPushButton *editButton = addButton("...", [this] { onEdit(); });
     editButton->setMaximumWidth(42);
     editButton->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    addSeparator();
 
     xSpin = addSpinBox(0, 99999, 0);
     xSpin->setToolTip(tr("Selection horizontal position"));
@@ -76,7 +76,9 @@ void ViewCropAction::addSelectionFields()
     ySpin->setToolTip(tr("Selection vertical position"));
     addLabel("-- ");
     widthSpin = addSpinBox(1, 99999, 1);
-    addAction("<>", this, &ViewCropAction::onSwap)->setToolTip(tr("Swap selection width and height"));
+    QToolButton *swap = addToolButton(QString(), tr("Swap selection width and height"));
+    swap->setText("<>");
+    connect(swap, &QToolButton::clicked, this, &ViewCropAction::onSwap);
     heightSpin = addSpinBox(1, 99999, 1);
 
     // The view answers with what fits, which would overwrite a number that is half typed.
@@ -90,12 +92,14 @@ void ViewCropAction::addSelectionFields()
 
 void ViewCropAction::addCommands()
 {
-    QAction *grid = addAction(namedIcon("cmd_showGrid.png"), tr("Show selection grid"));
+    QToolButton *grid = addToolButton("cmd_showGrid.png", tr("Show selection grid"));
     grid->setCheckable(true);
     grid->setChecked(view->guideLines() == MyBitmapView::Thirds);
-    connect(grid, &QAction::toggled, this,
+    connect(grid, &QToolButton::toggled, this,
         [this](bool on) { view->setGuideLines(on ? MyBitmapView::Thirds : MyBitmapView::NoGuides); });
-    addAction(namedIcon("cmd_centerSelection.png"), tr("Center selection"), this, &ViewCropAction::onCenter);
+    connect(addToolButton("cmd_centerSelection.png", tr("Center selection")), &QToolButton::clicked, this,
+        &ViewCropAction::onCenter);
+    addSeparator();
 
     cropButton = addButton(tr("Crop"), [this] { apply(); });
     saveAsButton = addButton(tr("Save selection as..."), [this] { requestSave(true); });

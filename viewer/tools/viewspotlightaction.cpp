@@ -1,6 +1,5 @@
 #include "viewer/tools/viewspotlightaction.h"
 
-#include "app/core/icons.h"
 #include "edit/bitmapundo.h"
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/view/mybitmapview.h"
@@ -52,9 +51,9 @@ QSpinBox *ViewSpotlightAction::addSetting(const QString &label, int minimum, int
 
 void ViewSpotlightAction::addResetButton(const QList<QSpinBox *> &spins)
 {
-    const QAction *reset = addAction(namedIcon("cmd_reset.png"), tr("Reset"));
+    const QToolButton *reset = addToolButton("cmd_reset.png", tr("Reset"));
     for (QSpinBox *spin : spins)
-        connect(reset, &QAction::triggered, spin, [spin, initial = spin->value()] { spin->setValue(initial); });
+        connect(reset, &QToolButton::clicked, spin, [spin, initial = spin->value()] { spin->setValue(initial); });
     addSeparator();
 }
 

@@ -1,13 +1,12 @@
 #include "viewer/tools/viewtextaction.h"
 
-#include "app/core/icons.h"
 #include "app/widgets/mycolorbutton.h"
 #include "viewer/tools/textobject.h"
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 
-#include <QActionGroup>
+#include <QButtonGroup>
 #include <QFontComboBox>
 #include <QInputDialog>
 #include <QKeyEvent>
@@ -39,7 +38,6 @@ ViewTextAction::ViewTextAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 
     connect(fontChoice, &QFontComboBox::currentFontChanged, this, &ViewTextAction::onUpdate);
     connect(sizeSpin, qOverload<double>(&QDoubleSpinBox::valueChanged), this, &ViewTextAction::onUpdate);
-    connect(this, &QToolBar::actionTriggered, this, &ViewTextAction::onUpdate);
     for (MyColorButton *button : { textColorButton, fillColorButton, borderColorButton })
         connect(button, &MyColorButton::colorChanged, this, &ViewTextAction::onUpdate);
     for (QCheckBox *check : { fillCheck, borderCheck })
@@ -54,7 +52,7 @@ ViewTextAction::ViewTextAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 ViewTextAction::~ViewTextAction()
 {
     saveDialogState(settings);
-    settings.settings().setValue("align", alignmentIndex());
+    settings.settings().setValue("align", alignments->checkedId());
     view->setEnterSignalEnabled(true);
     view->setOverlayObject(nullptr);
 }
@@ -79,20 +77,18 @@ void ViewTextAction::addFontControls()
 
 QToolButton *ViewTextAction::addStyleButton(const char *icon, const QString &name)
 {
-    QAction *action = addAction(namedIcon(icon), name);
-    action->setCheckable(true);
-    auto *button = static_cast<QToolButton *>(widgetForAction(action));
-    // The settings are restored into the button, which doesn't tell its action.
-    connect(button, &QToolButton::toggled, action, &QAction::setChecked);
+    QToolButton *button = addToolButton(icon, name);
+    button->setCheckable(true);
+    connect(button, &QToolButton::clicked, this, &ViewTextAction::onUpdate);
     return button;
 }
 
 void ViewTextAction::addAlignmentButtons()
 {
-    alignments = new QActionGroup(this);
-    alignments->addAction(addStyleButton("text_align_left.png", tr("Align left"))->defaultAction());
-    alignments->addAction(addStyleButton("text_align_center.png", tr("Center"))->defaultAction());
-    alignments->addAction(addStyleButton("text_align_right.png", tr("Align right"))->defaultAction());
+    alignments = new QButtonGroup(this);
+    alignments->addButton(addStyleButton("text_align_left.png", tr("Align left")), 0);
+    alignments->addButton(addStyleButton("text_align_center.png", tr("Center")), 1);
+    alignments->addButton(addStyleButton("text_align_right.png", tr("Align right")), 2);
 }
 
 // A click on these controls leaves the keyboard with the view, so that the user can type on.
@@ -115,11 +111,6 @@ QCheckBox *ViewTextAction::addCheckBox(const QString &name)
     return check;
 }
 
-int ViewTextAction::alignmentIndex() const
-{
-    return alignments->actions().indexOf(alignments->checkedAction());
-}
-
 void ViewTextAction::restoreSettings()
 {
     fontChoice->setCurrentFont(QFont(QFontInfo(QFont("Arial")).family()));
@@ -138,7 +129,7 @@ void ViewTextAction::restoreSettings()
     };
     restoreDialogState(settings, nullptr);
     const int align = settings.settings().value("align", 0).toInt();
-    alignments->actions().at(align == 0 || align == 2 ? align : 1)->setChecked(true);
+    alignments->button(align == 0 || align == 2 ? align : 1)->setChecked(true);
 }
 
 void ViewTextAction::onUpdate()
@@ -153,7 +144,7 @@ void ViewTextAction::onUpdate()
     textObject->italic = italicButton->isChecked();
     textObject->underline = underlineButton->isChecked();
     textObject->strikeOut = strikeButton->isChecked();
-    textObject->alignment = alignmentFlags[alignmentIndex()];
+    textObject->alignment = alignmentFlags[alignments->checkedId()];
     textObject->textColor = textColorButton->currentColor();
     textObject->border = borderCheck->isChecked();
     textObject->borderColor = borderColorButton->currentColor();

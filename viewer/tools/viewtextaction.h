@@ -4,7 +4,7 @@
 #include "app/core/settingshelper.h"
 #include "viewer/tools/viewaction.h"
 
-class QActionGroup;
+class QButtonGroup;
 class QCheckBox;
 class QDoubleSpinBox;
 class QFontComboBox;
@@ -27,7 +27,6 @@ private:
     void addAlignmentButtons();
     MyColorButton *addColorButton(const QString &name, bool alpha);
     QCheckBox *addCheckBox(const QString &name);
-    int alignmentIndex() const;
     void restoreSettings();
     void type(const QKeyEvent *key);
 
@@ -38,7 +37,7 @@ private:
     QFontComboBox *fontChoice;
     QDoubleSpinBox *sizeSpin;
     QToolButton *boldButton, *italicButton, *underlineButton, *strikeButton;
-    QActionGroup *alignments; // left, centre, right
+    QButtonGroup *alignments; // left, centre, right
     MyColorButton *textColorButton, *fillColorButton, *borderColorButton;
     QCheckBox *fillCheck, *borderCheck;
     TextObject *textObject;

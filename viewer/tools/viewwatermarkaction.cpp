@@ -7,7 +7,7 @@
 ViewWatermarkAction::ViewWatermarkAction(
     const Bitmap &watermark, MyView *host, BitmapUndoStack *undoStack, QWidget *parent)
     : ViewAction(host, undoStack, parent)
-    , watermarkObject(new WatermarkObject(watermark.toImage(), this))
+    , watermarkObject(new WatermarkObject(paintableImage(watermark), this))
 {
     setViewMode(0);
     addLabel(tr("Opacity"));
