@@ -10,10 +10,15 @@ struct FileVersion {
         const QFileInfo file(path);
         size = file.size();
         modified = file.lastModified().toMSecsSinceEpoch();
+        touched = file.metadataChangeTime().toMSecsSinceEpoch();
     }
 
-    bool operator==(const FileVersion &other) const { return size == other.size && modified == other.modified; }
+    bool operator==(const FileVersion &other) const 
+    {
+        return size == other.size && modified == other.modified && touched == other.touched;
+    }
 
     qint64 size;
     qint64 modified;
+    qint64 touched; // a new rating may leave the size as it was, and its writer may put the date back
 };

@@ -49,10 +49,10 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         return false;
     }
 
+    if (out->type == ZOV_COLORS && (out->transparentIndex >= 0 || (out->colorMap && out->colorMap->hasAlpha)))
+        zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);
-    if (out->type == ZOV_COLORS && out->transparentIndex >= 0)
-        zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings))
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     if (info)

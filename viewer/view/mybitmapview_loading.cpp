@@ -9,9 +9,6 @@
 #include "image/zovfrontend.h"
 #include "viewer/view/mymovie.h"
 
-// Set by readers that know a file to be animated without counting its frames.
-static const uint32_t uncountedAnimationFlag = 0x20;
-
 static int loadForView(const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info)
 {
     const ZOV_LOAD_PARAMS &request = params.zovParams;
@@ -157,7 +154,7 @@ void MyBitmapView::setupLoadedImage(const QFileInfo &file)
 void MyBitmapView::createMovie()
 {
     ZOV_FILEINFO &record = information.info;
-    const bool uncounted = record.flags & uncountedAnimationFlag;
+    const bool uncounted = record.flags & MyMovie::uncountedFramesFlag;
     if (!useAnimation || !animationRuns || (record.imageCount < 2 && !uncounted)
         || !MyMovie::isAnimatedFormat(information.formatIndex()))
         return;
@@ -252,23 +249,29 @@ void MyBitmapView::reloadInfo()
     if (!hasImage() || !ZOV::loadInfo(path, fresh, true))
         return;
     // The header knows the file as it is stored, not the upright picture on show.
-    const bool upright = appliedOrientation() > 1
-        || (LoadOptions::instance()->useEXIFRotation && ZOV::orientationTag(shown.metadata()) == 1);
+    const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
     const ZOV_FILEINFO &old = information.info;
     fresh.info.xDpi = old.xDpi;
     fresh.info.yDpi = old.yDpi;
     fresh.info.width = old.width;
     fresh.info.height = old.height;
+    fresh.info.imageCount = old.imageCount;
     fresh.reduced = information.reduced;
     information = std::move(fresh);
 
     resizeThread.wait();
     ZOV_BITMAP *record = shown.zovBitmap();
     free(std::exchange(record->comment, zovStrDup(information.info.comment)));
-    zovFreeMetadataBlocks(&record->metadata);
-    record->metadata = zovCopyMetadataBlocks(information.info.metadata);
-    if (upright)
-        ZOV::setOrientationTag(record->metadata, 1);
+    ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
+    if (qMax(ZOV::orientationTag(record->metadata), 1) != orientation)
+        ZOV::setOrientationTag(record->metadata, orientation);
+    // Nor need the file's profile be that of the pixels, which may have been converted.
+    zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
+    for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {
+        if (block->type == ZOV_BLOCK_ICC)
+            zovAppendMetadataBlock(&record->metadata, ZOV_BLOCK_ICC, block->data, size_t(block->size));
+    }
+    zovFreeMetadataBlocks(&former);
 }
 
 void MyBitmapView::completeFileInfo()

@@ -232,7 +232,7 @@ void MyView::loadArchiveEntry(const QString &archive, const QString &entryName)
     Bitmap bitmap;
     ZovFileInfo info;
     if (const QString extracted = reader.extractToTemporary(entryName); !extracted.isEmpty()) {
-        bitmap.load(extracted, &info);
+        bitmap.load(extracted, LoadParams::forViewer(extracted), &info, 0);
         QFile::remove(extracted);
     }
     setBitmap(entryName, bitmap, info);

@@ -76,6 +76,7 @@ void AbstractViewWindow::createMenus(MainMenu *globalMenu)
 {
     menu = new MainMenu(this, viewerCommands, globalMenu ? globalMenu->actions() : ActionMap());
     connect(menu, &MainMenu::aboutToShow, this, &AbstractViewWindow::onMenuShow);
+    menu->action("cmd_riot")->setVisible(ViewFileCommands::hasOptimiser());
     menuBarVisible = !AppSettings::instance()->hideMenuBar;
     if (menuBarVisible)
         setMenuBar(menu->menuBar());

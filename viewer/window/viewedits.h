@@ -23,6 +23,7 @@ public:
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
     // For changes that have no undo step.
     void markModified();
+    bool hasChangesWithoutStep() const { return changedWithoutStep; }
     void markSaved();
     // Another image is coming, and the edits are no longer wanted.
     void reset();

@@ -23,6 +23,7 @@
 #include "viewer/window/abstractviewwindow.h"
 #include "viewer/window/viewedits.h"
 #include "viewer/window/viewfilelist.h"
+#include "viewer/window/viewsaver.h"
 
 #include <QDialogButtonBox>
 
@@ -157,11 +158,9 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
 {
     if (!fileItem())
         return;
-    const bool wasUnchanged = window->files()->isFileUnchanged();
     change(window->files()->model(), window->files()->selection()->currentRow());
-    // The mark went into the file: a later save must not put the old one back.
-    if (wasUnchanged && !window->files()->isFileUnchanged() && window->edits()->isPristine())
-        window->bitmapView()->reloadInfo();
+    if (!window->view()->isLoading())
+        window->saver()->takeNewerMetadata();
     window->scheduleUpdate();
 }
 

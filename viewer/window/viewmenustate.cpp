@@ -8,7 +8,6 @@
 #include "viewer/view/myview.h"
 #include "viewer/window/abstractviewwindow.h"
 #include "viewer/window/viewedits.h"
-#include "viewer/window/viewfilecommands.h"
 #include "viewer/window/viewfilelist.h"
 
 #include <QStatusBar>
@@ -74,7 +73,7 @@ void MenuState::updateFileCommands() const
             "cmd_labelM", "cmd_tag" });
     enable(fileItem && !tool, { "cmd_reload" });
     enable(free && item, { "cmd_properties", "cmd_setComment", "cmd_editIPTC", "cmd_editXMP" });
-    enable(still && ViewFileCommands::hasOptimiser(), { "cmd_riot" });
+    enable(still, { "cmd_riot" });
 
     // The item is read when a menu opens; a shortcut may come before that.
     enable(free && item && (!item->isLoaded(false) || item->hasGps()),

@@ -2,6 +2,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/filedialogs.h"
+#include "app/core/knownformats.h"
 #include "app/core/myfileattribute.h"
 #include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
@@ -9,8 +10,10 @@
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemmodelmanager.h"
 #include "files/options/dlgwritesettings.h"
+#include "image/documentpreview.h"
 #include "image/loadoptions.h"
 #include "viewer/view/mybitmapview.h"
+#include "viewer/view/mymovie.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/abstractviewwindow.h"
 #include "viewer/window/mysaveprocess.h"
@@ -67,6 +70,24 @@ void ViewSaver::noteLoadedFile()
     const ZovFileInfo &file = window->bitmapView()->fileInfo();
     conversionWarning
         = window->view()->hasImage() && file.isValid() && (file.info.colorModel > 1 || file.info.bitsPerComponent > 8);
+    loadedVersion.emplace(window->currentFilename());
+}
+
+// A rating or keyword that went into the file meanwhile would be overwritten with the old one.
+// The version stays the old one: an undo can bring back an image with the old metadata.
+void ViewSaver::takeNewerMetadata()
+{
+    const bool rewritten = !loadedVersion || !(*loadedVersion == FileVersion(window->currentFilename()));
+    if (rewritten && !window->edits()->hasChangesWithoutStep())
+        window->bitmapView()->reloadInfo();
+}
+
+bool ViewSaver::prepareImage()
+{
+    if (busy || !window->view()->ensureFullImage())
+        return false;
+    takeNewerMetadata();
+    return true;
 }
 
 bool ViewSaver::canLeaveImage()
@@ -127,7 +148,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
 
 bool ViewSaver::save()
 {
-    if (busy || !window->view()->ensureFullImage())
+    if (!prepareImage())
         return false;
     const bool inPlace = canWriteInPlace();
     const Target written = saveBitmap(Bitmap(window->bitmapView()->bitmap()));
@@ -142,7 +163,7 @@ bool ViewSaver::save()
 
 bool ViewSaver::saveCurrent(bool saveAs)
 {
-    if (busy || !window->view()->ensureFullImage())
+    if (!prepareImage())
         return false;
     window->bitmapView()->stopAnimation();
     const Target written = saveUnderNewName(Bitmap(window->bitmapView()->bitmap()), !saveAs);
@@ -155,7 +176,7 @@ bool ViewSaver::saveCurrent(bool saveAs)
 
 void ViewSaver::saveSelection()
 {
-    if (busy || !window->view()->ensureFullImage())
+    if (!prepareImage())
         return;
     const MyBitmapView *view = window->bitmapView();
     const QRect area = view->selectionRect();
@@ -178,13 +199,17 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     }
 }
 
-// One picture over a file of several would lose the others.
+// One picture over a file of several would lose the others. A comic book or a raw file may report
+// the format of the picture inside it.
 bool ViewSaver::canWriteInPlace() const
 {
     const MyBitmapView *view = window->bitmapView();
-    return isWritable(view->fileInfo().formatIndex()) && view->fileInfo().info.imageCount <= 1 && !view->hasAnimation()
-        && !window->view()->isIconSheetShown() && QDir::isAbsolutePath(window->currentFilename())
-        && !window->files()->showsArchive();
+    const ZOV_FILEINFO &info = view->fileInfo().info;
+    const QString file = window->currentFilename();
+    const bool onePicture = info.imageCount <= 1 && !(info.flags & MyMovie::uncountedFramesFlag)
+        && !window->view()->isIconSheetShown();
+    const bool wrapped = isComicArchive(file) || isCameraRawFile(file) || window->files()->showsArchive();
+    return isWritable(view->fileInfo().formatIndex()) && onePicture && !wrapped && QDir::isAbsolutePath(file);
 }
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
@@ -278,6 +303,9 @@ void ViewSaver::adopt(const Target &target)
 {
     MyBitmapView *view = window->bitmapView();
     ZovFileInfo &file = view->fileInfo();
+    // A file of another format may have room for less than the image carries.
+    if (target.path != window->currentFilename())
+        loadedVersion.emplace(target.path);
     view->completeFileInfo();
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;

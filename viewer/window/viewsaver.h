@@ -4,8 +4,11 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "image/fileversion.h"
 
 #include <QObject>
+
+#include <optional>
 
 class AbstractViewWindow;
 
@@ -24,8 +27,8 @@ public:
 
     // A question or the write is under way: the image must not be replaced.
     bool isBusy() const { return busy; }
-    // The file has more than a save can keep: deep samples, or colours other than RGB.
     void noteLoadedFile();
+    void takeNewerMetadata();
 
 private:
     enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
@@ -37,6 +40,7 @@ private:
         bool formatChosen = false; // by the user, in the dialog
     };
 
+    bool prepareImage();
     bool settleEdits();
     Answer askSaveChanges();
     bool canWriteInPlace() const;
@@ -51,7 +55,8 @@ private:
     static inline Answer rememberedAnswer = Ask;
 
     AbstractViewWindow *const window;
-    bool conversionWarning = false;
+    std::optional<FileVersion> loadedVersion;
+    bool conversionWarning = false; // the file has deep samples, or colours other than RGB
     bool busy = false;
     bool leavingAllowed = false;
 };

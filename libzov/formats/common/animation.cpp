@@ -1,6 +1,7 @@
 #include "libzov/formats/common/animation.h"
 
 #include "libzov/core/guarded.h"
+#include "platform/notbuilt.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -112,4 +113,12 @@ int ZovFrameCollector::finish(int status, ZOV_FRAME **frames, int *count)
     *count = int(collected.size());
     collected.clear();
     return ZOV_OK;
+}
+
+int zovLoadAnimationFli(const char *, ZOV_FRAME **frames, int *count)
+{
+    NOT_BUILT("playing FLI and FLC animations");
+    *frames = nullptr;
+    *count = 0;
+    return ZOV_NOT_THIS_FORMAT;
 }

@@ -1,8 +1,11 @@
 #include "tests/viewer/window/viewerfixture.h"
 
+#include "app/core/mythumbsettings.h"
 #include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "viewer/window/viewsaver.h"
 
+#include <QScopedValueRollback>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -180,6 +183,41 @@ private slots:
         f.trigger("cmd_pageNext");
         QCOMPARE(f.window->bitmapView()->currentPage(), 1);
         QVERIFY(!f.window->isModified());
+    }
+
+    void aPictureNeverReplacesTheFileThatHoldsIt()
+    {
+        for (const QString name : { "book.cbz", "shot.nef" }) {
+            ViewerFixture f;
+            const QByteArray content = name == "book.cbz" ? zipOf("1.png", readFile(f.path("a.png"))) : readFile(f.path("a.png"));
+            QVERIFY(writeFile(f.path(name), content));
+            QVERIFY(f.openTurned(name));
+            QVERIFY(!f.window->save());
+            QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+            QCOMPARE(readFile(f.path(name)), content);
+        }
+    }
+
+    void saveKeepsARatingWrittenMeanwhile()
+    {
+        ViewerFixture f;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(f.open("photo.jpg"));
+        f.window->onRating(2);
+        f.window->onNegative();
+        f.window->onRotate90();
+        f.window->onRating(5);
+        f.trigger("cmd_undo");
+        QVERIFY(f.window->save());
+
+        ZovFileInfo saved;
+        QVERIFY(ZOV::loadInfo(f.path("photo.jpg"), saved, true));
+        QVERIFY(!(saved.info.flags & ZOV_INFO_SIDECAR_MERGED));
+        QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
+        QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
+        QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
     }
 
     void editsBeyondTheUndoLimitStillCount()
