@@ -41,7 +41,9 @@ static bool fromEightBits(const QImage &image, ZOV_BITMAP *out)
         out->colorMap->red[i] = qRed(image.color(i));
         out->colorMap->green[i] = qGreen(image.color(i));
         out->colorMap->blue[i] = qBlue(image.color(i));
+        out->colorMap->alpha[i] = qAlpha(image.color(i));
     }
+    out->colorMap->hasAlpha = image.hasAlphaChannel();
     return true;
 }
 
@@ -92,8 +94,10 @@ static QVector<QRgb> colorTable(const ZOV_BITMAP *bitmap)
         return { qRgb(0, 0, 0), qRgb(255, 255, 255) };
     if (const ZOV_COLORMAP *map = bitmap->type == ZOV_COLORS ? bitmap->colorMap : nullptr) {
         QVector<QRgb> colors(qBound(0, int(bitmap->colorsUsed), 256));
-        for (int i = 0; i < colors.size(); ++i)
-            colors[i] = qRgb(map->red[i], map->green[i], map->blue[i]);
+        for (int i = 0; i < colors.size(); ++i) {
+            const int alpha = i == bitmap->transparentIndex ? 0 : map->hasAlpha ? map->alpha[i] : 255;
+            colors[i] = qRgba(map->red[i], map->green[i], map->blue[i], alpha);
+        }
         return colors;
     }
     QVector<QRgb> greys(256);

@@ -86,6 +86,8 @@ bool ViewSaver::prepareImage()
 {
     if (busy || !window->view()->ensureFullImage())
         return false;
+    // What a tool only previews has not been applied.
+    window->edits()->cancelTool();
     takeNewerMetadata();
     return true;
 }
@@ -194,7 +196,9 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     } else if (saveBitmap(bitmap) && goOn) {
         window->edits()->markSaved();
         // Without a next file the view would go on showing what the file no longer holds.
-        if (!window->files()->goTo(ItemSelectionModel::NextFile))
+        const QString file = window->currentFilename();
+        window->files()->goTo(ItemSelectionModel::NextFile);
+        if (window->currentFilename() == file)
             window->files()->reload();
     }
 }
@@ -206,8 +210,8 @@ bool ViewSaver::canWriteInPlace() const
     const MyBitmapView *view = window->bitmapView();
     const ZOV_FILEINFO &info = view->fileInfo().info;
     const QString file = window->currentFilename();
-    const bool onePicture = info.imageCount <= 1 && !(info.flags & MyMovie::uncountedFramesFlag)
-        && !window->view()->isIconSheetShown();
+    const bool onePicture
+        = info.imageCount <= 1 && !(info.flags & MyMovie::uncountedFramesFlag) && !window->view()->isIconSheetShown();
     const bool wrapped = isComicArchive(file) || isCameraRawFile(file) || window->files()->showsArchive();
     return isWritable(view->fileInfo().formatIndex()) && onePicture && !wrapped && QDir::isAbsolutePath(file);
 }
@@ -226,8 +230,8 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         if (ViewSettings::instance()->saveCopy) {
             target.path = AppSettings::instance()->copyNameFor(target.path);
         } else if (MyFileAttribute(target.path).isReadOnly()) {
-            QMessageBox::warning(
-                window, tr("Save"), tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
+            QMessageBox::warning(window, tr("Save"),
+                tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
             return saveUnderNewName(bitmap, false);
         } else if (DlgMessage::ask(window, tr("Confirm Save"), tr("<%1> already exists!").arg(target.path),
                        tr("Do you want to overwrite it?"), DlgMessage::OverwriteFile, DlgMessage::YesNo)

@@ -1,6 +1,7 @@
 #include "tests/viewer/window/viewerfixture.h"
 
 #include "app/core/mythumbsettings.h"
+#include "browser/archive/archive.h"
 #include "image/zovfrontend.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "viewer/window/viewsaver.h"
@@ -189,8 +190,11 @@ private slots:
     {
         for (const QString name : { "book.cbz", "shot.nef" }) {
             ViewerFixture f;
-            const QByteArray content = name == "book.cbz" ? zipOf("1.png", readFile(f.path("a.png"))) : readFile(f.path("a.png"));
-            QVERIFY(writeFile(f.path(name), content));
+            const QByteArray picture = readFile(f.path("a.png"));
+            QVERIFY(name == "book.cbz"
+                    ? packvault::Archive(f.path(name), packvault::Archive::ZIP).addFile("1.png", picture)
+                    : writeFile(f.path(name), picture));
+            const QByteArray content = readFile(f.path(name));
             QVERIFY(f.openTurned(name));
             QVERIFY(!f.window->save());
             QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
@@ -218,6 +222,17 @@ private slots:
         QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
         QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
         QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
+    }
+
+    void aToolsPreviewIsNotSaved()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        AppSettings::instance()->showAgain = ~0u;
+        f.window->onSpotlight();
+        QTRY_VERIFY(f.window->bitmapView()->bitmap().toImage().pixel(0, 0) != qRgb(255, 0, 0));
+        QVERIFY(f.window->save());
+        QCOMPARE(QImage(f.path("a.png")).pixel(0, 0), qRgb(255, 0, 0));
     }
 
     void editsBeyondTheUndoLimitStillCount()
