@@ -458,7 +458,7 @@ static const CommandInfo commands[] = {
     { "cmd_fitWH", "Fit image to window width or height", "2onFit(int)", "cmd_fitWH.png", nullptr, 0, 0, "fit", 5 },
     { "cmd_zoomM", "Zoom", nullptr, nullptr, zoomMenu },
     { "cmd_previewM", "Preview", nullptr, nullptr, previewMenu },
-    { "cmd_layoutM", "Layout", nullptr, nullptr, savedLayoutsMenu },
+    { "cmd_layoutM", "Layout", nullptr, "layout_01.png", savedLayoutsMenu },
     { "cmd_copyClipM", "Copy to clipboard", nullptr, nullptr, copyClipMenu },
     { "cmd_fileOpM", "File operations", nullptr, "cmd_fileOperation.png", fileOpMenu },
     { "cmd_catalogExport", "Export...", "1onCatalogExport()" },

@@ -28,6 +28,7 @@
 #include "viewer/window/browserviewwindow.h"
 
 #include <QDesktopServices>
+#include <QScreen>
 
 Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
@@ -55,12 +56,23 @@ Lumora::~Lumora()
     pages->deletePages();
 }
 
+// Tree, thumbnails and info pane need room: most of a large screen, all of a small one.
+static void takeFirstSize(QWidget *window)
+{
+    constexpr QSize least(850, 620), most(1700, 1050);
+    constexpr int smallScreenHeight = 800;
+    const QSize screen = window->screen()->availableSize();
+    window->resize((screen * 0.85).boundedTo(most).expandedTo(least));
+    if (screen.height() <= smallScreenHeight)
+        window->setWindowState(Qt::WindowMaximized);
+}
+
 void Lumora::restoreWindowGeometry()
 {
     const QSettings &store = AppSettings::instance()->settings();
     platform::trace("LUMORA restoreGeometry before : %d %d \n", width(), height());
     if (!restoreGeometry(store.value("Start/geom").toByteArray()))
-        resize(850, 620);
+        takeFirstSize(this);
     if (const QSize fixed = store.value("Start/fixedSize").toSize(); !fixed.isEmpty())
         resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", width(), height());

@@ -60,13 +60,15 @@ BookmarkNode *BookmarksModel::rootNode() const
         fileName = bookmarksFile();
         QFile file(fileName);
         root = BookmarkNode::read(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+        unreadable = file.error() && file.exists();
     }
     return root.get();
 }
 
 void BookmarksModel::save()
 {
-    if (!dirty)
+    // Writing over a file that could not be read would replace favourites that we never saw.
+    if (!dirty || unreadable)
         return;
     // The user may have moved the data folder since the file was read.
     if (AppSettings::existingInstance())

@@ -39,7 +39,8 @@ public:
     Qt::DropActions supportedDropActions() const override;
     bool canDropMimeData(
         const QMimeData *data, Qt::DropAction action, int row, int column, const QModelIndex &parent) const override;
-    bool dropMimeData(const QMimeData *data, Qt::DropAction action, int row, int column, const QModelIndex &parent) override;
+    bool dropMimeData(
+        const QMimeData *data, Qt::DropAction action, int row, int column, const QModelIndex &parent) override;
 
 signals:
     // The tree differs from its file.
@@ -57,6 +58,7 @@ private:
 
     const bool showSubFolders;
     bool dirty = false;
+    mutable bool unreadable = false;
     mutable QString fileName;
     mutable std::unique_ptr<BookmarkNode> root;
     mutable QIcon diskFolderIcon;

@@ -32,6 +32,10 @@ MyFolderView::MyFolderView(QWidget *parent)
 
     connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &MyFolderView::onSelectionChanged);
     connect(folders, &MyDirModel::childrenRead, this, &MyFolderView::goToWantedPath);
+    connect(this, &MyFolderView::changeFolder, this, [this](const QString &path) { listedPath = path; });
+    connect(
+        folders, &MyDirModel::folderRenameFailed, this, [this] { warn(tr("The folder could not be renamed.")); },
+        Qt::QueuedConnection);
     expandTimer.setSingleShot(true);
     connect(&expandTimer, &QTimer::timeout, this, [this] { expand(hoverIndex); });
     visibleRowsTimer.setSingleShot(true);
@@ -46,7 +50,8 @@ QString MyFolderView::currentPathname() const
 
 void MyFolderView::setPathname(const QString &pathname)
 {
-    wantedPath = pathname;
+    listedPath = pathname;
+    wantedPath = pathname.startsWith(':') ? QString() : pathname;
     goToWantedPath();
 }
 
@@ -184,8 +189,13 @@ void MyFolderView::mousePressEvent(QMouseEvent *event)
         return;
     }
     setAutoScroll(false);
-    if (event->button() != Qt::RightButton)
-        QTreeView::mousePressEvent(event);
+    if (event->button() == Qt::RightButton)
+        return;
+    // While the window shows something else, a click on the marked folder is a wish to go there, not to rename it.
+    const bool listIsElsewhere = QDir::cleanPath(listedPath) != QDir::cleanPath(currentPathname());
+    if (listIsElsewhere && indexAt(event->pos()) == currentIndex() && visualRect(currentIndex()).contains(event->pos()))
+        clearSelection();
+    QTreeView::mousePressEvent(event);
 }
 
 void MyFolderView::mouseReleaseEvent(QMouseEvent *event)
@@ -277,7 +287,11 @@ void MyFolderView::renameCurrent()
 
 void MyFolderView::deleteCurrent()
 {
-    const QPersistentModelIndex folder = currentIndex();
+    deleteFolder(currentIndex());
+}
+
+void MyFolderView::deleteFolder(const QPersistentModelIndex &folder)
+{
     if (!folders->canDelete(folder))
         return;
     if (AppSettings::instance()->confirmDel
@@ -285,17 +299,28 @@ void MyFolderView::deleteCurrent()
                this, tr("Delete folder"), tr("Are you sure to delete this folder?"), QMessageBox::Yes | QMessageBox::No)
             != QMessageBox::Yes)
         return;
-    if (folder.isValid())
-        folders->deleteFolder(folder);
+    if (folder.isValid() && !folders->deleteFolder(folder))
+        warn(tr("The folder could not be moved to the recycle bin."));
 }
 
-QModelIndex MyFolderView::newFolderAtCurrent()
+void MyFolderView::warn(const QString &text)
 {
-    const QPersistentModelIndex created = folders->createFolder(currentIndex());
+    auto *box = new QMessageBox(QMessageBox::Warning, tr("Error"), text, QMessageBox::Ok, this);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+QModelIndex MyFolderView::newFolderAt(const QModelIndex &parent)
+{
+    if (!folders->isFileSystem(parent))
+        return {};
+    const QPersistentModelIndex created = folders->createFolder(parent);
     if (created.isValid()) {
         expand(created.parent());
         scrollTo(created);
         edit(created);
+    } else {
+        warn(tr("The folder could not be created."));
     }
     return created;
 }

@@ -15,8 +15,11 @@ public:
 
     MyDirModel *dirModel() const { return folders; }
     QString currentPathname() const;
-    // Makes a folder below the current one and opens the editor for its name.
-    QModelIndex newFolderAtCurrent();
+    // Makes a folder below this one and opens the editor for its name.
+    QModelIndex newFolderAt(const QModelIndex &parent);
+    QModelIndex newFolderAtCurrent() { return newFolderAt(currentIndex()); }
+    // To the recycle bin, after asking when the user wants that.
+    void deleteFolder(const QPersistentModelIndex &folder);
     bool renameWithDialog(const QModelIndex &index);
     using QAbstractItemView::edit;
 
@@ -65,9 +68,11 @@ private:
     void makeCurrentSilently(const QModelIndex &index);
     void returnFromMenu();
     void stepTo(bool below);
+    void warn(const QString &text);
 
     MyDirModel *folders;
     QString wantedPath;
+    QString listedPath;  // what the window shows, which need not be in the tree
     bool silent = false; // the current folder changes, but not by the user's choice
     bool inMenu = false; // or in the editor that the menu opened
     QPersistentModelIndex currentBeforeMenu;

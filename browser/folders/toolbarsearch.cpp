@@ -1,5 +1,6 @@
 #include "browser/folders/toolbarsearch.h"
 
+#include "app/commands/commandinfo.h"
 #include "app/core/appsettings.h"
 #include "app/core/icons.h"
 #include "app/core/mythumbsettings.h"
@@ -35,10 +36,12 @@ ToolbarSearch::ToolbarSearch(QWidget *parent)
     magnifier->setMenu(searchInMenu);
     magnifier->setPopupMode(QToolButton::InstantPopup);
 
-    QToolButton *advanced = addButton(TrailingPosition);
-    advanced->setText("...");
-    advanced->setToolTip(tr("Advanced search"));
-    connect(advanced, &QToolButton::clicked, this, [this] { emit fullSearch(text()); });
+    if (!isHiddenCommand("cmd_search")) {
+        QToolButton *advanced = addButton(TrailingPosition);
+        advanced->setText("...");
+        advanced->setToolTip(tr("Advanced search"));
+        connect(advanced, &QToolButton::clicked, this, [this] { emit fullSearch(text()); });
+    }
 
     const QSettings &settings = AppSettings::instance()->settings();
     history = settings.value(historyKey).toStringList();

@@ -20,7 +20,9 @@ static constexpr int updateDelayMs = 500;
 static constexpr quint32 pixelsChanged = 0x1; // only ItemModel::WholeChange has this bit
 
 PreviewInfo::PreviewInfo(QWidget *parent, MyView *externalView)
-    : QWidget(parent), previewView(externalView), tabs(new MyTabWidgetEx(this))
+    : QWidget(parent)
+    , previewView(externalView)
+    , tabs(new MyTabWidgetEx(this))
 {
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -193,6 +195,12 @@ static bool isUnwantedVideo(const ItemData &item)
 {
     return (item.fileTypeFlags() & FileTypeManager::Video)
         && !(MyThumbSettings::instance()->view.thumbnailFilter & ItemData::ShowVideo);
+}
+
+bool PreviewInfo::leavesVideoOut() const
+{
+    const ItemData *item = currentItem();
+    return item && isUnwantedVideo(*item);
 }
 
 void PreviewInfo::loadRow(int row)

@@ -89,6 +89,10 @@ public:
     const ZovFileInfo &currentFileInfo() const;
     ZOV_METADATA_BLOCK *currentMetadata(bool fromFileInfo = false) const;
     bool hasImage() const;
+    bool showsPanel() const;
+    bool hasSeveralSelected() const { return selectedCount() > 1; }
+    // The current file is a video, and the user wants no pictures of those.
+    bool leavesVideoOut() const;
     InfoTreeState &treeState() { return trees; }
 
 signals:

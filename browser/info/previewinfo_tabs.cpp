@@ -36,7 +36,7 @@ void PreviewInfo::showEvent(QShowEvent *event)
 {
     QWidget::showEvent(event);
     checkChanges();
-    updatePanels();
+    updateAll();
     loadMissingPreview();
 }
 
@@ -79,8 +79,13 @@ void PreviewInfo::updatePanels()
         if (InfoPanel *panel = showAlwaysTabs ? nullptr : panelToShow(before))
             tabs->setCurrentWidget(panel->widget());
     }
-    tabs->setVisible(currentItem() || showAlwaysTabs);
+    tabs->setVisible((currentItem() || showAlwaysTabs) && tabs->count() > 0);
     refreshCurrentPanel(true);
+}
+
+bool PreviewInfo::showsPanel() const
+{
+    return !tabs->isHidden();
 }
 
 void PreviewInfo::showPanelsWithData(int selected)

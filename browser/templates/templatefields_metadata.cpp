@@ -1,6 +1,7 @@
 // The fields that come from a picture's metadata blocks.
 #include "browser/templates/templatefields.h"
 
+#include "browser/info/iccprofiletexts.h"
 #include "browser/info/mylensid.h"
 #include "browser/templates/openlocationcode.h"
 #include "browser/templates/templateengine.h"
@@ -15,14 +16,20 @@
 #include <QJsonObject>
 #include <QRegularExpression>
 
-#include <lcms2.h>
-
 #include <ctime>
 #include <optional>
 
 namespace {
 
-enum ExifTag { GpsLatitudeRef = 1, GpsLatitude = 2, GpsLongitudeRef = 3, GpsLongitude = 4, Make = 271, Model = 272, LensModel = 42036 };
+enum ExifTag {
+    GpsLatitudeRef = 1,
+    GpsLatitude = 2,
+    GpsLongitudeRef = 3,
+    GpsLongitude = 4,
+    Make = 271,
+    Model = 272,
+    LensModel = 42036
+};
 
 using ParsedExif = std::unique_ptr<ZOV_EXIF, void (*)(ZOV_EXIF *)>;
 
@@ -141,8 +148,11 @@ QString templateExifDate(int id, const QString &format, const TemplateData &data
 {
     const ExifDates dates(data);
     if (!dates.present)
-        return id == FieldExifDateDigitized ? QString() : xmpDateText(data, id == FieldExifDateTaken, format, data.keepSlash);
-    const int wanted = id == FieldExifDate ? ZOV_EXIF_DATE_MODIFIED : id == FieldExifDateDigitized ? ZOV_EXIF_DATE_DIGITIZED : ZOV_EXIF_DATE_TAKEN;
+        return id == FieldExifDateDigitized ? QString()
+                                            : xmpDateText(data, id == FieldExifDateTaken, format, data.keepSlash);
+    const int wanted = id == FieldExifDate ? ZOV_EXIF_DATE_MODIFIED
+        : id == FieldExifDateDigitized     ? ZOV_EXIF_DATE_DIGITIZED
+                                           : ZOV_EXIF_DATE_TAKEN;
     return dates.text(dates.present & wanted ? wanted : ZOV_EXIF_DATE_TAKEN, format, data.keepSlash);
 }
 
@@ -153,7 +163,8 @@ QString templateMetaDate(int id, const QString &format, int keepSlash, const Tem
     if (text.isEmpty())
         text = xmpDateText(data, created, format, keepSlash);
     if (text.isEmpty())
-        formatTemplateDate(text, data.fileDate(created ? TemplateData::Created : TemplateData::Modified), format, keepSlash);
+        formatTemplateDate(
+            text, data.fileDate(created ? TemplateData::Created : TemplateData::Modified), format, keepSlash);
     return text;
 }
 
@@ -209,15 +220,7 @@ QString templateColorProfile(const TemplateData &data)
     const ZOV_METADATA_BLOCK *blocks = data.metadataList();
     if (const QByteArray stored = blockBytes(blocks, ZOV_BLOCK_ICC_DESCRIPTION); stored.size() > 4)
         return platform::textFromLocal(stored.mid(4).constData());
-
-    const QByteArray bytes = blockBytes(blocks, ZOV_BLOCK_ICC);
-    cmsHPROFILE profile = bytes.isEmpty() ? nullptr : cmsOpenProfileFromMem(bytes.constData(), bytes.size());
-    if (!profile)
-        return QString();
-    char description[2096] = {};
-    cmsGetProfileInfoASCII(profile, cmsInfoDescription, "en", "US", description, sizeof description);
-    cmsCloseProfile(profile);
-    return QString::fromLatin1(description);
+    return readIccProfileTexts(blocks).value_or(IccProfileTexts()).description;
 }
 
 QString templateAiParameterField(const TemplateData &data, const QString &key, bool parameters)

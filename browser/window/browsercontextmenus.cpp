@@ -2,7 +2,6 @@
 
 #include "app/commands/contextmenumanager.h"
 #include "app/commands/mainmenu.h"
-#include "app/core/appsettings.h"
 #include "app/widgets/themedmenu.h"
 #include "browser/folders/bookmarksmanager.h"
 #include "browser/folders/mydirmodel.h"
@@ -33,11 +32,6 @@ static void execAndDelete(QPointer<QMenu> menu, const QPoint &globalPosition)
 {
     menu->exec(globalPosition);
     delete menu;
-}
-
-static QString withoutLastSlash(const QString &path)
-{
-    return QDir::cleanPath(path);
 }
 
 BrowserContextMenus::BrowserContextMenus(const BrowserParts &parts)
@@ -107,13 +101,13 @@ void BrowserContextMenus::addEditEntries(QMenu *menu, const QPersistentModelInde
     const bool onDisk = tree->isFileSystem(folder);
     const bool movable = tree->canMove(folder);
 
-    add("New Folder", onDisk, [=] { createFolder(folder); });
+    add("New Folder", onDisk, [=] { parts.folders->newFolderAt(folder); });
     menu->addSeparator();
-    add("Cut", movable, [=] { platform::setClipboardFiles({ withoutLastSlash(path) }, true); });
-    add("Copy", movable, [=] { platform::setClipboardFiles({ withoutLastSlash(path) }, false); });
+    add("Cut", movable, [=] { platform::setClipboardFiles({ QDir::cleanPath(path) }, true); });
+    add("Copy", movable, [=] { platform::setClipboardFiles({ QDir::cleanPath(path) }, false); });
     add("Paste", onDisk, [=] { parts.fileCommands->pasteFiles(path); });
     menu->addSeparator();
-    add("Delete", tree->canDelete(folder), [=] { deleteFolder(folder); });
+    add("Delete", tree->canDelete(folder), [=] { parts.folders->deleteFolder(folder); });
     add("Rename", tree->canRename(folder), [=] { parts.folders->edit(folder); });
     menu->addSeparator();
     add("Copy to...", movable, [=] { transferFolder(path, false); });
@@ -141,32 +135,12 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });
 }
 
-void BrowserContextMenus::createFolder(const QModelIndex &parent)
-{
-    const QModelIndex created = parts.folders->dirModel()->createFolder(parent);
-    if (!created.isValid())
-        return;
-    parts.folders->expand(created.parent());
-    parts.folders->scrollTo(created);
-    parts.folders->edit(created);
-}
-
-void BrowserContextMenus::deleteFolder(const QPersistentModelIndex &folder)
-{
-    const bool confirmed = !AppSettings::instance()->confirmDel
-        || QMessageBox::warning(parts.window, BrowserWindow::tr("Delete folder"),
-               BrowserWindow::tr("Are you sure to delete this folder?"), QMessageBox::Yes | QMessageBox::No)
-            == QMessageBox::Yes;
-    if (confirmed && folder.isValid())
-        parts.folders->dirModel()->deleteFolder(folder);
-}
-
 void BrowserContextMenus::transferFolder(const QString &path, bool move)
 {
     const QString destination = DlgFile::getFolder(parts.window, !move, parts.files->pathname());
     if (destination.isEmpty())
         return;
-    const ItemSelection folder = ItemSelection::fromPaths({ withoutLastSlash(path) });
+    const ItemSelection folder = ItemSelection::fromPaths({ QDir::cleanPath(path) });
     MyFileDialog transfer(parts.window);
     if (move) {
         parts.folders->dirModel()->removeWatchFolder(path);

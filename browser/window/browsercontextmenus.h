@@ -20,8 +20,6 @@ private:
 
     void addEditEntries(QMenu *menu, const QPersistentModelIndex &folder);
     void addBrowseEntries(QMenu *menu, const QString &path);
-    void createFolder(const QModelIndex &parent);
-    void deleteFolder(const QPersistentModelIndex &folder);
     void transferFolder(const QString &path, bool move);
 
     const BrowserParts &parts;

@@ -133,7 +133,7 @@ void BrowserDocks::fill(Dock which)
     else if (which == Sets && !categorySets)
         createSets();
     else if (which == Metadata && !summary)
-        replaceContent(docks[Metadata], summary = new SummaryWidget(docks[Metadata]));
+        createSummary();
     else if (which == Histogram && !histogram)
         createHistogram();
 
@@ -192,12 +192,20 @@ void BrowserDocks::createSets()
     restoreSets(AppSettings::instance()->settings());
 }
 
+void BrowserDocks::createSummary()
+{
+    summary = new SummaryWidget(docks[Metadata]);
+    replaceContent(docks[Metadata], summary);
+    summaryHint = new EmptyHint(BrowserWindow::tr("Select a photo to see its camera settings"), summary);
+}
+
 void BrowserDocks::createHistogram()
 {
     histogram = new HistogramWidget;
     histogram->setMinimumHeight(3 * histogram->fontMetrics().height());
     histogram->setBackgroundMode(MyThumbSettings::instance()->histogramMode);
     replaceContent(docks[Histogram], histogram);
+    histogramHint = new EmptyHint(BrowserWindow::tr("The histogram of the preview is shown here"), histogram);
     connect(histogram, &MyHistogram::modeChanged, this,
         [](int mode) { MyThumbSettings::instance()->histogramMode = mode; });
 }
@@ -211,8 +219,15 @@ void BrowserDocks::operationIsDone()
 void BrowserDocks::updatePanels(bool loaded)
 {
     previewLoaded = loaded;
-    if (histogram)
-        histogram->setPicture(loaded && onScreen[Histogram] ? parts.info->currentImage() : nullptr);
+    if (histogram) {
+        const ZOV_BITMAP *picture = loaded && onScreen[Histogram] ? parts.info->currentImage() : nullptr;
+        histogram->setPicture(picture);
+        histogramHint->setPaneEmpty(!picture);
+    }
+    // Of a video or a text there is nothing to sum up.
+    loaded = loaded && parts.info->currentFileInfo().info.width > 0;
+    if (summary)
+        summaryHint->setPaneEmpty(!loaded);
     if (summary && loaded && onScreen[Metadata]) {
         const bool isRaw = parts.info->shownFile() && isCameraRawFile(parts.info->shownFile()->fileName());
         summary->setInfo(parts.info->currentFileInfo(), isRaw, parts.info->currentMetadata(true));

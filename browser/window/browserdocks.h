@@ -11,6 +11,7 @@
 
 class CategorySets;
 class CategoryView;
+class EmptyHint;
 class FavoritesView;
 class HistogramWidget;
 class InfoCategoryView;
@@ -58,6 +59,7 @@ private:
     void createCatalogFilter();
     void createCategories();
     void createSets();
+    void createSummary();
     void createHistogram();
 
     const BrowserParts &parts;
@@ -69,6 +71,8 @@ private:
     CategorySets *categorySets = nullptr;
     SummaryWidget *summary = nullptr;
     HistogramWidget *histogram = nullptr;
+    EmptyHint *summaryHint = nullptr;
+    EmptyHint *histogramHint = nullptr;
     bool previewLoaded = false;
     // One bit for each source dock, by its number: which were open, and which in front, when they were hidden.
     int panelVisibility = 0xFFFF;

@@ -177,9 +177,9 @@ void BrowserNavigation::onFolderChanged(const QString &path)
             filter->clearSelection();
             filter->setFolder(path);
         }
-        // The thumbnails come first; the tree has every folder above this one to read.
-        QTimer::singleShot(0, this, &BrowserNavigation::showInTree);
     }
+    // The thumbnails come first; the tree has every folder above this one to read.
+    QTimer::singleShot(0, this, &BrowserNavigation::showInTree);
     parts.toolBar->pathCombo->setCurrentIndex(onDisk ? 0 : -1);
     showInPathBar(path);
     emit parts.window->titleChanged(caption());
@@ -192,8 +192,9 @@ void BrowserNavigation::showInPathBar(const QString &path)
 
 void BrowserNavigation::showInTree()
 {
-    if (parts.files->pathname() == lastFolder)
-        parts.folders->setPathname(lastFolder);
+    // To the tree, the inside of an archive is a pseudo-folder.
+    const QString path = parts.files->pathname();
+    parts.folders->setPathname(parts.files->model()->mode() == ItemModel::ArchiveMode ? ':' + path : path);
 }
 
 void BrowserNavigation::focusList()

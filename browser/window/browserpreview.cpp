@@ -40,12 +40,12 @@ BrowserPreview::BrowserPreview(const BrowserParts &parts)
     auto *play = new QShortcut(Qt::Key_Space, parts.window);
     play->setEnabled(false);
     connect(play, &QShortcut::activated, info->view(), &MyView::playVideoToggle);
+    connect(info->view(), &MyView::currentChanged, play, [=] { play->setEnabled(info->view()->isMediaShown()); });
 
-    connect(info, qOverload<bool>(&PreviewInfo::fileLoaded), this, [this, play](bool loaded) {
+    connect(info, qOverload<bool>(&PreviewInfo::fileLoaded), this, [this](bool loaded) {
         emit this->parts.window->itemSelected(loaded);
         this->parts.commandState->updateAfterLoaded();
         this->parts.docks->updatePanels(loaded);
-        play->setEnabled(this->parts.info->view()->isMediaShown());
         showZoom();
     });
     connect(info->bitmapView(), &MyBitmapView::imageLoaded, this, [this] {
@@ -62,19 +62,29 @@ BrowserPreview::BrowserPreview(const BrowserParts &parts)
 void BrowserPreview::addHints()
 {
     PreviewInfo *info = parts.info;
-    auto *infoHint = new EmptyHint(BrowserWindow::tr("Select a file to see its information"), info);
-    auto *previewHint = new EmptyHint(BrowserWindow::tr("No preview"), info->view());
-    const auto follow = [=] {
-        const MyView *view = info->view();
-        const bool noPreview = !view->hasVisibleContent() && !view->isLoading();
-        // As a tab, the preview lies inside the pane, and one hint is enough.
-        previewHint->setPaneEmpty(noPreview && (info->previewPanel() || info->currentItem()));
-        infoHint->setPaneEmpty(noPreview && !info->currentItem());
-    };
+    infoHint = new EmptyHint(QString(), info);
+    previewHint = new EmptyHint(QString(), info->view());
     // Queued: the pane clears itself on its way to every next file.
-    connect(info, &PreviewInfo::cleared, this, follow, Qt::QueuedConnection);
-    connect(info, &PreviewInfo::tabVisibilityChanged, this, follow, Qt::QueuedConnection);
-    connect(info, &PreviewInfo::viewUpdated, this, follow);
+    connect(info, &PreviewInfo::cleared, this, &BrowserPreview::updateHints, Qt::QueuedConnection);
+    connect(info, &PreviewInfo::tabVisibilityChanged, this, &BrowserPreview::updateHints, Qt::QueuedConnection);
+    connect(parts.files, &MyThumbView::selectionChanged, this, &BrowserPreview::updateHints, Qt::QueuedConnection);
+    connect(info, &PreviewInfo::viewUpdated, this, &BrowserPreview::updateHints);
+    updateHints();
+}
+
+void BrowserPreview::updateHints()
+{
+    const PreviewInfo *info = parts.info;
+    const MyView *view = info->view();
+    previewHint->setText(info->leavesVideoOut()
+            ? BrowserWindow::tr("Videos have no preview until they are shown as thumbnails:\n"
+                                "Settings > File list > Custom filter")
+            : BrowserWindow::tr("No preview"));
+    previewHint->setPaneEmpty(!view->hasVisibleContent() && !view->isLoading());
+
+    infoHint->setText(info->hasSeveralSelected() ? BrowserWindow::tr("Select a single file to see its information")
+                                                 : BrowserWindow::tr("Select a file to see its information"));
+    infoHint->setPaneEmpty(!info->showsPanel() && !view->isLoading());
 }
 
 void BrowserPreview::connectCommands()

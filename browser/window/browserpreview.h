@@ -6,6 +6,7 @@
 
 #include <QObject>
 
+class EmptyHint;
 class ViewSettings;
 
 class BrowserPreview : public QObject {
@@ -24,9 +25,12 @@ private:
     void connectCommands();
     void connectGestures();
     void addHints();
+    void updateHints();
     void activateSelected(int mode);
     void onInfoTabVisibilityChanged(quint32 mask, bool attached);
     void showZoom();
 
     const BrowserParts &parts;
+    EmptyHint *infoHint = nullptr;
+    EmptyHint *previewHint = nullptr;
 };

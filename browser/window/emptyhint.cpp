@@ -1,15 +1,18 @@
 #include "browser/window/emptyhint.h"
 
 EmptyHint::EmptyHint(const QString &text, QWidget *pane)
-    : QLabel(text, pane)
+    : QWidget(pane)
+    , text(text)
 {
-    setAlignment(Qt::AlignCenter);
-    setWordWrap(true);
-    setMargin(fontMetrics().height() / 2);
-    setEnabled(false);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     resize(pane->size());
     pane->installEventFilter(this);
+}
+
+void EmptyHint::setText(const QString &newText)
+{
+    if (std::exchange(text, newText) != newText)
+        update();
 }
 
 void EmptyHint::setPaneEmpty(bool empty)
@@ -17,6 +20,15 @@ void EmptyHint::setPaneEmpty(bool empty)
     setVisible(empty);
     if (empty)
         raise();
+}
+
+void EmptyHint::paintEvent(QPaintEvent *)
+{
+    constexpr qreal opacity = 0.6;
+    const int margin = fontMetrics().height() / 2;
+    QPainter painter(this);
+    painter.setOpacity(opacity);
+    painter.drawText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignCenter | Qt::TextWordWrap, text);
 }
 
 bool EmptyHint::eventFilter(QObject *, QEvent *event)

@@ -1,14 +1,19 @@
-// A line of faint text that lies over a pane while that has nothing to show. The pane owns it.
+// A line of quiet text that lies over a pane while that has nothing to show. The pane owns it.
 #pragma once
 
-#include <QLabel>
+#include <QWidget>
 
-class EmptyHint : public QLabel {
+class EmptyHint : public QWidget {
 public:
     EmptyHint(const QString &text, QWidget *pane);
 
+    void setText(const QString &newText);
     void setPaneEmpty(bool empty);
 
 protected:
+    void paintEvent(QPaintEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QString text;
 };

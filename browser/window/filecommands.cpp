@@ -131,7 +131,8 @@ void FileCommands::deleteFocused()
 bool FileCommands::removeFromAlbum()
 {
     CategoryView *filter = parts.docks->catalogFilter();
-    if (!filter || filter->notSingleAlbumSelected())
+    // An album may still be marked in the filter while the list shows the tagged files.
+    if (parts.files->model()->mode() != ItemModel::CatalogMode || !filter || filter->notSingleAlbumSelected())
         return false;
     filter->removeFromSelectedAlbum(source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete)));
     return true;
