@@ -24,12 +24,9 @@ static QString storedFolderOf(const QString &path)
     return catalogSettings().toStoredPath(folderOf(path));
 }
 
-static QString pathOf(const ItemSelection::Item &entry)
+static QString pathOf(const QString &source)
 {
-    QString path = entry.filePath();
-    if (path.endsWith('/'))
-        path.chop(1);
-    return path;
+    return source.endsWith('/') ? source.chopped(1) : source;
 }
 
 static QString withSlash(const QString &folder)
@@ -65,9 +62,10 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &folder)
 {
     begin(selection, false);
-    for (const ItemSelection::Item &entry : selection) {
-        if (folderOf(pathOf(entry)) != withSlash(folder))
-            queueCopy(entry, withSlash(folder));
+    const QStringList sources = selection.localFilePaths();
+    for (int i = 0; i < sources.size(); ++i) {
+        if (folderOf(pathOf(sources[i])) != withSlash(folder))
+            queue(pathOf(sources[i]), selection[i].itemData(), withSlash(folder));
     }
     run();
 }
@@ -77,8 +75,9 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     if (targets.size() != selection.size())
         return;
     begin(selection, false);
-    for (int i = 0; i < targets.size(); ++i)
-        queueCopy(selection[i], targets[i]);
+    const QStringList sources = selection.localFilePaths();
+    for (int i = 0; i < sources.size(); ++i)
+        queue(pathOf(sources[i]), selection[i].itemData(), targets[i]);
     run();
 }
 
@@ -99,7 +98,7 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 
     int row = -1;
     for (const ItemSelection::Item &entry : selection) {
-        const QString path = pathOf(entry);
+        const QString path = pathOf(entry.filePath());
         if (folderOf(path) == withSlash(folder) || leadsIntoItself(path, folder))
             continue;
         if (row < 0)
@@ -118,16 +117,6 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
                 model->index(row), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     }
     model->endOperation();
-}
-
-// An entry of an archive is copied from the temporary file that it is extracted to.
-void MyFileDialog::queueCopy(const ItemSelection::Item &entry, const QString &target)
-{
-    ItemData *item = entry.itemData();
-    if (item && item->isArchiveEntry() && !item->isDir())
-        queue(entry.localFilePath(), nullptr, target.endsWith('/') ? target + nameOf(entry.filePath()) : target);
-    else
-        queue(pathOf(entry), item, target);
 }
 
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing

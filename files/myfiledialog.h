@@ -42,7 +42,6 @@ private:
     };
 
     void begin(const ItemSelection &selection, bool move);
-    void queueCopy(const ItemSelection::Item &entry, const QString &target);
     void queue(const QString &path, ItemData *item, const QString &target);
     void run();
     void onFinished(int id, bool error);

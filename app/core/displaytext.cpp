@@ -1,6 +1,7 @@
 #include "app/core/displaytext.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDir>
 
 #include <numeric>
@@ -31,6 +32,16 @@ QString formatFileSize(qint64 bytes)
     QString number, unit;
     formatFileSize(bytes, number, unit);
     return number + ' ' + unit;
+}
+
+QString dateTimeText(const QDateTime &time, const char *separator)
+{
+    if (!time.isValid())
+        return {};
+    // The long form would name this machine's time zone, which a camera's date does not have.
+    const QLocale locale;
+    const QString timeFormat = locale.timeFormat(QLocale::LongFormat).remove("(t)").remove('t').trimmed();
+    return locale.toString(time.date(), QLocale::ShortFormat) + separator + locale.toString(time.time(), timeFormat);
 }
 
 QString aspectRatioText(int width, int height)

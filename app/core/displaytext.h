@@ -1,11 +1,16 @@
-// Sizes, ratios and paths as the user reads them.
+// Sizes, dates, ratios and paths as the user reads them.
 #pragma once
 
 #include <QString>
 
+class QDateTime;
+
 void formatFileSize(qint64 bytes, QString &number, QString &unit);
 // The number, a blank and the unit.
 QString formatFileSize(qint64 bytes);
+
+// The short date and the time with its seconds. Empty for an invalid date.
+QString dateTimeText(const QDateTime &time, const char *separator);
 
 // "4:3", or "1.78" when the terms would be large.
 QString aspectRatioText(int width, int height);

@@ -1,5 +1,6 @@
 #include "browser/archive/archiveimpl.h"
 
+#include "browser/archive/archivedevice.h"
 #include "browser/archive/archiveentry.h"
 #include "browser/archive/zipimpl.h"
 #include "platform/filestamp.h"
@@ -11,6 +12,8 @@
 #include <limits>
 
 namespace packvault {
+
+static const qint64 anySize = std::numeric_limits<qint64>::max();
 
 static bool fail(const char *reason)
 {
@@ -119,11 +122,12 @@ bool ArchiveImpl::startEmpty()
     return changed;
 }
 
-bool ArchiveImpl::copyIntoEntry(QIODevice *source)
+bool ArchiveImpl::copy(QIODevice *source, QIODevice *target, qint64 sizeLimit)
 {
     qint64 count;
     while ((count = source->read(buffer.data(), buffer.size())) > 0) {
-        if (!writeEntry(buffer.constData(), int(count)))
+        sizeLimit -= count;
+        if (sizeLimit < 0 || target->write(buffer.constData(), count) != count)
             return false;
     }
     return count == 0;
@@ -137,16 +141,16 @@ bool ArchiveImpl::addFile(const QString &name, QIODevice *source, const QDateTim
         return fail("File already exists in the archive!");
     if (!source->isOpen() && !source->open(QIODevice::ReadOnly))
         return fail("addFile: failed to open file!");
-    if (!changeMode(ADD))
-        return fail("Couldn't change mode for addFile");
-    if (!createEntry(name, date.isValid() ? date : QDateTime::currentDateTime(), source->size()))
+    ArchiveDevice entry(*this, name);
+    entry.describe(date, source->size());
+    if (!entry.open(QIODevice::WriteOnly))
         return fail("addFile: failed open device");
 
     changed = true;
     knownNames->insert(name);
-    const bool copied = copyIntoEntry(source);
+    const bool copied = copy(source, &entry, anySize);
     source->close();
-    if (closeEntry() && copied)
+    if (entry.finish() && copied)
         return true;
     spoiled = true;
     return fail("addFile: failed writing to archive.");
@@ -201,19 +205,12 @@ bool ArchiveImpl::gotoFile(const QString &name)
 
 bool ArchiveImpl::extractFile(const QString &name, QIODevice *target, qint64 sizeLimit)
 {
-    if (!gotoFile(name))
-        return false;
+    ArchiveDevice entry(*this, name);
+    if (!entry.open(QIODevice::ReadOnly))
+        return fail("extractFile: failed to open current file");
     if (!target->open(QIODevice::WriteOnly))
         return fail("extractFile: failed to open output device");
-    if (!openEntry())
-        return fail("extractFile: failed to open current file");
-
-    qint64 count;
-    while ((count = readEntry(buffer.data(), buffer.size())) > 0) {
-        if (count > sizeLimit - target->pos() || target->write(buffer.constData(), count) != count)
-            break;
-    }
-    return (closeEntry() && count == 0) || fail("extractFile: device read failed!");
+    return (copy(&entry, target, sizeLimit) && entry.finish()) || fail("extractFile: device read failed!");
 }
 
 bool ArchiveImpl::extractFileToFolder(const QString &name, const QString &folder)
@@ -224,7 +221,7 @@ bool ArchiveImpl::extractFileToFolder(const QString &name, const QString &folder
     if (name.endsWith('/'))
         return true;
     QSaveFile file(target);
-    if (!extractFile(name, &file, std::numeric_limits<qint64>::max()) || !file.commit())
+    if (!extractFile(name, &file, anySize) || !file.commit())
         return false;
     if (const QDateTime date = entryDate(); date.isValid())
         platform::setFileTimes(target, 0, platform::fileTime(date));

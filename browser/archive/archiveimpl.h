@@ -80,8 +80,10 @@ protected:
     bool spoiled = false; // a write broke off; the copy must not replace the file
 
 private:
+    friend class ArchiveDevice;
+
     bool gotoFile(const QString &name);
-    bool copyIntoEntry(QIODevice *source);
+    bool copy(QIODevice *source, QIODevice *target, qint64 sizeLimit);
 
     QByteArray buffer = QByteArray(1 << 16, Qt::Uninitialized);
     std::unique_ptr<QSet<QString>> knownNames; // read once: adding asks for every name

@@ -1,6 +1,7 @@
 #include "browser/archive/archivereader.h"
 
 #include "browser/archive/libarchive.h"
+#include "platform/filestamp.h"
 
 #include <QDir>
 #include <QSaveFile>
@@ -31,6 +32,14 @@ static QString storedName(archive_entry *entry)
 static QString withoutLastSlash(const QString &path)
 {
     return path.endsWith('/') ? path.chopped(1) : path;
+}
+
+// A folder's path must not look like one on the disk, so a leading "/" is not part of it.
+static QString withoutOuterSlashes(QString path)
+{
+    while (path.startsWith('/'))
+        path.remove(0, 1);
+    return withoutLastSlash(path);
 }
 
 static bool liesIn(const QString &path, const QString &filter)
@@ -123,10 +132,7 @@ QVector<ArchiveEntry> ArchiveReader::listFolder(const QString &folder)
     QVector<ArchiveEntry> entries;
     QSet<QString> subfolders;
     for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {
-        // A folder's path must not look like one on the disk, so a leading "/" is not part of it.
-        QString name = withoutLastSlash(currentPath(iterator));
-        while (name.startsWith('/'))
-            name.remove(0, 1);
+        const QString name = withoutOuterSlashes(currentPath(iterator));
         if (!name.startsWith(prefix) || name.size() == prefix.size())
             continue;
 
@@ -171,6 +177,11 @@ QString ArchiveReader::extractToTemporary(const QString &innerPath)
     return file.fileName();
 }
 
+bool ArchiveReader::isPlainFile(const ArchiveEntryIterator &iterator) const
+{
+    return library().filetype(iterator.entry) == LibArchive::RegularFile && !library().hardlink(iterator.entry);
+}
+
 QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const QString &folder)
 {
     const ArchiveEntry entry = currentEntry(iterator);
@@ -178,13 +189,66 @@ QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const
         return {};
     if (entry.isDir)
         return prepareExtractionPath(folder, entry.path + '/');
-    if (library().filetype(iterator.entry) != LibArchive::RegularFile || library().hardlink(iterator.entry))
+    if (!isPlainFile(iterator))
         return {};
 
     const QString target = prepareExtractionPath(folder, entry.path);
     QSaveFile file(target);
     return !target.isEmpty() && file.open(QIODevice::WriteOnly) && copyData(&file) && file.commit() ? target
                                                                                                     : QString();
+}
+
+// Links are passed over: they have no content to hand on.
+bool ArchiveReader::extractAs(const ArchiveEntryIterator &iterator, const QString &folder, const QString &name)
+{
+    const ArchiveEntry entry = currentEntry(iterator);
+    if (entry.isDir)
+        return !prepareExtractionPath(folder, name + '/').isEmpty();
+    if (!isPlainFile(iterator))
+        return true;
+    QFile file(prepareExtractionPath(folder, name));
+    if (file.fileName().isEmpty() || !file.open(QIODevice::WriteOnly) || !copyData(&file))
+        return false;
+    file.close();
+    if (entry.modified.toSecsSinceEpoch() > 0)
+        platform::setFileTimes(file.fileName(), 0, platform::fileTime(entry.modified));
+    return true;
+}
+
+QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const QString &folder)
+{
+    const QString first = withoutOuterSlashes(innerPaths.value(0));
+    const QString prefix = first.left(first.lastIndexOf('/') + 1);
+    QStringList names;
+    for (const QString &innerPath : innerPaths)
+        names.append(withoutOuterSlashes(innerPath).mid(prefix.size()));
+
+    QSet<QString> awaited(names.begin(), names.end()), whole;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {
+        const QString innerPath = withoutOuterSlashes(currentPath(iterator));
+        const QString name = innerPath.mid(prefix.size()), top = name.section('/', 0, 0);
+        if (!innerPath.startsWith(prefix) || !awaited.contains(top))
+            continue;
+        const bool extracted = extractAs(iterator, folder, name);
+        if (extracted)
+            whole.insert(top);
+        else
+            whole.remove(top);
+        // More of a folder may come at any place.
+        if (!extracted || (name == top && isPlainFile(iterator)))
+            awaited.remove(top);
+        if (awaited.isEmpty())
+            break;
+    }
+    if (damaged)
+        whole -= awaited;
+
+    QStringList paths;
+    for (const QString &name : qAsConst(names)) {
+        const QString target = QDir(folder).path() + '/' + name;
+        paths.append(whole.contains(name) && QFileInfo::exists(target) ? target : QString());
+    }
+    return paths;
 }
 
 QStringList ArchiveReader::extractAll(const QString &folder)

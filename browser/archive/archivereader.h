@@ -29,6 +29,7 @@ public:
     ~ArchiveReader();
 
     bool isOpen() const { return handle; }
+    bool isDamaged() const { return damaged; } // a walk broke off before the end
     void close();
 
     // The filter is empty for all entries, "/" for the top level, else a folder such as "a/b/".
@@ -48,6 +49,9 @@ public:
     bool extractToDevice(const QString &innerPath, QIODevice *device);
     // Refuses links and entries that would land outside the folder. Empty on failure.
     QString extractToFile(const ArchiveEntryIterator &iterator, const QString &folder);
+    // Entries of one inner folder, subfolders with all in them, side by side into the folder. One pass serves all,
+    // since most formats can only be unpacked from their start. An empty path for each that did not come out whole.
+    QStringList extractEntries(const QStringList &innerPaths, const QString &folder);
     // The paths of all entries; empty when any of them failed. Closes the reader.
     QStringList extractAll(const QString &folder);
 
@@ -55,6 +59,8 @@ private:
     Q_DISABLE_COPY(ArchiveReader)
 
     bool copyData(QIODevice *target);
+    bool isPlainFile(const ArchiveEntryIterator &iterator) const;
+    bool extractAs(const ArchiveEntryIterator &iterator, const QString &folder, const QString &name);
 
     QString path;
     archive *handle = nullptr;

@@ -57,9 +57,26 @@ void DlgArchive::writeSettings()
 
 void DlgArchive::onChoose()
 {
-    const QString path = QFileDialog::getSaveFileName(this, tr("Archive file"), ui->leFilename->text(), "*.zip");
+    const QString path = QFileDialog::getSaveFileName(
+        this, tr("Archive file"), ui->leFilename->text(), "*.zip", nullptr, QFileDialog::DontConfirmOverwrite);
     if (!path.isEmpty())
         ui->leFilename->setText(QDir::toNativeSeparators(path));
+}
+
+QString DlgArchive::archivePath() const
+{
+    const QString path = QDir::fromNativeSeparators(ui->leFilename->text());
+    return QDir(baseFolder).absoluteFilePath(path.endsWith(".zip") ? path : path + ".zip");
+}
+
+// The field comes filled with the archive that was made last.
+void DlgArchive::accept()
+{
+    const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(archivePath());
+    if (!QFileInfo::exists(archivePath())
+        || QMessageBox::warning(this, tr("Archive file"), question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+            == QMessageBox::Yes)
+        QDialog::accept();
 }
 
 bool DlgArchive::exec(const SelectionSource &source)
@@ -68,6 +85,7 @@ bool DlgArchive::exec(const SelectionSource &source)
     const int flags = SelectionSource::Selected | SelectionSource::WithFolders;
     const bool inArchive = source.model() && source.model()->mode() == ItemModel::ArchiveMode;
     const QStringList files = inArchive ? source.openWithFiles(SelectionSource::Selected) : source.filePaths(flags);
+    baseFolder = QFileInfo(inArchive ? source.model()->archiveFile() : files.value(0)).path();
 
     readSettings();
     const QPointer<DlgArchive> self(this);
@@ -84,11 +102,7 @@ void DlgArchive::pack(const QStringList &files)
 {
     MyArchiveProcess process;
     process.files = files;
-    process.archivePath = QDir::fromNativeSeparators(ui->leFilename->text());
-    if (!process.archivePath.endsWith(".zip"))
-        process.archivePath += ".zip";
-    // A bare name would land wherever the program was started.
-    process.archivePath = QFileInfo(files.value(0)).dir().absoluteFilePath(process.archivePath);
+    process.archivePath = archivePath();
     execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
 
     if (!process.written) {

@@ -21,6 +21,7 @@ public:
     using QDialog::exec;
     // Asks for the archive's path and writes it. True when the user accepted the dialog.
     bool exec(const SelectionSource &source);
+    void accept() override;
 
 private slots:
     void onChoose();
@@ -28,7 +29,9 @@ private slots:
 private:
     void readSettings();
     void writeSettings();
+    QString archivePath() const;
     void pack(const QStringList &files);
 
     std::unique_ptr<Ui::DlgArchive> ui;
+    QString baseFolder; // where a bare name lands
 };

@@ -1,5 +1,6 @@
 #include "browser/info/infotreeview.h"
 
+#include "app/core/displaytext.h"
 #include "browser/info/previewinfo.h"
 
 #include <QClipboard>
@@ -9,7 +10,10 @@
 static constexpr int SlotRole = Qt::UserRole + 1;
 
 InfoTreeView::InfoTreeView(PreviewInfo *host, int firstSlot)
-    : host(host), tree(new QTreeWidget(this)), filterField(new QLineEdit(this)), firstSlot(firstSlot)
+    : host(host)
+    , tree(new QTreeWidget(this))
+    , filterField(new QLineEdit(this))
+    , firstSlot(firstSlot)
 {
     filterField->hide();
     filterField->setPlaceholderText(tr("Filter"));
@@ -200,12 +204,7 @@ void InfoTreeView::onContextMenu(const QPoint &position)
 
 QString infoDateText(const QDateTime &time)
 {
-    if (!time.isValid())
-        return {};
-    // Qt's long time format names the time zone, of which a camera's date knows nothing.
-    const QLocale locale;
-    const QString timeFormat = locale.timeFormat(QLocale::LongFormat).remove("(t)").remove('t').trimmed();
-    return locale.toString(time.date(), QLocale::ShortFormat) + " - " + locale.toString(time.time(), timeFormat);
+    return dateTimeText(time, " - ");
 }
 
 #include "moc_infotreeview.cpp"

@@ -1,5 +1,6 @@
 // The icon, the tooltip and the label lines of an ItemData.
 #include "app/core/appsettings.h"
+#include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemdetails.h"
 #include "browser/templates/infofields.h"
@@ -20,22 +21,22 @@ static QIcon iconOfPixmaps(const QList<QPixmap> &pixmaps)
     return icon;
 }
 
-QIcon ItemData::icon(QFileIconProvider *provider, int width, int height) const
+QIcon ItemData::icon(QFileIconProvider *provider, int width, int) const
 {
     QIcon &cached = ownDetails().icon;
     if (!cached.isNull())
         return cached;
 
-    const QString extension = suffix().toUpper();
+    // A thumbnail is about to take its place, and must not wait for the desktop's icon theme to be read.
+    if (width > 0 && !isDir() && !isThumbnailLoaded() && (fileTypeFlags() & FileTypeManager::Image))
+        return provider->icon(QFileIconProvider::File);
+
     if (isParentEntry())
         cached = QIcon(AppSettings::instance()->devicePixelRatio > 1.0 ? "ICONS:up_64.png" : "ICONS:up_32.png");
-    else if (extension == "EXE" || extension == "URL")
-        cached = width < 0 ? iconOfPixmaps({ systemIcon(16, 16), systemIcon(48, 48) })
-                           : iconOfPixmaps({ systemIcon(width, height) });
-    if (cached.isNull() && archiveEntry && isDir())
-        cached = provider->icon(QFileIconProvider::Folder);
-    if (cached.isNull())
-        cached = provider->icon(QFileInfo(archiveEntry ? fileName() : filePath()));
+    else if (!isDir())
+        cached = iconOfPixmaps({ systemIcon(16, 16), systemIcon(32, 32), systemIcon(48, 48), systemIcon(256, 256) });
+    else if (!archiveEntry)
+        cached = provider->icon(QFileInfo(filePath()));
     if (cached.isNull())
         cached = provider->icon(isDir() ? QFileIconProvider::Folder : QFileIconProvider::File);
     return cached;

@@ -125,6 +125,9 @@ public:
 
     // State
     int mode() const { return currentMode; }
+    bool showsFolder() const { return currentMode == FolderMode || currentMode == SubfoldersMode; }
+    // The folder could not be listed, or the archive not to its end.
+    bool isUnreadable() const { return unreadable; }
     // A folder (with a last "/"), an archive file, a folder inside it, or a title.
     QString pathname() const { return path; }
     QString archiveFile() const { return archive; }
@@ -284,6 +287,7 @@ public:
 
 signals:
     void folderChanged(const QString &pathname);
+    void unreadableChanged();
     void filterChanged(const QString &search);
     void tagChanged();
     void dbDataChanged(const QString &pathname, const QStringList &list);
@@ -332,7 +336,6 @@ private:
     friend class ItemModelManager;
     struct FolderChanges;
 
-    bool showsFolder() const { return currentMode == FolderMode || currentMode == SubfoldersMode; }
     QVariant displayData(const ItemData &item, int row, int column) const;
     QVariant labelColor(const ItemData &item, int role) const;
     QString tooltip(const ItemData &item, int row) const;
@@ -349,9 +352,11 @@ private:
     Items recordsOfPath(const QString &filePath) const;
     const QMultiHash<QString, ItemData *> &nameIndex() const;
     Items followRenames(const QHash<QString, QString> &newNameByPath);
+    void followFolderRename(const QString &oldFolder, const QString &newFolder);
 
     bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed = {});
-    Items readArchiveFolder(const QString &innerPath) const;
+    Items readArchiveFolder(const QString &innerPath);
+    void setUnreadable(bool on);
     void applyCatalog(const Items &items) const;
     void prefetchIcons(const Items &items) const;
     QFileIconProvider *icons() const;
@@ -399,6 +404,7 @@ private:
     int currentMode = NoMode;
     QString path;
     QString archive;
+    bool unreadable = false;
     QString keepPath; // stays listed whatever the loader finds
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;

@@ -66,24 +66,6 @@ static const struct {
     { "Info", QT_TRANSLATE_NOOP("Info", "Annotation") },
 };
 
-static QString dateText(const QDateTime &date)
-{
-    const QLocale locale;
-    if (!date.isValid())
-        return {};
-    // Every time here is local, so the zone that the long format names would only take room.
-    const QString timeFormat = locale.timeFormat(QLocale::LongFormat).remove('t').trimmed();
-    return locale.toString(date.date(), QLocale::ShortFormat) + ' ' + locale.toString(date.time(), timeFormat);
-}
-
-static QString geometryText(int width, int height, int bits)
-{
-    const QString depth = bits >= 48 ? '#' + QString::number(bits)
-        : bits >= 24                 ? "16M"
-                                     : QString::number(1 << qMax(bits, 0));
-    return QStringLiteral("%1x%2,%3").arg(width).arg(height).arg(depth);
-}
-
 static QString ratioText(qint64 width, qint64 height)
 {
     // The named ratios are written height first.
@@ -114,7 +96,7 @@ static QVariant imageCell(const ItemData &item, int column)
         return column == ItemModel::RatioColumn ? QVariant() : QString();
     switch (column) {
     case ItemModel::PropertiesColumn:
-        return geometryText(width, height, bits);
+        return sizeAndColorsText(width, height, bits);
     case ItemModel::PrintSizeColumn:
         return printSizeText(item.imageInfo().info, ViewSettings::instance()->printSizeUnit);
     case ItemModel::RatioColumn:
@@ -143,13 +125,13 @@ QVariant ItemModel::displayData(const ItemData &item, int row, int column) const
         return settings->sizeInBytes ? QString(QLocale().toString(item.fileSize()) + ' ')
                                      : formatFileSize(item.fileSize());
     case ModifiedColumn:
-        return dateText(item.lastModified());
+        return dateTimeText(item.lastModified(), " ");
     case CreatedColumn:
-        return dateText(item.created());
+        return dateTimeText(item.created(), " ");
     case DateTakenColumn:
-        return item.hasExif() ? dateText(item.exifDateTaken()) : QString();
+        return item.hasExif() ? dateTimeText(item.exifDateTaken(), " ") : QString();
     case ExifModifiedColumn:
-        return item.hasExif() ? dateText(item.exifDateModified()) : QString();
+        return item.hasExif() ? dateTimeText(item.exifDateModified(), " ") : QString();
     case PropertiesColumn:
     case PrintSizeColumn:
     case RatioColumn:

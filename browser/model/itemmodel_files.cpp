@@ -152,6 +152,8 @@ bool ItemModel::rename(const QModelIndex &index, const QString &newName)
         return !name.isEmpty();
     if (!name.isEmpty())
         finishRenames({ { file.filePath(), name } }, { file.filePath() });
+    if (!name.isEmpty() && file.isDir())
+        ItemModelManager::instance()->onFolderRenamed(this, file.filePath() + '/', file.folderPath() + name + '/');
     ItemModelManager::instance()->resumeAll(this);
     emit endFileOperation();
     if (!name.isEmpty() && file.isDir())
@@ -239,6 +241,15 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
     return true;
 }
 
+void ItemModel::followFolderRename(const QString &oldFolder, const QString &newFolder)
+{
+    const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
+    if (!shown.startsWith(oldFolder))
+        return;
+    path = newFolder + shown.mid(oldFolder.size()); // an order not yet saved goes there
+    setPathname(path, currentMode == SubfoldersMode);
+}
+
 void ItemModel::folderAboutToBeRenamed(const QString &, const QString &, const QString &)
 {
     stopLoading(true);
@@ -249,12 +260,6 @@ void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name
     stopLoading(true);
     const QString parent = pathname.endsWith('/') ? pathname : pathname + '/';
     CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
-
-    const QString oldFolder = parent + old_name + '/';
-    const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
-    if (shown.startsWith(oldFolder)) {
-        path = parent + new_name + '/' + shown.mid(oldFolder.size()); // an order not yet saved goes there
-        setPathname(path, currentMode == SubfoldersMode);
-    }
+    followFolderRename(parent + old_name + '/', parent + new_name + '/');
     startLoading();
 }

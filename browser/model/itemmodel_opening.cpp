@@ -50,6 +50,13 @@ void ItemModel::setMode(int mode, const QString &pathname)
     foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
     pendingFolder.clear();
     keepPath.clear();
+    setUnreadable(false);
+}
+
+void ItemModel::setUnreadable(bool on)
+{
+    if (std::exchange(unreadable, on) != on)
+        emit unreadableChanged();
 }
 
 void ItemModel::replaceItems(const Items &items)
@@ -85,11 +92,13 @@ ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursiv
     return items;
 }
 
-ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath) const
+ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
 {
     Items items{ new ItemData(archive, true) };
-    for (const ArchiveEntry &entry : ArchiveReader(archive).listFolder(innerPath))
+    ArchiveReader reader(archive);
+    for (const ArchiveEntry &entry : reader.listFolder(innerPath))
         items.append(new ItemData(entry));
+    setUnreadable(!reader.isOpen() || reader.isDamaged());
     return items;
 }
 
@@ -148,6 +157,7 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         if (items.isEmpty()) {
             foldersRead.clear();
             items = readFolderItems(path, withSubfolders, &foldersRead);
+            setUnreadable(foldersRead.isEmpty());
         }
         platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         applyCatalog(items);

@@ -121,14 +121,6 @@ void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const
     platform::trace("  ## CHECK COMPANION ok\n");
 }
 
-// Empty for an archive entry that can't be extracted: its inner path means nothing outside.
-static QString draggedPath(const ItemSelection::Item &entry)
-{
-    const QString file = entry.localFilePath();
-    const ItemData *item = entry.itemData();
-    return item && item->isArchiveEntry() && file == item->filePath() ? QString() : file;
-}
-
 QStringList ItemModel::mimeTypes() const
 {
     platform::trace("ItemModel :: mimeTypes()\n");
@@ -138,18 +130,13 @@ QStringList ItemModel::mimeTypes() const
 QMimeData *ItemModel::mimeData(const QModelIndexList &indexes) const
 {
     platform::trace("ItemModel :: mimeData()\n");
-    auto *data = new ItemMimeData;
-    QList<QUrl> urls;
+    ItemSelection selection;
     for (const QModelIndex &index : indexes) {
         const ItemData *item = index.column() == NameColumn ? itemAt(index.row()) : nullptr;
-        const QString file = item && !item->isParentEntry() ? draggedPath(index) : QString();
-        if (file.isEmpty())
-            continue;
-        urls.append(QUrl::fromLocalFile(file));
-        data->rows.append(index.row());
+        if (item && !item->isParentEntry())
+            selection.append(QPersistentModelIndex(index));
     }
-    data->setUrls(urls);
-    return data;
+    return startDrag(selection);
 }
 
 ItemMimeData *ItemModel::startDrag(const ItemSelection &selection) const
@@ -157,13 +144,14 @@ ItemMimeData *ItemModel::startDrag(const ItemSelection &selection) const
     auto *data = new ItemMimeData;
     data->selection.setModel(selection.model());
     const bool inArchive = currentMode == ArchiveMode;
+    const QStringList files = selection.localFilePaths();
     QList<QUrl> urls;
-    for (const ItemSelection::Item &entry : selection) {
-        const QString file = inArchive && entry.row() < 0 ? QString() : draggedPath(entry);
-        if (file.isEmpty())
+    for (int i = 0; i < files.size(); ++i) {
+        const ItemSelection::Item &entry = selection[i];
+        if (files[i].isEmpty() || (inArchive && entry.row() < 0))
             continue;
-        urls.append(QUrl::fromLocalFile(file));
-        data->selection.append(inArchive ? ItemSelection::Item(file, entry.companion) : entry);
+        urls.append(QUrl::fromLocalFile(files[i]));
+        data->selection.append(inArchive ? ItemSelection::Item(files[i], entry.companion) : entry);
         if (entry.row() >= 0 && !entry.companion)
             data->rows.append(entry.row());
     }

@@ -115,7 +115,8 @@ void ItemModel::checkContent(const QString &folder)
         QStringList folders;
         fresh = readFolderItems(path, currentMode == SubfoldersMode, &folders);
         // A folder that can't be read just now says nothing about its files.
-        if (folders.isEmpty()) {
+        setUnreadable(folders.isEmpty());
+        if (unreadable) {
             qDeleteAll(fresh);
             return;
         }
@@ -159,6 +160,9 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
             const bool tagged = item->isTagged();
             item->refreshFrom(*found);
             item->setTagged(tagged, false);
+            // The catalog takes a folder's thumbnail for current whatever its date.
+            if (item->isDir())
+                item->invalidateThumbnail();
         }
         if (rewritten || item->description() != found->description()) {
             item->setDescriptionText(found->description());

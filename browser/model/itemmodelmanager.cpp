@@ -69,6 +69,14 @@ void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QS
     }
 }
 
+void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        if (model && !model->borrowsItems)
+            model->followFolderRename(oldFolder, newFolder);
+    }
+}
+
 void ItemModelManager::onFilesRemoved(ItemModel *source, const QStringList &paths)
 {
     for (const QPointer<ItemModel> &model : modelsExcept(source)) {

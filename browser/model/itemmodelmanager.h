@@ -30,6 +30,7 @@ private:
     void add(ItemModel *model);
     void remove(ItemModel *model);
     QList<QPointer<ItemModel>> modelsExcept(const QObject *source) const;
+    void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);
     // These two take whole batches: a list that changes once for each file takes minutes.
     void onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath);
     void onFilesRemoved(ItemModel *source, const QStringList &paths);

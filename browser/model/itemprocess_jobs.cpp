@@ -14,8 +14,11 @@
 #include "image/zovfrontend.h"
 
 #include <QFutureWatcher>
+#include <QMessageBox>
 #include <QProgressBar>
 #include <QtConcurrentRun>
+
+static const int namesInMessage = 10;
 
 namespace {
 
@@ -24,9 +27,10 @@ struct JobItem {
     QPersistentModelIndex index;
     std::unique_ptr<ItemData> copy;
     bool done = false;
+    bool failed = false;
 };
 
-using FileWork = std::function<void(ItemData &)>;
+using FileWork = std::function<bool(ItemData &)>;
 
 } // namespace
 
@@ -47,7 +51,7 @@ static void workThrough(QWidget *parent, std::vector<JobItem> &items, const File
     watcher.setFuture(QtConcurrent::run([&] {
         for (size_t i = 0; i < items.size() && !progress.stop; ++i) {
             emit progress.progressTextChanged(items[i].copy->fileName());
-            work(*items[i].copy);
+            items[i].failed = !work(*items[i].copy);
             items[i].done = true;
             emit progress.progressValueChanged(int(i) + 1);
         }
@@ -58,17 +62,32 @@ static void workThrough(QWidget *parent, std::vector<JobItem> &items, const File
     delete dialog;
 }
 
-static void runJob(
-    QWidget *parent, QPointer<ItemModel> model, const QVector<int> &rows, bool changesItems, const FileWork &work)
+static QStringList failedFiles(const std::vector<JobItem> &items)
 {
-    if (!model || rows.isEmpty())
-        return;
-    model->stopLoading(changesItems);
+    QStringList files;
+    for (const JobItem &item : items) {
+        if (item.failed)
+            files.append(item.copy->filePath());
+    }
+    return files;
+}
+
+static std::vector<JobItem> jobItems(const ItemModel *model, const QVector<int> &rows)
+{
     std::vector<JobItem> items;
     for (int row : rows) {
         if (const ItemData *item = model->itemAt(row); item && item->isRenamable())
             items.push_back({ model->index(row), std::make_unique<ItemData>(*item) });
     }
+    return items;
+}
+
+static void rewriteFiles(QWidget *parent, QPointer<ItemModel> model, const QVector<int> &rows, const FileWork &work)
+{
+    if (!model || rows.isEmpty())
+        return;
+    model->stopLoading(true);
+    std::vector<JobItem> items = jobItems(model, rows);
     model->emitBeginChangeItems();
     workThrough(parent, items, work);
     if (!model)
@@ -77,7 +96,7 @@ static void runJob(
     model->stopLoading();
     QVector<int> changedRows;
     for (const JobItem &item : items) {
-        if (!changesItems || !item.done || !item.index.isValid())
+        if (!item.done || !item.index.isValid())
             continue;
         changedRows.append(item.index.row());
         model->itemAt(item.index.row())->takeChangesFrom(*item.copy);
@@ -86,26 +105,28 @@ static void runJob(
     model->refreshRows(changedRows);
     model->emitFileChanged(changedRows);
     model->restartLoading();
+    if (const QStringList failed = failedFiles(items); !failed.isEmpty())
+        emit model->writeFailed(failed);
 }
 
-static void runJob(QWidget *parent, const SelectionSource &source, bool changesItems, const FileWork &work)
+static void rewriteSelectedFiles(QWidget *parent, const SelectionSource &source, const FileWork &work)
 {
-    runJob(parent, source.model(), source.rows(SelectionSource::Selected), changesItems, work);
+    rewriteFiles(parent, source.model(), source.rows(SelectionSource::Selected), work);
 }
 
 void ItemProcess::cleanMetadata(QWidget *parent, const SelectionSource &source, int cleanFlags)
 {
-    runJob(parent, source, true, [=](ItemData &item) { item.cleanMetadata(cleanFlags); });
+    rewriteSelectedFiles(parent, source, [=](ItemData &item) { return item.cleanMetadata(cleanFlags); });
 }
 
 void ItemProcess::rebuildExifThumbnail(QWidget *parent, const SelectionSource &source)
 {
-    runJob(parent, source, true, [](ItemData &item) { item.rebuildExifThumbnail(); });
+    rewriteSelectedFiles(parent, source, [](ItemData &item) { return item.rebuildExifThumbnail(); });
 }
 
 void ItemProcess::rotateExifThumbnail(QWidget *parent, const SelectionSource &source, int angle)
 {
-    runJob(parent, source, true, [=](ItemData &item) { item.rotateExifThumbnail(angle); });
+    rewriteSelectedFiles(parent, source, [=](ItemData &item) { return item.rotateExifThumbnail(angle); });
 }
 
 void ItemProcess::setDescriptionAll(QWidget *parent, ItemModel *model, const QVector<int> &rows,
@@ -113,8 +134,14 @@ void ItemProcess::setDescriptionAll(QWidget *parent, ItemModel *model, const QVe
 {
     DescriptionFile descriptions;
     const int codePage = MyThumbSettings::instance()->commentCodec;
-    runJob(parent, model, rows, true,
-        [&](ItemData &item) { item.setDescription(description, comment, codePage, descriptions, alsoXmp); });
+    const QPointer<ItemModel> alive = model;
+    QStringList described;
+    rewriteFiles(parent, model, rows, [&](ItemData &item) {
+        described.append(item.filePath());
+        return item.setDescription(description, comment, codePage, descriptions, alsoXmp);
+    });
+    if (!descriptions.save() && alive)
+        emit alive->writeFailed(described);
 }
 
 QString ItemProcess::convertTargetName(const QString &folder, const QString &baseName, const QString &extension)
@@ -133,7 +160,8 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     static const QVector<int> formats = { KnownFormat::Jpeg, KnownFormat::Png, KnownFormat::Tiff, KnownFormat::Bmp,
         KnownFormat::WebP, KnownFormat::Heic, KnownFormat::Avif, KnownFormat::JpegXl };
     const int format = knownFormatIndex(formats.value(targetKind, KnownFormat::Jpeg));
-    if (!zovFormatIsWritable(format))
+    const QPointer<ItemModel> model = source.model();
+    if (!model || !zovFormatIsWritable(format))
         return;
     const QString extension = QString::fromLatin1(zovGetFormatDefaultExtension(format));
     const SaveSettings saveSettings = LoadOptions::instance()->saveSettings;
@@ -141,10 +169,23 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     params.resetOrientationTag = true;
 
-    runJob(parent, source, false, [&](ItemData &item) {
+    std::vector<JobItem> items = jobItems(model, source.rows(SelectionSource::Selected));
+    if (items.empty())
+        return;
+    model->stopLoading();
+    workThrough(parent, items, [&](ItemData &item) {
         Bitmap image;
         const QString target = convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension);
-        if (!target.isEmpty() && image.load(item.filePath(), params, nullptr) == 0)
-            ZOV::saveWithSettings(target, image.zovBitmap(), format, saveSettings);
+        // A file that is no picture is passed over.
+        return image.load(item.filePath(), params, nullptr) != 0
+            || (!target.isEmpty() && ZOV::saveWithSettings(target, image.zovBitmap(), format, saveSettings) == 0);
     });
+    if (!model)
+        return;
+    model->restartLoading();
+    if (const QStringList failed = failedFiles(items); !failed.isEmpty()) {
+        QMessageBox::warning(parent, QCoreApplication::translate("ItemProcess", "Problem"),
+            QCoreApplication::translate("ItemProcess", "%n file(s) could not be converted:", nullptr, failed.size())
+                + "\n\n" + failed.mid(0, namesInMessage).join('\n'));
+    }
 }

@@ -6,6 +6,7 @@
 #include "app/widgets/dlgmessage.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/metadatatarget.h"
+#include "catalog/db/cdb.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
@@ -86,6 +87,8 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
             entry.itemData()->info()->setFile(QString());
             entry.itemData()->invalidateThumbnail();
             entry.itemData()->invalidateInfo();
+            // Date and size may be what they were, and the user may leave before the loader gets here.
+            CDB::instance()->invalidateImage(entry.itemData()->imageId());
             rows.append(entry.row());
             model->itemProcessedAt(entry.row(), true);
         }

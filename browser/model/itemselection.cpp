@@ -61,21 +61,9 @@ QString ItemSelection::Item::filePath() const
 
 QString ItemSelection::Item::localFilePath() const
 {
-    const ItemData *record = itemData();
-    if (!record || !record->isArchiveEntry() || record->isDir())
-        return filePath();
-
-    ArchiveReader reader(record->archivePath());
-    if (!reader.isOpen())
-        return filePath();
-    QFile *file = TemporaryFileList::instance()->create(record->fileName());
-    const bool extracted = reader.extractToDevice(record->filePath(), file);
-    const QString name = file->fileName();
-    file->close();
-    if (!extracted)
-        return filePath();
-    platform::trace(" ### EXTRACT %s \n", qUtf8Printable(name));
-    return name;
+    ItemSelection alone;
+    alone.append(*this);
+    return alone.localFilePaths().first();
 }
 
 QModelIndex ItemSelection::Item::modelIndex() const
@@ -158,6 +146,30 @@ QStringList ItemSelection::filePaths() const
     paths.reserve(count());
     for (const Item &entry : entries)
         paths.append(entry.filePath());
+    return paths;
+}
+
+QStringList ItemSelection::localFilePaths() const
+{
+    QStringList paths = filePaths(), innerPaths;
+    QVector<int> positions;
+    for (int i = 0; i < count(); ++i) {
+        if (const ItemData *record = at(i).itemData(); record && record->isArchiveEntry()) {
+            positions.append(i);
+            innerPaths.append(paths[i]);
+        }
+    }
+    if (positions.isEmpty())
+        return paths;
+
+    const QString archive = at(positions.first()).itemData()->archivePath();
+    const QString folder = TemporaryFileList::instance()->create();
+    const QStringList extracted
+        = folder.isEmpty() ? QStringList() : ArchiveReader(archive).extractEntries(innerPaths, folder);
+    for (int i = 0; i < positions.size(); ++i) {
+        paths[positions[i]] = extracted.value(i).isEmpty() ? archive + '/' + innerPaths[i] : extracted[i];
+        platform::trace(" ### EXTRACT %s \n", qUtf8Printable(paths[positions[i]]));
+    }
     return paths;
 }
 

@@ -30,8 +30,7 @@ public:
         // Null, and an empty path, once the row of a persistent index is gone.
         ItemData *itemData() const;
         QString filePath() const;
-        // For other programs: an archive entry is extracted to a temporary file first.
-        QString localFilePath() const;
+        QString localFilePath() const; // see localFilePaths
         QModelIndex modelIndex() const;
         QPersistentModelIndex persistentIndex() const;
         int row() const;
@@ -65,6 +64,9 @@ public:
     ItemData *itemData(int i) const; // null without a model
     QString filePath(int i) const { return at(i).filePath(); }
     QStringList filePaths() const;
+    // For other programs: entries of an archive, folders too, are extracted first. One that can't be gets
+    // a path below the archive file, which names it in messages and leads to no other file.
+    QStringList localFilePaths() const;
     QModelIndex modelIndex(int i) const { return at(i).modelIndex(); }
     QPersistentModelIndex persistentIndex(int i) const { return at(i).persistentIndex(); }
     int row(int i) const { return at(i).row(); }

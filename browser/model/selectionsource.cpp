@@ -99,8 +99,7 @@ QStringList SelectionSource::openWithFiles(int flags) const
 {
     if (TemporaryFileList::instance()->count() > 9)
         TemporaryFileList::instance()->removeAll();
-    return collect<QStringList>(
-        selectionAsk(flags), [](auto &list, auto &entry) { list.append(entry.localFilePath()); });
+    return selectionAsk(flags).localFilePaths();
 }
 
 QModelIndexList SelectionSource::indexes(int flags) const

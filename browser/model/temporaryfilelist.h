@@ -1,7 +1,6 @@
-// Keeps the files that were extracted from archives for other programs. GUI thread.
+// Keeps what was extracted from archives for other programs. GUI thread.
 #pragma once
 
-#include <QFile>
 #include <QTemporaryDir>
 
 #include <memory>
@@ -11,12 +10,11 @@ class TemporaryFileList {
 public:
     static TemporaryFileList *instance();
 
-    // An unopened file, under this very name where possible. It stays the list's.
-    QFile *create(const QString &name);
-    int count() const { return int(files.size()); }
-    void removeAll();
+    // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
+    QString create();
+    int count() const { return int(folders.size()); }
+    void removeAll() { folders.clear(); }
 
 private:
-    std::vector<std::unique_ptr<QFile>> files;
     std::vector<std::unique_ptr<QTemporaryDir>> folders;
 };

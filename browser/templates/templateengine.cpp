@@ -1,5 +1,6 @@
 #include "browser/templates/templateengine.h"
 
+#include "app/core/displaytext.h"
 #include "browser/templates/templatefields.h"
 #include "browser/templates/templatefilecache.h"
 #include "metadata/exiftool/exiftool.h"
@@ -250,10 +251,7 @@ void formatTemplateDate(QString &output, const QDateTime &date, const QString &f
     if (!date.isValid()) {
         output.clear();
     } else if (isLocaleFormat(format)) {
-        const QLocale locale;
-        // The long form would name this machine's time zone, which a camera's date does not have.
-        const QString timeFormat = locale.timeFormat(QLocale::LongFormat).remove("(t)").remove('t').trimmed();
-        output = locale.toString(date.date(), QLocale::ShortFormat) + ' ' + locale.toString(date.time(), timeFormat);
+        output = dateTimeText(date, " ");
         removeSlashes(output, format, keepSlash);
     } else {
         const QDate day = date.date();

@@ -3,20 +3,13 @@
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemmodel.h"
+#include "browser/views/displayhelpers.h"
 #include "browser/views/mythumbitemdelegate.h"
 #include "browser/views/thumbpainting.h"
 
 static QStyle *styleOf(const QStyleOptionViewItem &option)
 {
     return option.widget ? option.widget->style() : QApplication::style();
-}
-
-QString sizeAndColorsText(int width, int height, int bitsPerPixel)
-{
-    const QString size = QStringLiteral("%1x%2,").arg(width).arg(height);
-    if (bitsPerPixel >= 48)
-        return size + '#' + QString::number(bitsPerPixel);
-    return size + (bitsPerPixel >= 24 ? QStringLiteral("16M") : QString::number(1 << qMax(bitsPerPixel, 0)));
 }
 
 MyDetailItemDelegate::MyDetailItemDelegate(ThumbAppearance *appearance, QObject *parent)
@@ -126,10 +119,7 @@ void MyDetailItemDelegate::paintTexts(QPainter *painter, const QStyleOptionViewI
     drawLine(item->fileName());
 
     painter->setFont(option.font);
-    const QDateTime modified = item->lastModified();
-    const QLocale locale;
-    drawLine(locale.toString(modified.date(), QLocale::ShortFormat) + ' '
-        + locale.toString(modified.time(), QLocale::LongFormat));
+    drawLine(dateTimeText(item->lastModified(), " "));
     drawLine(item->fileSize() ? formatFileSize(item->fileSize()) : QString());
 
     int width = 0, height = 0, bits = 0;

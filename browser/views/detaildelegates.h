@@ -46,6 +46,3 @@ public:
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override;
 };
-
-// "640x480,16M"
-QString sizeAndColorsText(int width, int height, int bitsPerPixel);

@@ -24,6 +24,14 @@ void printSizeText(const ZOV_FILEINFO &info, QString &text, int unit)
     text = printSizeText(info, unit);
 }
 
+QString sizeAndColorsText(int width, int height, int bitsPerPixel)
+{
+    const QString size = QStringLiteral("%1x%2,").arg(width).arg(height);
+    if (bitsPerPixel >= 48)
+        return size + '#' + QString::number(bitsPerPixel);
+    return size + (bitsPerPixel >= 24 ? QStringLiteral("16M") : QString::number(1 << qMax(bitsPerPixel, 0)));
+}
+
 void labelLineColors(
     int line, const QString &suffix, int formatIndex, QColor &back, QColor &fore, const ThumbAppearance &appearance)
 {

@@ -1,9 +1,14 @@
 #include "browser/views/itemviewparts.h"
 
+#include "browser/model/companionfiles.h"
+#include "browser/model/itemmimedata.h"
 #include "browser/model/itemmodel.h"
+#include "browser/model/selectionsource.h"
 #include "files/dropitems.h"
 #include "files/filenamevalidator.h"
 #include "platform/volumes.h"
+
+#include <QDrag>
 
 bool EditGuard::allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event)
 {
@@ -46,6 +51,17 @@ void prepareNameEditor(QWidget *editor, const QModelIndex &index)
         field->setSelection(0, dot);
 }
 
+void dragSelectedFiles(QAbstractItemView *view, Qt::DropActions supportedActions)
+{
+    const SelectionSource source(view->selectionModel());
+    const ItemSelection files = ItemSelection::fromSelection(source, false, CompanionFiles::instance()->useForOther);
+    if (files.isEmpty())
+        return;
+    auto *drag = new QDrag(view);
+    drag->setMimeData(source.model()->startDrag(files));
+    drag->exec(supportedActions, Qt::CopyAction);
+}
+
 QString dropFolderOf(const QModelIndex &index)
 {
     const ItemData *item = ItemModel::itemOf(index);
@@ -60,7 +76,7 @@ void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, cons
     if (model->mode() == ItemModel::ArchiveMode)
         return;
     const QPointer<ItemModel> alive = model;
-    const bool showsFolder = model->mode() == ItemModel::FolderMode || model->mode() == ItemModel::SubfoldersMode;
+    const bool showsFolder = model->showsFolder();
     model->stopLoading(true);
     if (showsFolder)
         dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move ? DropMoves : DropCopies);

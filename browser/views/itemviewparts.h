@@ -24,6 +24,8 @@ const QMouseEvent *asClick(const QEvent *event);
 // For a name editor that has just opened: selects the name without its extension and checks what is typed.
 void prepareNameEditor(QWidget *editor, const QModelIndex &index);
 
+// With their companions, when the user wants that. Returns after the drop.
+void dragSelectedFiles(QAbstractItemView *view, Qt::DropActions supportedActions);
 // The folder that a drop on this row goes into, or an empty text.
 QString dropFolderOf(const QModelIndex &index);
 // Copies or moves into the folder, else into the model's own. A model that shows no folder lists the files instead.

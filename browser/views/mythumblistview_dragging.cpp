@@ -3,28 +3,14 @@
 #include "browser/views/mythumblistview.h"
 
 #include "app/core/fileviewsettings.h"
-#include "browser/model/companionfiles.h"
-#include "browser/model/itemmimedata.h"
 #include "browser/model/itemmodel.h"
-#include "browser/model/selectionsource.h"
 
-#include <QDrag>
+#include <QMimeData>
 #include <QRubberBand>
-
-static bool showsFolder(const ItemModel *model)
-{
-    return model->mode() == ItemModel::FolderMode || model->mode() == ItemModel::SubfoldersMode;
-}
 
 void MyThumbListView::startDrag(Qt::DropActions supportedActions)
 {
-    const ItemSelection files = ItemSelection::fromSelection(
-        SelectionSource(selectionModel()), false, CompanionFiles::instance()->useForOther);
-    if (files.isEmpty())
-        return;
-    auto *drag = new QDrag(this);
-    drag->setMimeData(itemModel()->startDrag(files));
-    drag->exec(supportedActions, Qt::CopyAction);
+    dragSelectedFiles(this, supportedActions);
 }
 
 void MyThumbListView::dragEnterEvent(QDragEnterEvent *event)
@@ -33,7 +19,7 @@ void MyThumbListView::dragEnterEvent(QDragEnterEvent *event)
         return;
     setMouseTracking(false);
     dragStartIndex = event->source() == this ? currentIndex() : QModelIndex();
-    dragFromSameVolume = !event->source() && showsFolder(itemModel())
+    dragFromSameVolume = !event->source() && itemModel()->showsFolder()
         && areOnVolumeOf(event->mimeData()->urls(), itemModel()->pathname());
     QAbstractItemView::dragEnterEvent(event);
     event->accept();
@@ -73,7 +59,7 @@ MyThumbListView::DropKind MyThumbListView::dropKindAt(const QDragMoveEvent *even
     const bool own = event->source() == this, plain = event->keyboardModifiers() == Qt::NoModifier;
     if (!event->mimeData()->hasUrls() || (index.isValid() && index == dragStartIndex))
         return RefusedDrop;
-    if (index.isValid() && (index.flags() & Qt::ItemIsDropEnabled) && showsFolder(itemModel())) {
+    if (index.isValid() && (index.flags() & Qt::ItemIsDropEnabled) && itemModel()->showsFolder()) {
         if (own && selectionModel()->isSelected(index))
             return RefusedDrop;
         return own && plain ? MoveDrop : ProposedDrop;
@@ -107,7 +93,7 @@ void MyThumbListView::carryOutDrop(const QDropEvent *event, const ItemSelection 
     if (own && index.isValid() && folder.isEmpty()) {
         const bool after = event->pos().x() > visualRect(index).x() + visualRect(index).width() / 2;
         itemModel()->moveRows(selectedIndexes(), model()->index(index.row() + after, 0));
-    } else if (!own || showsFolder(itemModel())) {
+    } else if (!own || itemModel()->showsFolder()) {
         dropFiles(this, itemModel(), files, folder, move && !(own && folder.isEmpty()));
     }
 }

@@ -192,7 +192,7 @@ bool MyThumbTreeView::edit(const QModelIndex &index, EditTrigger trigger, QEvent
 void MyThumbTreeView::startDrag(Qt::DropActions supportedActions)
 {
     if (!(QApplication::keyboardModifiers() & Qt::ControlModifier))
-        QTreeView::startDrag(supportedActions);
+        dragSelectedFiles(this, supportedActions);
 }
 
 void MyThumbTreeView::dragMoveEvent(QDragMoveEvent *event)

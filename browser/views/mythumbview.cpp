@@ -126,6 +126,7 @@ void MyThumbView::connectModel()
 {
     connect(selection, &ItemSelectionModel::selectionChanged, this, &MyThumbView::onSelectionChanged);
     connect(files, &ItemModel::modelReset, this, &MyThumbView::onModelResetted);
+    connect(files, &ItemModel::unreadableChanged, this, &MyThumbView::updateNotice);
     connect(files, &ItemModel::itemsAdded, this, &MyThumbView::onItemsAdded);
     connect(files, &ItemModel::folderChanged, this, &MyThumbView::onFolderChanged);
     connect(files, &ItemModel::folderAboutToBeRemoved, this, &MyThumbView::folderAboutToBeMoved);
@@ -204,6 +205,7 @@ void MyThumbView::applyViewMode(int mode)
     QWidget *page = listed ? static_cast<QWidget *>(list) : mode == ThumbnailsWithDetails ? thumbDetails : details;
     setCurrentWidget(page);
     setFocusProxy(page);
+    updateNotice();
     files->setThumbnailMode(grid || mode == ThumbnailsWithDetails);
 }
 

@@ -20,6 +20,7 @@ class MyThumbItemDelegate;
 class MyThumbListView;
 class MyThumbTreeView;
 class QAbstractItemView;
+class QLabel;
 class SelectionSource;
 struct CatalogRequest;
 
@@ -159,6 +160,7 @@ signals:
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
     // Construction
@@ -203,7 +205,10 @@ private:
     QVector<int> selectedItemRows() const;
     void startEdit();
     void transferSelection(bool move);
+
+    // Status
     QString summaryLine() const;
+    void updateNotice();
 
     MyThumbItemDelegate *thumbDelegate;
     MyDetailItemDelegate *detailDelegate;
@@ -212,6 +217,7 @@ private:
     MyThumbTreeView *thumbDetails;
     ItemModel *files;
     ItemSelectionModel *selection;
+    QLabel *notice = nullptr; // made when first needed
     History history;
     int shownMode = Thumbnails;
     bool singleRow = false;

@@ -177,6 +177,8 @@ void MyThumbView::moveSelectedTo()
 // The files are taken before the folder is asked for: one that arrives meanwhile gets selected.
 void MyThumbView::transferSelection(bool move)
 {
+    if (move && files->mode() == ItemModel::ArchiveMode)
+        return;
     const ItemSelection items
         = ItemSelection::fromSelection(selectionSource(), true, CompanionFiles::instance()->useForOther);
     if (items.isEmpty())

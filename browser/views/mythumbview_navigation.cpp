@@ -31,7 +31,9 @@ void MyThumbView::setPathname(const QString &pathname, bool from_archive)
         return;
     const bool lacksSlash = !pathname.endsWith('/') && (from_archive || QFileInfo(pathname).isDir());
     const QString path = lacksSlash ? pathname + '/' : pathname;
-    if (path == files->pathname())
+    // The model would give up its folder for a mistyped path, and with it watching, drops and new folders.
+    const bool inArchive = files->mode() == ItemModel::ArchiveMode && QDir::isRelativePath(path);
+    if (path == files->pathname() || !(inArchive || QFileInfo::exists(path)))
         return;
 
     platform::trace("setPathname <%s>\n", path.toLatin1().constData());

@@ -58,8 +58,7 @@ static QString dateText(const ItemData *item, int kind)
         date = item->created();
     if (!date.isValid())
         date = item->lastModified();
-    const QLocale locale;
-    return locale.toString(date.date(), QLocale::ShortFormat) + " - " + locale.toString(date.time(), QLocale::LongFormat);
+    return dateTimeText(date, " - ");
 }
 
 QString MyThumbView::summaryLine() const
@@ -82,6 +81,33 @@ QString MyThumbView::summaryLine() const
     const QString place = files->mode() == ItemModel::ArchiveMode ? files->archiveFile() : pathname();
     const qint64 free = place.isEmpty() || place.startsWith(':') ? -1 : platform::freeBytes(place);
     return free < 0 ? line : line + ' ' + withSize(tr("[Free disk space: %1 %2]"), free);
+}
+
+// Without it, a folder that can't be read would pass for an empty one.
+void MyThumbView::updateNotice()
+{
+    if (!files->isUnreadable()) {
+        delete std::exchange(notice, nullptr);
+        return;
+    }
+    if (!notice) {
+        notice = new QLabel(this);
+        notice->setAutoFillBackground(true);
+        notice->setFrameShape(QFrame::StyledPanel);
+        notice->setMargin(fontMetrics().height() / 2);
+        notice->setAttribute(Qt::WA_TransparentForMouseEvents);
+    }
+    notice->setText(files->mode() == ItemModel::ArchiveMode ? tr("This archive is damaged or can't be read.")
+                                                            : tr("This folder can't be read."));
+    notice->setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, notice->sizeHint(), rect()));
+    notice->raise();
+    notice->show();
+}
+
+void MyThumbView::resizeEvent(QResizeEvent *event)
+{
+    QStackedWidget::resizeEvent(event);
+    updateNotice();
 }
 
 QStringList MyThumbView::statusLines(int row) const

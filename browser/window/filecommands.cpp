@@ -48,8 +48,7 @@ SelectionSource FileCommands::source() const
 void FileCommands::putOnClipboard(bool cut)
 {
     const int flags = itemFlags(CompanionFiles::instance()->useForOther);
-    const bool inArchive = parts.files->model()->mode() == ItemModel::ArchiveMode;
-    const QStringList paths = inArchive ? source().openWithFiles(SelectionSource::Selected) : source().filePaths(flags);
+    const QStringList paths = source().selectionAsk(flags).localFilePaths();
     if (!paths.isEmpty())
         platform::setClipboardFiles(paths, cut);
 }

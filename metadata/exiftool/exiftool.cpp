@@ -34,7 +34,7 @@ QByteArrayList toUtf8(const QStringList &texts)
 // Absolute, or a name that begins with "-" or "#" would be taken for an option or a comment.
 QByteArray pathArgument(const QString &path)
 {
-    return QFileInfo(path).absoluteFilePath().toUtf8();
+    return QFile::encodeName(QFileInfo(path).absoluteFilePath());
 }
 
 // `axis` is "Latitude" or "Longitude"; `letters` are its hemispheres, the default first.

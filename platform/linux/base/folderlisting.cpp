@@ -83,7 +83,7 @@ static void describeEntries(int folder, std::string path, const RawEntry *raw, F
     for (int i = 0; i < count; ++i) {
         const std::string &name = raw[i].name;
         FileFacts &facts = out[i].facts;
-        out[i].name = QString::fromUtf8(name.data(), int(name.size()));
+        out[i].name = QFile::decodeName(name.c_str());
         facts = readFacts(folder, name.c_str());
         // A folder that may be listed but not entered tells no more than this.
         if (!facts.exists && !facts.isSymLink && errno == EACCES) {

@@ -1,10 +1,13 @@
 #include "platform/process.h"
 
+#include "platform/linux/base/filenamecodec.h"
+
 #include <QSharedMemory>
 
 #include <cerrno>
 #include <clocale>
 #include <csignal>
+#include <langinfo.h>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -44,6 +47,7 @@ static void usePrivateTemporaryFolder()
 void platform::prepareProcess()
 {
     usePrivateTemporaryFolder();
+    QTextCodec::setCodecForLocale(new FileNameCodec); // Qt owns its codecs
     // Sent when somebody opens a file in the instant in which isBeingWritten() holds its lease.
     signal(SIGIO, SIG_IGN);
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
@@ -53,6 +57,9 @@ void platform::prepareProcess()
 void platform::finishPreparation()
 {
     setlocale(LC_NUMERIC, "C");
+    // libarchive hands out only those names that the locale's character set can spell.
+    if (qstrcmp(nl_langinfo(CODESET), "UTF-8") != 0)
+        setlocale(LC_CTYPE, "C.UTF-8");
 }
 
 QString platform::userName()

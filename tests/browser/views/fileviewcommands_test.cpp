@@ -1,0 +1,265 @@
+#include "app/core/appsettings.h"
+#include "browser/archive/archive.h"
+#include "browser/archive/archivereader.h"
+#include "browser/archive/dlgarchive.h"
+#include "browser/archive/zipfiles.h"
+#include "browser/model/itemprocess.h"
+#include "browser/model/itemselectionmodel.h"
+#include "browser/model/temporaryfilelist.h"
+#include "browser/views/mythumbview.h"
+#include "files/myfiledialog.h"
+#include "image/zovfileinfo.h"
+#include "image/zovfrontend.h"
+#include "tests/browser/model/modeltesting.h"
+
+#include <QBuffer>
+#include <QDialogButtonBox>
+#include <QMessageBox>
+
+#include <csignal>
+#include <fstream>
+#include <sys/resource.h>
+
+// The file view's commands together with the dialogs and the copier that they call.
+class FileViewCommandsTest : public ModelTestBase {
+    Q_OBJECT
+
+    using Answer = std::function<void(QWidget *dialog)>;
+
+    // Each answer is for the next modal dialog that inherits its class.
+    void expect(const char *className, const Answer &answer) { answers.append({ className, answer }); }
+
+    void answerNextDialog()
+    {
+        QWidget *dialog = QApplication::activeModalWidget();
+        if (dialog && !answers.isEmpty() && dialog->inherits(answers.first().first))
+            QTimer::singleShot(0, dialog, [dialog, answer = answers.takeFirst().second] { answer(dialog); });
+    }
+
+    static Answer click(const char *buttonName)
+    {
+        return [=](QWidget *dialog) { dialog->findChild<QAbstractButton *>(buttonName)->click(); };
+    }
+
+    static Answer choose(QMessageBox::StandardButton button)
+    {
+        return [=](QWidget *box) { static_cast<QMessageBox *>(box)->button(button)->click(); };
+    }
+
+    void show(const QString &names)
+    {
+        make(names);
+        files = std::make_unique<MyThumbView>();
+        files->setPathname(folder);
+    }
+
+    void pack(const QStringList &names)
+    {
+        packvault::Archive archive(folder + "x.zip", packvault::Archive::ZIP);
+        for (const QString &name : names) {
+            QBuffer content;
+            content.setData(name.toUtf8());
+            QVERIFY(archive.addFile(name, &content, QDate(2019, 3, 4).startOfDay()));
+        }
+    }
+
+    ItemModel *model() const { return files->model(); }
+    QByteArray content(const QString &name) const { return testing::readFile(folder + name); }
+
+    std::unique_ptr<MyThumbView> files;
+    QList<QPair<const char *, Answer>> answers;
+    QTimer watch;
+
+private slots:
+    void initTestCase()
+    {
+        connect(&watch, &QTimer::timeout, this, [this] { answerNextDialog(); });
+        watch.start(10);
+    }
+
+    void init()
+    {
+        reset();
+        view().filter = 5;
+    }
+
+    void cleanup()
+    {
+        files.reset();
+        TemporaryFileList::instance()->removeAll();
+        QCOMPARE(std::exchange(answers, {}).size(), 0);
+    }
+
+    void renameAsksBeforeItReplaces()
+    {
+        show("a.jpg b.jpg");
+        model()->setRating({ 0 }, 4);
+        model()->setRating({ 1 }, 1);
+        expect("DlgFileReplace", click("pbSkip"));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(content("b.jpg"), "b.jpg");
+
+        expect("DlgFileReplace", click("pbReplace"));
+        QVERIFY(model()->renameRow(0, "b.jpg"));
+        QCOMPARE(onDisk(), "b.jpg");
+        QCOMPARE(content("b.jpg"), "a.jpg");
+        QCOMPARE(rows(*model()), "b.jpg");
+        QCOMPARE(opened()->itemAt(0)->rating(), 4);
+    }
+
+    void replaceKeepsTheTargetWhenTheRenameFails()
+    {
+        show("a.jpg b.jpg");
+        expect("DlgFileReplace", [this](QWidget *dialog) {
+            QFile::remove(folder + "a.jpg");
+            click("pbReplace")(dialog);
+        });
+        expect("QMessageBox", choose(QMessageBox::Ok));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(onDisk(), "b.jpg");
+        QCOMPARE(content("b.jpg"), "b.jpg");
+    }
+
+    void otherListsFollowARenamedFolder()
+    {
+        show("old/inner/ old/inner/a.jpg");
+        ItemModel other;
+        other.openFolder(folder + "old/inner");
+        QVERIFY(model()->renameRow(0, "new"));
+        QCOMPARE(other.pathname(), folder + "new/inner/");
+        QCOMPARE(rows(other), "a.jpg");
+    }
+
+    void swapsNamesOnAWorker()
+    {
+        show("a.jpg b.jpg");
+        QVERIFY(files->rename({ { 0, "b.jpg" }, { 1, "a.jpg" } }));
+        QCOMPARE(content("a.jpg") + content("b.jpg"), "b.jpga.jpg");
+    }
+
+    void deleteHitsTheChosenGroupWhileRowsShift()
+    {
+        view().showCompanionFiles = false;
+        show("b.jpg c.jpg c.xmp d.jpg");
+        model()->toggleTagged({ 1 });
+        files->selectFilename("d.jpg");
+        expect("QMessageBox", [](QWidget *box) { static_cast<QMessageBox *>(box)->buttons().at(1)->click(); });
+        const ItemSelection chosen = ItemSelection::fromSelection(files->selectionSource(), true, true);
+        make("a.jpg");
+        files->refresh();
+        files->deleteSelection(chosen, false);
+        QCOMPARE(onDisk(), "a.jpg b.jpg d.jpg");
+        QCOMPARE(rows(*model()), onDisk());
+    }
+
+    void namesInOtherEncodingsLeadToTheirFiles()
+    {
+        for (const QByteArray name :
+            { "caf\xE9.jpg", "\xF0\x9F.jpg", "\xEE\xBF\xA9.jpg", "\xEF\xBB\xBF日本\xFF.jpg" }) {
+            std::ofstream((folder.toUtf8() + name).constData()) << "picture";
+            const auto list = opened();
+            QCOMPARE(testing::readFile(list->itemAt(0)->filePath()), "picture");
+            QVERIFY(list->renameRow(0, "é.jpg"));
+            QCOMPARE(onDisk(), "é.jpg");
+            QVERIFY(std::remove((folder.toUtf8() + "é.jpg").constData()) == 0);
+        }
+    }
+
+    void aMistypedPathChangesNothing()
+    {
+        show("a.jpg");
+        files->setPathname(folder + "missing");
+        QVERIFY(model()->newFolder().isValid());
+    }
+
+    void copiesFilesAndFoldersOutOfAnArchive()
+    {
+        pack({ "top/z.jpg", "top/sub/deep/b.jpg", "top/other.jpg", "top/sub/a.jpg", "top/subway.jpg" });
+        show("out/");
+        files->setPathname(folder + "x.zip");
+        files->setPathname("top", true);
+        files->selectionModel()->selectFiles({ "top/sub", "top/z.jpg" });
+        MyFileDialog().copyFiles(ItemSelection::fromSelection(files->selectionSource(), false, false), folder + "out");
+        QCOMPARE(QDir(folder + "out").entryList(QDir::AllEntries | QDir::NoDotAndDotDot).join(' '), "sub z.jpg");
+        for (const QString name : { "z.jpg", "sub/a.jpg", "sub/deep/b.jpg" })
+            QCOMPARE(content("out/" + name), "top/" + name);
+        QCOMPARE(QFileInfo(folder + "out/z.jpg").lastModified().date(), QDate(2019, 3, 4));
+    }
+
+    void anEntryThatClimbsOutSpoilsItsFolder()
+    {
+        pack({ "sub/../../evil.jpg", "sub/a.jpg", "good.jpg" });
+        make("out/");
+        QCOMPARE(ArchiveReader(folder + "x.zip").extractEntries({ "sub", "good.jpg", "missing" }, folder + "out"),
+            QStringList({ "", folder + "out/good.jpg", "" }));
+        QCOMPARE(onDisk(), "out x.zip");
+    }
+
+    void aDamagedArchiveSaysSo()
+    {
+        show("bad.zip");
+        files->setPathname(folder + "bad.zip");
+        QVERIFY(files->findChild<QLabel *>());
+        files->upFolder();
+        QVERIFY(!files->findChild<QLabel *>());
+    }
+
+    void packingAsksBeforeItReplaces()
+    {
+        show("a.jpg x.zip");
+        files->selectFilename("a.jpg");
+        const auto enterName = [](QWidget *dialog) {
+            dialog->findChild<QLineEdit *>()->setText("x");
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        };
+        expect("DlgArchive", enterName);
+        expect("QMessageBox", choose(QMessageBox::No));
+        expect("DlgArchive", [](QWidget *dialog) { static_cast<QDialog *>(dialog)->reject(); });
+        QVERIFY(!DlgArchive().exec(files->selectionSource()));
+        QCOMPARE(content("x.zip"), "x.zip");
+
+        expect("DlgArchive", enterName);
+        expect("QMessageBox", choose(QMessageBox::Yes));
+        QVERIFY(DlgArchive().exec(files->selectionSource()));
+        QCOMPARE(packvault::Archive(folder + "x.zip").fileList(), QStringList{ "a.jpg" });
+    }
+
+    void aFullDiskLeavesTheOldFiles()
+    {
+        makePicture("a.jpg", 64, 32);
+        show("x.zip");
+        const QByteArray picture = content("a.jpg");
+        ZovFileInfo jpeg;
+        QVERIFY(ZOV::loadInfo(folder + "a.jpg", jpeg, false));
+        files.reset();
+
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit tiny = { 100, usual.rlim_max };
+        signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &tiny);
+        const bool packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
+        expect("QMessageBox", choose(QMessageBox::Ok));
+        const bool turned
+            = ItemProcess::losslessTransformFile(nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
+        setrlimit(RLIMIT_FSIZE, &usual);
+
+        QVERIFY(!packed && !turned);
+        QCOMPARE(onDisk(), "a.jpg x.zip");
+        QCOMPARE(content("a.jpg"), picture);
+        QCOMPARE(content("x.zip"), "x.zip");
+    }
+
+    void jobsNameTheFilesThatTheyCouldNotChange()
+    {
+        makePicture("a.jpg", 32, 16);
+        show("broken.jpg");
+        files->selectAllFiles();
+        QSignalSpy failed(model(), &ItemModel::writeFailed);
+        ItemProcess::cleanMetadata(nullptr, files->selectionSource(), ZOV_CLEAN_COMMENT);
+        QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "broken.jpg" });
+    }
+};
+
+TEST_CLASS(FileViewCommandsTest)
+#include "fileviewcommands_test.moc"
