@@ -253,9 +253,14 @@ QPixmap Bitmap::toPixmap() const
 
 Bitmap Bitmap::createThumbnail(const Bitmap &source, int maxWidth, int maxHeight, bool correctAspect)
 {
-    Bitmap image = source.type() == ZOV_COLORS ? source.toRgb() : source;
-    if (image.isNull())
-        image = source;
+    Bitmap image = source;
+    if (source.type() == ZOV_COLORS) {
+        const bool transparent
+            = source.transparentIndex() >= 0 || (source.paletteData() && source.paletteData()->hasAlpha);
+        ZOV_BITMAP converted = {};
+        if (!zovChangeColorDepth(source.zovBitmap(), &converted, transparent ? ZOV_TO_RGBA : ZOV_TO_RGB))
+            image = Bitmap(&converted);
+    }
     if (image.isNull())
         return image;
 

@@ -2,6 +2,7 @@
 
 #include "app/core/filetypemanager.h"
 #include "browser/archive/archive.h"
+#include "browser/archive/archivereader.h"
 #include "image/zovfrontend.h"
 #include "platform/metafile.h"
 
@@ -26,6 +27,16 @@ bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
 {
     const QImage image = QImage::fromData(data);
     return ZOV::fromImage(image, out) || ZOV::fromImage(image.convertToFormat(QImage::Format_ARGB32), out);
+}
+
+Bitmap loadArchivedImage(const QString &archive, const QString &entry, ZovFileInfo *info)
+{
+    Bitmap bitmap;
+    if (const QString copy = ArchiveReader(archive).extractToTemporary(entry); !copy.isEmpty()) {
+        bitmap.load(copy, LoadParams::forViewer(copy), info, 0);
+        QFile::remove(copy);
+    }
+    return bitmap;
 }
 
 bool isComicArchive(const QString &path)

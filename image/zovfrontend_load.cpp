@@ -63,11 +63,13 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
 
 static int loadPlainFile(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
 {
-    if (isKind(path, FileTypeManager::Svg) && ZOV::loadSvg(path, out, info, 0))
-        return ZOV_OK;
-    if (isKind(path, FileTypeManager::Krita) && loadMergedImage(path, out, info))
-        return ZOV_OK;
-    return loadWithLibrary(path, out, params, info);
+    const bool loaded = (isKind(path, FileTypeManager::Svg) && ZOV::loadSvg(path, out, info, 0))
+        || (isKind(path, FileTypeManager::Krita) && loadMergedImage(path, out, info));
+    if (!loaded)
+        return loadWithLibrary(path, out, params, info);
+    if (info)
+        info->info.fileSize = QFileInfo(path).size();
+    return ZOV_OK;
 }
 
 int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
@@ -79,6 +81,8 @@ int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, Zo
         return loadPlainFile(path, out, params, info);
     const int status = loadPlainFile(cover, out, params, info);
     QFile::remove(cover);
+    if (!status && info)
+        info->info.fileSize = QFileInfo(path).size();
     return status;
 }
 

@@ -5,7 +5,6 @@
 #include "app/core/filedialogs.h"
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
-#include "browser/archive/archivereader.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemmodel.h"
@@ -16,7 +15,7 @@
 #include "browser/window/browserwindow.h"
 #include "files/openwith.h"
 #include "files/openwithmenu.h"
-#include "image/zovfrontend.h"
+#include "image/documentpreview.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
 #include "viewer/view/mybitmapview.h"
@@ -211,17 +210,6 @@ bool OpenCommands::handOverPreview(const QString &path, bool newTab)
     return true;
 }
 
-static Bitmap loadArchiveEntry(const QString &archive, const QString &entry, ZovFileInfo *info)
-{
-    const QString copy = ArchiveReader(archive).extractToTemporary(entry);
-    if (copy.isEmpty())
-        return {};
-    ZOV_BITMAP record = {};
-    const int status = ZOV::load(copy, &record, LoadParams::forViewer(copy), info);
-    QFile::remove(copy);
-    return status ? Bitmap() : Bitmap(&record, info);
-}
-
 void OpenCommands::openFileInTab(const QString &path, bool newTab)
 {
     parts.info->checkChanges();
@@ -231,6 +219,6 @@ void OpenCommands::openFileInTab(const QString &path, bool newTab)
     const ItemModel *model = parts.files->model();
     ZovFileInfo info;
     const Bitmap bitmap
-        = model->mode() == ItemModel::ArchiveMode ? loadArchiveEntry(model->archiveFile(), path, &info) : Bitmap();
+        = model->mode() == ItemModel::ArchiveMode ? loadArchivedImage(model->archiveFile(), path, &info) : Bitmap();
     emit parts.window->openNewTab(path, bitmap, info, model, newTab);
 }

@@ -7,12 +7,6 @@
 QImage paintableImage(const Bitmap &bitmap)
 {
     QImage image = (bitmap.type() == ZOV_CMYK ? bitmap.toRgb() : bitmap).toImage();
-    if (const ZOV_COLORMAP *map = bitmap.paletteData()) {
-        for (int i = 0; i < image.colorCount(); ++i) {
-            const QRgb alpha = i == bitmap.transparentIndex() ? 0 : map->hasAlpha ? map->alpha[i] : 255;
-            image.setColor(i, (image.color(i) & RGB_MASK) | alpha << 24);
-        }
-    }
     image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     return image;
 }

@@ -5,7 +5,7 @@
 
 class BitmapObject;
 
-// 32 bits a pixel. Unlike Bitmap::toImage() it keeps the transparency of a colour map.
+// 32 bits a pixel, whatever the type.
 QImage paintableImage(const Bitmap &bitmap);
 
 // Cuts out a selection, which may be turned.

@@ -6,6 +6,7 @@
 #include "app/widgets/dlgmessage.h"
 #include "browser/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
+#include "image/documentpreview.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "viewer/view/iconsheet.h"
@@ -224,18 +225,12 @@ bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileI
 
 void MyView::loadArchiveEntry(const QString &archive, const QString &entryName)
 {
-    ArchiveReader reader(archive);
-    if (!reader.isOpen()) {
-        set(entryName, false);
-        return;
-    }
-    Bitmap bitmap;
     ZovFileInfo info;
-    if (const QString extracted = reader.extractToTemporary(entryName); !extracted.isEmpty()) {
-        bitmap.load(extracted, LoadParams::forViewer(extracted), &info, 0);
-        QFile::remove(extracted);
-    }
-    setBitmap(entryName, bitmap, info);
+    const Bitmap bitmap = loadArchivedImage(archive, entryName, &info);
+    if (bitmap.isNull() && !ArchiveReader(archive).isOpen())
+        set(entryName, false);
+    else
+        setBitmap(entryName, bitmap, info);
 }
 
 bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info)

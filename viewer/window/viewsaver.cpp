@@ -203,17 +203,20 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     }
 }
 
+bool ViewSaver::fileHasMorePictures() const
+{
+    const ZOV_FILEINFO &info = window->bitmapView()->fileInfo().info;
+    return info.imageCount > 1 || (info.flags & MyMovie::uncountedFramesFlag) || window->view()->isIconSheetShown();
+}
+
 // One picture over a file of several would lose the others. A comic book or a raw file may report
 // the format of the picture inside it.
 bool ViewSaver::canWriteInPlace() const
 {
-    const MyBitmapView *view = window->bitmapView();
-    const ZOV_FILEINFO &info = view->fileInfo().info;
     const QString file = window->currentFilename();
-    const bool onePicture
-        = info.imageCount <= 1 && !(info.flags & MyMovie::uncountedFramesFlag) && !window->view()->isIconSheetShown();
     const bool wrapped = isComicArchive(file) || isCameraRawFile(file) || window->files()->showsArchive();
-    return isWritable(view->fileInfo().formatIndex()) && onePicture && !wrapped && QDir::isAbsolutePath(file);
+    return isWritable(window->bitmapView()->fileInfo().formatIndex()) && !fileHasMorePictures() && !wrapped
+        && QDir::isAbsolutePath(file);
 }
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
@@ -262,7 +265,10 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
     target.format = window->bitmapView()->fileInfo().formatIndex();
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
-    target.path = getSaveFileName(window, suggestedPath(window->currentFilename()), target.format, asCopy);
+    QString suggested = suggestedPath(window->currentFilename());
+    if (fileHasMorePictures() && suggested == window->currentFilename())
+        suggested = AppSettings::instance()->copyNameFor(suggested);
+    target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.formatChosen = target.format >= 0;
     if (!target.formatChosen)
         target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
@@ -318,7 +324,7 @@ void ViewSaver::adopt(const Target &target)
     window->files()->adoptFile(target.path);
 
     // One page of several has become a file of its own.
-    if (file.info.imageCount > 1 || window->view()->isIconSheetShown())
+    if (fileHasMorePictures())
         window->view()->set(target.path, false, true);
 }
 

@@ -43,6 +43,7 @@ private:
     bool prepareImage();
     bool settleEdits();
     Answer askSaveChanges();
+    bool fileHasMorePictures() const;
     bool canWriteInPlace() const;
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);

@@ -1,7 +1,9 @@
 #include "tests/viewer/window/viewerfixture.h"
 
 #include "app/core/filetypemanager.h"
+#include "browser/archive/archive.h"
 #include "browser/model/itemmodel.h"
+#include "image/zovfrontend.h"
 #include "viewer/view/playbar.h"
 #include "viewer/window/dlggoxy.h"
 #include "viewer/window/quickslideshow.h"
@@ -274,6 +276,51 @@ private slots:
         QCOMPARE(readFile(f.path("app.ico")), icon);
         f.trigger("cmd_snapshot");
         QCOMPARE(f.shownSize().width(), f.shownSize().height());
+    }
+
+    void dropOpensTabsOrReplacesWithCtrl()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        QStringList requested;
+        connect(f.window.get(), qOverload<const QStringList &, int>(&AbstractViewWindow::openRequested), this,
+            [&](const QStringList &files) { requested = files; });
+        const auto drop = [&](const QStringList &files, Qt::KeyboardModifiers keys) {
+            QMimeData data;
+            QList<QUrl> urls;
+            for (const QString &file : files)
+                urls << QUrl::fromLocalFile(file);
+            data.setUrls(urls);
+            QDragEnterEvent enter({ 9, 9 }, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, keys);
+            QDropEvent release({ 9, 9 }, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, keys);
+            QApplication::sendEvent(f.window.get(), &enter);
+            if (enter.isAccepted())
+                QApplication::sendEvent(f.window.get(), &release);
+            QCoreApplication::processEvents();
+            return enter.isAccepted() && release.dropAction() == Qt::CopyAction;
+        };
+        const QStringList files = { f.path("c.png"), f.path("b.png") };
+        QVERIFY(!drop({ f.folder.path() }, Qt::NoModifier));
+        QVERIFY(drop(files, Qt::ShiftModifier));
+        QCOMPARE(requested, files);
+
+        QVERIFY(drop(files, Qt::ControlModifier));
+        QCOMPARE(f.window->title(), "* a.png");
+        f.user.answers = QStringList{ "Don't Save" };
+        QVERIFY(drop(files, Qt::ControlModifier));
+        QCOMPARE(f.window->title(), "c.png");
+        QCOMPARE(f.window->files()->fileCount(), 2);
+    }
+
+    void uprightArchiveEntryLosesItsOrientationTag()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(packvault::Archive(f.path("x.zip"), packvault::Archive::ZIP)
+                    .addFile("p.jpg", readFile(f.path("photo.jpg"))));
+        f.window->view()->loadArchiveEntry(f.path("x.zip"), "p.jpg");
+        QCOMPARE(f.shownSize(), QSize(32, 64));
+        QCOMPARE(ZOV::orientationTag(f.window->bitmapView()->bitmap().metadata()), 1);
     }
 
     void playBarComesToRest()
