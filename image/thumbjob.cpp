@@ -47,6 +47,7 @@ void ThumbJob::lookupCatalog()
         itemFlags, result->rating, result->colorLabel, result->tagged);
     marksAtLookup = { result->rating, result->colorLabel };
     result->hasCategories = result->imageId >= 0 && catalog->imageHasTag(result->imageId);
+    result->firstRead = !inCatalog && (result->imageId < 0 || !catalog->hasBeenRead(result->imageId));
     if (!inCatalog)
         return;
     if (result->info.valid != ZovFileInfo::Media && result->info.info.width <= 0)
@@ -156,7 +157,7 @@ void ThumbJob::planFileRow()
     const bool isNew = result->imageId < 0;
     if (isNew || options.xmpRating)
         result->applyXmpRatingLabel(options);
-    result->keywordsImported = isNew ? mayStore : options.updateFileChanged;
+    result->keywordsImported = result->firstRead ? mayStore : options.updateFileChanged;
 }
 
 void ThumbJob::readFileInformation()
@@ -184,7 +185,7 @@ void ThumbJob::loadInformation()
         readFileInformation();
         catalogWork = WriteRow;
     }
-    result->keywordsImported = result->imageId < 0;
+    result->keywordsImported = result->imageId < 0 || result->firstRead;
     if (!inCatalog || metadataRewritten)
         result->classifyMetadata();
     result->readMetadataDetails();

@@ -39,4 +39,5 @@ struct ThumbLoadResult {
     bool hasCategories = false;
     int index = -1;
     bool keywordsImported = false;
+    bool firstRead = false; // the catalog has never been told what is in the file
 };

@@ -299,6 +299,12 @@ QString ItemData::catalogFolder() const
     return catalogSettings().toStoredPath(folderPath());
 }
 
+// Another program may have cleaned the catalog, and what goes to an id that is gone is lost without a word.
+bool ItemData::hasCatalogRow() const
+{
+    return catalogId > 0 && CDB::instance()->getFolderOfImage(catalogId) >= 0;
+}
+
 void ItemData::applyCatalogRow(const CatalogEntry &entry)
 {
     applyCatalogRow(entry.imageId, entry.rating, entry.colorLabel, entry.tagged);
@@ -337,7 +343,7 @@ void ItemData::setTagged(bool tagged, bool writeCatalog)
     setFlags(Tagged, tagged);
     if (!writeCatalog || !isRenamable())
         return;
-    if (catalogId > 0)
+    if (hasCatalogRow())
         CDB::instance()->setTaggedById(catalogId, tagged);
     else
         catalogId = CDB::instance()->setTagged(catalogFolder(), fileName(), tagged, fileSize(), lastModified());
@@ -356,7 +362,7 @@ void ItemData::assignCategory(int tagId)
 {
     if (!isRenamable())
         return;
-    if (catalogId > 0)
+    if (hasCatalogRow())
         CDB::instance()->assignTagRaw(catalogId, tagId);
     else
         catalogId = CDB::instance()->assignTag(catalogFolder(), fileName(), tagId, lastModified(), fileSize());

@@ -269,6 +269,7 @@ private:
     bool writeXmpValue(const MetadataUpdateOptions &options, const std::function<void(XmpMetadata &)> &edit);
     bool isFileOnDisk() const { return isRenamable() && !isDir(); }
     QString catalogFolder() const;
+    bool hasCatalogRow() const;
     bool rewriteFile(bool keepTimes, const std::function<bool(const QString &path)> &write);
     bool writeComment(const QString &comment, int codePage, bool alsoXmp);
 

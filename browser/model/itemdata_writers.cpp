@@ -71,7 +71,7 @@ bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &o
 {
     rating = qBound(0, rating, 5);
     const bool written = !toFile || writeRatingToFile(rating, options);
-    if (catalogId > 0)
+    if (hasCatalogRow())
         CDB::instance()->setRatingById(catalogId, rating, fileSize());
     else if (isRenamable())
         catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
@@ -84,7 +84,7 @@ bool ItemData::setColorLabel(int label, bool toFile, const MetadataUpdateOptions
 {
     label = qBound(0, label, 10);
     const bool written = !toFile || writeColorLabelToFile(label, options);
-    if (catalogId > 0)
+    if (hasCatalogRow())
         CDB::instance()->setColorLabelById(catalogId, label, fileSize());
     else if (isRenamable())
         catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());

@@ -1,6 +1,8 @@
 #include "browser/model/itemmodelmanager.h"
 
 #include "browser/model/itemmodel.h"
+#include "catalog/db/catalogsettings.h"
+#include "catalog/db/cdb.h"
 
 ItemModelManager *ItemModelManager::instance()
 {
@@ -53,6 +55,24 @@ void ItemModelManager::resumeAll(ItemModel *owner)
             model->checkContentOfCurrent();
         if (model && !model->loaderRunning)
             model->startLoading();
+    }
+}
+
+void ItemModelManager::reloadCatalogEntries()
+{
+    for (ItemModel *model : qAsConst(models)) {
+        if (model->borrowsItems || model->mode() == ItemModel::ArchiveMode)
+            continue;
+        model->stopLoading();
+        for (ItemData *item : model->allItems()) {
+            CatalogEntry entry;
+            entry.imageId = CDB::instance()->getRatingColorTag(catalogSettings().toStoredPath(item->folderPath()),
+                item->fileName(), entry.rating, entry.colorLabel, entry.tagged);
+            item->setTagged(false, false);
+            item->applyCatalogRow(entry);
+        }
+        model->clearThumbnails();
+        model->refreshAllRows();
     }
 }
 

@@ -19,6 +19,8 @@ public:
     void stopAll(ItemModel *owner);
     // Every model compares its list with the disk and loads again.
     void resumeAll(ItemModel *owner);
+    // After maintenance, between those two: every record asks the catalog for its id and its marks again.
+    void reloadCatalogEntries();
 
 private slots:
     void onDbDataChanged(const QString &pathname, const QStringList &list);

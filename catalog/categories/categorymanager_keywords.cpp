@@ -93,7 +93,12 @@ bool CategoryManager::importMetadataKeywords(const ThumbLoadResult &record, cons
     if (flat.isEmpty())
         return !names.isEmpty();
 
-    catalog->setImageKeywords(record.imageId, keywordsToAssign(flat, hierarchical), separators, useOther);
+    // What a file carries in the catalog before it is first read, the user has just given it.
+    const QStringList keywords = keywordsToAssign(flat, hierarchical);
+    if (record.firstRead)
+        catalog->addImageKeywords(record.imageId, keywords, separators, useOther);
+    else
+        catalog->setImageKeywords(record.imageId, keywords, separators, useOther);
     scheduleUpdateModel();
     return true;
 }

@@ -9,9 +9,14 @@
 static constexpr int otherTagId = 1;
 
 CategoryModel::CategoryModel(QObject *parent, bool showCounts, const QFont &font)
-    : QAbstractItemModel(parent), root(CategoryManager::instance()->root()), showCounts(showCounts), hiddenFont(font)
+    : QAbstractItemModel(parent)
+    , root(CategoryManager::instance()->root())
+    , showCounts(showCounts)
+    , hiddenFont(font)
 {
     hiddenFont.setStyle(QFont::StyleItalic);
+    saveTimer.setSingleShot(true);
+    connect(&saveTimer, &QTimer::timeout, this, &CategoryModel::saveToCatalog);
 
     CategoryManager *manager = CategoryManager::instance();
     if (showCounts)

@@ -8,6 +8,9 @@
 #include <QFont>
 #include <QHash>
 #include <QPointer>
+#include <QTimer>
+
+#include <optional>
 
 class ItemModel;
 
@@ -32,11 +35,16 @@ public:
     bool isCategory(const QModelIndex &index) const;         // may be renamed
     bool isEditableCategory(const QModelIndex &index) const; // may be deleted
 
-    // The files by image id, and by tag id Qt::Checked (all of them carry it) or Qt::PartiallyChecked.
+    // The files by image id, below 0 for those that have none yet, and by tag id Qt::Checked (all of them
+    // carry it) or Qt::PartiallyChecked.
     void setFiles(
         QAbstractItemModel *fileModel, const QHash<int, QPersistentModelIndex> &files, const QHash<int, int> &states);
     void setChecked(const QModelIndex &index, bool checked);
+    // A click reaches the catalog by itself, at once. The files are written here, once for all the clicks.
     void checkAndSave();
+    // Reads the states from the catalog again; true when they have changed.
+    bool reloadStates();
+    static std::optional<QHash<int, int>> statesOfImages(const QVector<int> &imageIds);
 
     QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
     QModelIndex parent(const QModelIndex &index) const override;
@@ -71,6 +79,8 @@ protected:
     QPointer<QAbstractItemModel> fileModel;
     bool showCounts;
     bool dirty = false;
+    bool filesOutdated = false;
+    QTimer saveTimer{ this };
     QFont hiddenFont;
 
 private slots:
@@ -87,8 +97,9 @@ private:
     void setCheckState(const QModelIndex &index, int state);
     void storeCheckState(const QModelIndex &index, int state);
     void announceChildren(const CategoryNode *parent, int role);
-    static void saveToCatalog(ItemModel *list, const QHash<int, QPersistentModelIndex> &files, const QVector<int> &added, const QVector<int> &removed);
-    static void saveToFiles(ItemModel *list, const QHash<int, QPersistentModelIndex> &files);
+    void showStates(const QHash<int, int> &states);
+    void saveToCatalog();
+    static void saveToFiles(ItemModel *list, const QList<QPersistentModelIndex> &files);
 
     bool moving = false;
 };

@@ -12,10 +12,40 @@ void CategoryModel::setFiles(
 {
     fileModel = model;
     files = rows;
-    savedStates = states;
-    dirty = false;
+    dirty = filesOutdated = false;
+    showStates(states);
+}
 
-    // This runs at every change of the selection, so only the boxes that differ are announced.
+bool CategoryModel::reloadStates()
+{
+    saveToCatalog();
+    QVector<int> imageIds;
+    for (auto file = files.cbegin(); file != files.cend(); ++file) {
+        const ItemData *item = file->isValid() ? ItemModel::itemOf(*file) : nullptr;
+        imageIds.append(item ? item->imageId() : file.key());
+    }
+    const std::optional<QHash<int, int>> states = statesOfImages(imageIds);
+    if (!states || *states == checkStates)
+        return false;
+    showStates(*states);
+    return true;
+}
+
+std::optional<QHash<int, int>> CategoryModel::statesOfImages(const QVector<int> &imageIds)
+{
+    bool ok;
+    QHash<int, int> states;
+    for (const QPair<int, int> &assignment : CDB::instance()->getImagesTags(imageIds, &ok))
+        ++states[assignment.second];
+    for (int &count : states)
+        count = count == imageIds.size() ? Qt::Checked : Qt::PartiallyChecked;
+    return ok ? std::optional(states) : std::nullopt;
+}
+
+// This runs at every change of the selection, so only the boxes that differ are announced.
+void CategoryModel::showStates(const QHash<int, int> &states)
+{
+    savedStates = states;
     const QHash<int, int> before = std::exchange(checkStates, states);
     for (int tagId : before.keys() + states.keys()) {
         const QModelIndex index = indexOfTag(tagId);
@@ -32,6 +62,7 @@ void CategoryModel::setChecked(const QModelIndex &index, bool checked)
 void CategoryModel::setCheckState(const QModelIndex &index, int state)
 {
     dirty = true;
+    saveTimer.start(0); // one commit for a whole set of categories
     const CategoryNode *node = nodeFromIndex(index);
     if (state == Qt::Unchecked || node->tagId < 0) {
         checkStates.remove(node->tagId);
@@ -40,7 +71,7 @@ void CategoryModel::setCheckState(const QModelIndex &index, int state)
         return;
     }
 
-    QModelIndexList chain { index };
+    QModelIndexList chain{ index };
     if (checkParents && MyThumbSettings::instance()->metadataOptions.applyParent) {
         for (node = node->parent; node && node->tagId >= 0; node = node->parent)
             chain.prepend(indexOf(node));
@@ -69,7 +100,18 @@ static void traceIds(const char *heading, const QVector<int> &ids)
 void CategoryModel::checkAndSave()
 {
     platform::trace("######### CategoryModel :: checkAndSave()\n");
-    if (!std::exchange(dirty, false) || !qobject_cast<ItemModel *>(fileModel))
+    saveToCatalog();
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    auto *list = qobject_cast<ItemModel *>(fileModel);
+    if (std::exchange(filesOutdated, false) && list && (options.exportKeywords || options.updateSidecar))
+        saveToFiles(list, files.values());
+}
+
+void CategoryModel::saveToCatalog()
+{
+    saveTimer.stop();
+    auto *list = qobject_cast<ItemModel *>(fileModel);
+    if (!std::exchange(dirty, false) || !list)
         return;
 
     QVector<int> added, removed;
@@ -87,16 +129,7 @@ void CategoryModel::checkAndSave()
     if (added.isEmpty() && removed.isEmpty())
         return;
 
-    // The list's signals may hand in other files while these are being saved.
-    const QHash<int, QPersistentModelIndex> changedFiles = files;
-    auto *list = static_cast<ItemModel *>(fileModel.data());
-    saveToCatalog(list, changedFiles, added, removed);
-    saveToFiles(list, changedFiles);
-}
-
-void CategoryModel::saveToCatalog(
-    ItemModel *list, const QHash<int, QPersistentModelIndex> &files, const QVector<int> &added, const QVector<int> &removed)
-{
+    filesOutdated = true;
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);
     QVector<int> rows;
@@ -116,8 +149,14 @@ void CategoryModel::saveToCatalog(
     CategoryManager::instance()->updateCountsFor(added + removed);
 }
 
-void CategoryModel::saveToFiles(ItemModel *list, const QHash<int, QPersistentModelIndex> &files)
+void CategoryModel::saveToFiles(ItemModel *list, const QList<QPersistentModelIndex> &files)
 {
+    // The keywords of a file that has not been read yet are not in the catalog, and would be overwritten.
+    QVector<int> rows;
+    for (const QPersistentModelIndex &index : files)
+        rows.append(index.row());
+    list->readUnreadItems(rows);
+
     // By the id that each file has now: one that was not in the catalog has just been given one.
     QHash<int, ItemModel::RowKeywords> records;
     for (const QPersistentModelIndex &index : files) {

@@ -6,7 +6,9 @@
 #include <QIcon>
 
 CategoryNode::CategoryNode(const QString &label, int type, int tagId, CategoryNode *parent)
-    : type(type), label(label), tagId(tagId)
+    : type(type)
+    , label(label)
+    , tagId(tagId)
 {
     if (parent)
         parent->insertChild(this);
@@ -130,12 +132,6 @@ void CategoryNode::removeChildren(int row, int count)
 void CategoryNode::moveToEnd(CategoryNode *node)
 {
     insertChild(node);
-}
-
-void CategoryNode::sortChildren()
-{
-    std::stable_sort(children.begin(), children.end(),
-        [](const CategoryNode *a, const CategoryNode *b) { return a->label.localeAwareCompare(b->label) < 0; });
 }
 
 void CategoryNode::write(QDataStream &stream) const

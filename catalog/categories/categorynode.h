@@ -52,7 +52,6 @@ struct CategoryNode {
     void removeChild(CategoryNode *node);    // without destroying it
     void removeChildren(int row, int count); // destroys them
     void moveToEnd(CategoryNode *node);
-    void sortChildren();
 
     void write(QDataStream &stream) const;
     void read(QDataStream &stream);

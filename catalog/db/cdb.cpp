@@ -283,8 +283,12 @@ int CDB::startWriting()
     if (!sqlite3_get_autocommit(db.handle()))
         return SQLITE_OK;
 
-    const int code = db.query("BEGIN IMMEDIATE TRANSACTION;");
+    // The empty UPDATE takes the lock on the catalog alone. BEGIN IMMEDIATE would lock the thumbnails too, and
+    // a commit over two files waits for the disk twice as often.
+    const int code = db.exec("BEGIN; UPDATE DBInfo SET Version=Version WHERE 0;");
     notePatience(code);
+    if (code != SQLITE_OK)
+        db.exec("ROLLBACK");
     if (code != SQLITE_OK || !idsTakenBack)
         return code;
 

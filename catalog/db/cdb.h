@@ -112,6 +112,9 @@ public:
     bool readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
         ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
 
+    // False for a row that was made only to hold a rating, a category or a place in an album.
+    bool hasBeenRead(int imageId);
+
     // The image id, -1 without a row, 0 while the catalog is closed.
     int getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged);
     int getRatingColor(const QString &folder, const QString &name, int &rating, int &colorLabel);
@@ -200,6 +203,7 @@ public:
     void clearImageTags(int imageId);
     // The bits of separators: 1 "|", 2 "/", 4 "\", 8 ":", 16 ".".
     void setImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
+    void addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
     bool imageHasTag(int imageId);
     bool getImageTagIds(int imageId, const QList<int> &tagIds, int test);
     // (image id, tag id) by tag id. Ask for ok before writing the answer into files: a failure looks like "none".

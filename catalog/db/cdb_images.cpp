@@ -208,6 +208,11 @@ bool CDB::readImageInfo(const QString &folder, const QString &name, const QDateT
     return readImage(folder, name, modified, size, imageId, info, itemFlags, rating, colorLabel, tagged);
 }
 
+bool CDB::hasBeenRead(int imageId)
+{
+    return queryInt("SELECT Meta IS NOT NULL FROM Images WHERE ImageID=?", { imageId }) != 0;
+}
+
 int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged)
 {
     if (!isConnected())

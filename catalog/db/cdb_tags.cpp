@@ -179,6 +179,13 @@ void CDB::setImageKeywords(int imageId, const QStringList &keywords, int separat
 {
     write(Cached, [&] {
         clearImageTags(imageId);
+        addImageKeywords(imageId, keywords, separators, useOther);
+    });
+}
+
+void CDB::addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
+{
+    write(Cached, [&] {
         for (const QString &keyword : keywords) {
             const int tagId = tagForKeyword(keyword, separators, useOther);
             if (tagId >= 0)

@@ -20,10 +20,11 @@ void DlgSettingsCache::changeCatalog(const std::function<void()> &action)
     cacheThread->stop();
     ItemModelManager::instance()->stopAll(nullptr);
     action();
+    ItemModelManager::instance()->reloadCatalogEntries();
     ItemModelManager::instance()->resumeAll(nullptr);
     fillCacheList();
     CategoryManager::instance()->requestUpdate();
-    emit filesUpdateRequested(); // the lists may hold the ids of entries that are gone
+    emit filesUpdateRequested();
 }
 
 QStringList DlgSettingsCache::chosenFolders() const
@@ -43,7 +44,7 @@ void DlgSettingsCache::prepareForThumbnails(CatalogFolderProcess &process) const
     CDB::instance()->setThumbCompression(ui->cbCacheComp->currentIndex());
     const MyThumbSettings *settings = MyThumbSettings::instance();
     process.thumbSize = { settings->appearance.displayWidth, settings->appearance.displayHeight };
-    static const QList<int> modesWithThumbnails { 0, 1, 2, 6 };
+    static const QList<int> modesWithThumbnails{ 0, 1, 2, 6 };
     if (modesWithThumbnails.contains(settings->view.viewAs))
         process.catalogSize = { settings->catalog.thumbWidth, settings->catalog.thumbHeight };
 }
@@ -68,8 +69,8 @@ void DlgSettingsCache::onOptimize()
 void DlgSettingsCache::on_pbAddFolder_clicked()
 {
     static QString lastFolder;
-    lastFolder =
-        QFileDialog::getExistingDirectory(this, QCoreApplication::translate("Misc", "Choose a directory"), lastFolder);
+    lastFolder = QFileDialog::getExistingDirectory(
+        this, QCoreApplication::translate("Misc", "Choose a directory"), lastFolder);
     if (lastFolder.isEmpty())
         return;
     MyAddFolderProcess process;
@@ -108,7 +109,8 @@ void DlgSettingsCache::onRelocate()
         return;
     const QString shown = row->text(0), stored = row->data(0, StoredPathRole).toString();
     QString oldPath = shown, newPath;
-    if (!execPathInputDialog(this, tr("Catalog - Relocate the folder"), tr("Old path:"), oldPath, tr("New path:"), newPath)
+    if (!execPathInputDialog(
+            this, tr("Catalog - Relocate the folder"), tr("Old path:"), oldPath, tr("New path:"), newPath)
         || newPath == "/")
         return;
 

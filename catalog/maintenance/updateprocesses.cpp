@@ -4,11 +4,13 @@
 #include "app/core/myfileattribute.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemdata.h"
+#include "browser/model/metadatatarget.h"
 #include "browser/model/xmpfields.h"
 #include "catalog/db/categorypath.h"
 #include "catalog/db/cdb.h"
 #include "metadata/iptc/iptcwriter.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmpsupport.h"
 
 #include <QDirIterator>
 
@@ -114,12 +116,23 @@ void MyUpdateFilesProcess::writeFolder(const QFileInfo &folder)
     forEachFileBelow(folder, cancelled, [this](const QFileInfo &file) { writeFile(file); });
 }
 
-// What a sidecar is to take over from the file: all but the keywords, and the parts of arrays.
-static QVariantMap simpleXmpProperties(const QString &path)
+// A key with a prefix that we do not know would be written into this schema.
+static bool keepsItsSchema(const QString &key)
 {
+    QByteArray schema, path;
+    return xmpSplitKey(key.toUtf8(), schema, path) && (schema != xmp::iptcCore || key.startsWith("Iptc4xmpCore."));
+}
+
+// What a sidecar is to take over from the file: all but the keywords, the parts of arrays, and what it
+// has already, which is the newer.
+static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdateOptions &options)
+{
+    const QString sidecar = xmpSidecarPath(path, options);
+    const QVariantMap inSidecar = QFile::exists(sidecar) ? XmpMetadata(sidecar).propertyMap() : QVariantMap();
     QVariantMap fields = XmpMetadata(path).propertyMap();
     for (const QString &key : fields.keys()) {
-        if (key.contains('[') || key == "lr.hierarchicalSubject" || key == "dc.subject")
+        if (key.contains('[') || key == "lr.hierarchicalSubject" || key == "dc.subject" || inSidecar.contains(key)
+            || !keepsItsSchema(key))
             fields.remove(key);
     }
     return fields;
@@ -147,7 +160,7 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
     if (options.updateSidecar || !canWriteEmbeddedMetadata(path)) {
         fileOptions.updateSidecar = true;
         fileOptions.exportFlags |= MetadataUpdateOptions::ExportXmp;
-        fields = simpleXmpProperties(path);
+        fields = simpleXmpProperties(path, fileOptions);
     }
     fields["xmp.Rating"] = QString::number(rating);
     fields["xmp.Label"] = labelNameAt(colorLabel);

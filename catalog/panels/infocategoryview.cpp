@@ -6,6 +6,7 @@
 #include "catalog/categories/categorymanager.h"
 #include "catalog/categories/dlgkeywordproperties.h"
 #include "catalog/categories/mylineedit.h"
+#include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
 #include "catalog/maintenance/catalogtransfer.h"
 #include "catalog/panels/infocategorytreeview.h"
@@ -44,7 +45,10 @@ InfoCategoryView::InfoCategoryView(QWidget *parent)
     column->addWidget(tree, 1);
 
     connect(menuButton, &QToolButton::clicked, this, &InfoCategoryView::onButtonMenu);
-    connect(tree, &InfoCategoryTreeView::assignmentsChanged, this, [this] { ensureModel(SelectionSource(selection)); });
+    connect(tree, &InfoCategoryTreeView::assignmentsChanged, this, &InfoCategoryView::onAssignmentsChanged);
+    // The counts follow every assignment, whoever made it: a drop, a command, another tab, a file's own keywords.
+    connect(CategoryManager::instance(), &CategoryManager::itemsCountChecked, this,
+        &InfoCategoryView::onAssignmentsChanged);
 }
 
 QWidget *InfoCategoryView::createEntry()
@@ -126,20 +130,33 @@ void InfoCategoryView::createModel()
     connect(model, &CategoryModel::categoryChanged, this, &InfoCategoryView::categoryChanged);
 }
 
+// A file that the loader has not reached yet is as good as catalogued, and goes by a number below 0.
+static QHash<int, QPersistentModelIndex> catalogFilesOf(const SelectionSource &source)
+{
+    QHash<int, QPersistentModelIndex> files;
+    CatalogPathFilter folders;
+    const bool takesFiles = CDB::instance()->isConnected();
+    for (const ItemSelection::Item &entry :
+        source.selectionWithCount(SelectionSource::Selected | SelectionSource::WithFolders)) {
+        const ItemData *item = entry.itemData();
+        if (!item)
+            continue;
+        if (item->imageId() > 0)
+            files.insert(item->imageId(), entry.modelIndex());
+        else if (takesFiles && !item->isLoaded(false) && !item->isDir() && !item->isArchiveEntry()
+            && folders.isAllowed(item->folderPath()))
+            files.insert(-1 - files.size(), entry.modelIndex());
+    }
+    return files;
+}
+
 bool InfoCategoryView::ensureModel(const SelectionSource &source)
 {
     if (!model)
         createModel();
     checkAndSave();
-    selection = source.selectionModel();
 
-    QHash<int, QPersistentModelIndex> files;
-    for (const ItemSelection::Item &entry :
-        source.selectionWithCount(SelectionSource::Selected | SelectionSource::WithFolders)) {
-        if (const ItemData *item = entry.itemData(); item && item->imageId() > 0)
-            files.insert(item->imageId(), entry.modelIndex());
-    }
-
+    const QHash<int, QPersistentModelIndex> files = catalogFilesOf(source);
     if (std::exchange(model->hasFiles, !files.isEmpty()) != !files.isEmpty())
         tree->viewport()->update();
     if (tagEditor) {
@@ -159,13 +176,15 @@ bool InfoCategoryView::ensureModel(const SelectionSource &source)
 
 void InfoCategoryView::updateFileStates(ItemModel *list, const QHash<int, QPersistentModelIndex> &files)
 {
-    QHash<int, int> states;
-    for (const QPair<int, int> &assignment : CDB::instance()->getImagesTags(files.keys().toVector()))
-        ++states[assignment.second];
-    for (int &count : states)
-        count = count == files.size() ? Qt::Checked : Qt::PartiallyChecked;
+    const auto states = CategoryModel::statesOfImages(files.keys().toVector()).value_or(QHash<int, int>());
     model->setFiles(list, files, states);
     emit categoryUpdated(states);
+}
+
+void InfoCategoryView::onAssignmentsChanged()
+{
+    if (model && model->hasFiles && model->reloadStates())
+        emit categoryUpdated(model->states());
 }
 
 bool InfoCategoryView::currentStates(QHash<int, int> &states) const
@@ -313,7 +332,7 @@ void InfoCategoryView::onClearAll()
         != QMessageBox::Yes)
         return;
     CategoryManager::instance()->deleteAllCategories();
-    ensureModel(SelectionSource(selection));
+    onAssignmentsChanged();
 }
 
 #include "moc_infocategoryview.cpp"

@@ -6,7 +6,6 @@
 #include "browser/model/selectionsource.h"
 
 #include <QHash>
-#include <QPointer>
 #include <QWidget>
 
 class CategoryCompleterModel;
@@ -57,6 +56,7 @@ private slots:
     void onTextEdited(const QString &text);
     void onTextActivated(const QModelIndex &idx);
     void onTextReturnPressed();
+    void onAssignmentsChanged();
     void onClearAll();
     void onClearOrphaned();
     void onButtonMenu();
@@ -81,7 +81,6 @@ private:
     EditableTags *tagEditor = nullptr;
     CategoryCompleterModel *completions = nullptr;
     QWidget *bar;
-    QPointer<QItemSelectionModel> selection;
     int actionMode = AssignCategory;
     bool expanded = true;
     bool editable = true;

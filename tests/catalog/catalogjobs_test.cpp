@@ -1,5 +1,6 @@
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
+#include "browser/model/xmpfields.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/maintenance/catalogfiles.h"
 #include "catalog/maintenance/categoryfiles.h"
@@ -14,6 +15,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QScopedValueRollback>
 #include <QSemaphore>
 #include <QTreeWidget>
 
@@ -86,7 +88,7 @@ private slots:
         QVERIFY(f.db->readThumbnail(id, &first) && first.width == 60);
 
         MyAddFolderProcess2 rebuilding;
-        rebuilding.folders = QStringList { f.path("vanished/"), f.path("p/sub/") };
+        rebuilding.folders = QStringList{ f.path("vanished/"), f.path("p/sub/") };
         rebuilding.catalogSize = rebuilding.thumbSize = { 90, 90 };
         rebuilding.startJob(nullptr);
         QVERIFY(f.db->readThumbnail(id, &second) && second.width == 90);
@@ -95,7 +97,7 @@ private slots:
         f.rate("/vanished/c.jpg", 2);
         QFile::rename(a, f.path("p/renamed.jpg"));
         MyAddFolderProcess3 checking;
-        checking.folders = QStringList { "/vanished/", f.path("p/") };
+        checking.folders = QStringList{ "/vanished/", f.path("p/") };
         checking.startJob(nullptr);
         QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
                      f.ratingOf("/vanished/c.jpg") }),
@@ -157,6 +159,23 @@ private slots:
             QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList(import ? "Paris" : "Pets"));
         }
         QCOMPARE(f.ratingOf(known), 4);
+    }
+
+    void aSidecarKeepsItsOwnValues()
+    {
+        const CatalogFixture f;
+        const QString picture = addPicture(f, "a.jpg");
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> embedded(options.updateSidecar, false);
+        QVERIFY(writeXmpFieldsToFile(picture, { { "photoshop.City", "Old" } }, 0, options));
+        options.updateSidecar = true;
+        QVERIFY(writeXmpFieldsToFile(picture, { { "photoshop.City", "New" } }, 0, options));
+
+        f.rate(picture, 2);
+        run(MyUpdateFilesProcess({ picture }));
+        const XmpMetadata sidecar(f.path("a.xmp"));
+        QCOMPARE(sidecar.rating(), 2);
+        QCOMPARE(sidecar.value("photoshop.City"), "New");
     }
 
     void categoriesFile()
@@ -234,7 +253,7 @@ private slots:
         f.rate("/a/1", 1);
         f.rate("/b/1", 1);
         f.rate("/b/2", 1);
-        catalogSettings().folder = QStringList { "*", "/photos" };
+        catalogSettings().folder = QStringList{ "*", "/photos" };
         catalogSettings().folderFlag = { false, true };
         DlgSettingsCache page;
         page.load();

@@ -1,5 +1,7 @@
 #include "browser/model/itemmimedata.h"
+#include "browser/model/itemmodelmanager.h"
 #include "browser/model/itemselectionmodel.h"
+#include "browser/model/xmpfields.h"
 #include "catalog/categories/categorycompletermodel.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/panels/albumcollection.h"
@@ -12,6 +14,7 @@
 #include "catalog/panels/infocategorytreeview.h"
 #include "catalog/panels/infocategoryview.h"
 #include "metadata/widgets/editabletags.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/browser/model/modeltesting.h"
 #include "tests/catalog/catalogfixture.h"
 
@@ -219,6 +222,46 @@ private slots:
         QCOMPARE(labelsOf("b.png"), "Documents");
         QCOMPARE(labelsOf("a.png"), "Dog");
         QVERIFY(!entry(tree, "Dog").data(Qt::CheckStateRole).isValid());
+    }
+
+    void ticksAndTheCatalogFollowEachOther()
+    {
+        InfoCategoryView panel;
+        select("b.png", panel);
+        panel.setCategory(documents, true);
+        QTRY_COMPARE(labelsOf("b.png"), "Documents");
+
+        model->assignCategory({ model->findRow("b.png") }, dog);
+        QTRY_COMPARE(entry(panel.treeView()->model(), "Dog").data(Qt::CheckStateRole).toInt(), Qt::Checked);
+    }
+
+    void aFileThatIsTickedBeforeItIsReadKeepsItsKeywords()
+    {
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        options.exportKeywords = true;
+        makePicture("new.jpg", 4, 4);
+        QVERIFY(writeXmpFieldsToFile(folder + "new.jpg", { { "HierarchicalKeyword", "Beach" } }, 0, options));
+        model->openFolder(folder);
+
+        InfoCategoryView panel;
+        select("new.jpg", panel);
+        QVERIFY(imageId("new.jpg") <= 0);
+        QVERIFY(panel.toggleCategories({ documents }, true));
+        panel.checkAndSave();
+        QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
+        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Documents, Beach");
+    }
+
+    void listsOutliveTheirCatalogEntries()
+    {
+        db->emptyDatabase(false, true);
+        model->setRating({ model->findRow("a.png") }, 3);
+        QCOMPARE(catalog->ratingOf(folder + "a.png"), 3);
+
+        ItemModelManager::instance()->reloadCatalogEntries();
+        QCOMPARE(model->itemAt(model->findRow("a.png"))->rating(), 3);
+        QCOMPARE(model->itemAt(model->findRow("b.png"))->rating(), 0);
+        QCOMPARE(imageId("b.png"), -1);
     }
 
     void categoriesAreCreatedEditedAndMerged()

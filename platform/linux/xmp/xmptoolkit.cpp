@@ -5,6 +5,7 @@
 
 #include <exempi/xmp.h>
 
+#include <iostream>
 #include <memory>
 #include <mutex>
 #include <type_traits>
@@ -70,6 +71,15 @@ bool found(bool answer)
     return answer;
 }
 
+// libexempi prints each of its errors, such as those of any photo with a damaged packet.
+class SilentErrorStream {
+public:
+    ~SilentErrorStream() { std::cerr.rdbuf(buffer); }
+
+private:
+    std::streambuf *const buffer = std::cerr.rdbuf(nullptr);
+};
+
 // Held around a call and the reading of its error.
 class Session {
 public:
@@ -83,6 +93,7 @@ public:
 
 private:
     std::lock_guard<std::mutex> guard{ toolkitMutex };
+    SilentErrorStream silence;
 };
 
 class Text {
