@@ -124,7 +124,7 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target)
 {
     const QFileInfo source(path);
-    if (path.isEmpty() || nameOf(path) == ".." || (!item && !source.exists() && !source.isSymLink()))
+    if (path.isEmpty() || nameOf(path) == "..")
         return;
     const QString destination = target.endsWith('/') && !QFileInfo(target).isDir() ? target + nameOf(path) : target;
 

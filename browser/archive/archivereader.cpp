@@ -112,9 +112,10 @@ ArchiveEntry ArchiveReader::currentEntry(const ArchiveEntryIterator &iterator) c
 {
     if (iterator.atEnd() || !handle)
         return {};
+    // Most formats keep one time only.
+    const time_t modified = library().mtime(iterator.entry), changed = library().ctime(iterator.entry);
     return { path, withoutLastSlash(currentPath(iterator)), library().size(iterator.entry),
-        QDateTime::fromSecsSinceEpoch(library().ctime(iterator.entry)),
-        QDateTime::fromSecsSinceEpoch(library().mtime(iterator.entry)),
+        QDateTime::fromSecsSinceEpoch(changed ? changed : modified), QDateTime::fromSecsSinceEpoch(modified),
         library().filetype(iterator.entry) == LibArchive::Directory };
 }
 

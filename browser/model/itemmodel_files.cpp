@@ -60,6 +60,19 @@ static QString renameAskingUser(const FileOperation::File &file, QString newName
     return {};
 }
 
+static void reportUndeleted(const QStringList &files, bool toRecycleBin)
+{
+    const int namesShown = 10;
+    const QString text = toRecycleBin
+        ? ItemModel::tr("%n item(s) could not be moved to the trash:", nullptr, files.size())
+        : ItemModel::tr("%n item(s) could not be deleted:", nullptr, files.size());
+    // Not waited for: the caller still has to pick the next current file.
+    auto *box = new QMessageBox(QMessageBox::Warning, ItemModel::tr("Error"),
+        text + "\n\n" + files.mid(0, namesShown).join('\n'), QMessageBox::Ok, QApplication::activeWindow());
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
 void ItemModel::beginOperation(bool unwatch)
 {
     stopLoading(unwatch);
@@ -228,15 +241,15 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
     if (!list.isEmpty())
         FileOperation::deleteFiles(list, toRecycleBin);
 
-    QStringList deleted;
-    for (const FileOperation::File &file : files) {
-        if (file.done)
-            deleted.append(file.filePath());
-    }
+    QStringList deleted, kept;
+    for (const FileOperation::File &file : files)
+        (file.done ? deleted : kept).append(file.filePath());
     dropFiles(deleted);
     if (!showsFolder())
         announceRemovedFiles(deleted);
     endOperation();
+    if (!kept.isEmpty())
+        reportUndeleted(kept, toRecycleBin);
     platform::trace("deleteIndexes 5 \n");
     return true;
 }

@@ -8,6 +8,7 @@
 #include "browser/templates/templatefilecache.h"
 #include "catalog/categories/catalogrequest.h"
 #include "catalog/db/cdb.h"
+#include "catalog/db/sqlconnection.h"
 #include "platform/trace.h"
 
 #include <QElapsedTimer>
@@ -112,8 +113,12 @@ void ItemModel::applyCatalog(const Items &items) const
     for (ItemData *item : items) {
         const auto row
             = rows.constFind(tree ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
-        if (row != rows.constEnd() && !item->isParentEntry())
-            item->applyCatalogRow(*row);
+        if (row == rows.constEnd() || item->isParentEntry())
+            continue;
+        item->applyCatalogRow(*row);
+        // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
+        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
+            item->invalidateThumbnail();
     }
 }
 

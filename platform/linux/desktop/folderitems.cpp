@@ -117,7 +117,8 @@ static Items computerChildren()
 {
     Items items;
     for (const platform::Volume &volume : platform::volumes()) {
-        const QString name = volume.root == "/" ? QCoreApplication::translate("MyDirModel", "File System") : volume.name;
+        const QString name
+            = volume.root == "/" ? QCoreApplication::translate("MyDirModel", "File System") : volume.name;
         items.append({ volume.root, name, volume.root, platform::inFileSystem | slowFlag(volume) });
     }
     return items;
@@ -132,7 +133,9 @@ Items platform::childFolders(const QStringList &id, bool withHidden)
         else if (!path.isEmpty())
             path += key + '/';
     }
-    return id.isEmpty() ? desktopChildren(withHidden) : path.isEmpty() ? computerChildren() : foldersOnDisk(path, withHidden);
+    return id.isEmpty()  ? desktopChildren(withHidden)
+        : path.isEmpty() ? computerChildren()
+                         : foldersOnDisk(path, withHidden);
 }
 
 bool platform::hasSubfolders(const FolderItem &item, bool withHidden)
@@ -167,7 +170,8 @@ QIcon platform::folderIcon(const FolderItem &item)
 {
     const auto themed = [](const char *name, QFileIconProvider::IconType fallback) {
         const QIcon icon = QIcon::fromTheme(name);
-        return icon.isNull() ? QFileIconProvider().icon(fallback) : icon;
+        // A theme's smallest pictures may be dark outlines, which vanish on a selected row and in a dark window.
+        return icon.isNull() ? QFileIconProvider().icon(fallback) : QIcon(icon.pixmap(32));
     };
     if (item.key.isEmpty())
         return themed("user-desktop", QFileIconProvider::Desktop);

@@ -186,6 +186,13 @@ private slots:
         QCOMPARE(QFileInfo(folder + "out/z.jpg").lastModified().date(), QDate(2019, 3, 4));
     }
 
+    void aSourceThatIsMissingIsReported()
+    {
+        show("out/");
+        expect("QtOtherDialog", click("skipButton"));
+        MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "x.zip/damaged.jpg" }), folder + "out");
+    }
+
     void anEntryThatClimbsOutSpoilsItsFolder()
     {
         pack({ "sub/../../evil.jpg", "sub/a.jpg", "good.jpg" });
