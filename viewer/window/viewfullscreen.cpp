@@ -13,6 +13,7 @@
 #include "viewer/window/viewoverlays.h"
 
 #include <QToolBar>
+#include <QWindow>
 
 ViewFullScreen::ViewFullScreen(AbstractViewWindow *window)
     : QObject(window)
@@ -32,6 +33,8 @@ ViewFullScreen::ViewFullScreen(AbstractViewWindow *window)
         window->overlays()->setInfoVisible(true);
 
     window->bitmapView()->installEventFilter(this);
+    if (QWindow *handle = window->window()->windowHandle())
+        handle->installEventFilter(this);
     if (!settings->full2HideTB) {
         window->toolBars().first()->setMouseTracking(true);
         window->toolBars().first()->installEventFilter(this);
@@ -42,6 +45,8 @@ void ViewFullScreen::leave()
 {
     const ViewSettings *settings = ViewSettings::instance();
     window->bitmapView()->removeEventFilter(this);
+    if (QWindow *handle = window->window()->windowHandle())
+        handle->removeEventFilter(this);
     window->toolBars().first()->removeEventFilter(this);
     closePanels();
     if (playBar) {
@@ -103,9 +108,10 @@ bool ViewFullScreen::eventFilter(QObject *watched, QEvent *event)
         }
         if (mouse->buttons() || !window->files()->selection())
             return false;
-        if (onImage)
+        // With a fractional scale the screen's last column may lie beyond every widget.
+        if (onImage || (watched->isWindowType() && position.x() >= window->width()))
             onMouseOverImage(position);
-        else if (position.y() == 0)
+        else if (watched->isWidgetType() && position.y() == 0)
             showStrip();
     } else if (onImage && playBar && (event->type() == QEvent::Move || event->type() == QEvent::Resize)) {
         playBar->hideBar(false);
