@@ -3,6 +3,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
+#include "app/core/theme.h"
 #include "app/core/viewsettings.h"
 #include "browser/model/companionfiles.h"
 #include "files/openwith.h"
@@ -95,7 +96,8 @@ DlgSettingsPanel *DlgSettings::page(int index)
     connect(page, &Panel::thumbnailsMustBeRefreshed, this, &DlgSettings::thumbnailsMustBeRefreshed);
     connect(page, &Panel::filesUpdateRequested, this, &DlgSettings::filesUpdateRequested);
     connect(page, &Panel::settingsRequested, this, &DlgSettings::onSettingsRequested);
-    connect(page, &Panel::themeChanged, this, [this] {
+    connect(page, &Panel::themeChanged, this, [this](int theme) {
+        appliedTheme = theme;
         for (Panel *shown : loadedPages())
             shown->reloadThemeColors();
     });
@@ -180,6 +182,7 @@ bool DlgSettings::execAndApply(int request)
     ui->lwList->setCurrentRow(row >= 0 ? row : startupRow);
     QTimer::singleShot(0, this, [this] { ui->lwList->scrollToItem(ui->lwList->currentItem()); });
 
+    const MyThumbSettings beforePreviews = *MyThumbSettings::instance();
     const QPointer<QDialog> alive(this);
     const bool accepted = exec() == Accepted;
     if (!alive)
@@ -191,6 +194,11 @@ bool DlgSettings::execAndApply(int request)
             rememberedRows[request] = ui->lwList->currentRow();
         for (DlgSettingsPanel *shown : loadedPages())
             shown->store();
+    } else {
+        // The browser shows a preview by taking it into the live record. A theme stays.
+        *MyThumbSettings::instance() = beforePreviews;
+        if (appliedTheme)
+            applyThemeColors(*appliedTheme);
     }
     // After Cancel this ends the previews.
     emit settingsChanged(*ViewSettings::instance());

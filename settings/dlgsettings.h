@@ -6,6 +6,7 @@
 #include <QVector>
 
 #include <memory>
+#include <optional>
 
 class DlgSettingsPanel;
 class MyThumbSettings;
@@ -62,4 +63,5 @@ private:
     std::unique_ptr<Ui::DlgSettingsClass> ui;
     QVector<DlgSettingsPanel *> pages; // null until built
     int openingRequest = GeneralRequest;
+    std::optional<int> appliedTheme;
 };

@@ -36,7 +36,7 @@ signals:
     void thumbnailsMustBeRefreshed(int);
     void filesUpdateRequested();
     void settingsRequested(int panel);
-    void themeChanged();
+    void themeChanged(int theme);
 
 protected slots:
     // A widget with a live preview has changed.

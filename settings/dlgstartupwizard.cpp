@@ -26,6 +26,7 @@ DlgStartupWizard::DlgStartupWizard(QWidget *parent)
     applyTheme(Theme::Default);
     setWindowIcon(QIcon(":/lumora/Resources/vistoria.png"));
     ui->setupUi(this);
+    ui->cbLogs->hide(); // the program sends none
     ui->cbUpdate->setCurrentIndex(1);
     ui->cbLanguage->fillLanguages(QString());
     onLanguageChanged(QString());

@@ -35,7 +35,8 @@ std::optional<QVector<QStringList>> readSections(const QString &path, const QStr
         else if (current && !line.isEmpty())
             current->append(line);
     }
-    return sections;
+    // Without any heading it is damaged or another kind of file, and would leave the user with nothing.
+    return current ? std::optional(sections) : std::nullopt;
 }
 
 bool writeSections(const QString &path, const QVector<FileSection> &sections)

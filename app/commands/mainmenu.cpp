@@ -12,6 +12,18 @@
 #include <QSignalMapper>
 #include <QToolBar>
 
+// Of an action that shows an icon of the user's.
+static const char usualIconProperty[] = "usualIcon";
+
+static void replaceIcon(QAction *action, const QIcon &icon)
+{
+    if (icon.isNull())
+        return;
+    if (!action->property(usualIconProperty).isValid())
+        action->setProperty(usualIconProperty, action->icon());
+    action->setIcon(icon);
+}
+
 static bool hasPolicy(AppOptions::Policy policy)
 {
     return AppSettings::instance()->policy & policy;
@@ -273,6 +285,11 @@ void MainMenu::createToolBars()
             bar->setIconSize({ iconSize, iconSize });
     }
 
+    for (QAction *command : qAsConst(actionsByName)) {
+        if (const QVariant icon = command->property(usualIconProperty); icon.isValid() && command->parent() == window)
+            command->setIcon(icon.value<QIcon>());
+    }
+
     auto current = bars.begin();
     for (const ToolBarEntry &entry : entries) {
         if (startsBar(entry))
@@ -302,8 +319,8 @@ void MainMenu::addToToolBar(QToolBar *bar, const ToolBarEntry &entry)
         custom->setData(QStringList{ entry.target, entry.arguments });
         connectMember(custom, "1onUserAction()", noCommandId);
     } else if (QAction *command = action(entry.name); command && !isHiddenCommand(entry.name)) {
-        if (entry.icon.endsWith(".png", Qt::CaseInsensitive))
-            command->setIcon(ToolBarManager::entryIcon(entry, iconSide, iconSide));
+        if (!entry.icon.isEmpty())
+            replaceIcon(command, ToolBarManager::entryIcon(entry, iconSide, iconSide));
         bar->addAction(command);
         auto *button = qobject_cast<QToolButton *>(bar->widgetForAction(command));
         if (button && opensOnlyItsMenu(entry.name))
@@ -327,10 +344,17 @@ void MainMenu::onToolbarChanged()
 {
     if (bars.isEmpty())
         return;
+    const bool switchedOff = std::all_of(bars.begin(), bars.end(), [](const QToolBar *bar) {
+        return bar->isHidden() && bar->testAttribute(Qt::WA_WState_ExplicitShowHide) && !bar->isFloating();
+    });
     createToolBars();
-    if (auto *mainWindow = qobject_cast<QMainWindow *>(window)) {
-        for (QToolBar *bar : qAsConst(bars))
+    auto *mainWindow = qobject_cast<QMainWindow *>(window);
+    for (QToolBar *bar : qAsConst(bars)) {
+        // A bar that was kept stays where the user has put it.
+        if (mainWindow && mainWindow->toolBarArea(bar) == Qt::NoToolBarArea) {
             mainWindow->addToolBar(Qt::TopToolBarArea, bar);
+            bar->setHidden(switchedOff);
+        }
     }
 }
 

@@ -166,6 +166,16 @@ static bool copyDatabase(const QString &name, const QString &oldFolder, const QS
             || QFile::copy(oldFolder + name, newFolder + name));
 }
 
+// The settings name these by their place in the folder. Nothing that is there is replaced.
+static void carryUserFiles(const QString &oldFolder, const QString &newFolder)
+{
+    QFile::rename(oldFolder + "bookmark.ini", newFolder + "bookmark.ini");
+    const QStringList patterns{ "*.keys", "*.bar", "*.cmenu", "*.qss", "autocorrect.txt", "layout*.dat",
+        "udf-def.dat" };
+    for (const QString &name : QDir(oldFolder).entryList(patterns, QDir::Files))
+        QFile::copy(oldFolder + name, newFolder + name);
+}
+
 bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
     const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder)
 {
@@ -197,7 +207,7 @@ bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &
         QGuiApplication::restoreOverrideCursor();
     }
     if (userDataFolder() != oldUserData && QDir().mkpath(userDataFolder()))
-        QFile::rename(oldUserData + "bookmark.ini", userDataFolder() + "bookmark.ini");
+        carryUserFiles(oldUserData, userDataFolder());
     return copied;
 }
 

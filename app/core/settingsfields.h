@@ -28,7 +28,7 @@ public:
     {
         if (direction == Save)
             settings.setValue(key, value);
-        else if (settings.contains(key))
+        else if (settings.contains(key) && isUsable<T>(settings.value(key)))
             value = settings.value(key).template value<T>();
     }
 
@@ -49,6 +49,14 @@ public:
     }
 
 private:
+    // A damaged number would read as 0, which many settings cannot be.
+    template <class T>
+    static bool isUsable(QVariant stored)
+    {
+        constexpr bool isMeasure = std::is_arithmetic_v<T> || std::is_same_v<T, QSize>;
+        return !isMeasure || stored.convert(qMetaTypeId<T>());
+    }
+
     QSettings &settings;
     Direction direction;
 };

@@ -1,6 +1,7 @@
 #include "app/main/catalogstartup.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/theme.h"
 #include "app/widgets/threadprogress.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
@@ -39,6 +40,8 @@ bool CatalogStartup::refuse(const QString &text)
 bool CatalogStartup::checkVersion()
 {
     const int version = CDB::checkDatabaseVersion();
+    if (version != CDB::UsableVersion)
+        applyTheme(AppSettings::instance()->settings().value("Start/style").toInt()); // for the messages
     if (version == CDB::TooNew)
         return refuse(tr("Vistoria - Catalog has a more recent version number than the expected one"));
     return version != CDB::NeedsUpgrade || upgrade();

@@ -122,8 +122,11 @@ void Lumora::updateCommands()
     static const std::pair<const char *, product::Address> links[] = { { "cmd_web", product::Website },
         { "cmd_forum", product::Forum }, { "cmd_support", product::Support }, { "cmd_report", product::BugReports },
         { "cmd_wiki", product::Wiki }, { "cmd_donate", product::Donation } };
-    for (const auto &[command, address] : links)
-        menu->action(command)->setVisible(!product::address(address).isEmpty());
+    for (const auto &[command, address] : links) {
+        // A policy may have taken the command away.
+        if (QAction *link = menu->action(command))
+            link->setVisible(!product::address(address).isEmpty());
+    }
 }
 
 void Lumora::processCommandLine(const CommandLine &commandLine, bool atStartUp)

@@ -32,12 +32,16 @@ static void setKey(QTreeWidgetItem *row, const QKeySequence &key)
     row->setText(KeyColumn, key.toString(QKeySequence::NativeText));
 }
 
-// The windows handle these themselves.
+// Keys that the windows hold outside these lists. A key with two holders would work for neither.
 static bool isReserved(const QKeySequence &key)
 {
-    const int code = key.count() == 1 ? key[0] : 0;
-    return code == Qt::Key_F3 || code == Qt::Key_F4
-        || (code >= int(Qt::ALT + Qt::Key_1) && code <= int(Qt::ALT + Qt::Key_9));
+    QList<uint> held{ Qt::Key_F3, Qt::Key_F4, Qt::Key_Escape, Qt::Key_Delete, Qt::SHIFT + Qt::Key_Delete,
+        Qt::CTRL + Qt::Key_Tab, Qt::CTRL + Qt::SHIFT + Qt::Key_Backtab };
+    for (int i = 0; i < 9; ++i)
+        held << Qt::ALT + Qt::Key_1 + i << Qt::ALT + Qt::Key_F1 + i;
+    for (const CommandInfo *command = globalCommands.commands; command->name; ++command)
+        held << command->key;
+    return !key.isEmpty() && held.contains(key[0]);
 }
 
 static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands)

@@ -109,8 +109,9 @@ void ToolBarEditor::onEntryAdded()
 void ToolBarEditor::onSetCmd()
 {
     ToolBarEntry entry = ui->list->selectedEntry();
+    const QString filter = isHiddenCommand("cmd_convert") ? "EXE (*)" : "EXE (*);;LBS script (*.lbs)";
     const QString path = QFileDialog::getOpenFileName(
-        this, QCoreApplication::translate("Misc", "Choose command"), entry.target, "EXE (*);;LBS script (*.lbs)");
+        this, QCoreApplication::translate("Misc", "Choose command"), entry.target, filter);
     if (!isStorable(path))
         return;
     entry.target = entry.icon = path;

@@ -6,6 +6,7 @@
 #include "app/core/theme.h"
 #include "app/core/viewsettings.h"
 #include "image/loadoptions.h"
+#include "platform/filestamp.h"
 #include "settings/dlgedit.h"
 #include "settings/dlgsettings.h"
 #include "ui_dlgsettingsgeneral.h"
@@ -24,6 +25,8 @@ DlgSettingsGeneral::DlgSettingsGeneral(QWidget *parent)
         edit->caption = tr("Load profile");
         edit->filter = "*.icm *.icc";
     }
+    // The box adds only the creation time to what every copy keeps.
+    ui->cbDateCopy->setVisible(platform::canSetCreationTime);
     enableWith(ui->rbStartCustom, { ui->leStartCustom, ui->tbStartCustom });
     enableWith(ui->rbIccSystem, { ui->leDefIcc });
     enableWith(ui->rbIccCustom, { ui->leProfile });
@@ -168,7 +171,7 @@ void DlgSettingsGeneral::onStyle()
         return;
     }
     applyThemeColors(theme);
-    emit themeChanged();
+    emit themeChanged(theme);
     emit settingsChanged(*ViewSettings::instance());
     emit settingsChanged(*MyThumbSettings::instance());
 }

@@ -1,5 +1,6 @@
 #include "settings/pages/dlgsettingskeywords.h"
 
+#include "app/commands/commandinfo.h"
 #include "app/core/icons.h"
 #include "app/core/mythumbsettings.h"
 #include "ui_dlgsettingskeywords.h"
@@ -24,6 +25,7 @@ DlgSettingsKeywords::DlgSettingsKeywords(QWidget *parent)
 {
     ui->setupUi(this);
     addLabelRows();
+    ui->groupBox_3->setHidden(isHiddenCommand("cmd_setComment"));
     for (QComboBox *combo : { ui->cbCodec, ui->cbCodec_2, ui->cbCodec_3 })
         combo->addItems(encodingNames());
     enableWith(ui->cbXMPKeywordsImport, { ui->cbChangeUpdate });

@@ -62,6 +62,14 @@ private slots:
         QCOMPARE(window.menu->checkedValue("size"), -1);
     }
 
+    void damagedToolBarFileLeavesTheDefaults()
+    {
+        const QTemporaryDir folder;
+        QVERIFY(testing::writeFile(folder.filePath("x.bar"), QByteArray(100, '\0')));
+        ToolBarManager::instance()->load(folder.filePath("x.bar"));
+        QCOMPARE(CommandWindow().menu->toolBars().first()->actions().size(), 3);
+    }
+
     void hiddenCommandsLeaveNoTrace()
     {
         CommandWindow window;

@@ -319,6 +319,22 @@ private slots:
         QCOMPARE(MyThumbSettings::instance()->labelName(2), "Work");
     }
 
+    void ownKeysMoveWithTheFolderForOtherFiles()
+    {
+        const QTemporaryDir folder;
+        ShortcutManager::instance()->setKeys({}, { { "cmd_fileLast", QKeySequence("Ctrl+J") } });
+        ShortcutManager::instance()->fileName = "default.keys";
+        AppSettings::instance()->otherFolder = folder.path();
+        runSettings(QDialog::Accepted, [](DlgSettings &dialog) {
+            showRow(dialog, "Shortcuts");
+            showRow(dialog, "Paths");
+            control<QComboBox>(dialog, "cbOther")->setCurrentText("Custom");
+        });
+        restart();
+        QCOMPARE(AppSettings::instance()->userDataFolder(), folder.path() + '/');
+        QCOMPARE(ShortcutManager::instance()->shortcut("MenuView", "cmd_fileLast"), QKeySequence("Ctrl+J"));
+    }
+
     void catalogMovesOnlyWhereItCanBeWritten()
     {
         const QTemporaryDir root;

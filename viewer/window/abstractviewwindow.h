@@ -15,6 +15,7 @@ class ItemData;
 class ItemModel;
 class MyBitmapView;
 class MyView;
+class QShortcut;
 class QuickSlideShow;
 class ViewClipboard;
 class ViewEdits;
@@ -281,6 +282,7 @@ private:
     void connectView();
     void connectInput();
     void createShortcuts();
+    void updateSpaceShortcut();
     void restoreViewState();
     void storeViewState();
 
@@ -304,6 +306,7 @@ private:
     ViewClipboard *clipboard = nullptr;
     ViewFileCommands *fileCommands = nullptr;
     ViewFullScreen *fullScreen = nullptr;
+    QShortcut *spaceShortcut = nullptr;
     QTimer updateTimer;
     mutable std::optional<QIcon> imageIcon; // made when it is asked for
 };

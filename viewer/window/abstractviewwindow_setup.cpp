@@ -2,6 +2,7 @@
 #include "viewer/window/abstractviewwindow.h"
 
 #include "app/commands/mainmenu.h"
+#include "app/commands/shortcutmanager.h"
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
@@ -112,11 +113,21 @@ void AbstractViewWindow::createShortcuts()
     add(Qt::Key_Delete, &AbstractViewWindow::onDelKey);
     add(Qt::SHIFT + Qt::Key_Delete, &AbstractViewWindow::onDeleteFileWithoutBin);
 
+    spaceShortcut = new QShortcut(Qt::Key_Space, this);
+    connect(spaceShortcut, &QShortcut::activated, this,
+        [this] { ViewSettings::instance()->spaceKey == 0 ? onFileNext() : onQuickSlide(); });
+    // The menu was connected first, so it has its new keys by then.
+    connect(ShortcutManager::instance(), &ShortcutManager::shortcutChanged, this,
+        &AbstractViewWindow::updateSpaceShortcut, Qt::QueuedConnection);
+}
+
+// A command that the user has given the key goes first.
+void AbstractViewWindow::updateSpaceShortcut()
+{
     const int spaceKey = ViewSettings::instance()->spaceKey;
-    if (spaceKey == 0)
-        add(Qt::Key_Space, &AbstractViewWindow::onFileNext);
-    else if (spaceKey == 1)
-        add(Qt::Key_Space, &AbstractViewWindow::onQuickSlide);
+    const bool taken = std::any_of(menu->actions().begin(), menu->actions().end(),
+        [](const QAction *action) { return action->shortcut() == Qt::Key_Space; });
+    spaceShortcut->setEnabled((spaceKey == 0 || spaceKey == 1) && !taken);
 }
 
 // Those that have no slot in the command table.
@@ -190,6 +201,8 @@ void AbstractViewWindow::connectInput()
 void AbstractViewWindow::settingsChanged(const ViewSettings &settings)
 {
     applyViewSettings(host, settings, isFullScreenMode(), imageEdits->tool());
+    imageOverlays->setSettings(settings);
+    updateSpaceShortcut();
     MyThumbSettings::instance()->updateLabelActions(menu);
     scheduleUpdate();
 }

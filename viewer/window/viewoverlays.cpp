@@ -2,7 +2,6 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/icons.h"
-#include "app/core/viewsettings.h"
 #include "browser/model/itemdata.h"
 #include "browser/templates/templatedata.h"
 #include "viewer/view/mybitmapview.h"
@@ -57,14 +56,19 @@ bool ViewOverlays::eventFilter(QObject *, QEvent *event)
 void ViewOverlays::placeRatingPanel()
 {
     const int right = ratingPanel->parentWidget()->width() - ratingPanel->width();
-    ratingPanel->move(ViewSettings::instance()->infoPosition == 0 ? right : 0, 0);
+    ratingPanel->move(settings().infoPosition == 0 ? right : 0, 0);
+}
+
+void ViewOverlays::setSettings(const ViewSettings &settings)
+{
+    preview = &settings == ViewSettings::instance() ? std::nullopt : std::optional(settings);
 }
 
 void ViewOverlays::update()
 {
     const ItemData *item = window->currentItem();
     ratingPanel->setMarks(item ? item->rating() : 0, item ? item->colorLabel() : 0);
-    ratingPanel->setVisible(ViewSettings::instance()->showRating);
+    ratingPanel->setVisible(settings().showRating);
     placeRatingPanel();
     if (window->bitmapView()->isInfoVisible())
         updateInfo();
@@ -89,10 +93,9 @@ void ViewOverlays::updateInfo()
         if (!data.commentText.isEmpty())
             data.flags |= TemplateData::HasCommentText;
     };
-    const ViewSettings *settings = ViewSettings::instance();
-    window->bitmapView()->setInfoOverlay(settings->infoTemplate, settings->infoColor, settings->infoBackColor,
-        settings->infoOpacity, settings->infoFont, settings->infoPosition, settings->infoHTMLTags,
-        settings->infoStretch, fill);
+    const ViewSettings &shown = settings();
+    window->bitmapView()->setInfoOverlay(shown.infoTemplate, shown.infoColor, shown.infoBackColor, shown.infoOpacity,
+        shown.infoFont, shown.infoPosition, shown.infoHTMLTags, shown.infoStretch, fill);
 }
 
 void ViewOverlays::setInfoVisible(bool visible)

@@ -2,7 +2,11 @@
 // A part of the window.
 #pragma once
 
+#include "app/core/viewsettings.h"
+
 #include <QObject>
+
+#include <optional>
 
 class AbstractViewWindow;
 class ViewPanelRating;
@@ -13,6 +17,8 @@ class ViewOverlays : public QObject {
 public:
     explicit ViewOverlays(AbstractViewWindow *window);
 
+    // The live record, or a preview of the settings dialog, which holds until the next call.
+    void setSettings(const ViewSettings &settings);
     // From the settings and the current item.
     void update();
     void updateRegions();
@@ -26,9 +32,11 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    const ViewSettings &settings() const { return preview ? *preview : *ViewSettings::instance(); }
     void updateInfo();
     void placeRatingPanel();
 
     AbstractViewWindow *const window;
     ViewPanelRating *ratingPanel;
+    std::optional<ViewSettings> preview;
 };

@@ -33,6 +33,15 @@ protected:
 };
 
 class DlgReadJPEG : public ReadPanel<Ui::DlgReadJPEG> {
+public:
+    // Dithering is for decoding to a palette, which the program never asks for.
+    DlgReadJPEG()
+    {
+        ui.label->hide();
+        ui.cbDithering->hide();
+    }
+
+private:
     void bind(FormBinder form, LoadOptions &options) override
     {
         form.field(ui.cbDithering, options.JPEGDithering);
@@ -165,7 +174,8 @@ QList<DlgReadSettingsPanel *> createReadPanels()
     add(QCoreApplication::translate("ReadSettingsWidget", "Camera RAW"), new DlgReadCRaw);
     if (zovFormatExists("fits"))
         add("FITS", new DlgReadFITS);
-    add("HDRI", new DlgReadHDRI);
+    if (zovFormatExists("hdri"))
+        add("HDRI", new DlgReadHDRI);
     add("OpenEXR", new DlgReadOpenEXR);
     if (zovFormatExists("pcd"))
         add("PCD", new DlgReadPCD);
