@@ -2,6 +2,7 @@
 #include "platform/components.h"
 #include "libzov/core/codeclibrary.h"
 #include "libzov/core/formattable.h"
+#include "libzov/core/plugin.h"
 #include "libzov/core/zov.h"
 #include "platform/module.h"
 
@@ -77,12 +78,18 @@ int zovFindComponentFile(const char *name, char *path)
 
 static bool addPluginFormats(const platform::Module &module, std::vector<ZOV_FORMAT> *formats)
 {
-    int (*getPluginInfo)(ZOV_PLUGIN_INFO *);
-    int (*getFormatInfo)(int, ZOV_FORMAT *);
+    static const ZOV_PLUGIN_SERVICES services = { sizeof services, zovInitImageHeader, zovLoadBegin, zovLoadPutLines,
+        zovLoadEnd, zovAddComment, zovAddMetadataBlock, zovOpenStream, zovCloseStream, zovInitSaveHeader, zovSaveBegin,
+        zovSaveGetLines, zovSaveEnd };
+    decltype(&zovGetPluginInfo) getPluginInfo;
+    decltype(&zovSetPluginServices) setServices;
+    decltype(&zovGetFormatInfo) getFormatInfo;
     ZOV_PLUGIN_INFO info = {};
     if (!module.resolve(getPluginInfo, "zovGetPluginInfo") || !module.resolve(getFormatInfo, "zovGetFormatInfo")
         || getPluginInfo(&info) != 1)
         return false;
+    if (module.resolve(setServices, "zovSetPluginServices"))
+        setServices(&services);
     for (int index = 0; index < maxFormatsPerPlugin; ++index) {
         ZOV_FORMAT format;
         if (getFormatInfo(index, &format) != 1)

@@ -72,6 +72,8 @@ private slots:
         QVERIFY(existingPath(photo).isEmpty() && existingPath(link).isEmpty());
         QVERIFY(QFile::exists(behindLink));
         QCOMPARE(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/100% \"a\".jpg"), "pixels");
+        QVERIFY(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/info/100% \"a\".jpg.trashinfo")
+                    .contains("/trash/100%25%20%22a%22.jpg\n"));
     }
 
     void stampsComeBackExactly()

@@ -1,4 +1,4 @@
-// Amiga IFF pictures: bit planes (ILBM) or a byte for each pixel (PBM).
+// Amiga IFF pictures: bit planes (ILBM), a byte for each pixel (PBM) or a byte for each channel (DEEP).
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -13,18 +13,21 @@ struct ColorChange {
     uint8_t color[3];
 };
 
+enum class IffKind { Planes, Indices, Channels };
+
 struct IffPicture {
-    int planeSize() const { return chunky ? width + width % 2 : (width + 15) / 16 * 2; }
+    int planeSize() const { return kind == IffKind::Indices ? width + width % 2 : (width + 15) / 16 * 2; }
     bool isHoldAndModify() const { return mode & holdAndModifyMode && planes >= 5 && planes <= 8; }
     bool needsTrueColor() const { return isHoldAndModify() || (planes <= 8 && !colorChanges.empty()); }
 
-    bool chunky = false;
+    IffKind kind = IffKind::Planes;
     int width = 0, height = 0, planes = 0, compression = 0, xDpi = 0, yDpi = 0;
     bool hasMaskPlane = false;
     uint32_t mode = 0;
     int colorCount = 0;
     uint8_t palette[256][3] = {};
     std::vector<ColorChange> colorChanges; // by line
+    std::vector<uint32_t> channels;        // of DEEP: the meaning in the high half, the bits in the low
 };
 
 } // namespace
@@ -71,6 +74,23 @@ static void parseChunk(std::string_view name, ByteReader in, IffPicture *iff, ZO
     } else if (name == "CMAP") {
         iff->colorCount = int(std::min<size_t>(in.size() / 3, 256));
         in.read(iff->palette, 3 * iff->colorCount);
+    } else if (name == "CMYK") {
+        iff->colorCount = int(std::min<size_t>(in.size() / 4, 256));
+        for (int i = 0; i < iff->colorCount; ++i) {
+            const uint8_t *inks = in.take(4);
+            for (int channel = 0; channel < 3; ++channel)
+                iff->palette[i][channel] = uint8_t((255 - inks[channel]) * (255 - inks[3]) / 255);
+        }
+    } else if (name == "DGBL") {
+        iff->width = in.be16();
+        iff->height = in.be16();
+        iff->compression = in.be16();
+    } else if (name == "DLOC") {
+        iff->width = in.be16();
+        iff->height = in.be16();
+    } else if (name == "DPEL") {
+        for (in.skip(4); in.left() >= 4;)
+            iff->channels.push_back(in.be32());
     } else if (name == "PCHG") {
         iff->colorChanges = parsePaletteChanges(in);
     } else if (name == "CAMG") {
@@ -88,12 +108,18 @@ static int readChunks(ZOV_STREAM *stream, IffPicture *iff, ZOV_LOAD_CONTEXT *ctx
 {
     char head[12];
     ByteReader form(head, zovRead(head, 1, sizeof head, stream));
-    if (!form.match("FORM") || !form.skip(4) || !((iff->chunky = form.match("PBM ")) || form.match("ILBM")))
+    if (!form.match("FORM") || !form.skip(4))
+        return ZOV_NOT_THIS_FORMAT;
+    if (form.match("PBM "))
+        iff->kind = IffKind::Indices;
+    else if (form.match("DEEP"))
+        iff->kind = IffKind::Channels;
+    else if (!form.match("ILBM"))
         return ZOV_NOT_THIS_FORMAT;
     while (zovReadExactly(stream, head, 4) == ZOV_OK) {
         const std::string_view name(head, 4);
         const uint32_t size = zovReadLongBE(stream);
-        if (name == "BODY")
+        if (name == "BODY" || name == "DBOD")
             return ZOV_OK;
         ZovBuffer chunk;
         if (int status = zovReadBlock(stream, size, &chunk))
@@ -132,7 +158,8 @@ static void resolveColors(const IffPicture &iff, const uint8_t *values, uint8_t 
 
 static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
 {
-    const int storedSize = iff.planeSize() * (iff.chunky ? 1 : iff.planes + iff.hasMaskPlane);
+    const bool chunky = iff.kind == IffKind::Indices;
+    const int storedSize = iff.planeSize() * (chunky ? 1 : iff.planes + iff.hasMaskPlane);
     const int channelBits = iff.planes > 32 ? 16 : 8, channels = iff.planes / channelBits;
     std::vector<uint8_t> stored(storedSize + 128), values(iff.width);
     auto change = iff.colorChanges.begin();
@@ -146,9 +173,9 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
                 gatherPlanes(stored.data(), iff, (channel + 1) * channelBits - 8, 8, line + channel, channels);
             return status;
         }
-        if (!iff.chunky)
+        if (!chunky)
             gatherPlanes(stored.data(), iff, 0, iff.planes, values.data(), 1);
-        const uint8_t *indices = iff.chunky ? stored.data() : values.data();
+        const uint8_t *indices = chunky ? stored.data() : values.data();
         if (iff.needsTrueColor())
             resolveColors(iff, indices, line);
         else
@@ -157,13 +184,30 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
     });
 }
 
+// Of the many layouts that the format allows, programs write these two.
+static int readChannels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture &iff)
+{
+    const std::vector<uint32_t> rgb = { 0x10008, 0x20008, 0x30008 }, rgba = { 0x10008, 0x20008, 0x30008, 0x40008 };
+    if (iff.compression || (iff.channels != rgb && iff.channels != rgba))
+        return zovLoadRefuse(ctx, "Unknown depth or compression");
+    ZOV_IMAGE_HEADER header = zovImageHeader(iff.width, iff.height, 8 * int(iff.channels.size()));
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = zovReadRawLines(stream, ctx, &header);
+    zovLoadEnd(ctx);
+    return status;
+}
+
 static int loadIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     IffPicture iff;
     if (int status = readChunks(stream, &iff, ctx))
         return status;
+    if (iff.kind == IffKind::Channels)
+        return readChannels(stream, ctx, iff);
     const int planes = iff.planes;
-    const bool trueColor = !iff.chunky && (planes == 24 || planes == 32 || planes == 48 || planes == 64);
+    const bool trueColor
+        = iff.kind == IffKind::Planes && (planes == 24 || planes == 32 || planes == 48 || planes == 64);
     if ((!trueColor && (planes < 1 || planes > 8)) || iff.compression > 1)
         return zovLoadRefuse(ctx, "Unknown depth or compression");
     for (int i = 0; planes == 6 && iff.mode & halfBrightMode && i < 3 * 32; ++i)

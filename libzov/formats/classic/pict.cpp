@@ -22,6 +22,8 @@ struct Rect {
 };
 
 struct PixMap {
+    bool hasAlpha() const { return bits == 32 && components == 4 && packType != 2; }
+
     int rowBytes = 0, packType = 0, bits = 1, components = 1;
     Rect bounds = {};
     std::array<std::array<uint8_t, 3>, 256> palette = { { { 255, 255, 255 } } };
@@ -46,9 +48,11 @@ public:
     {
     }
 
+    bool beginsWithAlpha();
     int play();
 
 private:
+    int nextOpcode();
     int perform(int opcode);
     void skipArguments(int opcode);
     PixMap readPixMap(bool direct);
@@ -93,6 +97,7 @@ static void convertRow(const PixMap &map, bool planar, const uint8_t *row, uint8
                 *pixel++
                     = planar ? row[(map.components - 3 + channel) * width + x] : row[stride * (x + 1) - 3 + channel];
         }
+        *pixel++ = map.hasAlpha() ? row[planar ? x : stride * x] : 255;
     }
 }
 
@@ -132,7 +137,7 @@ int PictPlayer::readPixels(const PixMap &map, bool packed, ZOV_BITMAP *picture)
     if (map.bounds.isEmpty() || !knownDepth || map.rowBytes < (width * std::min(bits, 24) + 7) / 8
         || size_t(map.bounds.height()) > in.left())
         return ZOV_CORRUPT;
-    if (!zovAllocateBitmap(picture, ZOV_RGB, 4, width, map.bounds.height()))
+    if (!zovAllocateBitmap(picture, ZOV_RGBA, 4, width, map.bounds.height()))
         return ZOV_NO_MEMORY;
 
     packed = packed && map.rowBytes >= 8 && (bits <= 8 || (map.packType != 1 && map.packType != 2));
@@ -150,13 +155,14 @@ int PictPlayer::readPixels(const PixMap &map, bool packed, ZOV_BITMAP *picture)
 void PictPlayer::draw(const ZOV_BITMAP &picture, const Rect &source, const Rect &target)
 {
     hasDrawn = true;
+    const int channels = ctx->bitmap.bytesPerPixel;
     for (int y = std::max(target.top, frame.top); y < std::min(target.bottom, frame.bottom); ++y) {
         const int64_t fromY = source.top + int64_t(y - target.top) * source.height() / target.height();
         uint8_t *line = zovLoadDirectRow(ctx, y - frame.top);
         for (int x = std::max(target.left, frame.left); x < std::min(target.right, frame.right); ++x) {
             const int64_t fromX = source.left + int64_t(x - target.left) * source.width() / target.width();
             if (fromX >= 0 && fromX < picture.width && fromY >= 0 && fromY < picture.height)
-                std::copy_n(zovRow(&picture, int(fromY)) + 3 * fromX, 3, line + 3 * (x - frame.left));
+                std::copy_n(zovRow(&picture, int(fromY)) + 4 * fromX, channels, line + channels * (x - frame.left));
         }
     }
 }
@@ -193,7 +199,7 @@ int PictPlayer::drawCompressed()
         = [](ZOV_STREAM *from, ZOV_LOAD_CONTEXT *inner) { return zovReadJpeg(from, inner, nullptr, 0); };
     ZovScopedBitmap picture;
     if (!stream || zovLoadWithReader(stream.get(), readJpeg, &picture, nullptr)
-        || zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGB))
+        || zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGBA))
         return ZOV_CORRUPT;
     // The matrix has 16 bits of fraction.
     const auto place = [](int side, int32_t scale, int32_t offset) {
@@ -241,13 +247,41 @@ void PictPlayer::skipArguments(int opcode)
     }
 }
 
+static bool drawsBits(int opcode)
+{
+    return opcode == BitsRect || opcode == BitsRect + 1 || (opcode >= PackBitsRect && opcode <= DirectBitsRect + 1);
+}
+
+static bool setsPattern(int opcode)
+{
+    return opcode >= 0x12 && opcode <= 0x14;
+}
+
+int PictPlayer::nextOpcode()
+{
+    if (in.atEnd())
+        return EndOfPicture;
+    in.skip(wideOpcodes ? in.offset() % 2 : 0);
+    return wideOpcodes ? in.be16() : in.u8();
+}
+
+// Paint programs write one pixel map, and only they give it transparency.
+bool PictPlayer::beginsWithAlpha()
+{
+    for (int opcode; (opcode = nextOpcode()) != EndOfPicture && !setsPattern(opcode); skipArguments(opcode)) {
+        if (drawsBits(opcode))
+            return opcode >= DirectBitsRect && readPixMap(true).hasAlpha();
+    }
+    return false;
+}
+
 int PictPlayer::perform(int opcode)
 {
-    if (opcode == BitsRect || opcode == BitsRect + 1 || (opcode >= PackBitsRect && opcode <= DirectBitsRect + 1))
+    if (drawsBits(opcode))
         return drawBits(opcode);
     if (opcode == CompressedQuickTime)
         return drawCompressed();
-    if (opcode >= 0x12 && opcode <= 0x14)
+    if (setsPattern(opcode))
         return skipPattern();
     skipArguments(opcode);
     return ZOV_OK;
@@ -255,13 +289,13 @@ int PictPlayer::perform(int opcode)
 
 int PictPlayer::play()
 {
-    for (int y = 0; y < frame.height(); ++y)
-        std::fill_n(zovLoadDirectRow(ctx, y), 3 * frame.width(), 255);
-    while (!in.atEnd()) {
-        in.skip(wideOpcodes ? in.offset() % 2 : 0);
-        const int opcode = wideOpcodes ? in.be16() : in.u8();
-        if (opcode == EndOfPicture)
-            break;
+    const int channels = ctx->bitmap.bytesPerPixel;
+    for (int y = 0; y < frame.height(); ++y) {
+        uint8_t *line = zovLoadDirectRow(ctx, y);
+        for (int i = 0; i < channels * frame.width(); ++i)
+            line[i] = channels == 4 && i % 4 == 3 ? 0 : 255;
+    }
+    for (int opcode; (opcode = nextOpcode()) != EndOfPicture;) {
         if (int status = perform(opcode))
             return status;
         if (int status = zovLoadProgress(ctx, 0))
@@ -308,6 +342,10 @@ int zovReadPict(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.width = frame.width();
     header.height = frame.height();
     header.compression = ZOV_COMPRESSION_RLE;
+    if (PictPlayer(*in, wideOpcodes, frame, ctx).beginsWithAlpha()) {
+        header.bitCount = 32;
+        header.flags = ZOV_LINE_ALPHA_MAY_BE_UNUSED;
+    }
     // The page is painted white at once, and a few bytes may claim a huge one.
     if (int64_t(frame.width()) * frame.height() > (1 << 22) + 1024 * int64_t(file.size()))
         return zovLoadRefuse(ctx, "PICT : Bad picture's size !");

@@ -1,6 +1,7 @@
 // AVIF through libavif. The picture is delivered cropped, turned and mirrored as the file says.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "platform/quietlibraries.h"
 
 #include <avif/avif.h>
 
@@ -162,6 +163,7 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
+    const platform::QuietLibraries quiet;
     StreamInput input(stream);
     const auto decoder = zovOwned(avif->avifDecoderCreate(), avif->avifDecoderDestroy);
     decoder->strictFlags = AVIF_STRICT_DISABLED;

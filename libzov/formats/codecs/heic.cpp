@@ -1,5 +1,6 @@
 // HEIC through libheif. The codec crops, turns and mirrors the picture as the file says.
 #include "libzov/formats/codecs/codecsupport.h"
+#include "platform/quietlibraries.h"
 
 #include <libheif/heif.h>
 
@@ -185,6 +186,7 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Heif *heif = zovCodec<Heif>();
     if (!heif)
         return ZOV_CODEC_FAILED;
+    const platform::QuietLibraries quiet;
     const auto file = zovOwned(heif->heif_context_alloc(), heif->heif_context_free);
     if (int status = statusOf(heif->heif_context_read_from_reader(file.get(), &streamReader, stream, nullptr), ctx))
         return status;

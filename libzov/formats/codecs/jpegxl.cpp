@@ -3,6 +3,7 @@
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "libzov/formats/common/animation.h"
+#include "platform/quietlibraries.h"
 
 #include <jxl/decode.h>
 #include <jxl/encode.h>
@@ -115,6 +116,7 @@ private:
     bool feed();
     void chooseOutputColours();
 
+    const platform::QuietLibraries quiet;
     std::unique_ptr<JxlDecoder, void (*)(JxlDecoder *)> codec;
     ZOV_STREAM *stream;
     size_t portion;
@@ -443,6 +445,7 @@ static int zovWriteJpegXl(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     ZovSavePixels pixels;
     if (int status = pixels.take(ctx))
         return status;
+    const platform::QuietLibraries quiet;
     Runner runner = { zovCodecThreads(ctx->width, ctx->height), nullptr };
     const auto encoder = zovOwned(jxl->JxlEncoderCreate(nullptr), jxl->JxlEncoderDestroy);
     if (!encoder || jxl->JxlEncoderSetParallelRunner(encoder.get(), Runner::run, &runner)

@@ -157,10 +157,15 @@ int zovJpegSetExif(const char *path, const void *thumbnail, int length)
 {
     if (!thumbnail || length <= 0 || length > 0xFFFF)
         return ZOV_BAD_ARGUMENT;
-    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
-        if (ZOV_JPEG_SECTION *exif = list.findExif())
-            exifReplaceThumbnail(exif->payload, thumbnail, length);
-        return 0;
+    return editFile(path, [&](ZOV_JPEG_SECTIONS &list) -> int {
+        ZOV_JPEG_SECTION *exif = list.findExif();
+        if (!exif || exifReplaceThumbnail(exif->payload, thumbnail, length))
+            return ZOV_OK;
+        // A block without a thumbnail gets none; one whose thumbnail stayed had no room.
+        int oldOffset, oldLength;
+        const bool stayed
+            = zovExifFindThumbnail(exif->payload.data(), int(exif->payload.size()), &oldOffset, &oldLength);
+        return stayed ? ZOV_BAD_ARGUMENT : ZOV_OK;
     });
 }
 

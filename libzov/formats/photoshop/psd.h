@@ -15,6 +15,7 @@ enum PsdMode {
 };
 enum PsdResource {
     PsdResolution = 1005,
+    PsdChannelNames = 1006,
     PsdIptc = 1028,
     PsdThumbnail = 1036,
     PsdIcc = 1039,

@@ -35,6 +35,7 @@ struct Document {
     int64_t thumbnailOffset = 0;
     int thumbnailWidth = 0, thumbnailHeight = 0;
     size_t firstLayerChannels = 0;
+    bool namesExtraChannels = false, declaresTransparency = false;
     std::vector<Layer> layers; // those with pixels
 };
 
@@ -78,6 +79,8 @@ static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZO
         psd->xDpi = in.be16();
         in.skip(6);
         psd->yDpi = in.be16();
+    } else if (id == PsdChannelNames) {
+        psd->namesExtraChannels = true;
     } else if (id == PsdThumbnail && in.skip(4)) {
         psd->thumbnailWidth = int(in.be32());
         psd->thumbnailHeight = int(in.be32());
@@ -118,7 +121,9 @@ static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
 {
     constexpr int maxChannels = 56;
     const int64_t size = readLength(stream, *psd), end = zovTell(stream) + size;
-    std::vector<Layer> layers(size && readLength(stream, *psd) ? std::abs(int16_t(zovReadWordBE(stream))) : 0);
+    const int signedCount = size && readLength(stream, *psd) ? int16_t(zovReadWordBE(stream)) : 0;
+    psd->declaresTransparency = signedCount < 0;
+    std::vector<Layer> layers(std::abs(signedCount));
     for (Layer &layer : layers) {
         for (int32_t *side : { &layer.top, &layer.left, &layer.bottom, &layer.right })
             *side = int32_t(zovReadLongBE(stream));
@@ -206,15 +211,23 @@ static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     return ZOV_OK;
 }
 
+// A fourth channel of the merged image is as often a saved selection as its transparency. Photoshop
+// names either, and tells transparency by a negative count of layers; other programs do neither.
+static bool hasMergedAlpha(const Document &psd, bool keepAlpha)
+{
+    if (psd.channels < 4 || !psd.firstLayerChannels)
+        return psd.channels >= 4 && keepAlpha;
+    return psd.firstLayerChannels != 3 && (psd.declaresTransparency || !psd.namesExtraChannels);
+}
+
 static int planesToRead(const Document &psd, const Layer *layer, bool keepAlpha)
 {
     if (psd.mode == PsdCmyk)
         return 4;
     if (psd.channels < 3 || psd.depth < 8 || (psd.mode != PsdRgb && psd.mode != PsdLab && psd.mode != PsdMultichannel))
         return 1;
-    // A fourth channel of the merged image is as often a saved selection as its transparency.
-    const bool mergedAlpha = psd.channels > 3 && (psd.firstLayerChannels ? psd.firstLayerChannels != 3 : keepAlpha);
-    return psd.mode == PsdRgb && (layer ? layer->channel(psdAlphaChannel) != nullptr : mergedAlpha) ? 4 : 3;
+    const bool hasAlpha = layer ? layer->channel(psdAlphaChannel) != nullptr : hasMergedAlpha(psd, keepAlpha);
+    return psd.mode == PsdRgb && hasAlpha ? 4 : 3;
 }
 
 static bool thumbnailServes(const Document &psd, const ZOV_LOAD_CONTEXT *ctx)

@@ -1,15 +1,16 @@
 #include "platform/replacementfile.h"
 
+#include "platform/fileidentity.h"
+
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
 
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
-#include <tuple>
 
 namespace platform {
 
@@ -35,12 +36,7 @@ static bool takeOverRightsAndSync(const QByteArray &fresh, const QByteArray &old
     const int file = open(fresh.constData(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return false;
-    struct stat status;
-    if (stat(old.constData(), &status) == 0) {
-        // Some file systems have neither owners nor modes.
-        std::ignore = fchown(file, status.st_uid, status.st_gid);
-        fchmod(file, status.st_mode & 0777);
-    }
+    inheritFileIdentity(file, old.constData());
     const bool synced = fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
     close(file);
     return synced;

@@ -14,6 +14,7 @@
 #include <QLocale>
 #include <QMenu>
 #include <QMimeDatabase>
+#include <QSaveFile>
 #include <QStandardPaths>
 #include <QUrl>
 
@@ -46,14 +47,39 @@ static bool askFileManager(const QString &method, const QStringList &paths)
         "/org/freedesktop/FileManager1", service, method, { addresses, QString() }));
 }
 
+// Qt 5 notes the old place as it is, but file managers decode it like an address: "50%.jpg" could
+// not be restored, and "a%20b.jpg" would come back under another name.
+static void escapeOldPlace(const QString &oldPath, const QString &trashedPath)
+{
+    const QFileInfo trashed(trashedPath);
+    QFile note(trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo");
+    const QByteArray plain = QFile::encodeName(oldPath), escaped = plain.toPercentEncoding("/");
+    if (plain == escaped || !note.open(QIODevice::ReadOnly))
+        return;
+    const QByteArray text = note.readAll().replace("\nPath=" + plain + '\n', "\nPath=" + escaped + '\n');
+    QSaveFile better(note.fileName());
+    if (better.open(QIODevice::WriteOnly) && better.write(text) == text.size())
+        better.commit();
+}
+
+static bool trashOne(const QString &path)
+{
+    // With a last "/", a link to a folder would stand for the folder behind it.
+    const QString place = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+    QString trashedPath;
+    if (path.isEmpty() || !QFile::moveToTrash(place, &trashedPath))
+        return false;
+    escapeOldPlace(place, trashedPath);
+    return true;
+}
+
 bool platform::moveToTrash(const QStringList &paths, QVector<bool> *done)
 {
     // Qt makes the trash folder, but not the data folder that it lies in.
     QDir().mkpath(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
     QVector<bool> moved;
-    // With a last "/", a link to a folder would stand for the folder behind it.
     for (const QString &path : paths)
-        moved.append(!path.isEmpty() && QFile::moveToTrash(QDir::cleanPath(path)));
+        moved.append(trashOne(path));
     if (done)
         *done = moved;
     return !moved.contains(false);

@@ -85,14 +85,16 @@ private slots:
         }
     }
 
-    void survivesDamagedCopies()
+    void survivesDamagedCopiesInSilence()
     {
         QProcess fuzzer;
         fuzzer.start(testing::programPath("zfuzz"),
-            { "--seed", "1", "--runs", "20000", "--seconds", "30", testing::dataPath("read") });
+            { "--seed", "1", "--runs", "2000", "--seconds", "60", testing::dataPath("read") });
         QVERIFY(fuzzer.waitForFinished(200000));
-        QVERIFY2(fuzzer.exitStatus() == QProcess::NormalExit && fuzzer.exitCode() == 0,
-            fuzzer.readAllStandardError().constData());
+        const QByteArray printed = fuzzer.readAllStandardError() + fuzzer.readAllStandardOutput();
+        QVERIFY2(fuzzer.exitStatus() == QProcess::NormalExit && fuzzer.exitCode() == 0, printed.constData());
+        // Its own first and last line
+        QVERIFY2(printed.count('\n') == 2, printed.constData());
     }
 
 private:

@@ -9,11 +9,13 @@ class JpegEditingTest : public JudgedTest {
     {
         QByteArray first = run("cjpeg small.ppm");
         const uint32_t place = 20, indexSize = 4 + 4 + 8 + 2 + 12 + 4 + 32, firstSize = first.size() + indexSize;
-        std::vector<uint8_t> index = { 0xFF, 0xE2, 0, indexSize - 2, 'M', 'P', 'F', 0, 'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1 };
-        for (uint32_t word : { 0xB0020007u, 32u, 26u, 0u, 0x030000u, firstSize, 0u, 0u, 0x020002u, uint32_t(second.size()),
-                 firstSize - place - 8, 0u })
+        std::vector<uint8_t> index
+            = { 0xFF, 0xE2, 0, indexSize - 2, 'M', 'P', 'F', 0, 'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1 };
+        for (uint32_t word : { 0xB0020007u, 32u, 26u, 0u, 0x030000u, firstSize, 0u, 0u, 0x020002u,
+                 uint32_t(second.size()), firstSize - place - 8, 0u })
             tiffAppend(index, 4, true, word);
-        testing::writeFile(name, first.insert(place, reinterpret_cast<char *>(index.data()), int(index.size())) + second);
+        testing::writeFile(
+            name, first.insert(place, reinterpret_cast<char *>(index.data()), int(index.size())) + second);
     }
 
 private slots:
@@ -29,7 +31,8 @@ private slots:
             for (int code = 0; code <= ZOV_JPEG_TRANSPOSE; code++) {
                 for (int trim : { 0, 1 }) {
                     QVERIFY(zovJpegTransform("a.jpg", "b.jpg", code, trim));
-                    const QString judge = QString("jpegtran %1 %2 a.jpg 2> /dev/null | djpeg").arg(transforms[code], trim ? "-trim" : "");
+                    const QString judge = QString("jpegtran %1 %2 a.jpg 2> /dev/null | djpeg")
+                                              .arg(transforms[code], trim ? "-trim" : "");
                     QVERIFY2(run("djpeg b.jpg") == run(judge), qPrintable(coding + judge));
                 }
             }
@@ -46,7 +49,8 @@ private slots:
             run("cp plain.jpg a.jpg");
             QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, orientation), 0);
             const QByteArray turned = judgedRgba("a.jpg -auto-orient -rotate 90");
-            QVERIFY(zovJpegTransform("a.jpg", "b.jpg", ZOV_JPEG_ROTATE_90, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
+            QVERIFY(zovJpegTransform(
+                "a.jpg", "b.jpg", ZOV_JPEG_ROTATE_90, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
             QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), turned) <= 2);
             QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, 90), 0);
             QCOMPARE(distance(judgedRgba("a.jpg -auto-orient"), turned), 0);
@@ -62,8 +66,26 @@ private slots:
         const QByteArray before = run(others);
         QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_UPRIGHT, ZOV_JPEG_TRIM));
         QCOMPARE(run(others), before);
-        QCOMPARE(tags("a.jpg", "-Orientation -ExifImageWidth -ExifImageHeight -ImageWidth -Comment"), "1|64|100|64|Hello");
+        QCOMPARE(
+            tags("a.jpg", "-Orientation -ExifImageWidth -ExifImageHeight -ImageWidth -Comment"), "1|64|100|64|Hello");
         QVERIFY(run("exiftool -b -ThumbnailImage a.jpg | djpeg") == run("jpegtran -rotate 90 thumbnail.jpg | djpeg"));
+    }
+
+    void thumbnailIsTurnedOrReplacedAlone()
+    {
+        makeTaggedPhoto("a.jpg", "II");
+        const QString others = "exiftool -a --File:all --Composite:all --Thumbnail* a.jpg; djpeg a.jpg";
+        const QByteArray before = run(others);
+        QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", -90), 0);
+        QVERIFY(run("exiftool -b -ThumbnailImage a.jpg | djpeg") == run("jpegtran -rotate 270 thumbnail.jpg | djpeg"));
+        const QByteArray larger = run("cjpeg small.ppm");
+        QCOMPARE(zovJpegSetExif("a.jpg", larger.data(), larger.size()), 0);
+        QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == larger);
+
+        const QByteArray tooLargeForTheBlock = larger + QByteArray(65500 - larger.size(), 0);
+        QCOMPARE(zovJpegSetExif("a.jpg", tooLargeForTheBlock.data(), tooLargeForTheBlock.size()), ZOV_BAD_ARGUMENT);
+        QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == larger);
+        QVERIFY(run(others) == before);
     }
 
     void secondPictureSurvives()
@@ -75,6 +97,14 @@ private slots:
         QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
         QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_ROTATE_90, 0));
         QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
+        run("cp a.jpg a.mpo");
+        ZovScopedBitmap bitmap;
+        ZOV_FILEINFO info;
+        QCOMPARE(load("a.mpo", &bitmap, ZOV_LOAD_METADATA, &info, 1), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QCOMPARE(info.imageCount, 2);
+        QCOMPARE(bitmap.type, ZOV_GREY);
+        QVERIFY(zovExifHasBlock(bitmap.metadata)); // the first picture's
         QVERIFY(zovJpegCleanInPlace("a.jpg", ZOV_CLEAN_COMMENT));
         QVERIFY(!testing::readFile("a.jpg").contains("MPF") && !testing::readFile("a.jpg").contains(second));
     }

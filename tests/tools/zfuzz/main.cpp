@@ -1,5 +1,5 @@
-// zfuzz loads damaged copies of picture files until the library crashes, hangs or answers
-// nonsense. It is meant for the asan preset:
+// zfuzz loads damaged copies of picture files (and now and then saves and edits them) until
+// the library crashes, hangs or answers nonsense. It is meant for the asan preset:
 //
 //     zfuzz [--seconds N] [--runs N] [--seed N] FILE-OR-FOLDER...
 //
@@ -22,6 +22,7 @@ using Bytes = std::vector<uint8_t>;
 constexpr uintmax_t maxSeedSize = 2 << 20;
 // A header may honestly claim a huge picture; loading it would only take the run's time.
 constexpr int64_t maxPixels = 16 << 20;
+constexpr int64_t maxSavedPixels = 1 << 18;
 constexpr unsigned hangSeconds = 60;
 
 static const struct {
@@ -151,6 +152,40 @@ static void loadAnimation(const char *path, int format)
     }
 }
 
+// The writers take the damaged metadata apart again.
+static void saveBeside(const char *path, const ZOV_BITMAP &bitmap)
+{
+    const char *const extensions[] = { ".jpg", ".tif", ".png", ".psd", ".gif" };
+    const std::string copy = path + std::string(extensions[below(std::size(extensions))]);
+    ZOV_SAVE_PARAMS params;
+    zovSetDefaultSaveParams(&params);
+    params.flags = ZOV_SAVE_KEEP_ICC;
+    params.compression = below(8);
+    if (zovSaveBitmap(copy.c_str(), &bitmap, &params) == ZOV_OK) {
+        ZovScopedBitmap back;
+        require(zovLoadBitmap(copy.c_str(), &back, nullptr, nullptr) == ZOV_OK, "what was saved can be loaded");
+    }
+    zovDeleteFile(copy.c_str());
+}
+
+// Files of other formats are refused at their first bytes.
+static void editCopyOf(const char *path)
+{
+    const std::string name = path + std::string(".edited");
+    const char *copy = name.c_str();
+    fs::copy_file(path, copy);
+    ZOV_IPTC iptc = {};
+    zovIptcSetDataset(&iptc, 120, "caption");
+    zovWriteIptcXmpToFile(copy, &iptc, "<x:xmpmeta/>", -1);
+    zovIptcFree(&iptc);
+    zovPngSetComment(copy, "comment");
+    const tm date = {};
+    zovJpegSetExifDates(copy, &date, &date, &date, 90);
+    zovJpegTransformInPlace(copy, below(ZOV_JPEG_TRANSPOSE + 1), below(8));
+    zovJpegCleanInPlace(copy, below(0x1000));
+    zovDeleteFile(copy);
+}
+
 static bool load(const char *path)
 {
     ZOV_FILEINFO probed, info;
@@ -159,6 +194,8 @@ static bool load(const char *path)
     zovFreeFileInformation(&probed);
     if (int64_t(probed.width) * probed.height > maxPixels)
         return false;
+    if (!below(8))
+        editCopyOf(path);
 
     const ZOV_LOAD_PARAMS params = someLoadParams(probed.imageCount);
     ZovScopedBitmap bitmap;
@@ -171,6 +208,8 @@ static bool load(const char *path)
     zovFreeFileInformation(&info);
     if (info.imageCount > 1 && !below(4))
         loadAnimation(path, info.formatIndex);
+    if (int64_t(bitmap.width) * bitmap.height <= maxSavedPixels && !below(4))
+        saveBeside(path, bitmap);
     return true;
 }
 
