@@ -67,12 +67,10 @@ int zovFindComponentFile(const char *name, char *path)
     const auto find = isLibrary ? platform::findLibrary : platform::findProgram;
 
     // Each look-up falls back on the system, which must not hide a file in the second folder.
-    QString found;
-    for (const QString &folder : { besideProgram("AddOn/"), pluginFolder() }) {
-        found = find(folder, wanted);
-        if (!folder.isEmpty() && found.startsWith(folder))
-            break;
-    }
+    const QString first = besideProgram("AddOn/"), second = pluginFolder();
+    QString found = find(first, wanted);
+    if ((first.isEmpty() || !found.startsWith(first)) && QFileInfo::exists(second))
+        found = find(second, wanted);
     return !found.isEmpty() && (!path || copyPath(found, path));
 }
 

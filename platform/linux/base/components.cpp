@@ -2,7 +2,6 @@
 
 #include <QDir>
 #include <QProcess>
-#include <QStandardPaths>
 
 #include <dlfcn.h>
 #include <unistd.h>
@@ -61,7 +60,8 @@ static bool isNativeFile(const QString &path)
 
 static QString findInFolder(const QString &folder, const QStringList &names, bool executable)
 {
-    if (folder.isEmpty())
+    // Asked for a dozen codecs at every start, and mostly about a folder that isn't there.
+    if (folder.isEmpty() || access(QFile::encodeName(folder).constData(), F_OK) != 0)
         return {};
     for (const QString &name : names) {
         for (const QString &spelling : { name, name.toLower() }) {
@@ -97,6 +97,18 @@ static bool isInstalled(const char *soname)
         [soname](const QByteArray &folder) { return access((folder + '/' + soname).constData(), R_OK) == 0; });
 }
 
+// Folders relative to the current one are passed over: that may be anybody's folder of pictures.
+static QString findOnSearchPath(const char *program)
+{
+    for (const QByteArray &folder : qgetenv("PATH").split(':')) {
+        const QByteArray path = folder + '/' + program;
+        if (folder.startsWith('/') && access(path.constData(), X_OK) == 0
+            && QFileInfo(QFile::decodeName(path)).isFile())
+            return QFile::decodeName(path);
+    }
+    return {};
+}
+
 QString platform::findProgram(const QString &folder, const QString &name)
 {
     const QString stem = withoutWindowsEnding(name);
@@ -105,7 +117,7 @@ QString platform::findProgram(const QString &folder, const QString &name)
     const QString key = stem.section('/', -1).toLower();
     for (const auto &known : systemPrograms) {
         if (key == QLatin1String(known.name))
-            return QStandardPaths::findExecutable(known.program);
+            return findOnSearchPath(known.program);
     }
     return {};
 }
@@ -153,7 +165,7 @@ int platform::runProgram(const QString &program, const QStringList &arguments, i
 void platform::endWithParent(QProcess *process)
 {
     // setpriv asks the kernel for the signal and then becomes the program.
-    const QString setpriv = QStandardPaths::findExecutable("setpriv");
+    const QString setpriv = findOnSearchPath("setpriv");
     if (setpriv.isEmpty() || process->program() == setpriv)
         return;
     process->setArguments(QStringList{ "--pdeathsig", "TERM", "--", process->program() } + process->arguments());
