@@ -44,7 +44,8 @@ class CatalogSpeedTest : public QObject {
                    "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm') FROM n;"
                    "INSERT INTO TagsTree SELECT ImageID, 1+ImageID%7 FROM Images;"
                    "INSERT INTO TagsTree SELECT ImageID, 8+ImageID/7%7 FROM Images;")
-            && !db->execBound("INSERT INTO Thumbs.Datas SELECT ImageID, FolderID, iif(ImageID%100=0, ?, 'x') FROM Images",
+            && !db->execBound(
+                "INSERT INTO Thumbs.Datas SELECT ImageID, FolderID, iif(ImageID%100=0, ?, 'x') FROM Images",
                 { BlobText::encoded(db->encodeThumbnail(picture)) });
     }
 
@@ -53,6 +54,10 @@ private slots:
     {
         if (qEnvironmentVariableIsEmpty("VISTORIA_LARGE_CATALOG"))
             QSKIP("Set VISTORIA_LARGE_CATALOG to run this");
+        // Until a process has freed a block of a picture's size, the C library may hand each thumbnail's memory
+        // back to the system, and the page faults would be all that is measured.
+        QByteArray(4 << 20, 0).clear();
+
         const CatalogFixture f;
         CDB *db = f.db;
         const auto open = [&](int) {
