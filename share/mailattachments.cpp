@@ -1,5 +1,6 @@
 #include "share/mailattachments.h"
 
+#include "app/core/filetypemanager.h"
 #include "browser/archive/zipfiles.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
@@ -12,20 +13,30 @@ static QSize boxFor(const Bitmap &image, const MailParameters &parameters)
     return boxes[qBound(0, parameters.sizeChoice, int(MailParameters::Custom))];
 }
 
+static bool tellsOfItsMaker(const Bitmap &image)
+{
+    const auto types = { ZOV_BLOCK_EXIF, ZOV_BLOCK_PHOTOSHOP, ZOV_BLOCK_XMP };
+    return std::any_of(
+        types.begin(), types.end(), [&](int type) { return zovHasMetadataBlock(image.metadata(), type); });
+}
+
 // The image to send in place of the file; null when the file goes as it is.
 static Bitmap imageToConvert(const QString &file, const MailParameters &parameters)
 {
     const bool originalSize = parameters.sizeChoice == MailParameters::Original;
-    const bool staysJpeg
-        = originalSize && QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
-    if ((originalSize && !parameters.convertToJpeg) || (staysJpeg && !parameters.deleteMetadata))
-        return Bitmap();
+    const bool isJpeg = QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
+    const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpeg);
+    // A film or a document would lose more than its metadata.
+    const bool strips = parameters.deleteMetadata
+        && !FileTypeManager::instance()->is(file, FileTypeManager::Video | FileTypeManager::PostScript);
     Bitmap image;
-    if (image.load(file) != ZOV_OK || (staysJpeg && !image.metadata()))
+    if ((originalSize && !changesFormat && !strips) || image.load(file) != ZOV_OK)
         return Bitmap();
     const QSize box = boxFor(image, parameters);
-    return parameters.convertToJpeg || image.width() >= box.width() || image.height() >= box.height() ? image
-                                                                                                      : Bitmap();
+    const bool shrinks = !originalSize && (image.width() >= box.width() || image.height() >= box.height());
+    // Who asks for that must not give away the place of a photo, whatever the other choices are.
+    const bool hasMetadata = isJpeg ? image.metadata() != nullptr : tellsOfItsMaker(image);
+    return changesFormat || shrinks || (strips && hasMetadata) ? image : Bitmap();
 }
 
 static int writeJpeg(Bitmap image, const QString &path, const MailParameters &parameters, const SaveSettings &settings)

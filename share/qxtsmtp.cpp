@@ -150,10 +150,19 @@ void QxtSmtp::useExtensions(const QByteArrayList &lines)
         beginMail();
 }
 
+static bool isOnThisMachine(const SmtpAccount &account)
+{
+    return account.proxy == SmtpAccount::NoProxy
+        && (account.server == "localhost" || QHostAddress(account.server).isLoopback());
+}
+
 void QxtSmtp::logIn(const QByteArrayList &mechanisms)
 {
     const QByteArray user = account.user.toUtf8(), password = account.password.toUtf8();
-    if (mechanisms.contains("PLAIN")) {
+    // Whoever sits on the line can hide the offer of STARTTLS, and would then be told the password.
+    if (!socket.isEncrypted() && !isOnThisMachine(account)) {
+        finish(AuthenticationFailed, tr("The server offers no encryption, so the password was not sent."));
+    } else if (mechanisms.contains("PLAIN")) {
         command(Login, "AUTH PLAIN " + QByteArrayList{ QByteArray(), user, password }.join('\0').toBase64());
     } else if (mechanisms.contains("LOGIN")) {
         loginAnswers = QByteArrayList{ user, password };

@@ -9,6 +9,21 @@ static QString registeredSet;
 
 namespace {
 
+// The style's own disabled look leaves white lines white, which on a dark window is no difference at all.
+QPixmap faded(const QPixmap &picture)
+{
+    constexpr int opacityPercent = 38;
+    QImage image = picture.toImage().convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < image.height(); ++y) {
+        auto *row = reinterpret_cast<QRgb *>(image.scanLine(y));
+        for (QRgb *pixel = row; pixel < row + image.width(); ++pixel) {
+            const int grey = qGray(*pixel);
+            *pixel = qRgba(grey, grey, grey, qAlpha(*pixel) * opacityPercent / 100);
+        }
+    }
+    return QPixmap::fromImage(image);
+}
+
 class NamedIconEngine : public QIconEngine {
 public:
     explicit NamedIconEngine(const QString &fileName)
@@ -27,9 +42,10 @@ public:
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override
     {
         // The size is in device pixels already; QIcon would multiply it by the screen's ratio again.
-        QPixmap picture = loaded().pixmap(size / qApp->devicePixelRatio(), mode, state);
+        const bool disabled = mode == QIcon::Disabled;
+        QPixmap picture = loaded().pixmap(size / qApp->devicePixelRatio(), disabled ? QIcon::Normal : mode, state);
         picture.setDevicePixelRatio(1);
-        return picture;
+        return disabled ? faded(picture) : picture;
     }
 
     QSize actualSize(const QSize &size, QIcon::Mode mode, QIcon::State state) override

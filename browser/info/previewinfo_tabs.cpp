@@ -152,9 +152,11 @@ void PreviewInfo::onTabCurrentChanged()
 void PreviewInfo::setCurrentTab(int idx)
 {
     const bool exists = idx >= 0 && idx < int(infoPanels.size()) && infoPanels[idx]->shown;
-    QWidget *page = infoPanels[exists ? idx : 0]->widget();
-    if (tabs->indexOf(page) >= 0)
-        tabs->setCurrentWidget(page);
+    const InfoPanel &panel = *infoPanels[exists ? idx : 0];
+    // Without a file there are no tabs yet.
+    lastPanelType[severalSelected] = panel.type;
+    if (tabs->indexOf(panel.widget()) >= 0)
+        tabs->setCurrentWidget(panel.widget());
 }
 
 // The full image has taken the place of its reduced copy; nothing else is different.

@@ -111,7 +111,10 @@ QString CameraSummary::meteringIcon() const
     return name.isEmpty() ? name : "metering_" + name;
 }
 
-SummaryWidget::SummaryWidget(QWidget *parent) : QWidget(parent) {}
+SummaryWidget::SummaryWidget(QWidget *parent)
+    : QWidget(parent)
+{
+}
 
 void SummaryWidget::setInfo(const ZovFileInfo &info, bool raw, const ZOV_METADATA_BLOCK *metadata)
 {
@@ -157,6 +160,13 @@ void SummaryWidget::paintEvent(QPaintEvent *)
 
 void SummaryWidget::paintCells(QPainter &painter, const QRect &firstCell) const
 {
+    // In a narrow dock the values get smaller rather than cut.
+    const int needed = fontMetrics().horizontalAdvance("ISO 6400") + 2;
+    QFont fitting = font();
+    if (needed > firstCell.width())
+        fitting.setPixelSize(qMax(6, fontInfo().pixelSize() * firstCell.width() / needed));
+    painter.setFont(fitting);
+
     int number = 0;
     const auto nextCell = [&] {
         const int column = number % columns, row = number / columns;
@@ -178,6 +188,7 @@ void SummaryWidget::paintCells(QPainter &painter, const QRect &firstCell) const
     icon(summary.meteringIcon(), 24);
     text(summary.mode);
     icon(summary.gps ? "gps" : "", 24);
+    painter.setFont(font());
 }
 
 void SummaryWidget::paintLines(QPainter &painter, QRect line) const

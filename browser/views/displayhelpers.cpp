@@ -32,10 +32,24 @@ QString sizeAndColorsText(int width, int height, int bitsPerPixel)
     return size + (bitsPerPixel >= 24 ? QStringLiteral("16M") : QString::number(1 << qMax(bitsPerPixel, 0)));
 }
 
+// The formats' pastel colours are made for light cells. Among dark ones they would outshine the pictures.
+static void toneDown(ColourLabelInfo &format, const ThumbAppearance &appearance)
+{
+    constexpr int darkCell = 80, pastel = 200, tintPercent = 14;
+    const QColor cell = appearance.defaultLabelBColor, tint = format.backColor;
+    if (!cell.isValid() || cell.lightness() > darkCell || tint.lightness() < pastel)
+        return;
+    const auto mix = [](int base, int added) { return base + (added - base) * tintPercent / 100; };
+    format.backColor.setRgb(
+        mix(cell.red(), tint.red()), mix(cell.green(), tint.green()), mix(cell.blue(), tint.blue()));
+    format.textColor = appearance.defaultLabelColor;
+}
+
 void labelLineColors(
     int line, const QString &suffix, int formatIndex, QColor &back, QColor &fore, const ThumbAppearance &appearance)
 {
-    const ColourLabelInfo format = appearance.formatColor(suffix, formatIndex);
+    ColourLabelInfo format = appearance.formatColor(suffix, formatIndex);
+    toneDown(format, appearance);
     back = appearance.labelBColors.value(line);
     fore = appearance.labelColors.value(line);
     if (!back.isValid())

@@ -65,7 +65,7 @@ void ThumbFileList::removeSelectedFiles()
     const QModelIndexList selected = selectedIndexes();
     if (selected.isEmpty())
         return;
-    const int first = selected.first().row();
+    const int first = std::min_element(selected.begin(), selected.end())->row();
     if (files->removeFiles(selected))
         selectionModel()->setCurrentIndex(
             files->index(qMin(first, files->rowCount() - 1)), QItemSelectionModel::ClearAndSelect);

@@ -8,6 +8,7 @@
 #include "browser/window/mylittletoolbar.h"
 
 #include <QDockWidget>
+#include <QScreen>
 
 namespace {
 
@@ -53,6 +54,13 @@ void setTitleVisible(QDockWidget *dock, bool visible)
         tightLayout(nothing); // or its height counts as -1
         dock->setTitleBarWidget(nothing);
     }
+}
+
+// A window that starts maximized gets its size from the window manager only a moment later.
+QSize sizeToCome(const QWidget *page)
+{
+    const QWidget *frame = page->window();
+    return frame->isMaximized() ? page->screen()->availableSize() - (frame->size() - page->size()) : page->size();
 }
 
 } // namespace
@@ -215,6 +223,8 @@ void BrowserLayout::restoreDocks(const QByteArray &state)
     restoredState = state;
     if (current == Free && state.isEmpty())
         arrangeFree();
+    else if (state.isEmpty())
+        choose(current); // the preview has only now got its dock
     else if (current == Free || !MyThumbSettings::instance()->showPaneTitle)
         setPaneTitlesVisible(MyThumbSettings::instance()->showPaneTitle);
     settle();
@@ -237,8 +247,9 @@ void BrowserLayout::giveFirstSizes()
 {
     QMainWindow *window = parts.window;
     const int line = window->fontMetrics().height();
-    const int sideWidth = qBound(15 * line, window->width() / 6, 20 * line);
-    const int rowHeight = qBound(11 * line, window->height() / 3, 26 * line);
+    const QSize room = sizeToCome(window);
+    const int sideWidth = qBound(15 * line, room.width() / 6, 20 * line);
+    const int rowHeight = qBound(11 * line, room.height() / 3, 26 * line);
     QDockWidget *const folders = parts.docks->dock(Docks::Folders);
     QDockWidget *const info = parts.docks->dock(Docks::Info);
 
@@ -249,9 +260,16 @@ void BrowserLayout::giveFirstSizes()
         else if (area != Qt::NoDockWidgetArea)
             window->resizeDocks({ dock }, { dock == info ? sideWidth * 3 / 2 : sideWidth }, Qt::Horizontal);
     }
-    if (current != Free && !isFilmStrip() && window->dockWidgetArea(folders) == left) {
-        window->resizeDocks({ folders, parts.docks->dock(Docks::Metadata), parts.docks->dock(Docks::Histogram) },
-            { window->height() / 3, 9 * line, 7 * line }, Qt::Vertical);
+    if (current != Free && !isFilmStrip()) {
+        const QList<QDockWidget *> neighbours
+            = { folders, parts.docks->dock(Docks::Metadata), parts.docks->dock(Docks::Histogram) };
+        if (window->dockWidgetArea(folders) == left)
+            window->resizeDocks(neighbours, { window->height() / 3, 9 * line, 7 * line }, Qt::Vertical);
+        else if (window->dockWidgetArea(info) == top)
+            window->resizeDocks(
+                neighbours + QList{ info }, { sideWidth, sideWidth, sideWidth, 2 * sideWidth }, Qt::Horizontal);
+        else
+            window->resizeDocks(neighbours, { sideWidth * 3 / 2, sideWidth * 3 / 2, sideWidth }, Qt::Horizontal);
     }
     if (QDockWidget *preview = parts.info->previewPanel(); preview && current == Free)
         window->resizeDocks({ info, preview }, { window->width() / 2, window->width() / 2 }, Qt::Horizontal);

@@ -150,6 +150,7 @@ void BrowserPreview::applySettings(const ViewSettings &settings)
     MyBitmapView *image = view->bitmapView();
     image->setInteractionFlags(0);
     image->setBackgroundColor(MyThumbSettings::instance()->prevBackColor);
+    previewHint->setBackdrop(MyThumbSettings::instance()->prevBackColor);
     image->setUseChecker(settings.useChecker);
     image->setCheckerboard(settings.checkerColor1, settings.checkerColor2, settings.checkBoardSize);
     image->setInfoOverlay(settings.infoTemplate, settings.infoColor, settings.infoBackColor, settings.infoOpacity,

@@ -47,6 +47,7 @@ BrowserWindow::BrowserWindow(QWidget *parent, const MainMenu *globalMenu)
     connect(new QShortcut(Qt::Key_Escape, this), &QShortcut::activated, this, &BrowserWindow::onEscKey);
 
     settingsChanged(*ViewSettings::instance());
+    orderTabStops();
     setFocusProxy(parts.files);
     parts.navigation->focusList();
     platform::trace("########### BrowserWindow :: ok create (%d %d)\n", width(), height());
@@ -113,6 +114,15 @@ void BrowserWindow::createParts()
     parts.viewCommands = new ViewCommands(parts);
     parts.tools = new SelectionTools(parts);
     parts.state = new BrowserState(parts);
+}
+
+// From left to right and down, as the parts stand at a first start.
+void BrowserWindow::orderTabStops()
+{
+    const QList<QWidget *> stops = { parts.folders, parts.toolBar->pathCombo, parts.toolBar->quickSearch,
+        parts.toolBar->thumbSlider, parts.files->currentView() };
+    for (int i = 1; i < stops.size(); ++i)
+        setTabOrder(stops[i - 1], stops[i]);
 }
 
 QMenuBar *BrowserWindow::menuBar() const

@@ -230,6 +230,7 @@ private:
     void createMenus(const MainMenu *globalMenu);
     void createWidgets();
     void createParts();
+    void orderTabStops();
 
     BrowserParts parts;
 };

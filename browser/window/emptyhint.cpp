@@ -15,6 +15,12 @@ void EmptyHint::setText(const QString &newText)
         update();
 }
 
+void EmptyHint::setBackdrop(const QColor &color)
+{
+    backdrop = color;
+    update();
+}
+
 void EmptyHint::setPaneEmpty(bool empty)
 {
     setVisible(empty);
@@ -27,6 +33,8 @@ void EmptyHint::paintEvent(QPaintEvent *)
     constexpr qreal opacity = 0.6;
     const int margin = fontMetrics().height() / 2;
     QPainter painter(this);
+    if (backdrop.isValid())
+        painter.setPen(backdrop.lightnessF() < 0.5 ? Qt::white : Qt::black);
     painter.setOpacity(opacity);
     painter.drawText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignCenter | Qt::TextWordWrap, text);
 }

@@ -8,6 +8,8 @@ public:
     EmptyHint(const QString &text, QWidget *pane);
 
     void setText(const QString &newText);
+    // For a pane that has a colour of its own, whatever the theme.
+    void setBackdrop(const QColor &color);
     void setPaneEmpty(bool empty);
 
 protected:
@@ -16,4 +18,5 @@ protected:
 
 private:
     QString text;
+    QColor backdrop;
 };

@@ -61,6 +61,8 @@ private slots:
             { "wide.png", MailParameters::Large, false, false, { 1024, 512 } },
             { "a.jpg", MailParameters::Original, true, false, {} },
             { "a.jpg", MailParameters::Original, true, true, { 600, 800 } },
+            { "a.jpg", MailParameters::Original, false, true, { 600, 800 } },
+            { "a.png", MailParameters::Original, false, true, {} },
             { "a.jpg", MailParameters::Small, false, false, { 240, 320 } },
             { "notes.txt", MailParameters::Small, true, true, {} },
         };
@@ -101,6 +103,7 @@ private slots:
             const char *security, *mechanism, *password, *recipient;
             bool trusted;
             QxtSmtp::Result result;
+            const char *host = "127.0.0.1";
         } cases[] = {
             { "starttls", "PLAIN", "pass wörd", "bob@example.org", false, QxtSmtp::ConnectionFailed },
             { "tls", "PLAIN", "pass wörd", "bob@example.org", false, QxtSmtp::ConnectionFailed },
@@ -108,6 +111,9 @@ private slots:
             { "tls", "LOGIN", "pass wörd", "bob@exam\r\nple.org", true, QxtSmtp::Sent },
             { "starttls", "LOGIN", "wrong", "bob@example.org", true, QxtSmtp::AuthenticationFailed },
             { "starttls", "PLAIN", "pass wörd", "nobody@example.org", true, QxtSmtp::RecipientRejected },
+            { "none", "PLAIN", "pass wörd", "bob@example.org", true, QxtSmtp::Sent },
+            // The same server by an address that is not known to stay on this machine.
+            { "none", "PLAIN", "pass wörd", "bob@example.org", true, QxtSmtp::AuthenticationFailed, "0.0.0.0" },
         };
         for (const auto &c : cases) {
             QFile::remove(path("mail.json"));
@@ -124,7 +130,7 @@ private slots:
             QSslConfiguration::setDefaultConfiguration(tls);
 
             SmtpAccount account;
-            account.server = "127.0.0.1";
+            account.server = c.host;
             account.port = server.readLine().trimmed().toInt();
             account.secure = c.security == QString("tls");
             account.auth = SmtpAccount::UserAndPassword;

@@ -1,4 +1,4 @@
-"""A mail server for the tests: mailserver.py FOLDER starttls|tls PLAIN|LOGIN
+"""A mail server for the tests: mailserver.py FOLDER starttls|tls|none PLAIN|LOGIN
 
 Uses cert.pem and key.pem of the folder, prints its port, and writes what a mail program would
 make of each message to mail.json there.
@@ -46,7 +46,7 @@ async def main():
         lambda: SMTP(Handler(), hostname="localhost", tls_context=context if upgrade else None,
                      require_starttls=upgrade, auth_require_tls=upgrade, auth_required=True,
                      authenticator=authenticate, auth_exclude_mechanism={"PLAIN", "LOGIN"} - {mechanism}),
-        "127.0.0.1", 0, ssl=None if upgrade else context)
+        "127.0.0.1", 0, ssl=context if security == "tls" else None)
     print(server.sockets[0].getsockname()[1], flush=True)
     await server.serve_forever()
 

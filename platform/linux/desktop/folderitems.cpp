@@ -166,13 +166,21 @@ QStringList platform::folderId(const QString &path)
     return QStringList{ computerKey, root } + folder.mid(root.size()).split('/', Qt::SkipEmptyParts);
 }
 
+// Each is made once: file icons may choose a theme later, and one tree should not mix two.
+static QIcon themed(const QByteArray &name, QFileIconProvider::IconType fallback)
+{
+    static auto *const icons = new QHash<QByteArray, QIcon>; // kept: pixmaps can't be freed after the application
+    QIcon &icon = (*icons)[name];
+    if (!icon.isNull())
+        return icon;
+    // The small sizes of a theme are often line drawings for its own background, which need not be ours.
+    constexpr int colouredSize = 32;
+    const QIcon found = QIcon::hasThemeIcon(name) ? QIcon::fromTheme(name) : QFileIconProvider().icon(fallback);
+    return icon = found.pixmap(colouredSize);
+}
+
 QIcon platform::folderIcon(const FolderItem &item)
 {
-    const auto themed = [](const char *name, QFileIconProvider::IconType fallback) {
-        const QIcon icon = QIcon::fromTheme(name);
-        // A theme's smallest pictures may be dark outlines, which vanish on a selected row and in a dark window.
-        return icon.isNull() ? QFileIconProvider().icon(fallback) : QIcon(icon.pixmap(32));
-    };
     if (item.key.isEmpty())
         return themed("user-desktop", QFileIconProvider::Desktop);
     if (item.path.isEmpty())

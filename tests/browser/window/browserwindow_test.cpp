@@ -8,9 +8,11 @@
 #include "browser/views/mythumbview.h"
 #include "browser/window/browserwindow.h"
 #include "browser/window/dbcheckprocess.h"
+#include "browser/window/emptyhint.h"
 #include "browser/window/mylittletoolbar.h"
 #include "catalog/panels/categoryview.h"
 #include "tests/browser/model/modeltesting.h"
+#include "tests/image/testimages.h"
 
 #include <QDockWidget>
 
@@ -154,6 +156,67 @@ private slots:
         window->showFileList({ folder + "a.png" });
         QCOMPARE(combo->currentText(), "<files>");
         QVERIFY(!bar()->addFavoriteAction->isEnabled());
+    }
+
+    void markedFolderOfTheTreeLeadsBackFromAList()
+    {
+        auto *tree = window->findChild<MyFolderView *>();
+        QTRY_COMPARE(tree->currentPathname(), folder);
+        window->showFileList({ folder + "a.png" });
+        QCoreApplication::processEvents();
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualRect(tree->currentIndex()).center());
+        QCOMPARE(files()->pathname(), folder);
+    }
+
+    void tabKeyGoesFromTheTreeToTheList()
+    {
+        window->findChild<MyFolderView *>()->setFocus();
+        for (QWidget *next :
+            QList<QWidget *>{ bar()->pathCombo, bar()->quickSearch, bar()->thumbSlider, files()->currentView() }) {
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QCOMPARE(QApplication::focusWidget(), next);
+        }
+    }
+
+    void emptyPanesSaySo()
+    {
+        const auto infoHinted = [this] {
+            const auto children = window->previewInfo()->children();
+            return std::any_of(children.begin(), children.end(), [](QObject *child) {
+                return dynamic_cast<EmptyHint *>(child) && static_cast<QWidget *>(child)->isVisible();
+            });
+        };
+        QTRY_VERIFY(infoHinted());
+        files()->selectionModel()->setCurrentRow(files()->model()->findRow("a.png"));
+        QTRY_VERIFY(window->previewInfo()->showsPanel() && !infoHinted());
+        command("cmd_selectAllImages")->trigger();
+        QTRY_VERIFY(!window->previewInfo()->showsPanel() && infoHinted());
+    }
+
+    void exifThumbnailTurnsAsItsCommandSays()
+    {
+        QBuffer jpeg;
+        QVERIFY(testing::quadrants(160, 128).save(&jpeg, "JPEG"));
+        ZOV_METADATA_BLOCK *exif = nullptr;
+        QVERIFY(zovExifSetThumbnail(&exif, jpeg.data().constData(), jpeg.size()));
+        QByteArray segment = QByteArray::fromHex("ffe1") + char((exif->size + 2) >> 8) + char(exif->size + 2);
+        segment.append(reinterpret_cast<const char *>(exif->data), exif->size);
+        zovFreeMetadataBlocks(&exif);
+        QVERIFY(testing::writeFile(folder + "c.jpg", QByteArray(jpeg.data()).insert(2, segment)));
+        files()->refresh();
+        const auto run = [this](const char *name) {
+            select("c.jpg");
+            QTRY_VERIFY(command(name)->isEnabled());
+            command(name)->trigger();
+        };
+        const auto topLeft = [this] {
+            const QByteArray bytes = testing::readFile(folder + "c.jpg");
+            return QImage::fromData(bytes.mid(bytes.indexOf("\xFF\xD8\xFF", 2))).pixel(8, 8);
+        };
+        run("cmd_exifThumb90L");
+        QVERIFY(testing::isNear(topLeft(), qRgb(0, 255, 0)));
+        run("cmd_exifThumb90R");
+        QVERIFY(testing::isNear(topLeft(), qRgb(255, 0, 0)));
     }
 
     void quickSearchEndsWithAStepBackOrAnotherFolder()
