@@ -17,6 +17,10 @@ DlgOpenWith::DlgOpenWith(QStringList &names, QStringList &paths, QStringList &pa
     , parameters(parameters)
 {
     ui->setupUi(this);
+    const int letter = fontMetrics().averageCharWidth();
+    ui->treeWidget->setColumnWidth(NameColumn, 22 * letter);
+    ui->treeWidget->setColumnWidth(PathColumn, 32 * letter);
+    resize(width() + 26 * letter, height());
     connect(ui->pbAdd, &QPushButton::clicked, this, &DlgOpenWith::onAdd);
     connect(ui->pbDelete, &QPushButton::clicked, this, &DlgOpenWith::onDelete);
     connect(ui->pbSelectAll, &QPushButton::clicked, ui->treeWidget, &QTreeWidget::selectAll);
@@ -49,6 +53,7 @@ void DlgOpenWith::addRow(const QString &name, const QString &path, const QString
 {
     auto *row = new QTreeWidgetItem(ui->treeWidget, { name, path, arguments });
     row->setIcon(NameColumn, QFileIconProvider().icon(QFileInfo(path)));
+    row->setToolTip(PathColumn, path);
     row->setData(PathColumn, Qt::UserRole, path);
     row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEditable | Qt::ItemIsDragEnabled | Qt::ItemIsEnabled);
 }

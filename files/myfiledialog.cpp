@@ -55,7 +55,6 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     moving = move;
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
-    movedDescriptions.clear();
     progressDialog->setCopying(!move);
 }
 
@@ -101,6 +100,9 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
         const QString path = pathOf(entry.filePath());
         if (folderOf(path) == withSlash(folder) || leadsIntoItself(path, folder))
             continue;
+        // Its path is one inside the archive, and might name any file on the disk.
+        if (entry.itemData() && entry.itemData()->isArchiveEntry())
+            continue;
         if (row < 0)
             row = entry.modelIndex().row();
         queue(path, entry.itemData(), withSlash(folder));
@@ -127,13 +129,14 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
     if (path.isEmpty() || nameOf(path) == "..")
         return;
     const QString destination = target.endsWith('/') && !QFileInfo(target).isDir() ? target + nameOf(path) : target;
+    descriptions.pickUp(path);
 
     if (!source.isDir()) {
         if (moving)
             platform::trace("MOVE file : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
         const int id = moving ? copier->move(path, destination) : copier->copy(path, destination);
         if (id >= 0)
-            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, false });
+            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0 });
         return;
     }
 
@@ -142,8 +145,11 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
         platform::trace("MOVE folder : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
     }
     const QList<int> ids = moving ? copier->moveFiles(path, destination) : copier->copyFiles(path, destination);
-    for (int id : ids)
-        requests.insert(id, { nullptr, 0, id != ids.first() });
+    for (int id : ids) {
+        requests.insert(id, {});
+        if (copier->isDir(id))
+            descriptions.keepThoseIn(copier->destinationFilePath(id));
+    }
 }
 
 void MyFileDialog::run()
@@ -154,13 +160,7 @@ void MyFileDialog::run()
     transaction = &batch;
     progressDialog->exec();
     transaction = nullptr;
-
-    // A description leaves its old folder only when it is safe in the new one.
-    if (targetDescriptions.save()) {
-        for (const QString &path : qAsConst(movedDescriptions))
-            sourceDescriptions.removeEntry(path);
-        sourceDescriptions.save();
-    }
+    descriptions.finish(moving);
 }
 
 void MyFileDialog::onFinished(int id, bool error)
@@ -169,9 +169,7 @@ void MyFileDialog::onFinished(int id, bool error)
     if (error || !transaction || platform::samePath(source, target))
         return;
     const Request request = requests.value(id);
-    // Inside a folder the description file travels like any other.
-    if (!request.inner)
-        carryDescription(source, target);
+    descriptions.arrived(source, target);
     if (moving) {
         moveInCatalog(request, source, target);
         emit fileMoved(request.imageId, source, target);
@@ -179,14 +177,6 @@ void MyFileDialog::onFinished(int id, bool error)
         copyInCatalog(source, target);
     }
     transaction->commitWhenOld();
-}
-
-void MyFileDialog::carryDescription(const QString &source, const QString &target)
-{
-    const QString text = sourceDescriptions.description(source);
-    targetDescriptions.setDescription(target, text, sourceDescriptions.utf8);
-    if (moving && !text.isEmpty())
-        movedDescriptions.append(source);
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)

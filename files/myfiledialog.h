@@ -2,9 +2,9 @@
 // catalog in step with each file that arrives. GUI thread; a local object for one operation.
 #pragma once
 
-#include "browser/folders/descriptionfile.h"
 #include "browser/model/itemselection.h"
 #include "catalog/db/catalogsettings.h"
+#include "files/descriptioncarrier.h"
 
 #include <QHash>
 #include <QObject>
@@ -38,14 +38,12 @@ private:
     struct Request {
         ItemData *item = nullptr; // may be gone by the end; ask the model first
         int imageId = 0;
-        bool inner = false; // lies in a folder of the selection
     };
 
     void begin(const ItemSelection &selection, bool move);
     void queue(const QString &path, ItemData *item, const QString &target);
     void run();
     void onFinished(int id, bool error);
-    void carryDescription(const QString &source, const QString &target);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
 
@@ -54,9 +52,7 @@ private:
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
     bool moving = false;
-    DescriptionFile sourceDescriptions;
-    DescriptionFile targetDescriptions;
-    QStringList movedDescriptions;
+    DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
     CatalogTransaction *transaction = nullptr;
 };

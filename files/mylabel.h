@@ -1,25 +1,12 @@
-// A centred one-line label that shortens its text in the middle, as suits a path.
+// A centred one-line label that shortens its text in the middle, as suits a path. However long
+// that is, it asks for no room.
 #pragma once
 
-#include <QFrame>
+#include "app/widgets/qxtlabel.h"
 
-class MyLabel : public QFrame {
-    Q_OBJECT
-
+class MyLabel : public QxtLabel {
 public:
-    using QFrame::QFrame;
+    using QxtLabel::QxtLabel;
 
-    QString text() const { return content; }
-    void setText(const QString &text);
     QSize sizeHint() const override { return QSize(32, fontMetrics().height()); }
-    QSize minimumSizeHint() const override { return QSize(); }
-
-signals:
-    void textChanged(const QString &text);
-
-protected:
-    void paintEvent(QPaintEvent *event) override;
-
-private:
-    QString content;
 };

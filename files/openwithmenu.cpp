@@ -30,7 +30,7 @@ void OpenWithMenu::fill(bool withIcons)
     const OpenWith *programs = OpenWith::instance();
     for (int i = 0; i < programs->paths.size(); ++i) {
         const QString &path = programs->paths[i];
-        addEntry(withIcons ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(), programs->names.value(i),
+        addEntry(withIcons ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(), programs->names.value(i).replace('&', "&&"),
             { path, programs->parameters.value(i) },
             i < programsWithShortcut ? QKeySequence(Qt::ALT | (Qt::Key_1 + i)) : QKeySequence());
     }

@@ -6,23 +6,24 @@
 #include "browser/model/companionfiles.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
-
-#include <QDir>
+#include "platform/filecopy.h"
 
 // On a memory card a name that differs in case alone is taken, by the file itself.
 static bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName)
 {
-    QDir dir(folder);
+    const auto rename = [](const QString &from, const QString &to) { return platform::renameEntry(from, to, false); };
+    if (newName.contains('/'))
+        return false;
     if (!isNameTaken(folder + newName))
-        return dir.rename(folder + oldName, folder + newName);
+        return rename(folder + oldName, folder + newName);
 
     const QString detour = folder + newName + "_tmp";
     const bool caseOnly = oldName != newName && oldName.compare(newName, Qt::CaseInsensitive) == 0;
-    if (!caseOnly || isNameTaken(detour) || !dir.rename(folder + oldName, detour))
+    if (!caseOnly || !rename(folder + oldName, detour))
         return false;
-    if (!isNameTaken(folder + newName) && dir.rename(detour, folder + newName))
+    if (rename(detour, folder + newName))
         return true;
-    dir.rename(detour, folder + oldName);
+    rename(detour, folder + oldName);
     return false;
 }
 

@@ -96,10 +96,15 @@ void MediaPlayerBase::showPlaying(bool playing)
     rewindButton->setEnabled(true);
 }
 
+void MediaPlayerBase::showNotice(const QString &text)
+{
+    failureLabel->setText(text);
+    failureLabel->show();
+}
+
 void MediaPlayerBase::showFailure(const QString &reason)
 {
-    failureLabel->setText(tr("This file cannot be played: %1").arg(reason));
-    failureLabel->show();
+    showNotice(tr("This file cannot be played: %1").arg(reason));
     playPauseButton->setEnabled(false);
     rewindButton->setEnabled(false);
 }

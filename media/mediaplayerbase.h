@@ -56,6 +56,7 @@ protected:
     void setupControls(QWidget *content);
     bool eventFilter(QObject *watched, QEvent *event) override;
     void showPlaying(bool playing);
+    void showNotice(const QString &text);
     void showFailure(const QString &reason);
     void showSaveError();
     // For a new medium.

@@ -20,6 +20,10 @@ MediaPlayerMDK::MediaPlayerMDK(QWidget *parent)
     connect(videoWidget, &QMDKWidget::stopped, this, [this] { showPlaying(false); });
     connect(videoWidget, &QMDKWidget::ended, this, &MediaPlayerMDK::videoEnded);
     connect(videoWidget, &QMDKWidget::failed, this, &MediaPlayerMDK::showFailure);
+    connect(videoWidget, &QMDKWidget::codecMissing, this, [this](bool ofPicture) {
+        showNotice(ofPicture ? tr("The picture cannot be shown: its codec is missing.")
+                             : tr("The sound cannot be played: its codec is missing."));
+    });
     connect(videoWidget, &QMDKWidget::durationChanged, this, &MediaPlayerMDK::onUpdateDuration);
     connect(videoWidget, &QMDKWidget::positionChanged, this, &MediaPlayerMDK::onUpdatePosition);
     connect(videoWidget, &QMDKWidget::doubleClicked, this, &MediaPlayerMDK::doubleClicked);

@@ -22,6 +22,7 @@ QMDKWidget::QMDKWidget(QWidget *parent, bool log, Qt::WindowFlags flags)
     player->onState = [this](MediaEngine::State state) { onState(state); };
     player->onTimeChanged = [this] { emitTimes(); };
     player->onError = [this](const QString &reason) { emit failed(reason); };
+    player->onCodecMissing = [this](bool ofPicture) { emit codecMissing(ofPicture); };
     // Queued: whoever hears of the end may delete this widget.
     player->onEnded = [this] { QMetaObject::invokeMethod(this, &QMDKWidget::ended, Qt::QueuedConnection); };
 }

@@ -44,6 +44,7 @@ signals:
     void paused();
     void ended();
     void failed(const QString &reason);
+    void codecMissing(bool ofPicture);
     void durationChanged(qint64 ms);
     void positionChanged(qint64 ms);
     void imageCaptured(const QImage &image, bool extract);

@@ -44,6 +44,7 @@ public:
     std::function<void()> onTimeChanged; // the duration, or a jump of the position
     std::function<void()> onEnded;       // it then stands paused on its last frame
     std::function<void(const QString &)> onError;
+    std::function<void(bool ofPicture)> onCodecMissing; // picture or sound; the other one plays
 };
 
 } // namespace platform

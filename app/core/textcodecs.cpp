@@ -4,14 +4,15 @@
 
 #include <QTextCodec>
 
-// Null for the locale's codec, and for ISO 8859-12, which was never published.
+// Null for the locale's codec.
 static QTextCodec *namedCodec(int index)
 {
     if (index <= 0)
         return nullptr;
-    if (index <= 16)
+    constexpr int neverPublished = 12;
+    if (index <= 16 && index != neverPublished)
         return QTextCodec::codecForName("ISO 8859-" + QByteArray::number(index));
-    if (index <= 25)
+    if (index >= 17 && index <= 25)
         return QTextCodec::codecForName("Windows-" + QByteArray::number(index + 1233));
     return QTextCodec::codecForName(index == 27 ? "Apple Roman" : "UTF-8");
 }

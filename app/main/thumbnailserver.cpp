@@ -19,6 +19,8 @@ static const char windowClassName[] = "IrfanView";
 constexpr int requestSize = 512;
 constexpr quint64 bitmapDataId = 0x4D42;
 constexpr qint64 answered = -1, notAnswered = 1;
+// Small pictures are enlarged to the box, so the box alone decides how much memory an answer takes.
+constexpr int maxSide = 16384;
 
 static qint64 handleImageRequest(const QByteArray &request)
 {
@@ -28,7 +30,7 @@ static qint64 handleImageRequest(const QByteArray &request)
     quint64 replyWindow;
     qint32 width, height;
     in >> replyWindow >> width >> height;
-    if (pathLength < 0 || in.status() != QDataStream::Ok)
+    if (pathLength < 0 || in.status() != QDataStream::Ok || width > maxSide || height > maxSide)
         return notAnswered;
 
     ZovScopedBitmap bitmap;

@@ -44,7 +44,7 @@ void QxtLabel::paintEvent(QPaintEvent *event)
     QFrame::paintEvent(event);
     const QRect area = contentsRect();
     // elidedText() measures in fractions of a pixel and would shorten a text that has just its size hint.
-    const bool fits = sizeHint().width() <= area.width();
+    const bool fits = QxtLabel::sizeHint().width() <= area.width();
     QPainter(this).drawText(
         area, textAlignment, fits ? content : fontMetrics().elidedText(content, elideMode, area.width()));
 }

@@ -8,11 +8,13 @@
 #include "files/fileoperation.h"
 #include "files/myfiledialog.h"
 #include "files/openwith.h"
+#include "files/renamefile.h"
 #include "libzov/core/zov.h"
 #include "platform/components.h"
 #include "tests/support/testing.h"
 
 #include <QComboBox>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -81,6 +83,43 @@ private slots:
         MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/b.jpg"), at("from/sub/") }), at("moved/"));
         QCOMPARE(traces("from/", "b.jpg") + traces("moved/", "b.jpg"), "---FDR");
         QCOMPARE(traces("from/sub/", "c.jpg") + traces("moved/sub/", "c.jpg"), "---FDR");
+    }
+
+    void descriptionFileMovesWithItsFiles()
+    {
+        makeRated("from/", "a.jpg");
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/descript.ion"), at("from/a.jpg") }), at("to"));
+        QCOMPARE(traces("from/", "a.jpg") + traces("to/", "a.jpg"), "---FDR");
+    }
+
+    void mergedFoldersKeepBothDescriptions()
+    {
+        makeRated("from/sub/", "new.jpg");
+        makeRated("to/sub/", "old.jpg");
+        DescriptionFile().setDescription(at("to/sub"), "the folder");
+        QObject scope;
+        whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
+            for (QAbstractButton *button : box->buttons()) {
+                if (button->text() == "Overwrite")
+                    button->click();
+            }
+        });
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/sub") }), at("to"));
+        QCOMPARE(traces("to/sub/", "new.jpg") + traces("to/sub/", "old.jpg"), "FDRFDR");
+        QCOMPARE(DescriptionFile().description(at("to/sub")), "the folder");
+        QVERIFY(!QFileInfo::exists(at("from/sub")));
+    }
+
+    void renameReplacesNothingAndStaysInTheFolder()
+    {
+        makeRated("from/", "a.jpg");
+        writeFile(at("from/A.JPG"), "other");
+        const FileOperation::File file(at("from/a.jpg"));
+        for (const char *name : { "A.JPG", "../to/a.jpg", "..", "" })
+            QVERIFY2(!renameItemFileWithCompanions(at("from/"), file, name), name);
+        QCOMPARE(readFile(at("from/A.JPG")), "other");
+        QVERIFY(renameItemFileWithCompanions(at("from/"), file, "b.jpg"));
+        QCOMPARE(traces("from/", "a.jpg") + traces("from/", "b.jpg"), "---FDR");
     }
 
     void folderStaysOutOfItself()

@@ -11,6 +11,7 @@
 #include "tests/support/testing.h"
 
 #include <QLabel>
+#include <QScreen>
 #include <QVBoxLayout>
 
 // The test film lasts two seconds. Its top left quarter is red in the first and green in the
@@ -103,6 +104,49 @@ private slots:
             QVERIFY(captured.wait());
             QCOMPARE(quarters(captured.last()[0].value<QImage>()), upright);
         }
+    }
+
+    void missingCodecIsTold()
+    {
+        const QString whole = scratch.filePath("sound.mkv"), odd = scratch.filePath("odd.mkv");
+        QVERIFY(ffmpeg({ "-i", film, "-f", "lavfi", "-i", "sine=d=2", "-c:v", "copy", "-c:a", "flac", whole }));
+        QMDKWidget widget;
+        widget.resize(200, 200);
+        widget.show();
+        QSignalSpy missing(&widget, &QMDKWidget::codecMissing);
+        QSignalSpy failed(&widget, &QMDKWidget::failed);
+        testing::writeFile(odd, testing::readFile(whole).replace("ISO/AVC", "ISO/XYZ"));
+        widget.setMedia(odd, true);
+        QVERIFY(failed.wait(20000));
+        QVERIFY(failed.last()[0].toString().contains("codec"));
+
+        testing::writeFile(odd, testing::readFile(whole).replace("A_FLAC", "A_XYZW"));
+        widget.setMedia(odd, true);
+        QVERIFY(missing.wait(20000));
+        QVERIFY(!missing.last()[0].toBool() && widget.isPaused());
+
+        missing.clear();
+        QSignalSpy ended(&widget, &QMDKWidget::ended);
+        widget.setMedia(whole, false, 1500);
+        widget.play();
+        QVERIFY(ended.wait(20000));
+        QVERIFY(missing.isEmpty());
+        QCOMPARE(quarters(widget.grab().toImage()), "gbbb");
+    }
+
+    void soundWipesTheFilmBefore()
+    {
+        const QString sound = scratch.filePath("sound.wav");
+        QVERIFY(ffmpeg({ "-f", "lavfi", "-i", "sine=d=1", sound }));
+        QMDKWidget widget;
+        widget.resize(200, 200);
+        widget.show();
+        // What is on the screen: grabbing the widget would have it painted anew.
+        const auto shown = [&] { return quarters(widget.screen()->grabWindow(widget.winId()).toImage()); };
+        widget.setMedia(film, true);
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), "rbbb", 20000);
+        widget.setMedia(sound, true);
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), QString(4, '?'), 20000);
     }
 
     void information()

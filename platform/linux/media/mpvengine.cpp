@@ -2,6 +2,7 @@
 // sent without waiting, and properties are known from their change events.
 #include "platform/linux/media/entrypoints.h"
 
+#include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
 #include <QOpenGLContext>
@@ -48,10 +49,48 @@ const mpv_node *member(const mpv_node &map, const char *key)
     return nullptr;
 }
 
+bool flag(const mpv_node &map, const char *key)
+{
+    const mpv_node *node = member(map, key);
+    return node && node->format == MPV_FORMAT_FLAG && node->u.flag;
+}
+
 qint64 number(const mpv_node &map, const char *key)
 {
     const mpv_node *node = member(map, key);
     return node && node->format == MPV_FORMAT_INT64 ? node->u.int64 : -1;
+}
+
+// libmpv drops a track that it cannot decode, and plays the others.
+bool isDropped(const mpv_node &tracks, const char *kind)
+{
+    bool present = false;
+    for (int i = 0; tracks.format == MPV_FORMAT_NODE_ARRAY && i < tracks.u.list->num; ++i) {
+        const mpv_node &track = tracks.u.list->values[i];
+        const mpv_node *type = member(track, "type");
+        if (!type || type->format != MPV_FORMAT_STRING || qstrcmp(type->u.string, kind) || flag(track, "albumart"))
+            continue;
+        if (flag(track, "selected"))
+            return false;
+        present = true;
+    }
+    return present;
+}
+
+// libmpv's own text for a missing decoder is "something happened".
+QString reasonFor(int error)
+{
+    switch (error) {
+    case MPV_ERROR_LOADING_FAILED:
+        return QCoreApplication::translate("MediaEngine", "it could not be read");
+    case MPV_ERROR_UNKNOWN_FORMAT:
+        return QCoreApplication::translate("MediaEngine", "it is damaged, or its format is unknown");
+    case MPV_ERROR_AO_INIT_FAILED:
+    case MPV_ERROR_VO_INIT_FAILED:
+        return mpv_error_string(error);
+    default:
+        return QCoreApplication::translate("MediaEngine", "its codec is missing, or it is damaged");
+    }
 }
 
 QByteArray seconds(qint64 ms)
@@ -89,6 +128,7 @@ private:
     void handleEvent(const mpv_event &event);
     void onPropertyChanged(Property which, const mpv_event_property &property);
     void onFileEnded(const mpv_event_end_file &end);
+    void checkTracks(const mpv_event_property &list);
 
     QObject receiver; // takes the callbacks to the GUI thread
     mpv_handle *player = nullptr;
@@ -232,6 +272,16 @@ void MpvEngine::handleEvent(const mpv_event &event)
         loaded = startedEntry == wantedEntry;
         onTimeChanged();
         break;
+    case MPV_EVENT_PLAYBACK_RESTART:
+        // Sound alone brings no frame that would wipe the last one of the film before.
+        onFrame();
+        if (loaded)
+            mpv_get_property_async(player, generation, "track-list", MPV_FORMAT_NODE);
+        break;
+    case MPV_EVENT_GET_PROPERTY_REPLY:
+        if (event.reply_userdata == uint64_t(generation))
+            checkTracks(*static_cast<const mpv_event_property *>(event.data));
+        break;
     case MPV_EVENT_END_FILE:
         onFileEnded(*static_cast<const mpv_event_end_file *>(event.data));
         break;
@@ -282,7 +332,18 @@ void MpvEngine::onFileEnded(const mpv_event_end_file &end)
     if (end.playlist_entry_id != wantedEntry)
         return;
     setState(Stopped);
-    onError(mpv_error_string(end.reason == MPV_END_FILE_REASON_ERROR ? end.error : MPV_ERROR_NOTHING_TO_PLAY));
+    onFrame();
+    onError(reasonFor(end.error));
+}
+
+void MpvEngine::checkTracks(const mpv_event_property &list)
+{
+    if (list.format != MPV_FORMAT_NODE)
+        return;
+    const auto &tracks = *static_cast<const mpv_node *>(list.data);
+    const bool withoutPicture = isDropped(tracks, "video");
+    if (withoutPicture || isDropped(tracks, "audio"))
+        onCodecMissing(withoutPicture);
 }
 
 bool MpvEngine::createRenderer()

@@ -57,7 +57,7 @@ private slots:
         QCOMPARE(encodeWithCodec("ł", 17), "\xB3");
         QCOMPARE(decodeWithCodec("\x8E", 27), "é");
         QCOMPARE(decodeWithCodec("\xE9", 0), "é");
-        QCOMPARE(codecByIndex(12), codecByIndex(0));
+        QCOMPARE(codecByIndex(12), codecByIndex(26));
     }
 
     void attributesComeBack()

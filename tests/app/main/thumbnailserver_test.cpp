@@ -43,6 +43,7 @@ private slots:
         QCOMPARE(send(request(folder.filePath("missing.png"), client->id(), 10, 10)), 1);
         QCOMPARE(send(request(QString(505, 'x'), client->id(), 10, 10)), 1);
         QCOMPARE(send(QByteArray(512, 'x')), 1);
+        QCOMPARE(send(request(folder.filePath("a.png"), client->id(), 40000, 40000)), 1);
         QVERIFY(dib.isEmpty());
 
         QCOMPARE(send(request(folder.filePath("a.png"), client->id(), 10, 10)), -1);
