@@ -6,6 +6,8 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 
+#include <QStandardPaths>
+
 static bool hasExtensionOf(const QString &path, int formatIndex)
 {
     ZOV_FORMAT_INFO info;
@@ -20,6 +22,18 @@ static QString defaultExtension(int formatIndex)
     return QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex));
 }
 
+// By itself Qt's dialog knows only the home folder.
+static QList<QUrl> withUsualPlaces(QList<QUrl> places)
+{
+    for (auto location :
+        { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
+        const QString folder = QStandardPaths::writableLocation(location);
+        if (QFileInfo(folder).isDir() && !places.contains(QUrl::fromLocalFile(folder)))
+            places.append(QUrl::fromLocalFile(folder));
+    }
+    return places;
+}
+
 SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
     : QFileDialog(parent)
     , classic(AppSettings::instance()->classicSaveDialog)
@@ -27,6 +41,7 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     // The desktop's own dialog has no room for a button, and asks about overwriting before the name is complete.
     setOption(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
+    setSidebarUrls(withUsualPlaces(sidebarUrls()));
     fillFormats();
     selectFormat(formatIndex);
     if (!classic)
