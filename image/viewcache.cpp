@@ -113,11 +113,16 @@ void ViewCache::add(const QString &filename, const Bitmap &bitmap, const ZovFile
 {
     traceEntries("A");
     remove(filename);
-    if (entries.size() >= capacity)
-        entries.erase(entries.begin());
+    makeRoom();
     entries.push_back({ { filename, bitmap, info }, FileVersion(filename) });
     platform::trace("##ADD to cache %d   %s\n", int(entries.size()), qUtf8Printable(filename));
     traceEntries("P");
+}
+
+void ViewCache::makeRoom()
+{
+    if (entries.size() >= capacity)
+        entries.erase(entries.begin());
 }
 
 bool ViewCache::contains(const QString &filename) const

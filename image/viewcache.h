@@ -60,6 +60,8 @@ public:
     bool contains(const QString &filename) const;
     bool take(const QString &filename, Bitmap &bitmap, ZovFileInfo &info);
     void remove(const QString &filename);
+    // Lets go now of the image that the next add() would push out.
+    void makeRoom();
     // Reads the file ahead, unless it is cached.
     void start(const QString &filename);
 

@@ -3,52 +3,49 @@
 #include "image/bitmap.h"
 #include "media/framefile.h"
 #include "media/videograbbers.h"
+#include "modules/entrypoint.h"
+#include "modules/systemplayer.h"
 #include "platform/trace.h"
 
-#include <QMediaMetaData>
-#include <QMediaPlayer>
 #include <QMenu>
-#include <QVideoWidget>
 
 MediaPlayer::MediaPlayer(QWidget *parent)
     : MediaPlayerBase(parent)
-    , videoWidget(new QVideoWidget)
-    , player(new QMediaPlayer(this, QMediaPlayer::VideoSurface))
 {
+    if (const auto create = moduleEntryPoint<decltype(createSystemPlayer)>("systemplayer", "createSystemPlayer"))
+        player.reset(create());
+    QWidget *videoWidget = player ? player->videoWidget() : new QWidget;
     videoWidget->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     setupControls(videoWidget);
-    player->setVideoOutput(videoWidget);
-    player->setVolume(int(volume()));
-    connect(player, &QMediaPlayer::positionChanged, this, &MediaPlayer::onUpdatePosition);
-    connect(player, &QMediaPlayer::durationChanged, this, [this](qint64 ms) {
+    if (!player)
+        return;
+    player->onPosition = [this](qint64 ms) { onUpdatePosition(ms); };
+    player->onDuration = [this](qint64 ms) {
         onUpdateDuration(ms);
         onUpdatePosition(player->position());
-    });
-    connect(player, &QMediaPlayer::stateChanged, this,
-        [this](QMediaPlayer::State state) { showPlaying(state == QMediaPlayer::PlayingState); });
-    // Queued: the receivers of videoEnded give the back end its next medium.
-    connect(player, &QMediaPlayer::mediaStatusChanged, this, &MediaPlayer::onMediaStatusChanged, Qt::QueuedConnection);
-    connect(player, qOverload<QMediaPlayer::Error>(&QMediaPlayer::error), this, &MediaPlayer::onHandleError);
+    };
+    player->onState = [this](SystemPlayer::State state) { showPlaying(state == SystemPlayer::Playing); };
+    player->onEnded = [this] { onEnded(); };
+    player->onError = [this](const QString &reason) { onHandleError(reason); };
+    player->setVolume(int(volume()));
 }
 
-MediaPlayer::~MediaPlayer()
-{
-    // The back end draws into the widget, so it goes first.
-    player->disconnect(this);
-    delete player;
-}
+MediaPlayer::~MediaPlayer() = default;
 
 void MediaPlayer::setMedia(const QString &path, qint64 startMs, bool repeat, bool autoplay)
 {
     loop = repeat;
     mediaPath = path;
     reopened = false;
-    open(startMs, autoplay);
+    if (player)
+        open(startMs, autoplay);
+    else
+        onHandleError(QString());
 }
 
 void MediaPlayer::open(qint64 startMs, bool autoplay)
 {
-    player->setMedia(QMediaContent());
+    player->setMedia(QUrl());
     resetControls();
     player->setMedia(QUrl::fromLocalFile(mediaPath));
     if (startMs > 0)
@@ -58,30 +55,35 @@ void MediaPlayer::open(qint64 startMs, bool autoplay)
 
 void MediaPlayer::clearMedia()
 {
-    player->stop();
-    player->setMedia(QMediaContent());
+    stop();
+    if (player)
+        player->setMedia(QUrl());
 }
 
 void MediaPlayer::play()
 {
     playing = true;
-    player->play();
+    if (player)
+        player->setState(SystemPlayer::Playing);
 }
 
 void MediaPlayer::pause()
 {
     playing = false;
-    player->pause();
+    if (player)
+        player->setState(SystemPlayer::Paused);
 }
 
 void MediaPlayer::stop()
 {
-    player->stop();
+    if (player)
+        player->setState(SystemPlayer::Stopped);
 }
 
 void MediaPlayer::setPosition(qulonglong ms)
 {
-    player->setPosition(qint64(ms));
+    if (player)
+        player->setPosition(qint64(ms));
 }
 
 void MediaPlayer::rewind()
@@ -91,7 +93,7 @@ void MediaPlayer::rewind()
 
 void MediaPlayer::playPause()
 {
-    if (player->state() == QMediaPlayer::PlayingState)
+    if (!player || player->state() == SystemPlayer::Playing)
         return pause();
     if (player->position() == player->duration())
         rewind();
@@ -100,7 +102,8 @@ void MediaPlayer::playPause()
 
 void MediaPlayer::setVolume(int value)
 {
-    player->setVolume(value);
+    if (player)
+        player->setVolume(value);
 }
 
 void MediaPlayer::onPositionChanged(int ms)
@@ -108,10 +111,8 @@ void MediaPlayer::onPositionChanged(int ms)
     setPosition(ms);
 }
 
-void MediaPlayer::onMediaStatusChanged(int status)
+void MediaPlayer::onEnded()
 {
-    if (status != QMediaPlayer::EndOfMedia || player->mediaStatus() != status)
-        return;
     if (loop) {
         rewind();
         play();
@@ -119,31 +120,30 @@ void MediaPlayer::onMediaStatusChanged(int status)
     emit videoEnded();
 }
 
-void MediaPlayer::onHandleError()
+void MediaPlayer::onHandleError(const QString &reason)
 {
     // The back end gives up when one frame takes too long, as the first may while shaders are compiled.
-    if (player->isVideoAvailable() && !std::exchange(reopened, true)) {
+    if (player && player->hasVideo() && !std::exchange(reopened, true)) {
         QTimer::singleShot(0, this, [this, medium = player->media(), position = player->position()] {
             if (player->media() == medium)
                 open(position, playing);
         });
         return;
     }
-    const QString reason = player->errorString();
     showFailure(reason.isEmpty() ? tr("the system's media support is missing") : reason);
 }
 
 void MediaPlayer::addFrameActions(QMenu *menu)
 {
     menu->addAction(tr("Extract current frame"), this, &MediaPlayer::extractFrame)
-        ->setEnabled(player->state() == QMediaPlayer::PausedState);
+        ->setEnabled(player && player->state() == SystemPlayer::Paused);
 }
 
 void MediaPlayer::extractFrame()
 {
     constexpr int height = 200;
     const qint64 position = player->position();
-    const QSize resolution = player->metaData(QMediaMetaData::Resolution).toSize();
+    const QSize resolution = player->resolution();
     const int width = resolution.height() ? resolution.width() * height / resolution.height() : 320;
 
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);

@@ -3,8 +3,9 @@
 
 #include "media/mediaplayerbase.h"
 
-class QMediaPlayer;
-class QVideoWidget;
+#include <memory>
+
+class SystemPlayer;
 
 class MediaPlayer : public MediaPlayerBase {
     Q_OBJECT
@@ -27,12 +28,11 @@ private:
     void open(qint64 startMs, bool autoplay);
     void onPositionChanged(int ms) override;
     void addFrameActions(QMenu *menu) override;
-    void onMediaStatusChanged(int status);
-    void onHandleError();
+    void onEnded();
+    void onHandleError(const QString &reason);
     void extractFrame();
 
-    QVideoWidget *videoWidget;
-    QMediaPlayer *player;
+    std::unique_ptr<SystemPlayer> player; // null without its module
     QString mediaPath;
     bool loop = false;
     bool playing = false; // as the user wants it

@@ -1,17 +1,19 @@
 #include "media/qmdkwidget.h"
 
+#include "media/offscreencanvas.h"
 #include "platform/mediaengine.h"
 #include "platform/trace.h"
 
 #include <QMouseEvent>
-#include <QOpenGLContext>
+#include <QPainter>
 
 using platform::MediaEngine;
 
 QMDKWidget::QMDKWidget(QWidget *parent, bool log, Qt::WindowFlags flags)
-    : QOpenGLWidget(parent, flags)
+    : QWidget(parent, flags)
     , player(MediaEngine::create())
 {
+    setAttribute(Qt::WA_OpaquePaintEvent);
     positionTimer.setInterval(500);
     connect(&positionTimer, &QTimer::timeout, this, &QMDKWidget::emitTimes);
     if (!player)
@@ -29,9 +31,8 @@ QMDKWidget::QMDKWidget(QWidget *parent, bool log, Qt::WindowFlags flags)
 
 QMDKWidget::~QMDKWidget()
 {
-    releaseSurface();
-    if (context())
-        context()->disconnect(this);
+    if (hasSurface && canvas->makeCurrent())
+        player->releaseSurface();
 }
 
 void QMDKWidget::setMedia(const QString &file, bool preview, qint64 startMs)
@@ -159,35 +160,33 @@ void QMDKWidget::mouseMoveEvent(QMouseEvent *event)
 
 void QMDKWidget::showEvent(QShowEvent *event)
 {
-    QOpenGLWidget::showEvent(event);
+    QWidget::showEvent(event);
+    prepareSurface();
     QTimer::singleShot(0, this, &QMDKWidget::checkEngine);
 }
 
-void QMDKWidget::initializeGL()
+// Leaves the canvas current.
+bool QMDKWidget::prepareSurface()
 {
-    connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, &QMDKWidget::releaseSurface);
-    resizeGL(width(), height());
+    if (!player)
+        return false;
+    if (!canvas)
+        canvas = std::make_unique<OffscreenCanvas>();
+    if (!canvas->makeCurrent())
+        return false;
+    const QSize pixels = (size() * devicePixelRatioF()).expandedTo(QSize(1, 1));
+    canvas->resize(pixels);
+    hasSurface = player->setSurfaceSize(pixels.width(), pixels.height());
+    return hasSurface;
 }
 
-void QMDKWidget::resizeGL(int width, int height)
+void QMDKWidget::paintEvent(QPaintEvent *)
 {
-    const qreal ratio = devicePixelRatioF();
-    hasSurface = player && player->setSurfaceSize(qRound(width * ratio), qRound(height * ratio));
-}
-
-void QMDKWidget::paintGL()
-{
-    if (player)
-        player->renderVideo();
-}
-
-void QMDKWidget::releaseSurface()
-{
-    if (!std::exchange(hasSurface, false))
-        return;
-    makeCurrent();
-    player->releaseSurface();
-    doneCurrent();
+    QPainter painter(this);
+    if (!prepareSurface())
+        return painter.fillRect(rect(), Qt::black);
+    player->renderVideo(canvas->frameBuffer());
+    painter.drawImage(rect(), canvas->read());
 }
 
 #include "moc_qmdkwidget.cpp"

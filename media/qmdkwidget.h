@@ -2,16 +2,17 @@
 // and carries on when the widget moves to another window. GUI thread.
 #pragma once
 
-#include <QOpenGLWidget>
 #include <QTimer>
+#include <QWidget>
 
 #include <memory>
 
+class OffscreenCanvas;
 namespace platform {
 class MediaEngine;
 }
 
-class QMDKWidget : public QOpenGLWidget {
+class QMDKWidget : public QWidget {
     Q_OBJECT
 
 public:
@@ -53,16 +54,15 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void showEvent(QShowEvent *event) override;
-    void initializeGL() override;
-    void resizeGL(int width, int height) override;
-    void paintGL() override;
+    void paintEvent(QPaintEvent *event) override;
 
 private:
     void onState(int state);
     void emitTimes();
     void checkEngine();
-    void releaseSurface();
+    bool prepareSurface();
 
+    std::unique_ptr<OffscreenCanvas> canvas;       // made when the widget is first shown
     std::unique_ptr<platform::MediaEngine> player; // null without the media module
     QString path;
     QTimer positionTimer;

@@ -33,7 +33,7 @@ public:
     // context or the engine goes. The medium carries on in the next surface.
     virtual bool setSurfaceSize(int width, int height) = 0;
     virtual void releaseSurface() = 0;
-    virtual void renderVideo() = 0;
+    virtual void renderVideo(int frameBuffer) = 0; // the top row first
 
     // Upright, in RGBA8888; null when it failed.
     virtual void snapshot(std::function<void(const QImage &)> done) = 0;

@@ -4,25 +4,24 @@
 #include "browser/info/previewinfo.h"
 #include "image/zovfrontend.h"
 #include "metadata/xmp/xmpmetadata.h"
-
-#include <QQmlContext>
-#include <QQuickItem>
-#include <QQuickWidget>
+#include "modules/entrypoint.h"
+#include "modules/mapview.h"
 
 #include <cmath>
 
-GPSMapWidget::GPSMapWidget(QWidget *parent) : QWidget(parent)
+GPSMapWidget::GPSMapWidget(QWidget *parent)
+    : QWidget(parent)
 {
     const QSettings &settings = AppSettings::instance()->settings();
-    auto *quick = new QQuickWidget(this);
-    quick->setResizeMode(QQuickWidget::SizeRootObjectToView);
-    quick->rootContext()->setContextProperty("gpsApiKey", settings.value("General/gpsApiKey").toString());
-    quick->setSource(QUrl("qrc:/lumora/Resources/map.qml"));
+    const auto create = moduleEntryPoint<decltype(createMapView)>("mapview", "createMapView");
+    if (!create)
+        return;
+    QObject *root = nullptr;
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(quick);
+    layout->addWidget(create(this, settings.value("General/gpsApiKey").toString(), &root));
 
-    page = quick->rootObject();
+    page = root;
     const QVariant provider = settings.value("General/gpsProvider", "googlemaps").toString();
     if (page)
         QMetaObject::invokeMethod(page, "initializeProvider", Q_ARG(QVariant, provider));

@@ -2,7 +2,7 @@
 
 #include <QtEndian>
 
-#include <zlib.h>
+#include <libdeflate.h>
 
 void appendInt32(QByteArray &record, qint64 value)
 {
@@ -10,19 +10,24 @@ void appendInt32(QByteArray &record, qint64 value)
     record.append(reinterpret_cast<const char *>(&bytes), sizeof bytes);
 }
 
+// Packing is most of the work on a new thumbnail, and libdeflate takes a third of zlib's time for it.
 QByteArray compressBuffer(const void *data, size_t size)
 {
-    uLongf length = compressBound(size);
-    QByteArray stream(int(length), Qt::Uninitialized);
-    if (compress(reinterpret_cast<Bytef *>(stream.data()), &length, static_cast<const Bytef *>(data), size) != Z_OK)
+    constexpr int defaultLevel = 6;
+    thread_local const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor *)> compressor(
+        libdeflate_alloc_compressor(defaultLevel), libdeflate_free_compressor);
+    if (!compressor)
         return {};
-    stream.truncate(int(length));
+    QByteArray stream(int(libdeflate_zlib_compress_bound(compressor.get(), size)), Qt::Uninitialized);
+    stream.truncate(int(libdeflate_zlib_compress(compressor.get(), data, size, stream.data(), stream.size())));
     return stream;
 }
 
 bool uncompressBuffer(const void *stream, size_t streamSize, void *target, size_t targetSize)
 {
-    uLongf length = targetSize;
-    return uncompress(static_cast<Bytef *>(target), &length, static_cast<const Bytef *>(stream), streamSize) == Z_OK
-        && length == targetSize;
+    const std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor *)> decompressor(
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    return decompressor
+        && libdeflate_zlib_decompress(decompressor.get(), stream, streamSize, target, targetSize, nullptr)
+        == LIBDEFLATE_SUCCESS;
 }

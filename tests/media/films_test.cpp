@@ -99,7 +99,7 @@ private slots:
             QVERIFY(upright.contains('r') && upright != "rbbb");
             QCOMPARE(quarters(VideoFrameGenerator().frameAt(turned(degrees), 0)), upright);
             widget.setMedia(turned(degrees), true);
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget.grabFramebuffer()), upright, 20000);
+            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget.grab().toImage()), upright, 20000);
             widget.snapshot(true);
             QVERIFY(captured.wait());
             QCOMPARE(quarters(captured.last()[0].value<QImage>()), upright);
@@ -192,7 +192,7 @@ private slots:
             (new QVBoxLayout(window))->addWidget(widget);
             window->resize(200, 200);
             window->show();
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget->grabFramebuffer()), "gbbb", 20000);
+            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget->grab().toImage()), "gbbb", 20000);
             QVERIFY(widget->isPaused());
         }
     }

@@ -107,9 +107,13 @@ void ViewFileList::readAhead(Step step)
         return;
     const bool backwards = step == Step::PreviousFile || step == Step::LastFile;
     const ItemData *item = itemAfter(backwards ? Step::PreviousFile : Step::NextFile);
-    if (item && item != currentItem() && !item->isArchiveEntry()
-        && !(item->fileTypeFlags() & FileTypeManager::VideoOrAudio))
-        cache->start(item->filePath());
+    if (!item || item == currentItem() || item->isArchiveEntry()
+        || (item->fileTypeFlags() & FileTypeManager::VideoOrAudio))
+        return;
+    // Before the decode rather than after it, so that three images are in memory, not four.
+    if (!cache->contains(item->filePath()))
+        cache->makeRoom();
+    cache->start(item->filePath());
 }
 
 // The shown image is worth keeping for the way back only while it is exactly what its file holds.

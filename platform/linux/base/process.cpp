@@ -2,6 +2,7 @@
 
 #include "platform/linux/base/filenamecodec.h"
 
+#include <QCoreApplication>
 #include <QSharedMemory>
 
 #include <cerrno>
@@ -52,6 +53,8 @@ void platform::prepareProcess()
     signal(SIGIO, SIG_IGN);
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
         qputenv("QT_QPA_PLATFORM", "xcb");
+    // Otherwise the first window loads the OpenGL driver, in case an OpenGL widget is put into it.
+    QCoreApplication::setAttribute(Qt::AA_ForceRasterWidgets);
 }
 
 void platform::finishPreparation()

@@ -114,7 +114,7 @@ public:
     void setLogHandler(std::function<void(const char *)> handler) override;
     bool setSurfaceSize(int width, int height) override;
     void releaseSurface() override;
-    void renderVideo() override;
+    void renderVideo(int frameBuffer) override;
     void snapshot(std::function<void(const QImage &)> done) override;
 
 private:
@@ -383,14 +383,12 @@ void MpvEngine::releaseSurface()
     mpv_render_context_free(std::exchange(renderer, nullptr));
 }
 
-void MpvEngine::renderVideo()
+void MpvEngine::renderVideo(int frameBuffer)
 {
     if (!renderer)
         return;
-    const int frameBuffer = int(QOpenGLContext::currentContext()->defaultFramebufferObject());
     mpv_opengl_fbo target = { frameBuffer, surface.width(), surface.height(), 0 };
-    int flip = 1;
-    mpv_render_param params[] = { { MPV_RENDER_PARAM_OPENGL_FBO, &target }, { MPV_RENDER_PARAM_FLIP_Y, &flip }, {} };
+    mpv_render_param params[] = { { MPV_RENDER_PARAM_OPENGL_FBO, &target }, {} };
     mpv_render_context_render(renderer, params);
 }
 
