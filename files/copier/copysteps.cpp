@@ -1,6 +1,7 @@
 #include "files/copier/copysteps.h"
 
 #include "app/core/filenames.h"
+#include "app/core/myfileattribute.h"
 #include "files/copier/qtcopythread.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -131,11 +132,18 @@ struct CopyDirNode : ChainNode {
             return fail(QtFileCopier::CannotOpenSource);
         if (!to.dir().exists())
             return fail(QtFileCopier::DestinationPathMissing);
-        if (to.isSymLink() || !(to.isDir() || QDir().mkdir(destination)))
+        const bool merging = to.isDir();
+        if (to.isSymLink() || !(merging || QDir().mkdir(destination)))
             return fail(QtFileCopier::CannotCreateDestinationDirectory);
 
+        // A private folder stays private. Any other takes what its new place gives, such as a shared group.
+        if (!merging && !from.permission(QFile::ReadOther))
+            QFile::setPermissions(destination, from.permissions() | QFile::WriteOwner);
+        const MyFileAttribute original(source);
         for (int child : request.children)
             attempt.thread->processRequest(child);
+        if (!merging)
+            original.applyTo(destination, MyFileAttribute::Times);
         return !attempt.thread->isCanceled(attempt.id) || finishCanceled();
     }
 };

@@ -1,4 +1,5 @@
 #include "files/copier/qtcopydialog.h"
+#include "platform/filestamp.h"
 #include "tests/support/testing.h"
 
 #include <QDirIterator>
@@ -84,6 +85,19 @@ private slots:
         QCOMPARE(contents(at("to/from")), contents(at("from")));
         QVERIFY(QFileInfo(at("to/from/link")).isSymLink());
         QCOMPARE(QFileInfo(at("to/from/a")).lastModified(), date);
+    }
+
+    void copiedFolderKeepsItsDateAndPrivacy()
+    {
+        make({ "from/a=1" });
+        const QDateTime date = QDateTime::fromSecsSinceEpoch(1000000000);
+        platform::setFileTimes(at("from"), 0, platform::fileTime(date));
+        QFile::setPermissions(at("from"), QFile::ReadOwner | QFile::ExeOwner);
+        copier->copyFiles(at("from"), at("to"));
+        QVERIFY(run());
+        const QFileInfo copy(at("to/from"));
+        QCOMPARE(copy.lastModified(), date);
+        QVERIFY(copy.permission(QFile::WriteOwner) && !copy.permission(QFile::ReadOther));
     }
 
     void movesToAnotherFileSystem()

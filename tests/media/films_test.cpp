@@ -12,6 +12,7 @@
 
 #include <QLabel>
 #include <QScreen>
+#include <QTcpServer>
 #include <QVBoxLayout>
 
 // The test film lasts two seconds. Its top left quarter is red in the first and green in the
@@ -147,6 +148,27 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(shown(), "rbbb", 20000);
         widget.setMedia(sound, true);
         QTRY_COMPARE_WITH_TIMEOUT(shown(), QString(4, '?'), 20000);
+    }
+
+    void playListsOpenNothing()
+    {
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
+        const QByteArray address = "http://127.0.0.1:" + QByteArray::number(server.serverPort()) + "/a.ts\n";
+        const QByteArray lists[] = { "#EXTM3U\n" + address, "[playlist]\nFile1=" + address,
+            "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n" + address + "#EXT-X-ENDLIST\n" };
+        QMDKWidget widget;
+        widget.show();
+        QSignalSpy failed(&widget, &QMDKWidget::failed);
+        const QString disguised = scratch.filePath("list.mp4");
+        for (const QByteArray &list : lists) {
+            testing::writeFile(disguised, list);
+            QVERIFY(VideoFrameGenerator().frameAt(disguised, 0).isNull());
+            QCOMPARE(grabbed(disguised, 0), "");
+            widget.setMedia(disguised, true);
+            QVERIFY2(failed.wait(20000), list);
+            QVERIFY2(!server.hasPendingConnections(), list);
+        }
     }
 
     void information()
