@@ -10,8 +10,9 @@ class IconsTest : public QObject {
     // Whole names only: those that are put together at run time end in "%1" or in nothing.
     static QStringList namesInSources()
     {
+        // No raw string: moc stumbles over the quotes in one.
         const QRegularExpression picture(
-            R"re((?:ICONS:|:/lumora/Resources/|namedIcon\(")([\w/@-]+\.png)|"(cmd_\w+\.png)")re");
+            "(?:ICONS:|:/lumora/Resources/|namedIcon\\(\")([\\w/@-]+\\.png)|\"(cmd_\\w+\\.png)\"");
         const QDir root(testing::dataPath(".."));
         QStringList names;
         for (const QString &folder : root.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
