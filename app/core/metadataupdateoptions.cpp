@@ -24,6 +24,7 @@ static void listKeywordFields(QSettings &settings, SettingsFields::Direction dir
     f.field("sidecarJPEG", s.sidecarFlags[MetadataUpdateOptions::SidecarJpeg]);
     f.field("sidecarPNG", s.sidecarFlags[MetadataUpdateOptions::SidecarPng]);
     f.field("sidecarRAW", s.sidecarFlags[MetadataUpdateOptions::SidecarRaw]);
+    f.field("sidecarVideo", s.sidecarFlags[MetadataUpdateOptions::SidecarVideo]);
     f.field("sidecarOther", s.sidecarFlags[MetadataUpdateOptions::SidecarOther]);
 }
 

@@ -71,9 +71,10 @@ void Lumora::restoreWindowGeometry()
 {
     const QSettings &store = AppSettings::instance()->settings();
     platform::trace("LUMORA restoreGeometry before : %d %d \n", width(), height());
-    if (!restoreGeometry(store.value("Start/geom").toByteArray()))
+    const QSize fixed = store.value("Start/fixedSize").toSize();
+    if (!restoreGeometry(store.value("Start/geom").toByteArray()) && fixed.isEmpty())
         takeFirstSize(this);
-    if (const QSize fixed = store.value("Start/fixedSize").toSize(); !fixed.isEmpty())
+    if (!fixed.isEmpty())
         resize(fixed);
     platform::trace("LUMORA restoreGeometry after : %d %d \n", width(), height());
 }
@@ -115,6 +116,7 @@ void Lumora::createParts()
 void Lumora::updateCommands()
 {
     const AppSettings *settings = AppSettings::instance();
+    menu->setEnabled("cmd_settings", !(settings->policy & AppOptions::NoSettings));
     menu->setChecked("cmd_titleBar", !modes->isTitleBarHidden());
     menu->setChecked("cmd_tabsShow", settings->useTabs);
     menu->setChecked("cmd_tabsBottom", settings->tabsOnBottom);

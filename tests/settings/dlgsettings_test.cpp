@@ -55,7 +55,7 @@ static QString differences(const QVariantMap &before, const QVariantMap &after)
 static QWidgetList settingControls(const DlgSettings &dialog)
 {
     static const QStringList others{ "cbTheme", "cbTbChoice", "cbCtxMode", "cbMode", "leFilter", "gbShortcut",
-        "formatColors", "labels", "locations", "leDefIcc", "cbSidecarVideo", "cbJpegli", "cbPresets" };
+        "formatColors", "labels", "locations", "leDefIcc", "cbJpegli", "cbPresets" };
     const QWidget *page = dialog.findChild<QStackedWidget *>("swPanel")->currentWidget();
     QWidgetList controls;
     const std::function<void(const QWidget *)> collect = [&](const QWidget *parent) {

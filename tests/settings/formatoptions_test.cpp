@@ -1,8 +1,11 @@
 #include "app/core/knownformats.h"
+#include "files/options/dlgreadwritesettings.h"
 #include "files/options/dlgwritesettings.h"
 #include "files/options/readsettingswidget.h"
 #include "image/loadoptions.h"
 #include "tests/support/testing.h"
+
+#include <QDialogButtonBox>
 
 class FormatOptionsTest : public QObject {
     Q_OBJECT
@@ -53,6 +56,24 @@ private slots:
             });
             QCOMPARE(dialog.exec(settings), answer == QDialog::Accepted);
             QCOMPARE(settings.PNGCompressionLevel, level);
+        }
+    }
+
+    void formatSettingsChangeBothRecordsOnlyWithOk()
+    {
+        LoadOptions options;
+        for (const bool accepted : { false, true }) {
+            DlgReadWriteSettings dialog(nullptr);
+            QTimer::singleShot(0, &dialog, [&] {
+                dialog.findChild<QCheckBox *>("cbIgnoreErrors")->click();
+                dialog.findChild<QCheckBox *>("cbJpegProgressive")->click();
+                dialog.findChild<QDialogButtonBox *>()
+                    ->button(accepted ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)
+                    ->click();
+            });
+            dialog.editOptions(options, options.saveSettings);
+            QCOMPARE(options.noReadError, accepted);
+            QCOMPARE(options.saveSettings.JPEGProgressive, accepted);
         }
     }
 

@@ -97,7 +97,7 @@ private slots:
         QCOMPARE(again.appearance.labelColors, record.appearance.labelColors);
         QCOMPARE(again.metadataOptions.colorLabels[3].readValues, QStringList("Vert"));
         QCOMPARE(again.metadataOptions.colorLabels[1].readValues, QStringList({ "Red", "Select" }));
-        QCOMPARE(again.metadataOptions.sidecarFlags, QVector<bool>({ false, false, false, true, false }));
+        QCOMPARE(again.metadataOptions.sidecarFlags, record.metadataOptions.sidecarFlags);
     }
 
     void formatColors()
