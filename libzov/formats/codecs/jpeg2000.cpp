@@ -1,6 +1,7 @@
 // JPEG 2000 through OpenJPEG: JP2 files and bare code streams.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "platform/isolation.h"
 
 #include <openjpeg.h>
 
@@ -257,20 +258,24 @@ static void yCbCrToRgb(uint8_t *pixel, int width, int channels)
     }
 }
 
+static void convertLine(const opj_image_t &image, int line, int channels, uint8_t *row)
+{
+    for (int channel = 0; channel < channels; ++channel)
+        copyChannel(image, channel, line, channels, row);
+    // A bare code stream names no colour space, but nobody subsamples green and blue.
+    if (channels >= 3
+        && (image.color_space == OPJ_CLRSPC_SYCC || image.color_space == OPJ_CLRSPC_EYCC
+            || (channels == 3 && image.comps[1].dx > image.comps[0].dx)))
+        yCbCrToRgb(row, int(image.comps[0].w), channels);
+}
+
 static void putPixels(const opj_image_t &image, ZOV_LOAD_CONTEXT *ctx)
 {
     const int width = ctx->header.width, channels = ctx->header.components;
-    // A bare code stream names no colour space, but nobody subsamples green and blue.
-    const bool isYCbCr = channels >= 3
-        && (image.color_space == OPJ_CLRSPC_SYCC || image.color_space == OPJ_CLRSPC_EYCC
-            || (channels == 3 && image.comps[1].dx > image.comps[0].dx));
     zovParallelRows(ctx->header.height, width * channels, [&](int first, int end) {
         std::vector<uint8_t> row(size_t(width) * channels);
         for (int line = first; line < end; ++line) {
-            for (int channel = 0; channel < channels; ++channel)
-                copyChannel(image, channel, line, channels, row.data());
-            if (isYCbCr)
-                yCbCrToRgb(row.data(), width, channels);
+            convertLine(image, line, channels, row.data());
             zovLoadPutBlock(ctx, row.data(), row.size(), 0, line, 1, 0, width);
         }
     });
@@ -290,6 +295,47 @@ static int beginPicture(const Layout &layout, int width, int height, int compone
         header.colorModel = ZOV_MODEL_CMYK;
     }
     return zovLoadBegin(ctx, &header);
+}
+
+// Told to make the best of cut data, the codec may read far beyond them. So it does that isolated.
+static int salvage(const OpenJpeg &opj, ZOV_STREAM *stream, const Layout &layout, int reduction, ZOV_LOAD_CONTEXT *ctx)
+{
+    struct Shape {
+        uint32_t width, height, channels;
+    };
+    constexpr int leastSeconds = 5, pixelsPerExtraSecond = 200'000;
+    const uint32_t mostWide = uint32_t(layout.width >> reduction) + 2,
+                   mostHigh = uint32_t(layout.height >> reduction) + 2;
+    const size_t stride = size_t(mostWide) * 4;
+    const auto fits = [=](const Shape &shape) {
+        return shape.width <= mostWide && shape.height <= mostHigh && shape.channels >= 1 && shape.channels <= 4;
+    };
+    ZovBuffer bytes;
+    if (int status = zovReadRest(stream, &bytes))
+        return status;
+    const ZovStreamPtr input(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    const platform::SharedBlock block(sizeof(Shape) + stride * mostHigh);
+    if (!input || !block.data())
+        return ZOV_NO_MEMORY;
+    auto *shape = static_cast<Shape *>(block.data());
+    auto *rows = reinterpret_cast<uint8_t *>(shape + 1);
+
+    const auto work = [&] {
+        zovSetParallel(false);
+        const ImagePtr image = decode(opj, input.get(), layout, reduction, false, nullptr);
+        if (!image || !fits(*shape = { image->comps[0].w, image->comps[0].h, std::min(image->numcomps, 4u) }))
+            return false;
+        for (uint32_t line = 0; line < shape->height; ++line)
+            convertLine(*image, int(line), int(shape->channels), rows + line * stride);
+        return true;
+    };
+    const int seconds = leastSeconds + int(int64_t(mostWide) * mostHigh / pixelsPerExtraSecond);
+    if (!platform::runIsolated(work, seconds, [ctx] { return zovLoadProgress(ctx, 0) != 0; }) || !fits(*shape))
+        return ZOV_CORRUPT;
+    if (int status = beginPicture(layout, int(shape->width), int(shape->height), int(shape->channels), ctx))
+        return status;
+    zovPutPicture(ctx, rows, stride);
+    return ZOV_CORRUPT;
 }
 
 int zovDecodeJpeg2000(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -315,15 +361,16 @@ int zovDecodeJpeg2000(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if ((layout.width >> reduction) * (layout.height >> reduction) * layout.components > mostSamples)
         return ZOV_NO_MEMORY;
 
-    const bool strict = !(ctx->params.flags & ZOV_LOAD_ACCEPT_DAMAGED);
     zovSeek(stream, start);
-    ImagePtr image = decode(*opj, stream, layout, reduction, strict, ctx);
+    ImagePtr image = decode(*opj, stream, layout, reduction, true, ctx);
     // A single tile or component may have fewer levels than the main header says.
     if (!image && reduction && layout.width * layout.height * layout.components <= mostSamples
         && zovSeek(stream, start))
-        image = decode(*opj, stream, layout, 0, strict, ctx);
-    if (!image)
-        return ZOV_CORRUPT;
+        image = decode(*opj, stream, layout, 0, true, ctx);
+    if (!image) {
+        const bool wanted = (ctx->params.flags & ZOV_LOAD_ACCEPT_DAMAGED) && !zovLoadProgress(ctx, 0);
+        return wanted && zovSeek(stream, start) ? salvage(*opj, stream, layout, reduction, ctx) : ZOV_CORRUPT;
+    }
     if (int status = beginPicture(layout, int(image->comps[0].w), int(image->comps[0].h), int(image->numcomps), ctx))
         return status;
     putPixels(*image, ctx);

@@ -69,6 +69,21 @@ private slots:
         QVERIFY(difference(imageOf(back), shown).mean < 4);
     }
 
+    void cutJpeg2000ShowsWhatIsThere()
+    {
+        const QTemporaryDir scratch;
+        const QString path = scratch.filePath("cut.jp2");
+        ZovScopedBitmap bitmap;
+        fill(&bitmap, gradient(200, 150));
+        QCOMPARE(zovSaveBitmap(QFile::encodeName(path), &bitmap, nullptr), ZOV_OK);
+        QVERIFY(testing::writeFile(path, testing::readFile(path).chopped(300)));
+        ZOV_LOAD_PARAMS params = loadParams();
+        QCOMPARE(load(path, &bitmap, params), ZOV_CORRUPT);
+        params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
+        QCOMPARE(load(path, &bitmap, params), ZOV_OK);
+        QVERIFY(difference(imageOf(bitmap), gradient(200, 150)).mean < 2);
+    }
+
     void animationsKeepTheirDelays()
     {
         for (const auto &[loader, name] : { std::pair(zovLoadAnimationWebP, "read/webp/frames.webp"),
