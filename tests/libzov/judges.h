@@ -5,7 +5,9 @@
 #include "tests/support/testing.h"
 
 #include <QDir>
-#include <QProcess>
+#include <QImage>
+
+#include <cstdlib>
 
 // Works in a folder of its own, so that files go by plain names.
 class JudgedTest : public QObject {
@@ -20,13 +22,13 @@ protected:
     // What the command printed. A complaint or a failure fails the test.
     static QByteArray run(const QString &command)
     {
-        QProcess shell;
-        shell.start("sh", { "-ec", command });
-        shell.waitForFinished(120000);
-        const QByteArray complaint = shell.readAllStandardError();
-        if (shell.exitCode() != 0 || !complaint.isEmpty())
+        // Unlike QProcess, system() does not copy the process first, which is slow under the sanitizers.
+        const QString script = "set -e; exec < /dev/null > .printed 2> .complaint; " + command;
+        const int status = std::system(script.toUtf8());
+        const QByteArray complaint = testing::readFile(".complaint");
+        if (status != 0 || !complaint.isEmpty())
             QTest::qFail(qPrintable(command + ": " + complaint), __FILE__, __LINE__);
-        return shell.readAllStandardOutput();
+        return testing::readFile(".printed");
     }
 
     // Smooth parts and noise, without any symmetry.
@@ -44,7 +46,8 @@ protected:
         testing::writeFile(name, ppm);
     }
 
-    static int load(const char *path, ZOV_BITMAP *bitmap, uint32_t flags = 0, ZOV_FILEINFO *info = nullptr, int image = 0)
+    static int load(
+        const char *path, ZOV_BITMAP *bitmap, uint32_t flags = 0, ZOV_FILEINFO *info = nullptr, int image = 0)
     {
         ZOV_LOAD_PARAMS params;
         zovSetDefaultLoadParams(&params);
@@ -64,6 +67,13 @@ protected:
     }
 
     static QByteArray judgedRgba(const QString &path) { return run("convert " + path + " -depth 8 rgba:-"); }
+
+    // For JPEG and PNM, where starting a program would take longer than the judging.
+    static QByteArray rgbaByQt(const QString &path)
+    {
+        const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888);
+        return QByteArray(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+    }
 
     // The largest difference of two bytes; 256 when the sizes differ.
     static int distance(const QByteArray &a, const QByteArray &b)

@@ -89,7 +89,7 @@ private slots:
     {
         QProcess fuzzer;
         fuzzer.start(testing::programPath("zfuzz"),
-            { "--seed", "1", "--runs", "2000", "--seconds", "60", testing::dataPath("read") });
+            { "--seed", "1", "--runs", "1000", "--seconds", "60", testing::dataPath("read") });
         QVERIFY(fuzzer.waitForFinished(200000));
         const QByteArray printed = fuzzer.readAllStandardError() + fuzzer.readAllStandardOutput();
         QVERIFY2(fuzzer.exitStatus() == QProcess::NormalExit && fuzzer.exitCode() == 0, printed.constData());

@@ -20,7 +20,7 @@ private slots:
                 run(QString("cjpeg %1 %2 > a.jpg; djpeg a.jpg > a.pnm").arg(options, source));
                 ZovScopedBitmap bitmap;
                 QCOMPARE(load("a.jpg", &bitmap), 0);
-                QVERIFY2(rgbaOf(&bitmap) == judgedRgba("a.pnm"), options);
+                QVERIFY2(rgbaOf(&bitmap) == rgbaByQt("a.pnm"), options);
             }
         }
     }
@@ -38,7 +38,7 @@ private slots:
                 ZovScopedBitmap bitmap;
                 QCOMPARE(zovLoadBitmap("a.jpg", &bitmap, &params), 0);
                 run(QString("djpeg -scale 1/%1 a.jpg > a.pnm").arg(divisor));
-                QCOMPARE(distance(rgbaOf(&bitmap), judgedRgba("a.pnm")), 0);
+                QCOMPARE(distance(rgbaOf(&bitmap), rgbaByQt("a.pnm")), 0);
             }
         }
     }

@@ -31,9 +31,11 @@ private slots:
             for (int code = 0; code <= ZOV_JPEG_TRANSPOSE; code++) {
                 for (int trim : { 0, 1 }) {
                     QVERIFY(zovJpegTransform("a.jpg", "b.jpg", code, trim));
-                    const QString judge = QString("jpegtran %1 %2 a.jpg 2> /dev/null | djpeg")
+                    const QString judge = QString("jpegtran %1 %2 a.jpg > c.jpg 2> /dev/null")
                                               .arg(transforms[code], trim ? "-trim" : "");
-                    QVERIFY2(run("djpeg b.jpg") == run(judge), qPrintable(coding + judge));
+                    run(judge);
+                    QVERIFY2(
+                        !QImage("c.jpg").isNull() && QImage("b.jpg") == QImage("c.jpg"), qPrintable(coding + judge));
                 }
             }
             QVERIFY(zovJpegLosslessCrop("a.jpg", "b.jpg", 45, 21, 100, 77, false));

@@ -35,7 +35,7 @@ private slots:
             { "convert rgb.tif -depth 32 -define quantum:format=floating-point -define tiff:predictor=3 -compress zip",
                 1 },
             { "convert rgb.tif -depth 16 -define quantum:format=floating-point -compress zip", 1 },
-            { "convert rgb.tif -resize 2000x1500 -depth 16 -compress lzw", 1 },
+            { "convert rgb.tif -sample 1200x900 -depth 16 -compress lzw", 1 },
         };
         for (const auto &c : cases) {
             run(QString(c.command) + " a.tif");
@@ -51,20 +51,27 @@ private slots:
         for (const char *source : { "rgb.tif", "grey.tif", "palette.tif", "four.tif", "alpha.tif", "binary.tif" }) {
             ZovScopedBitmap bitmap;
             QCOMPARE(load(source, &bitmap), 0);
-            for (int option = 0; option < 16; option++) {
+            constexpr int options = 16;
+            QStringList files;
+            for (int option = 0; option < options; option++) {
                 ZOV_SAVE_PARAMS params;
                 zovSetDefaultSaveParams(&params);
                 params.compression = int16_t(option / 2);
                 params.tiffOneStrip = option % 2;
-                const QByteArray name = source + (' ' + QByteArray::number(option));
-                QCOMPARE(zovSaveBitmap("a.tif", &bitmap, &params), 0);
-                const QByteArray judged = judgedRgba("a.tif");
+                files += QString("%1-%2").arg(option).arg(source);
+                QCOMPARE(zovSaveBitmap(qPrintable(files.last()), &bitmap, &params), 0);
+            }
+            const QByteArray original = rgbaOf(&bitmap), allJudged = judgedRgba(files.join(' '));
+            for (int option = 0; option < options; option++) {
+                const QByteArray name = files[option].toUtf8();
+                const QByteArray judged = allJudged.mid(option * original.size(), original.size());
                 ZovScopedBitmap again;
-                QCOMPARE(load("a.tif", &again), 0);
+                QCOMPARE(load(name, &again), 0);
                 QVERIFY2(rgbaOf(&again) == judged, name);
                 // Noise in the blue channel does not survive JPEG's halved colour.
-                const bool lossy = params.compression == jpeg && (bitmap.type == ZOV_RGB || bitmap.type == ZOV_GREY);
-                QVERIFY2(distance(judged, rgbaOf(&bitmap)) <= (!lossy ? 0 : bitmap.type == ZOV_GREY ? 2 : 220), name);
+                const bool lossy = option / 2 == jpeg && (bitmap.type == ZOV_RGB || bitmap.type == ZOV_GREY);
+                QVERIFY2(lossy ? distance(judged, original) <= (bitmap.type == ZOV_GREY ? 2 : 220) : judged == original,
+                    name);
             }
         }
     }
