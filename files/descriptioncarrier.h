@@ -3,7 +3,7 @@
 // GUI thread.
 #pragma once
 
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 
 #include <QMap>
 

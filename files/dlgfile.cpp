@@ -7,6 +7,7 @@
 #include "browser/folders/mydirmodel.h"
 #include "browser/folders/myfolderview.h"
 #include "files/filenamevalidator.h"
+#include "platform/lastslash.h"
 #include "ui_dlgfile.h"
 
 #include <QCompleter>
@@ -112,9 +113,7 @@ QString DlgFile::takeChosenFolder(const QString &baseFolder)
     const QString typed = ui->cbPath->currentText();
     QString folder = !baseFolder.isEmpty() && QDir::isRelativePath(typed) ? QDir(baseFolder).filePath(typed) : typed;
     // The catalog knows a folder by one spelling only.
-    folder = QDir::cleanPath(folder);
-    if (!folder.endsWith('/'))
-        folder += '/';
+    folder = platform::withLastSlash(QDir::cleanPath(folder));
 
     const QSignalBlocker blocker(ui->cbPath);
     ui->cbPath->removeItem(ui->cbPath->findText(typed));

@@ -4,6 +4,7 @@
 #include "app/core/pathparts.h"
 #include "browser/model/itemselection.h"
 #include "files/myfiledialog.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 
 #include <QFileInfo>
@@ -51,7 +52,7 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
 {
     if (target.isEmpty())
         return;
-    const QString folder = target.endsWith('/') ? target : target + '/';
+    const QString folder = platform::withLastSlash(target);
     ItemSelection items = selection;
     if (withCompanions)
         items.addCompanions();

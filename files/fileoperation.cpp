@@ -1,6 +1,6 @@
 #include "files/fileoperation.h"
 
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
 #include "platform/shell.h"

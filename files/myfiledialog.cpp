@@ -3,6 +3,7 @@
 #include "browser/model/itemmodel.h"
 #include "catalog/db/cdb.h"
 #include "files/copier/qtcopydialog.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
 
@@ -22,16 +23,6 @@ static QString nameOf(const QString &path)
 static QString storedFolderOf(const QString &path)
 {
     return catalogSettings().toStoredPath(folderOf(path));
-}
-
-static QString pathOf(const QString &source)
-{
-    return source.endsWith('/') ? source.chopped(1) : source;
-}
-
-static QString withSlash(const QString &folder)
-{
-    return folder.endsWith('/') ? folder : folder + '/';
 }
 
 MyFileDialog::MyFileDialog(QWidget *parent)
@@ -63,8 +54,8 @@ void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &fold
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
     for (int i = 0; i < sources.size(); ++i) {
-        if (folderOf(pathOf(sources[i])) != withSlash(folder))
-            queue(pathOf(sources[i]), selection[i].itemData(), withSlash(folder));
+        if (folderOf(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
+            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder));
     }
     run();
 }
@@ -76,7 +67,7 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
     for (int i = 0; i < sources.size(); ++i)
-        queue(pathOf(sources[i]), selection[i].itemData(), targets[i]);
+        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), targets[i]);
     run();
 }
 
@@ -97,15 +88,15 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 
     int row = -1;
     for (const ItemSelection::Item &entry : selection) {
-        const QString path = pathOf(entry.filePath());
-        if (folderOf(path) == withSlash(folder) || leadsIntoItself(path, folder))
+        const QString path = platform::withoutLastSlash(entry.filePath());
+        if (folderOf(path) == platform::withLastSlash(folder) || leadsIntoItself(path, folder))
             continue;
         // Its path is one inside the archive, and might name any file on the disk.
         if (entry.itemData() && entry.itemData()->isArchiveEntry())
             continue;
         if (row < 0)
             row = entry.modelIndex().row();
-        queue(path, entry.itemData(), withSlash(folder));
+        queue(path, entry.itemData(), platform::withLastSlash(folder));
     }
     run();
     if (!model)

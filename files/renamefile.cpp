@@ -2,8 +2,8 @@
 
 #include "app/core/filenames.h"
 #include "app/core/pathparts.h"
-#include "browser/folders/descriptionfile.h"
 #include "browser/model/companionfiles.h"
+#include "browser/model/descriptionfile.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
 #include "platform/filecopy.h"

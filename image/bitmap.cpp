@@ -2,6 +2,7 @@
 
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/pixellayout.h"
 #include "platform/trace.h"
 
 #include <QPixmap>
@@ -255,8 +256,7 @@ Bitmap Bitmap::createThumbnail(const Bitmap &source, int maxWidth, int maxHeight
 {
     Bitmap image = source;
     if (source.type() == ZOV_COLORS) {
-        const bool transparent
-            = source.transparentIndex() >= 0 || (source.paletteData() && source.paletteData()->hasAlpha);
+        const bool transparent = zovHasTransparentColors(source.zovBitmap());
         ZOV_BITMAP converted = {};
         if (!zovChangeColorDepth(source.zovBitmap(), &converted, transparent ? ZOV_TO_RGBA : ZOV_TO_RGB))
             image = Bitmap(&converted);

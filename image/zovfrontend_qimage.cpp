@@ -1,6 +1,7 @@
 #include "image/zovfrontend.h"
 
 #include "image/displaycolor.h"
+#include "libzov/core/pixellayout.h"
 
 #include <cstring>
 
@@ -107,15 +108,6 @@ static QVector<QRgb> colorTable(const ZOV_BITMAP *bitmap)
     return greys;
 }
 
-static void copyBits(const uchar *row, int first, int count, uchar *target)
-{
-    const uchar *source = row + first / 8;
-    const int shift = first % 8;
-    const int sourceBytes = (shift + count + 7) / 8;
-    for (int i = 0; i < (count + 7) / 8; ++i)
-        target[i] = uchar(source[i] << shift | (i + 1 < sourceBytes ? source[i + 1] >> (8 - shift) : 0));
-}
-
 static QImage::Format imageFormat(const ZOV_BITMAP *bitmap)
 {
     if (bitmap->type == ZOV_BINARY)
@@ -144,12 +136,14 @@ QImage ZOV::toImage(const ZOV_BITMAP *bitmap, const QRect &area, bool colorManag
     QImage image(part.size(), imageFormat(bitmap));
     if (image.isNull())
         return image;
+    if (image.depth() == 1)
+        image.fill(0); // the bits that pad a row
     if (image.depth() <= 8)
         image.setColorTable(colorTable(bitmap));
     for (int y = 0; y < part.height(); ++y) {
         const uchar *row = zovRow(bitmap, part.y() + y);
         if (image.depth() == 1)
-            copyBits(row, part.x(), part.width(), image.scanLine(y));
+            zovCopyBits(row, part.x(), image.scanLine(y), 0, part.width());
         else if (image.depth() == 8)
             memcpy(image.scanLine(y), row + part.x(), part.width());
         else

@@ -2,6 +2,7 @@
 
 #include "image/bitmap.h"
 #include "image/savesettings.h"
+#include "libzov/core/pixellayout.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
 
@@ -28,9 +29,7 @@ static int depthModeFor(const ZOV_BITMAP &image, int accepted)
     if (accepted & ZOV_COLORS)
         return ZOV_TO_256_COLORS;
     if (trueColor) {
-        const bool transparent
-            = image.type == ZOV_COLORS && (image.transparentIndex >= 0 || (image.colorMap && image.colorMap->hasAlpha));
-        return transparent && (accepted & ZOV_ANY_ALPHA) ? ZOV_TO_RGBA : ZOV_TO_RGB;
+        return zovHasTransparentColors(&image) && (accepted & ZOV_ANY_ALPHA) ? ZOV_TO_RGBA : ZOV_TO_RGB;
     }
     return accepted & ZOV_GREY ? ZOV_TO_256_GREYS : ZOV_TO_BINARY;
 }

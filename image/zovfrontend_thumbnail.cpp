@@ -3,6 +3,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filetypemanager.h"
 #include "image/documentpreview.h"
+#include "libzov/core/pixellayout.h"
 #include "media/videoframegenerator.h"
 #include "media/videograbbers.h"
 #include "platform/trace.h"
@@ -49,7 +50,7 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         return false;
     }
 
-    if (out->type == ZOV_COLORS && (out->transparentIndex >= 0 || (out->colorMap && out->colorMap->hasAlpha)))
+    if (zovHasTransparentColors(out))
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)
         makePixelsSquare(out, height);

@@ -1,5 +1,7 @@
 #include "settings/dlgsettingspanel.h"
 
+#include "platform/lastslash.h"
+
 #include <QFileDialog>
 
 QString DlgSettingsPanel::title() const
@@ -29,7 +31,7 @@ bool DlgSettingsPanel::chooseFolder(QWidget *parent, QString &pathname)
     const QString chosen = QFileDialog::getExistingDirectory(parent, {}, pathname, QFileDialog::ShowDirsOnly);
     if (chosen.isEmpty())
         return false;
-    pathname = chosen.endsWith('/') ? chosen : chosen + '/';
+    pathname = platform::withLastSlash(chosen);
     return true;
 }
 

@@ -3,8 +3,7 @@
 #include "app/commands/commandinfo.h"
 #include "app/core/appsettings.h"
 #include "platform/text.h"
-
-#include <QSaveFile>
+#include "platform/wholefile.h"
 
 QString customisationName(const QString &path)
 {
@@ -44,9 +43,7 @@ bool writeSections(const QString &path, const QVector<FileSection> &sections)
     QStringList blocks;
     for (const FileSection &section : sections)
         blocks.append((QStringList(section.heading) + section.lines).join('\n') + '\n');
-    QSaveFile file(path);
-    return !path.isEmpty() && file.open(QIODevice::WriteOnly)
-        && file.write(platform::textToLocal(blocks.join('\n'))) >= 0 && file.commit();
+    return !path.isEmpty() && platform::writeWholeFile(path, platform::textToLocal(blocks.join('\n')));
 }
 
 bool usesBrowserSection(const char *menuName)

@@ -3,6 +3,7 @@
 
 #include "app/core/filenames.h"
 #include "catalog/db/cdb.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 
 #include <QGuiApplication>
@@ -87,7 +88,7 @@ QString AppSettings::folderForLocation(int location, const QString &customFolder
     case CustomFolder:
         if (customFolder.isEmpty())
             return appDataFolder();
-        return customFolder.endsWith('/') ? customFolder : customFolder + '/';
+        return platform::withLastSlash(customFolder);
     case NativeStore:
         return QString();
     case ProgramFolder:

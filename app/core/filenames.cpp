@@ -1,6 +1,7 @@
 #include "app/core/filenames.h"
 
 #include "browser/templates/templateengine.h"
+#include "platform/lastslash.h"
 
 #include <QFileInfo>
 
@@ -12,7 +13,7 @@ bool isNameTaken(const QString &path)
 
 QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension)
 {
-    const QString stem = (folder.endsWith('/') ? folder : folder + '/') + baseName;
+    const QString stem = platform::withLastSlash(folder) + baseName;
     QString path = stem + '.' + extension;
     for (int number = 1; isNameTaken(path); ++number)
         path = stem + '_' + QString::number(number) + '.' + extension;

@@ -37,7 +37,6 @@ class ActionPanelItem : public QWidget {
 public:
     ActionPanelItem(const QString &title, QWidget *content, QWidget *parent = nullptr);
 
-    QWidget *contentWidget() const { return content; }
     bool isChecked() const;
     void setChecked(bool checked);
     void setCheckBoxVisible(bool visible);

@@ -2,6 +2,7 @@
 
 #include "browser/archive/libarchive.h"
 #include "platform/filestamp.h"
+#include "platform/lastslash.h"
 
 #include <QDir>
 #include <QSaveFile>
@@ -29,17 +30,12 @@ static QString storedName(archive_entry *entry)
     return text.toUtf8() == bytes ? text : QString::fromLatin1(bytes);
 }
 
-static QString withoutLastSlash(const QString &path)
-{
-    return path.endsWith('/') ? path.chopped(1) : path;
-}
-
 // A folder's path must not look like one on the disk, so a leading "/" is not part of it.
 static QString withoutOuterSlashes(QString path)
 {
     while (path.startsWith('/'))
         path.remove(0, 1);
-    return withoutLastSlash(path);
+    return platform::withoutLastSlash(path);
 }
 
 static bool liesIn(const QString &path, const QString &filter)
@@ -91,7 +87,7 @@ void ArchiveReader::nextEntry(ArchiveEntryIterator &iterator)
             damaged |= result != LibArchive::EndOfData;
             break;
         }
-        const QString name = withoutLastSlash(currentPath(iterator));
+        const QString name = platform::withoutLastSlash(currentPath(iterator));
         if (!name.isEmpty() && name != "." && (iterator.filter.isEmpty() || liesIn(name, iterator.filter)))
             return;
     }
@@ -114,7 +110,7 @@ ArchiveEntry ArchiveReader::currentEntry(const ArchiveEntryIterator &iterator) c
         return {};
     // Most formats keep one time only.
     const time_t modified = library().mtime(iterator.entry), changed = library().ctime(iterator.entry);
-    return { path, withoutLastSlash(currentPath(iterator)), library().size(iterator.entry),
+    return { path, platform::withoutLastSlash(currentPath(iterator)), library().size(iterator.entry),
         QDateTime::fromSecsSinceEpoch(changed ? changed : modified), QDateTime::fromSecsSinceEpoch(modified),
         library().filetype(iterator.entry) == LibArchive::Directory };
 }
@@ -129,7 +125,7 @@ ArchiveEntryIterator ArchiveReader::findEntry(const QString &innerPath)
 
 QVector<ArchiveEntry> ArchiveReader::listFolder(const QString &folder)
 {
-    const QString prefix = folder == "/" || folder.isEmpty() ? QString() : withoutLastSlash(folder) + '/';
+    const QString prefix = folder == "/" || folder.isEmpty() ? QString() : platform::withoutLastSlash(folder) + '/';
     QVector<ArchiveEntry> entries;
     QSet<QString> subfolders;
     for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {

@@ -1,5 +1,6 @@
 #include "browser/folders/bookmarknode.h"
 
+#include "platform/lastslash.h"
 #include "platform/text.h"
 
 static const QLatin1String separator("\"*\"");
@@ -32,7 +33,8 @@ std::unique_ptr<BookmarkNode> BookmarkNode::take(int position)
 int BookmarkNode::row() const
 {
     const auto &siblings = parent->children;
-    const auto self = std::find_if(siblings.begin(), siblings.end(), [this](const auto &node) { return node.get() == this; });
+    const auto self
+        = std::find_if(siblings.begin(), siblings.end(), [this](const auto &node) { return node.get() == this; });
     return int(self - siblings.begin());
 }
 
@@ -41,7 +43,7 @@ QString BookmarkNode::fullPath() const
     if (kind != DiskFolder)
         return pathname;
     const QString folder = parent->fullPath();
-    return folder.endsWith('/') ? folder + label : folder + '/' + label;
+    return platform::withLastSlash(folder) + label;
 }
 
 std::unique_ptr<BookmarkNode> BookmarkNode::read(const QByteArray &text)

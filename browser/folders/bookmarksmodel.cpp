@@ -2,13 +2,14 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/icons.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/wholefile.h"
 
 #include <QDirIterator>
 #include <QFileIconProvider>
 #include <QMimeData>
-#include <QSaveFile>
 
 namespace {
 
@@ -73,8 +74,7 @@ void BookmarksModel::save()
     // The user may have moved the data folder since the file was read.
     if (AppSettings::existingInstance())
         fileName = bookmarksFile();
-    QSaveFile file(fileName);
-    dirty = !file.open(QIODevice::WriteOnly) || file.write(root->write(false)) < 0 || !file.commit();
+    dirty = !platform::writeWholeFile(fileName, root->write(false));
 }
 
 void BookmarksModel::markDirty()
@@ -110,7 +110,7 @@ void BookmarksModel::addBookmark(const QString &title, const QString &path)
     // The file has no way to write a line break.
     if (!BookmarkNode::isStorableLabel(BookmarkNode::Bookmark, title) || path.contains('\n'))
         return;
-    auto node = std::make_unique<BookmarkNode>(BookmarkNode::Bookmark, title, path.endsWith('/') ? path : path + '/');
+    auto node = std::make_unique<BookmarkNode>(BookmarkNode::Bookmark, title, platform::withLastSlash(path));
     moveToSortedPosition(insertNode({}, std::move(node), -1));
 }
 

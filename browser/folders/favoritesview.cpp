@@ -3,6 +3,7 @@
 #include "app/widgets/themedmenu.h"
 #include "browser/folders/bookmarksmanager.h"
 #include "browser/folders/bookmarksmodel.h"
+#include "platform/lastslash.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
@@ -97,7 +98,7 @@ void FavoritesView::onEditPath()
     const QString folder
         = QFileDialog::getExistingDirectory(this, QString(), contextEntry.data(BookmarksModel::UrlRole).toString());
     if (alive && !folder.isEmpty())
-        favorites->setData(contextEntry, folder.endsWith('/') ? folder : folder + '/', BookmarksModel::UrlRole);
+        favorites->setData(contextEntry, platform::withLastSlash(folder), BookmarksModel::UrlRole);
 }
 
 bool FavoritesView::event(QEvent *event)

@@ -4,6 +4,7 @@
 #include "browser/folders/mydirnode.h"
 #include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QFutureWatcher>
@@ -20,11 +21,6 @@ struct Listing {
 } // namespace
 
 static const int patience = 20; // milliseconds that the window waits for a listing
-
-static QString withLastSlash(const QString &path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
 
 // Never destroyed: that would wait for a thread that hangs on a vanished server.
 static QThreadPool *newPool(int threads)
@@ -221,7 +217,7 @@ QStringList MyDirModel::unwatchBelow(const QString &folder)
 {
     QStringList paths;
     for (const QString &path : watcher->directories()) {
-        if (withLastSlash(path).startsWith(folder))
+        if (platform::withLastSlash(path).startsWith(folder))
             paths.append(path);
     }
     if (!paths.isEmpty())
@@ -231,7 +227,7 @@ QStringList MyDirModel::unwatchBelow(const QString &folder)
 
 void MyDirModel::removeWatchFolder(const QString &pathname)
 {
-    unwatchBelow(withLastSlash(pathname));
+    unwatchBelow(platform::withLastSlash(pathname));
 }
 
 void MyDirModel::checkFolderContent(const QString &subfolder)
@@ -243,7 +239,7 @@ void MyDirModel::onDirectoryChanged(const QString &path)
 {
     if (path.isEmpty())
         return;
-    pendingFolders.insert(withLastSlash(path));
+    pendingFolders.insert(platform::withLastSlash(path));
     changeTimer.start();
 }
 

@@ -7,6 +7,7 @@
 #include "browser/views/itemviewparts.h"
 #include "files/dropitems.h"
 #include "files/filenamevalidator.h"
+#include "platform/lastslash.h"
 
 #include <QDrag>
 #include <QHeaderView>
@@ -115,7 +116,7 @@ void MyFolderView::checkDrives()
 
 void MyFolderView::onFolderChanged(const QString &pathname)
 {
-    folders->checkFolderContent(pathname.endsWith('/') ? pathname : pathname + '/');
+    folders->checkFolderContent(platform::withLastSlash(pathname));
 }
 
 void MyFolderView::onSelectionChanged(const QItemSelection &selected)

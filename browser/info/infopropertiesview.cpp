@@ -8,8 +8,8 @@
 #include "browser/info/iccprofiletexts.h"
 #include "browser/info/infoitemdelegate.h"
 #include "browser/info/previewinfo.h"
+#include "browser/model/itemlabels.h"
 #include "browser/model/itemmodel.h"
-#include "browser/views/displayhelpers.h"
 #include "media/mediainfo.h"
 #include "platform/shell.h"
 #include "platform/text.h"
@@ -77,7 +77,8 @@ static constexpr MediaRow albumRows[] = {
     { QT_TRANSLATE_NOOP("Info", "Comment"), MediaInfo::General, "Comment" },
 };
 
-InfoPropertiesView::InfoPropertiesView(PreviewInfo *host) : InfoTreeView(host, FileSlot)
+InfoPropertiesView::InfoPropertiesView(PreviewInfo *host)
+    : InfoTreeView(host, FileSlot)
 {
     tree->setUniformRowHeights(false);
     tree->setItemDelegate(new InfoItemDelegate(host, this));

@@ -1,10 +1,11 @@
 // Turns folders and catalog answers into records. Needs no model; any thread.
-#include "browser/folders/descriptionfile.h"
 #include "browser/model/companionfiles.h"
+#include "browser/model/descriptionfile.h"
 #include "browser/model/itemmodel.h"
 #include "catalog/categories/catalogrequest.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QElapsedTimer>
@@ -102,7 +103,7 @@ bool ItemModel::scanFolder(const QString &folder, Items &items, bool recursive, 
     QStringList *folders, const CancelCheck &cancel)
 {
     FolderScan scan{ recursive, showHidden, showCompanions, folders, cancel, {} };
-    return !folder.isEmpty() && scan.read(folder.endsWith('/') ? folder : folder + '/', items);
+    return !folder.isEmpty() && scan.read(platform::withLastSlash(folder), items);
 }
 
 ItemModel::Items ItemModel::readFolder(

@@ -3,7 +3,7 @@
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/textcodecs.h"
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 #include "browser/model/exiftooljson.h"
 #include "browser/model/itemdetails.h"
 #include "browser/model/metadatatarget.h"

@@ -1,5 +1,7 @@
 #include "browser/model/iteminfo.h"
 
+#include "platform/lastslash.h"
+
 static QString before(const QString &text, int position)
 {
     return position < 0 ? text : text.left(position);
@@ -29,7 +31,7 @@ static QString folderPart(const QString &path)
 QString ItemInfo::folderPath() const
 {
     const QString folder = path();
-    return folder.endsWith('/') ? folder : folder + '/';
+    return platform::withLastSlash(folder);
 }
 
 QString ItemInfo::suffix() const

@@ -4,7 +4,7 @@
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
-#include "browser/views/displayhelpers.h"
+#include "browser/model/itemlabels.h"
 #include "image/zovfileinfo.h"
 #include "platform/trace.h"
 

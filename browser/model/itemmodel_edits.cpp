@@ -3,7 +3,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/mythumbsettings.h"
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
 

@@ -11,6 +11,7 @@
 #include "catalog/db/cdb.h"
 #include "files/dlgfilereplace.h"
 #include "files/renamefile.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QApplication>
@@ -271,7 +272,7 @@ void ItemModel::folderAboutToBeRenamed(const QString &, const QString &, const Q
 void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name, const QString &new_name)
 {
     stopLoading(true);
-    const QString parent = pathname.endsWith('/') ? pathname : pathname + '/';
+    const QString parent = platform::withLastSlash(pathname);
     CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
     followFolderRename(parent + old_name + '/', parent + new_name + '/');
     startLoading();

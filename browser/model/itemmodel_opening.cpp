@@ -9,17 +9,13 @@
 #include "catalog/categories/catalogrequest.h"
 #include "catalog/db/cdb.h"
 #include "catalog/db/sqlconnection.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QElapsedTimer>
 
 // Someone who walks through the folder tree should not start a pass in each folder.
 static const int loaderDelay = 4000;
-
-static QString withLastSlash(const QString &path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
 
 static void collectFiles(const QString &path, QStringList &files, QSet<QString> &entered)
 {
@@ -30,7 +26,7 @@ static void collectFiles(const QString &path, QStringList &files, QSet<QString> 
         return;
     entered.insert(info.canonicalFilePath());
     for (const QString &name : QDir(path).entryList(QDir::Files | QDir::AllDirs | QDir::NoDotAndDotDot))
-        collectFiles(withLastSlash(path) + name, files, entered);
+        collectFiles(platform::withLastSlash(path) + name, files, entered);
 }
 
 void ItemModel::resetState(int mode)
@@ -47,7 +43,7 @@ void ItemModel::setMode(int mode, const QString &pathname)
 {
     stopLoading(true);
     resetState(mode);
-    path = showsFolder() && !pathname.isEmpty() ? withLastSlash(pathname) : pathname;
+    path = showsFolder() && !pathname.isEmpty() ? platform::withLastSlash(pathname) : pathname;
     foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
     pendingFolder.clear();
     keepPath.clear();
@@ -148,7 +144,7 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
     const QString absolute = QDir::cleanPath(target.absoluteFilePath());
     Items items;
     if (insideArchive) {
-        setMode(ArchiveMode, withLastSlash(pathname));
+        setMode(ArchiveMode, platform::withLastSlash(pathname));
         items = readArchiveFolder(path);
     } else if (target.isFile() && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
         setMode(ArchiveMode, absolute);
@@ -220,7 +216,7 @@ int ItemModel::upFolder()
 {
     if (currentMode != ArchiveMode)
         return -1;
-    const QString current = path.endsWith('/') ? path.chopped(1) : path;
+    const QString current = platform::withoutLastSlash(path);
     const int slash = current.lastIndexOf('/');
     return openFolder(slash >= 0 ? current.left(slash + 1) : archive) ? findRow(current.mid(slash + 1)) : -1;
 }

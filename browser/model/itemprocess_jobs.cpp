@@ -5,7 +5,7 @@
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/widgets/threadprogress.h"
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/progresssignalobject1.h"
 #include "image/bitmap.h"

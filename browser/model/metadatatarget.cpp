@@ -6,10 +6,10 @@
 #include "browser/model/companionfiles.h"
 #include "libzov/core/zov.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "platform/wholefile.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
-#include <QSaveFile>
 
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
 
@@ -186,8 +186,7 @@ bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
     const int start = xmp.indexOf("<x:xmpmeta"), end = xmp.lastIndexOf(closingTag);
     const QByteArray text
         = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
-    QSaveFile file(sidecarPath);
-    return file.open(QIODevice::WriteOnly) && file.write(text) == text.size() && file.commit();
+    return platform::writeWholeFile(sidecarPath, text);
 }
 
 bool writeXmpSidecarValues(const QString &path, const QStringList &flat, const QStringList &hierarchical,

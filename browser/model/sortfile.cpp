@@ -1,7 +1,8 @@
 #include "browser/model/sortfile.h"
 
+#include "platform/wholefile.h"
+
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QTextStream>
 
 static const char heading[] = "Lumora sort";
@@ -29,7 +30,6 @@ bool saveSortFile(const QString &folder, const QStringList &names)
             text += name.toUtf8() + '\n';
     }
     // A link that came with the folder must not lead the write elsewhere.
-    QSaveFile file(folder + sortFileName);
-    return !QFileInfo(file.fileName()).isSymLink() && file.open(QIODevice::WriteOnly) && file.write(text) == text.size()
-        && file.commit();
+    const QString path = folder + sortFileName;
+    return !QFileInfo(path).isSymLink() && platform::writeWholeFile(path, text);
 }

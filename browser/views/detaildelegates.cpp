@@ -2,8 +2,8 @@
 
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
+#include "browser/model/itemlabels.h"
 #include "browser/model/itemmodel.h"
-#include "browser/views/displayhelpers.h"
 #include "browser/views/mythumbitemdelegate.h"
 #include "browser/views/thumbpainting.h"
 

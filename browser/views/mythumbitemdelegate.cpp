@@ -1,10 +1,10 @@
 #include "browser/views/mythumbitemdelegate.h"
 
 #include "app/core/mythumbsettings.h"
+#include "browser/model/itemlabels.h"
 #include "browser/model/itemmodel.h"
 #include "browser/templates/infofields.h"
 #include "browser/templates/templatefieldtable.h"
-#include "browser/views/displayhelpers.h"
 #include "browser/views/thumbpainting.h"
 #include "image/zovfileinfo.h"
 

@@ -9,16 +9,12 @@
 #include "browser/model/itemselectionmodel.h"
 #include "browser/views/mythumbtreeview.h"
 #include "catalog/categories/catalogrequest.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QScopedValueRollback>
 
 static const char taggedFilesTitle[] = ":tag";
-
-static QString withoutLastSlash(const QString &path)
-{
-    return path.endsWith('/') ? path.chopped(1) : path;
-}
 
 QString MyThumbView::pathname() const
 {
@@ -77,7 +73,7 @@ void MyThumbView::makeCurrentAfterNavigation(int row)
 
 void MyThumbView::openAndSelectPrevious(const QString &path)
 {
-    const QString previous = withoutLastSlash(pathname());
+    const QString previous = platform::withoutLastSlash(pathname());
     setPathname(path);
     makeCurrentAfterNavigation(files->indexOfFilePath(previous).row());
 }
@@ -88,7 +84,7 @@ void MyThumbView::upFolder()
         makeCurrentAfterNavigation(files->upFolder());
         return;
     }
-    const QString folder = withoutLastSlash(pathname());
+    const QString folder = platform::withoutLastSlash(pathname());
     openAndSelectPrevious(folder.left(folder.lastIndexOf('/') + 1));
 }
 

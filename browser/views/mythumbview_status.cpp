@@ -1,13 +1,12 @@
 // The lines that a MyThumbView gives the status bar. No file is opened for them.
 #include "browser/views/mythumbview.h"
 
-#include "app/core/appsettings.h"
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
+#include "browser/model/itemlabels.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
-#include "browser/views/displayhelpers.h"
 #include "image/zovfileinfo.h"
 #include "platform/volumes.h"
 
@@ -21,7 +20,6 @@ enum StatusLine {
     CommentLine = 0x20,
     DescriptionLine = 0x40,
 };
-enum StatusDate { Created, Modified, ExifTaken, ExifModified };
 } // namespace
 
 QString firstLineEllipsis(const QString &text)
@@ -40,25 +38,6 @@ static QString withSize(const QString &text, qint64 bytes)
 static qint64 sizeOf(const ItemData *item)
 {
     return item->isDir() ? 0 : item->fileSize();
-}
-
-static QString dimensionsText(int width, int height, int bits)
-{
-    const bool upright = AppSettings::instance()->positiveRatio && height >= width;
-    const double ratio = upright ? double(height) / qMax(width, 1) : double(width) / qMax(height, 1);
-    return QStringLiteral("%1x%2x%3 (%4)").arg(width).arg(height).arg(bits).arg(ratio, 0, 'f', 2);
-}
-
-static QString dateText(const ItemData *item, int kind)
-{
-    QDateTime date = kind == ExifTaken ? item->exifDateTaken()
-        : kind == ExifModified         ? item->exifDateModified()
-                                       : QDateTime();
-    if (!date.isValid() && (kind == Created || kind == ExifTaken))
-        date = item->created();
-    if (!date.isValid())
-        date = item->lastModified();
-    return dateTimeText(date, " - ");
 }
 
 QString MyThumbView::summaryLine() const
@@ -132,7 +111,7 @@ QStringList MyThumbView::statusLines(int row) const
     if (wanted & FileSizeLine)
         lines += formatFileSize(sizeOf(item));
     if ((wanted & DateLine) && !item->isDir())
-        lines += dateText(item, settings->statusBarDate);
+        lines += statusDateText(*item, settings->statusBarDate);
     if (wanted & CommentLine)
         lines += firstLineEllipsis(item->comment());
     if (wanted & DescriptionLine)

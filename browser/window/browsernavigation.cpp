@@ -2,6 +2,7 @@
 
 #include "app/commands/mainmenu.h"
 #include "app/core/displaytext.h"
+#include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/policies.h"
 #include "browser/folders/bookmarksmanager.h"
@@ -151,7 +152,8 @@ void BrowserNavigation::openTypedPath()
         return;
 
     const QFileInfo target(QDir(lastFolder), path);
-    if (target.isDir())
+    const bool isArchive = target.isFile() && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
+    if (target.isDir() || isArchive)
         parts.files->setPathname(QDir::cleanPath(target.absoluteFilePath()));
     else if (target.exists())
         emit parts.window->openNewTab(QDir::cleanPath(target.absoluteFilePath()), true);

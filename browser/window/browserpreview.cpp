@@ -18,6 +18,7 @@
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/mybitmapwidget.h"
 #include "viewer/view/myview.h"
+#include "viewer/window/viewappearance.h"
 
 #include <QDockWidget>
 #include <QShortcut>
@@ -136,12 +137,6 @@ void BrowserPreview::activateSelected(int mode)
     const QVector<int> rows = SelectionSource(parts.files->selectionModel()).rows(SelectionSource::Selected);
     if (!rows.isEmpty())
         parts.openCommands->activateItem(rows.first(), mode);
-}
-
-static double pixelAspectRatio(int choice)
-{
-    static const QVector<double> ratios = { 1.0, 0.91, 0.95, 1.09, 1.2, 1.46, 1.9, 2.0, 1.33, 1.5 };
-    return ratios.value(choice, 1.0);
 }
 
 void BrowserPreview::applySettings(const ViewSettings &settings)

@@ -1,6 +1,7 @@
 #include "catalog/db/catalogsettings.h"
 
 #include "app/core/mythumbsettings.h"
+#include "platform/lastslash.h"
 #include "platform/volumes.h"
 
 #include <QSettings>
@@ -81,7 +82,7 @@ bool CatalogSettings::isPathAllowed(const QString &folderPath) const
         return false;
 
     // A rule wins when it is longer than the last matching rule of the other kind.
-    const QString path = folderPath.endsWith('/') ? folderPath : folderPath + '/';
+    const QString path = platform::withLastSlash(folderPath);
     bool allowed = true;
     int lastIncludeLength = 0, lastExcludeLength = 0;
     for (int i = 0; i < folder.size(); ++i) {

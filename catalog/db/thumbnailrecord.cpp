@@ -2,6 +2,7 @@
 
 #include "catalog/db/packing.h"
 #include "libzov/core/bytereader.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 
 #include <cstring>
@@ -53,8 +54,9 @@ static bool encodeLossy(const ZOV_BITMAP &bitmap, ThumbnailRecord &record)
         if (zovEncodeWebPToMemory(bitmap.data, bitmap.width, bitmap.height, bitmap.bytesPerLine, bitmap.bytesPerPixel,
                 record.pixels.data(), &length, 50, &opaque))
             return false;
-    } else if (zovJpegEncodeToMemory(bitmap.data, bitmap.width, bitmap.height, bitmap.bytesPerLine, bitmap.bytesPerPixel,
-                   record.pixels.data(), &length, record.mode == HighJpegThumbnail ? 75 : 50) != 1) {
+    } else if (zovJpegEncodeToMemory(bitmap.data, bitmap.width, bitmap.height, bitmap.bytesPerLine,
+                   bitmap.bytesPerPixel, record.pixels.data(), &length, record.mode == HighJpegThumbnail ? 75 : 50)
+        != 1) {
         return false;
     }
 
@@ -68,7 +70,7 @@ static bool encodeLossy(const ZOV_BITMAP &bitmap, ThumbnailRecord &record)
 
 static ThumbnailRecord encode(const ZOV_BITMAP &bitmap, int mode)
 {
-    ThumbnailRecord record { mode, {}, {}, bitmap.bytesPerLine, bitmap.bytesPerPixel };
+    ThumbnailRecord record{ mode, {}, {}, bitmap.bytesPerLine, bitmap.bytesPerPixel };
     if ((isJpeg(mode) || mode == WebPThumbnail) && encodeLossy(bitmap, record))
         return record;
 
@@ -107,27 +109,6 @@ QByteArray encodeThumbnailRecord(const ZOV_BITMAP &source, int mode)
     return bytes + record.pixels + record.colorMap;
 }
 
-static int componentsOf(int type)
-{
-    switch (type) {
-    case ZOV_BINARY:
-    case ZOV_GREY:
-    case ZOV_COLORS:
-        return 1;
-    case ZOV_RGB:
-    case ZOV_BGR:
-        return 3;
-    case ZOV_RGBA:
-    case ZOV_ABGR:
-    case ZOV_BGRA:
-    case ZOV_ARGB:
-    case ZOV_CMYK:
-        return 4;
-    default:
-        return 0;
-    }
-}
-
 // False when the numbers do not describe a picture.
 static bool readGeometry(ByteReader &in, ZOV_BITMAP *bitmap)
 {
@@ -143,7 +124,7 @@ static bool readGeometry(ByteReader &in, ZOV_BITMAP *bitmap)
     // WebP leaves out an alpha channel that hides nothing, and the record still names the old type.
     if (bitmap->bytesPerPixel == 3 && bitmap->type & ZOV_ANY_ALPHA)
         bitmap->type = bitmap->type & (ZOV_BGRA | ZOV_ABGR) ? ZOV_BGR : ZOV_RGB;
-    bitmap->components = componentsOf(bitmap->type);
+    bitmap->components = zovComponentsOf(bitmap->type);
     if (!bitmap->components || bitmap->width <= 0 || bitmap->height <= 0)
         return false;
 
@@ -182,8 +163,8 @@ static bool decode(const QByteArray &record, ZOV_BITMAP *bitmap)
 
     if (isJpeg(mode))
         return (bitmap->type == ZOV_GREY || bitmap->type & ZOV_ANY_3_BYTES) && bitmap->bitsPerComponent == 8
-            && !zovJpegDecodeFromMemory(pixels.current(), int(pixelsLength), bitmap->data, bitmap->width, bitmap->height,
-                bitmap->bytesPerLine, bitmap->bytesPerPixel);
+            && !zovJpegDecodeFromMemory(pixels.current(), int(pixelsLength), bitmap->data, bitmap->width,
+                bitmap->height, bitmap->bytesPerLine, bitmap->bytesPerPixel);
     if (mode == WebPThumbnail)
         return bitmap->components >= 3
             && !zovDecodeWebPFromMemory(

@@ -2,6 +2,7 @@
 
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
+#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QFileInfo>
@@ -97,7 +98,7 @@ bool readClassicRatings(const QString &path, QList<ClassicRating> &ratings)
     SqlConnection classic;
     const auto collect = [&](const SqlRow &row) {
         const QString folder = classicPath(row.bytes(0));
-        ratings.append({ folder.endsWith('/') ? folder : folder + '/', row.text(1), row.integer(2), row.integer(3) });
+        ratings.append({ platform::withLastSlash(folder), row.text(1), row.integer(2), row.integer(3) });
     };
     return classic.open(path.toUtf8(), SqlConnection::Access::existing)
         && !classic.query("SELECT Folders.Pathname, Images.Filename, Images.Rating, Images.Color FROM Folders, Images "

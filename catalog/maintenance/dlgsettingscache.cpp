@@ -8,6 +8,7 @@
 #include "catalog/db/thumbnailrecord.h"
 #include "catalog/maintenance/folderruledelegates.h"
 #include "catalog/maintenance/maintenanceprocesses.h"
+#include "platform/lastslash.h"
 #include "ui_dlgsettingscache.h"
 
 #include <QFileDialog>
@@ -33,11 +34,6 @@ public:
         }
     }
 };
-
-static QString withLastSlash(const QString &folder)
-{
-    return folder.endsWith('/') ? folder : folder + '/';
-}
 
 DlgSettingsCache::DlgSettingsCache(QWidget *parent)
     : DlgSettingsPanel(parent)
@@ -112,7 +108,7 @@ void DlgSettingsCache::store()
         settings.cacheComp = HighJpegThumbnail;
     settings.thumbInDB = ui->gbUseCache->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
-    settings.basePath = withLastSlash(ui->wDbBase->line->text());
+    settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
     settings.thumbHeight = ui->sbCacheHeight->value();
     settings.useMaxCache = ui->cbMaxCache->isChecked();
@@ -129,7 +125,7 @@ void DlgSettingsCache::store()
         const QString rule = item->text(PathColumn);
         if (rule.isEmpty())
             continue; // as "/" it would stand for every folder
-        settings.folder.append(rule == "*" ? rule : withLastSlash(rule));
+        settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
 }

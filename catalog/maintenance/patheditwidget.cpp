@@ -1,5 +1,7 @@
 #include "catalog/maintenance/patheditwidget.h"
 
+#include "platform/lastslash.h"
+
 #include "ui_myinputdialog.h"
 
 #include <QBoxLayout>
@@ -7,7 +9,10 @@
 #include <QPointer>
 #include <QToolButton>
 
-PathEditWidget::PathEditWidget(QWidget *parent) : QWidget(parent), line(new QLineEdit), button(new QToolButton)
+PathEditWidget::PathEditWidget(QWidget *parent)
+    : QWidget(parent)
+    , line(new QLineEdit)
+    , button(new QToolButton)
 {
     button->setText(QChar(0x2026));
     button->setMaximumWidth(32);
@@ -48,9 +53,7 @@ bool execPathInputDialog(QWidget *parent, const QString &title, const QString &f
     const bool accepted = dialog->exec() == QDialog::Accepted && dialog;
     if (accepted) {
         firstPath = ui.lineEdit1->text();
-        secondPath = ui.wPath->line->text();
-        if (!secondPath.endsWith('/'))
-            secondPath += '/';
+        secondPath = platform::withLastSlash(ui.wPath->line->text());
     }
     delete dialog;
     return accepted;

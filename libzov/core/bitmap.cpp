@@ -1,3 +1,4 @@
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 #include "platform/hugepages.h"
 
@@ -7,27 +8,6 @@
 
 constexpr int64_t maxPixelBytes = int64_t(4) << 30;
 
-static int componentsOf(int type)
-{
-    switch (type) {
-    case ZOV_BINARY:
-    case ZOV_GREY:
-    case ZOV_COLORS:
-        return 1;
-    case ZOV_RGB:
-    case ZOV_BGR:
-        return 3;
-    case ZOV_RGBA:
-    case ZOV_ABGR:
-    case ZOV_BGRA:
-    case ZOV_ARGB:
-    case ZOV_CMYK:
-        return 4;
-    default:
-        return 0;
-    }
-}
-
 int zovAllocateBitmap(ZOV_BITMAP *bitmap, int type, int linePadding, int width, int height)
 {
     return zovAllocateBitmapEx(bitmap, type, linePadding, width, height, 8);
@@ -36,7 +16,7 @@ int zovAllocateBitmap(ZOV_BITMAP *bitmap, int type, int linePadding, int width, 
 int zovAllocateBitmapEx(ZOV_BITMAP *bitmap, int type, int linePadding, int width, int height, int bitsPerComponent)
 {
     *bitmap = {};
-    const int components = componentsOf(type);
+    const int components = zovComponentsOf(type);
     if (!components || width < 1 || height < 1)
         return 0;
 
@@ -103,16 +83,6 @@ void zovFreeBitmap(ZOV_BITMAP *bitmap)
     bitmap->comment = nullptr;
 }
 
-static void copyBits(const uint8_t *from, int firstBit, uint8_t *to, int count)
-{
-    if (firstBit % 8 == 0) {
-        std::memcpy(to, from + firstBit / 8, (count + 7) / 8);
-        return;
-    }
-    for (int x = 0; x < count; ++x)
-        zovOrPixelBit(to, x, zovGetPixelBit(from, firstBit + x));
-}
-
 int zovCloneBitmap(const ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *rect)
 {
     ZOV_RECT area;
@@ -125,7 +95,7 @@ int zovCloneBitmap(const ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT 
     for (int y = 0; y < area.height; ++y) {
         const uint8_t *row = zovRow(source, area.y + y);
         if (source->type == ZOV_BINARY)
-            copyBits(row, area.x, zovRow(&copy, y), area.width);
+            zovCopyBits(row, area.x, zovRow(&copy, y), 0, area.width);
         else
             std::memcpy(zovRow(&copy, y), row + area.x * pixelBytes, area.width * pixelBytes);
     }

@@ -4,6 +4,7 @@
 #include "libzov/core/formattable.h"
 #include "libzov/core/plugin.h"
 #include "libzov/core/zov.h"
+#include "platform/lastslash.h"
 #include "platform/module.h"
 
 #include <QCoreApplication>
@@ -38,7 +39,7 @@ static QString pluginFolder()
     if (configuredFolder.empty())
         return besideProgram("Plugins/");
     const QString folder = QFile::decodeName(configuredFolder.c_str());
-    return folder.endsWith('/') ? folder : folder + '/';
+    return platform::withLastSlash(folder);
 }
 
 static bool copyPath(const QString &path, char *buffer)

@@ -1,6 +1,8 @@
 // Reading single pixels, and filling spans, discs and rectangles.
 #include "libzov/ops/operation.h"
 
+#include "libzov/core/pixellayout.h"
+
 using namespace ops;
 
 void zovGetChannelOffsets(const ZOV_BITMAP *bitmap, int *red, int *green, int *blue, int *alpha)
@@ -158,23 +160,10 @@ void ops::fillPixels(ZOV_BITMAP &bitmap, int x, int y, int count, const uint8_t 
     });
 }
 
-static void copyBits(const uint8_t *from, int fromX, uint8_t *to, int toX, int count)
-{
-    for (; count > 0 && toX % 8; --count)
-        zovSetPixelBit(to, toX++, zovGetPixelBit(from, fromX++));
-    const int shift = fromX % 8;
-    for (; count >= 8; count -= 8, fromX += 8, toX += 8) {
-        const uint8_t *bytes = from + fromX / 8;
-        to[toX / 8] = shift ? uint8_t(bytes[0] << shift | bytes[1] >> (8 - shift)) : bytes[0];
-    }
-    for (; count > 0; --count)
-        zovSetPixelBit(to, toX++, zovGetPixelBit(from, fromX++));
-}
-
 void ops::copyPixels(const ZOV_BITMAP &from, int fromX, int fromY, ZOV_BITMAP &to, int toX, int toY, int count)
 {
     if (isBinary(from))
-        copyBits(rowOf(from, fromY), fromX, rowOf(to, toY), toX, count);
+        zovCopyBits(rowOf(from, fromY), fromX, rowOf(to, toY), toX, count);
     else if (count > 0)
         memcpy(pixelOf(to, toX, toY), pixelOf(from, fromX, fromY), size_t(count) * from.bytesPerPixel);
 }

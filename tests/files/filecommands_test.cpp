@@ -11,6 +11,7 @@
 #include "files/renamefile.h"
 #include "libzov/core/zov.h"
 #include "platform/components.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 
 #include <QComboBox>
@@ -43,19 +44,6 @@ class FileCommandsTest : public QObject {
         return QString(QFileInfo::exists(at(folder + name)) ? "F" : "-")
             + (DescriptionFile().description(at(folder + name)).isEmpty() ? "-" : "D")
             + (id > 0 && CDB::instance()->getRating(id) == 4 ? "R" : "-");
-    }
-
-    template <typename Dialog>
-    static void whenShown(QObject *scope, const std::function<void(Dialog *)> &act)
-    {
-        auto *poll = new QTimer(scope);
-        connect(poll, &QTimer::timeout, scope, [=] {
-            if (auto *dialog = qobject_cast<Dialog *>(QApplication::activeModalWidget())) {
-                poll->stop();
-                act(dialog);
-            }
-        });
-        poll->start(10);
     }
 
 private slots:
@@ -98,7 +86,7 @@ private slots:
         makeRated("to/sub/", "old.jpg");
         DescriptionFile().setDescription(at("to/sub"), "the folder");
         QObject scope;
-        whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
+        testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
             for (QAbstractButton *button : box->buttons()) {
                 if (button->text() == "Overwrite")
                     button->click();
@@ -135,7 +123,7 @@ private slots:
         writeFile(at("README"), "new");
         writeFile(at("to/README"), "old");
         QObject scope;
-        whenShown<DlgFileReplace>(&scope, [](DlgFileReplace *dialog) {
+        testing::whenShown<DlgFileReplace>(&scope, [](DlgFileReplace *dialog) {
             dialog->findChild<QLineEdit *>("leNewName")->setText("other");
             dialog->findChild<QPushButton *>("pbRename")->click();
         });
@@ -185,7 +173,7 @@ private slots:
     void targetIsRelativeToTheBase()
     {
         QObject scope;
-        whenShown<DlgFile>(&scope, [](DlgFile *dialog) {
+        testing::whenShown<DlgFile>(&scope, [](DlgFile *dialog) {
             dialog->findChild<QComboBox *>("cbPath")->setEditText("../to");
             dialog->accept();
         });

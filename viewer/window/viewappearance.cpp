@@ -5,7 +5,7 @@
 #include "viewer/view/mybitmapwidget.h"
 #include "viewer/view/myview.h"
 
-static double pixelAspectRatio(int choice)
+double pixelAspectRatio(int choice)
 {
     static const double ratios[] = { 1.0, 0.91, 0.95, 1.09, 1.2, 1.46, 1.9, 2.0, 1.33, 1.5 };
     return uint(choice) < std::size(ratios) ? ratios[choice] : 1.0;

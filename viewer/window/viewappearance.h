@@ -4,6 +4,9 @@
 class MyView;
 class ViewSettings;
 
+// What a value of ViewSettings::ratio stands for.
+double pixelAspectRatio(int choice);
+
 // While a tool is open the mouse stays the tool's.
 void applyViewSettings(MyView *host, const ViewSettings &settings, bool fullScreen, bool toolOpen);
 

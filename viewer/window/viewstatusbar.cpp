@@ -1,13 +1,12 @@
 #include "viewer/window/viewstatusbar.h"
 
 #include "app/commands/mainmenu.h"
-#include "app/core/appsettings.h"
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/textcodecs.h"
 #include "app/core/viewsettings.h"
 #include "browser/model/itemdata.h"
-#include "browser/views/displayhelpers.h"
+#include "browser/model/itemlabels.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/abstractviewwindow.h"
@@ -41,23 +40,6 @@ static QString firstLine(const QString &text)
     return end < 0 ? whole : whole.left(end).trimmed() + "...";
 }
 
-static QString dateText(ItemData *item)
-{
-    enum { Created, Modified, Taken, ExifModified };
-    const int choice = ViewSettings::instance()->statusBarDate;
-    QDateTime date;
-    if (choice == Taken || choice == ExifModified) {
-        item->loadInfo();
-        date = choice == Taken ? item->exifDateTaken() : item->exifDateModified();
-    }
-    if (!date.isValid() && (choice == Created || choice == Taken))
-        date = item->created();
-    if (!date.isValid())
-        date = item->lastModified();
-    return QLocale().toString(date.date(), QLocale::ShortFormat) + " - "
-        + QLocale().toString(date.time(), QLocale::LongFormat);
-}
-
 static QString pageText(const MyBitmapView *view)
 {
     const int format = view->fileInfo().formatIndex();
@@ -69,6 +51,14 @@ static QString pageText(const MyBitmapView *view)
     return text.arg(view->currentPage() + 1, pages >= 10 && pages < 100 ? 2 : 1, 10, QChar('0')).arg(pages);
 }
 
+static QString dateText(ItemData &item)
+{
+    const int kind = ViewSettings::instance()->statusBarDate;
+    if (kind == ExifTakenDate || kind == ExifModifiedDate)
+        item.loadInfo();
+    return statusDateText(item, kind);
+}
+
 static QString dimensionsText(const MyBitmapView *view)
 {
     const ZOV_FILEINFO &file = view->fileInfo().info;
@@ -78,9 +68,7 @@ static QString dimensionsText(const MyBitmapView *view)
         size = (stored.width() < stored.height()) == (size.width() < size.height()) ? stored : stored.transposed();
     }
     const int depth = view->fileInfo().isValid() ? file.components * file.bitsPerComponent : view->bitmap().depth();
-    const bool inverse = AppSettings::instance()->positiveRatio && size.height() >= size.width();
-    const double ratio = inverse ? double(size.height()) / size.width() : double(size.width()) / size.height();
-    return QString("%1x%2x%3 (%4)").arg(size.width()).arg(size.height()).arg(depth).arg(ratio, 0, 'f', 2);
+    return dimensionsText(size.width(), size.height(), depth);
 }
 
 ViewStatusBar::ViewStatusBar(AbstractViewWindow *window)
@@ -173,7 +161,7 @@ QStringList ViewStatusBar::texts() const
     if (item && shows(FileSize))
         list << formatFileSize(item->fileSize());
     if (item && shows(Date))
-        list << dateText(item);
+        list << dateText(*item);
     if (item && !item->isDir() && window->view()->fileName().isEmpty())
         list << ViewFileList::tr("File can't be loaded!");
     return list;
@@ -193,7 +181,7 @@ QStringList ViewStatusBar::imageTexts() const
     if (shows(FileName))
         list << fileNameText();
     if (item && shows(Date))
-        list << dateText(item);
+        list << dateText(*item);
     if (shows(FileSize))
         list << formatFileSize(file.fileSize);
     if (shows(Dimensions))

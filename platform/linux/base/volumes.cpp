@@ -1,5 +1,6 @@
 #include "platform/volumes.h"
 
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 
 #include <QDir>
@@ -33,11 +34,6 @@ static QString unescaped(const QByteArray &field)
     return QFile::decodeName(bytes);
 }
 
-static QString withSlash(const QString &path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
-
 // QStorageInfo would ask each volume for its size, and wait for every server that has gone.
 static QVector<Mount> mounts()
 {
@@ -49,7 +45,8 @@ static QVector<Mount> mounts()
         const QByteArrayList fields = line.split(' ');
         const int dash = fields.indexOf("-", 6);
         if (dash > 0 && dash + 2 < fields.size())
-            result.append({ withSlash(unescaped(fields[4])), fields[dash + 1], unescaped(fields[dash + 2]) });
+            result.append(
+                { platform::withLastSlash(unescaped(fields[4])), fields[dash + 1], unescaped(fields[dash + 2]) });
     }
     return result;
 }
@@ -59,7 +56,7 @@ static Mount mountOf(const QString &path)
     if (!path.startsWith('/'))
         return {};
     const QString resolved = QFileInfo(path).canonicalFilePath();
-    const QString folder = withSlash(resolved.isEmpty() ? QDir::cleanPath(path) : resolved);
+    const QString folder = platform::withLastSlash(resolved.isEmpty() ? QDir::cleanPath(path) : resolved);
     Mount best;
     for (const Mount &mount : mounts()) {
         if (folder.startsWith(mount.root) && mount.root.size() >= best.root.size())

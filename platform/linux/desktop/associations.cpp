@@ -1,11 +1,11 @@
 #include "platform/associations.h"
 
 #include "platform/linux/desktop/desktopentry.h"
+#include "platform/wholefile.h"
 
 #include <QDir>
 #include <QMimeDatabase>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 
 namespace platform {
@@ -48,9 +48,7 @@ static QString runTool(const QString &name, const QStringList &arguments)
 
 static bool writeLines(const QString &path, const QStringList &lines)
 {
-    QSaveFile file(path);
-    return QDir().mkpath(QFileInfo(path).path()) && file.open(QIODevice::WriteOnly)
-        && file.write((lines.join('\n') + '\n').toUtf8()) >= 0 && file.commit();
+    return QDir().mkpath(QFileInfo(path).path()) && platform::writeWholeFile(path, (lines.join('\n') + '\n').toUtf8());
 }
 
 static bool removeIfPresent(const QString &path)

@@ -1,6 +1,7 @@
 // The key of a place or a volume is its path; below them it is the folder's name.
 #include "platform/folderitems.h"
 
+#include "platform/lastslash.h"
 #include "platform/text.h"
 #include "platform/volumes.h"
 
@@ -34,14 +35,9 @@ static const struct {
     { QStandardPaths::DownloadLocation, "folder-download" },
 };
 
-static QString withSlash(const QString &path)
-{
-    return path.endsWith('/') ? path : path + '/';
-}
-
 static QString pathOf(QStandardPaths::StandardLocation location)
 {
-    return withSlash(QStandardPaths::writableLocation(location));
+    return platform::withLastSlash(QStandardPaths::writableLocation(location));
 }
 
 // Calls visit(name, isLink) for each subfolder until it answers false. Only links and entries of unknown
@@ -101,7 +97,7 @@ static Items desktopChildren(bool withHidden)
         listed.insert(path);
     };
 
-    const QString home = withSlash(QDir::homePath()), desktop = pathOf(QStandardPaths::DesktopLocation);
+    const QString home = platform::withLastSlash(QDir::homePath()), desktop = pathOf(QStandardPaths::DesktopLocation);
     add(home, QCoreApplication::translate("MyDirModel", "Home"));
     for (const FolderItem &item : desktop == home ? Items() : foldersOnDisk(desktop, withHidden))
         add(item.path, item.name);
@@ -157,7 +153,7 @@ QStringList platform::folderId(const QString &path)
 {
     if (!path.startsWith('/'))
         return {};
-    const QString folder = withSlash(QDir::cleanPath(path));
+    const QString folder = platform::withLastSlash(QDir::cleanPath(path));
     QString root;
     for (const Volume &volume : volumes()) {
         if (folder.startsWith(volume.root) && volume.root.size() > root.size())
@@ -189,7 +185,7 @@ QIcon platform::folderIcon(const FolderItem &item)
         return themed("drive-removable-media", QFileIconProvider::Drive);
     if (item.key == "/")
         return themed("drive-harddisk", QFileIconProvider::Drive);
-    if (item.key == withSlash(QDir::homePath()))
+    if (item.key == platform::withLastSlash(QDir::homePath()))
         return themed("user-home", QFileIconProvider::Folder);
     for (const auto &place : places) {
         if (item.key == item.path && item.path == pathOf(place.location))

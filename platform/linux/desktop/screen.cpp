@@ -1,12 +1,13 @@
 #include "platform/screen.h"
 
+#include "platform/wholefile.h"
+
 #include <QCryptographicHash>
 #include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVariant>
 #include <QDir>
-#include <QSaveFile>
 #include <QScreen>
 #include <QStandardPaths>
 #include <QX11Info>
@@ -79,10 +80,7 @@ static QString cachedProfileFile(const QByteArray &profile)
         = folder + "/display-" + QCryptographicHash::hash(profile, QCryptographicHash::Sha1).toHex() + ".icc";
     if (QFile::exists(path))
         return path;
-    QSaveFile file(path);
-    const bool written = QDir().mkpath(folder) && file.open(QIODevice::WriteOnly)
-        && file.write(profile) == profile.size() && file.commit();
-    return written ? path : QString();
+    return QDir().mkpath(folder) && platform::writeWholeFile(path, profile) ? path : QString();
 }
 
 QString platform::displayProfile(QScreen *screen)

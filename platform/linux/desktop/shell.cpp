@@ -2,6 +2,7 @@
 
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/desktopentry.h"
+#include "platform/wholefile.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -14,7 +15,6 @@
 #include <QLocale>
 #include <QMenu>
 #include <QMimeDatabase>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <QUrl>
 
@@ -57,9 +57,7 @@ static void escapeOldPlace(const QString &oldPath, const QString &trashedPath)
     if (plain == escaped || !note.open(QIODevice::ReadOnly))
         return;
     const QByteArray text = note.readAll().replace("\nPath=" + plain + '\n', "\nPath=" + escaped + '\n');
-    QSaveFile better(note.fileName());
-    if (better.open(QIODevice::WriteOnly) && better.write(text) == text.size())
-        better.commit();
+    platform::writeWholeFile(note.fileName(), text);
 }
 
 static bool trashOne(const QString &path)

@@ -12,6 +12,7 @@
 #include "browser/model/itemselectionmodel.h"
 #include "browser/views/mythumbview.h"
 #include "browser/window/browserwindow.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 #include "viewer/window/baseviewwindow.h"
 #include "viewer/window/browserviewwindow.h"
@@ -42,14 +43,7 @@ class LumoraTest : public QObject {
 
     void answerNextBox(QMessageBox::StandardButton button)
     {
-        auto *timer = new QTimer(window.get());
-        connect(timer, &QTimer::timeout, [timer, button] {
-            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
-                timer->stop();
-                box->button(button)->click();
-            }
-        });
-        timer->start(0);
+        testing::whenShown<QMessageBox>(window.get(), [button](QMessageBox *box) { box->button(button)->click(); });
     }
 
 private slots:

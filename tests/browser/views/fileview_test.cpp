@@ -1,7 +1,7 @@
 #include "app/core/appsettings.h"
+#include "browser/model/itemlabels.h"
 #include "browser/model/itemselectionmodel.h"
 #include "browser/views/detaildelegates.h"
-#include "browser/views/displayhelpers.h"
 #include "browser/views/mythumbitemdelegate.h"
 #include "browser/views/mythumbview.h"
 #include "browser/views/ratingwidget.h"

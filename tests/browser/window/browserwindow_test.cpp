@@ -1,5 +1,6 @@
 #include "app/commands/mainmenu.h"
 #include "app/core/appsettings.h"
+#include "browser/archive/zipfiles.h"
 #include "browser/folders/myfolderview.h"
 #include "browser/folders/recentfolder.h"
 #include "browser/folders/toolbarsearch.h"
@@ -176,6 +177,21 @@ private slots:
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
             QCOMPARE(QApplication::focusWidget(), next);
         }
+    }
+
+    void typedArchiveOpensInTheList()
+    {
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }, {}, nullptr));
+        const QSignalSpy viewerTabs(window.get(), qOverload<const QString &, bool>(&BrowserWindow::openNewTab));
+        bar()->pathCombo->setEditText(folder + "pack.zip");
+        QTest::keyClick(bar()->pathCombo, Qt::Key_Return);
+        QCOMPARE(files()->model()->archiveFile(), folder + "pack.zip");
+        QVERIFY(viewerTabs.isEmpty());
+
+        const ItemData *entry = files()->model()->itemAt(files()->model()->rowCount() - 1);
+        QCOMPARE(entry->fileName(), "a.png");
+        for (const QDateTime &date : { entry->created(), entry->lastModified() })
+            QVERIFY(qAbs(date.secsTo(QFileInfo(folder + "a.png").lastModified())) <= 2);
     }
 
     void emptyPanesSaySo()

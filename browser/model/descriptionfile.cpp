@@ -1,12 +1,13 @@
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 
 #include "app/core/mythumbsettings.h"
 #include "platform/filestamp.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/text.h"
+#include "platform/wholefile.h"
 
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QTextCodec>
 
 static const char fileName[] = "descript.ion";
@@ -45,7 +46,7 @@ DescriptionFile::~DescriptionFile()
 
 bool DescriptionFile::load(const QString &newFolder)
 {
-    const QString wanted = newFolder.endsWith('/') ? newFolder : newFolder + '/';
+    const QString wanted = platform::withLastSlash(newFolder);
     if (newFolder.isEmpty() || wanted == folder)
         return false;
     save();
@@ -134,11 +135,10 @@ bool DescriptionFile::save()
     platform::FileStamp stamp;
     const bool readOnly = platform::readFileStamp(path, &stamp) && stamp.attributes & platform::readOnlyFile;
     const QFile::Permissions permissions = QFile::permissions(path);
-    // QSaveFile refuses a read-only file.
+    // A read-only file would be refused.
     if (readOnly)
         QFile::setPermissions(path, permissions | QFile::WriteOwner);
-    QSaveFile file(path);
-    dirty = !file.open(QIODevice::WriteOnly) || file.write(serialize()) < 0 || !file.commit();
+    dirty = !platform::writeWholeFile(path, serialize());
     if (stamp.attributes > 0)
         platform::setFileAttributes(path, stamp.attributes);
     return !dirty;

@@ -1,6 +1,9 @@
-#include "browser/views/displayhelpers.h"
+#include "browser/model/itemlabels.h"
 
+#include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
 #include "app/core/thumbappearance.h"
+#include "browser/model/itemdata.h"
 #include "libzov/core/zov.h"
 
 #include <QCoreApplication>
@@ -30,6 +33,23 @@ QString sizeAndColorsText(int width, int height, int bitsPerPixel)
     if (bitsPerPixel >= 48)
         return size + '#' + QString::number(bitsPerPixel);
     return size + (bitsPerPixel >= 24 ? QStringLiteral("16M") : QString::number(1 << qMax(bitsPerPixel, 0)));
+}
+
+QString dimensionsText(int width, int height, int bitsPerPixel)
+{
+    const bool upright = AppSettings::instance()->positiveRatio && height >= width;
+    const double ratio = upright ? double(height) / qMax(width, 1) : double(width) / qMax(height, 1);
+    return QStringLiteral("%1x%2x%3 (%4)").arg(width).arg(height).arg(bitsPerPixel).arg(ratio, 0, 'f', 2);
+}
+
+QString statusDateText(const ItemData &item, int kind)
+{
+    QDateTime date;
+    if (kind == ExifTakenDate || kind == ExifModifiedDate)
+        date = kind == ExifTakenDate ? item.exifDateTaken() : item.exifDateModified();
+    if (!date.isValid() && (kind == CreationDate || kind == ExifTakenDate))
+        date = item.created();
+    return dateTimeText(date.isValid() ? date : item.lastModified(), " - ");
 }
 
 // The formats' pastel colours are made for light cells. Among dark ones they would outshine the pictures.

@@ -4,6 +4,7 @@
 #include <QColor>
 #include <QString>
 
+class ItemData;
 struct ThumbAppearance;
 struct ZOV_FILEINFO;
 
@@ -13,6 +14,13 @@ QString printSizeText(const ZOV_FILEINFO &info, int unit);
 
 // "640x480,16M"
 QString sizeAndColorsText(int width, int height, int bitsPerPixel);
+
+// "640x480x24 (1.33)"
+QString dimensionsText(int width, int height, int bitsPerPixel);
+
+// The values of ViewSettings::statusBarDate. A date that the file lacks gives way to one it has.
+enum StatusDate { CreationDate, ModificationDate, ExifTakenDate, ExifModifiedDate };
+QString statusDateText(const ItemData &item, int kind);
 
 // The colours of a thumbnail's label line. line and formatIndex may be -1.
 void labelLineColors(

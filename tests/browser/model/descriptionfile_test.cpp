@@ -1,4 +1,4 @@
-#include "browser/folders/descriptionfile.h"
+#include "browser/model/descriptionfile.h"
 #include "tests/support/testing.h"
 
 class DescriptionFileTest : public QObject {
