@@ -365,16 +365,30 @@ ThumbLoader::~ThumbLoader()
     loader.stop();
 }
 
+static QSize inDevicePixels(int width, int height)
+{
+    const double ratio = AppSettings::instance()->devicePixelRatio;
+    return QSize(int(width * ratio), int(height * ratio));
+}
+
+QSize ThumbLoader::displaySize()
+{
+    const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    return inDevicePixels(appearance.displayWidth, appearance.displayHeight);
+}
+
+QSize ThumbLoader::storeSize()
+{
+    const CatalogSettings &catalog = MyThumbSettings::instance()->catalog;
+    return catalog.useCatalog ? inDevicePixels(catalog.thumbWidth, catalog.thumbHeight) : displaySize();
+}
+
 void ThumbLoader::setFileList(
     const QString &folder, const QVector<ItemData *> &items, bool thumbnailsShown, bool onTheFly)
 {
-    const MyThumbSettings &browser = *MyThumbSettings::instance();
-    const CatalogSettings &catalog = browser.catalog;
-    const QSize display(browser.appearance.displayWidth, browser.appearance.displayHeight);
-    const QSize store = catalog.useCatalog ? QSize(catalog.thumbWidth, catalog.thumbHeight) : display;
-    const double ratio = AppSettings::instance()->devicePixelRatio;
-    loader.setFileList(folder, items, int(display.width() * ratio), int(display.height() * ratio),
-        int(store.width() * ratio), int(store.height() * ratio), thumbnailsShown, onTheFly, CDB::instance());
+    const QSize display = displaySize(), store = storeSize();
+    loader.setFileList(folder, items, display.width(), display.height(), store.width(), store.height(), thumbnailsShown,
+        onTheFly, CDB::instance());
 }
 
 void ThumbLoader::updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake)

@@ -127,6 +127,10 @@ public:
     explicit ThumbLoader(QObject *parent = nullptr);
     ~ThumbLoader() override;
 
+    // By the settings, in device pixels: the box in which thumbnails are shown, and that in which they are made.
+    static QSize displaySize();
+    static QSize storeSize();
+
     void setFileList(const QString &folder, const QVector<ItemData *> &items, bool thumbnailsShown, bool onTheFly);
     void updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake);
     void setFirstItemToLoad(int first, int last, int current, bool wake);

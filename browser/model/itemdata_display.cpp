@@ -28,7 +28,8 @@ QIcon ItemData::icon(QFileIconProvider *provider, int width, int) const
         return cached;
 
     // A thumbnail is about to take its place, and must not wait for the desktop's icon theme to be read.
-    if (width > 0 && !isDir() && !isThumbnailLoaded() && (fileTypeFlags() & FileTypeManager::Image))
+    const bool thumbnailDue = !isThumbnailLoaded() || ownDetails().thumbnail;
+    if (width > 0 && !isDir() && thumbnailDue && (fileTypeFlags() & FileTypeManager::Image))
         return provider->icon(QFileIconProvider::File);
 
     if (isParentEntry())

@@ -63,7 +63,7 @@ static QStringList iptcList(const ZOV_IPTC *record, int dataset)
 
 const QImage *ItemData::thumbnail() const
 {
-    return details().thumbnail.isNull() ? nullptr : &details().thumbnail;
+    return ThumbnailMemory::use(details().thumbnail, *this);
 }
 
 const ZovFileInfo &ItemData::imageInfo() const
@@ -180,7 +180,7 @@ void ItemData::setImageInfo(ThumbLoadResult &result)
     if (result.imageId <= 0)
         word |= flags() & Tagged;
     if (result.hasThumbnail)
-        own.thumbnail = result.thumbnail;
+        own.thumbnail = ThumbnailMemory::keep(result.thumbnail);
     flagWord.store(word, std::memory_order_relaxed);
 }
 

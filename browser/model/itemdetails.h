@@ -2,6 +2,7 @@
 #pragma once
 
 #include "browser/model/itemdata.h"
+#include "browser/model/thumbnailmemory.h"
 #include "image/zovfileinfo.h"
 #include "metadata/iptc/iptcrecord.h"
 
@@ -9,7 +10,7 @@
 
 struct ItemData::Details {
     ZovFileInfo image;
-    QImage thumbnail;
+    std::shared_ptr<ThumbnailMemory::Picture> thumbnail;
     QDateTime dateTaken;
     QDateTime dateModified;
     QString description;

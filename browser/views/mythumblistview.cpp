@@ -3,6 +3,7 @@
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
+#include "browser/model/thumbnailmemory.h"
 #include "browser/views/mythumbitemdelegate.h"
 
 #include <QHeaderView>
@@ -25,6 +26,7 @@ MyThumbListView::MyThumbListView(QWidget *parent)
     visibleRangeTimer.setSingleShot(true);
     connect(&visibleRangeTimer, &QTimer::timeout, this, &MyThumbListView::onVisualChangedTimer);
     createHeader();
+    connect(ThumbnailMemory::instance(), &ThumbnailMemory::restored, viewport(), qOverload<>(&QWidget::update));
 }
 
 ItemModel *MyThumbListView::itemModel() const

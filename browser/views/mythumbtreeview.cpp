@@ -3,6 +3,7 @@
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
+#include "browser/model/thumbnailmemory.h"
 #include "browser/views/detaildelegates.h"
 #include "browser/views/thumbpainting.h"
 #include "platform/trace.h"
@@ -17,6 +18,7 @@ MyThumbTreeView::MyThumbTreeView(QWidget *parent)
     visibleRangeTimer.setInterval(150);
     connect(&visibleRangeTimer, &QTimer::timeout, this, &MyThumbTreeView::tellVisibleRange);
     connect(verticalScrollBar(), &QScrollBar::valueChanged, &visibleRangeTimer, qOverload<>(&QTimer::start));
+    connect(ThumbnailMemory::instance(), &ThumbnailMemory::restored, viewport(), qOverload<>(&QWidget::update));
 }
 
 ItemModel *MyThumbTreeView::itemModel() const

@@ -164,7 +164,7 @@ static std::optional<uint32_t> parseDigits(std::string_view digits)
         return std::nullopt;
     uint32_t color = 0;
     for (const char *channel = digits.data(); channel < digits.data() + digits.size(); channel += length) {
-        uint32_t level;
+        uint32_t level = 0;
         if (std::from_chars(channel, channel + length, level, 16).ptr != channel + length)
             return std::nullopt;
         color = color << 8 | (length == 1 ? level * 17 : level >> (4 * length - 8));

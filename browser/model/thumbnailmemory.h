@@ -1,0 +1,42 @@
+// Keeps the thumbnails of all lists within a budget: 50,000 of them would take gigabytes. Those
+// that were not painted lately are let go, and are fetched again, usually from the catalog, when
+// a view asks for them. Their items count as loaded all the while. GUI thread.
+#pragma once
+
+#include <QImage>
+#include <QObject>
+
+#include <memory>
+#include <vector>
+
+class ItemData;
+
+class ThumbnailMemory : public QObject {
+    Q_OBJECT
+
+public:
+    // Copies of an item share it.
+    struct Picture;
+
+    static ThumbnailMemory *instance();
+
+    // Null for a null image. Any thread may call it; only the GUI thread's pictures are ever let go.
+    static std::shared_ptr<Picture> keep(const QImage &image);
+    // Null while it is being fetched; restored() follows then.
+    static const QImage *use(const std::shared_ptr<Picture> &picture, const ItemData &item);
+
+    qint64 budget = 128 << 20; // bytes
+
+signals:
+    void restored();
+
+private:
+    void add(const std::shared_ptr<Picture> &picture);
+    void trim();
+    void fetch(const std::shared_ptr<Picture> &picture, const ItemData &item);
+
+    std::vector<std::weak_ptr<Picture>> held; // the oldest first
+    qint64 bytes = 0;                         // with those of deleted items, until the next trim
+    qint64 bytesAfterTrim = 0;
+    int fetches = 0;
+};
