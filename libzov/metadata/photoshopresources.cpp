@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -81,8 +82,10 @@ std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, 
         tiffAppend(out, 4, true, size);
         append(records, size);
     }
+    bool replaced = false;
     for (const Resource &resource : listResources(block, blockSize)) {
-        if (resource.id == iptcResource)
+        // Only the first set of records is read, so a further one is nothing that the user has changed.
+        if (resource.id == iptcResource && (!size || !resource.size || !std::exchange(replaced, true)))
             continue;
         append(resource.start, resource.data - 4 - resource.start);
         tiffAppend(out, 4, true, resource.size);

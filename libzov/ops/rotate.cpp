@@ -118,12 +118,21 @@ static Skew skewBy(double distance)
 }
 
 // Each pixel passes the share `weight` of itself on to the next one.
+template <typename Sample>
 static inline void skewPixel(
     const uint8_t *pixel, const uint8_t *previous, uint8_t *out, int size, int weight, const uint8_t *background)
 {
-    for (int k = 0; k < size; ++k)
-        out[k] = uint8_t(
-            pixel[k] - (pixel[k] - background[k]) * weight / 256 + (previous[k] - background[k]) * weight / 256);
+    for (int k = 0; k < size; k += sizeof(Sample)) {
+        const auto sampleOf = [k](const uint8_t *bytes) -> int {
+            Sample sample;
+            memcpy(&sample, bytes + k, sizeof sample);
+            return sample;
+        };
+        const auto spill
+            = [&](const uint8_t *bytes) { return (sampleOf(bytes) - sampleOf(background)) * weight / 256; };
+        const Sample result = Sample(sampleOf(pixel) - spill(pixel) + spill(previous));
+        memcpy(out + k, &result, sizeof result);
+    }
 }
 
 // Pixel `index` of a line of `length` pixels, with background around it.
@@ -133,11 +142,12 @@ static inline const uint8_t *pixelAlong(
     return index >= 0 && index < length ? line + index * step : background;
 }
 
+template <typename Sample>
 static void skewLine(const uint8_t *line, ptrdiff_t step, int length, uint8_t *out, ptrdiff_t outStep, int outLength,
     int size, Skew skew, const uint8_t *background)
 {
     for (int i = 0; i < outLength; ++i) {
-        skewPixel(pixelAlong(line, step, length, i - skew.offset, background),
+        skewPixel<Sample>(pixelAlong(line, step, length, i - skew.offset, background),
             pixelAlong(line, step, length, i - skew.offset - 1, background), out + i * outStep, size, skew.weight,
             background);
     }
@@ -147,14 +157,16 @@ void zovSkewRow(
     const ZOV_BITMAP *source, ZOV_BITMAP *target, int row, int offset, uint8_t weight, const uint8_t *background)
 {
     const int size = source->bytesPerPixel;
-    skewLine(rowOf(*source, row), size, source->width, rowOf(*target, row), size, target->width, size,
-        { offset, weight }, background);
+    const auto skew = isDeep(*source) ? skewLine<uint16_t> : skewLine<uint8_t>;
+    skew(rowOf(*source, row), size, source->width, rowOf(*target, row), size, target->width, size, { offset, weight },
+        background);
 }
 
 void zovSkewColumn(
     const ZOV_BITMAP *source, ZOV_BITMAP *target, int column, int offset, uint8_t weight, const uint8_t *background)
 {
-    skewLine(pixelOf(*source, column, 0), source->bytesPerLine, source->height, pixelOf(*target, column, 0),
+    const auto skew = isDeep(*source) ? skewLine<uint16_t> : skewLine<uint8_t>;
+    skew(pixelOf(*source, column, 0), source->bytesPerLine, source->height, pixelOf(*target, column, 0),
         target->bytesPerLine, target->height, source->bytesPerPixel, { offset, weight }, background);
 }
 
@@ -171,6 +183,7 @@ static int shearRows(
 }
 
 // Goes through the result row by row: column by column, every pixel would miss the cache.
+template <typename Sample>
 static int shearColumns(
     const ZOV_BITMAP &in, Image &out, double height, double start, double slope, const uint8_t *background)
 {
@@ -184,7 +197,7 @@ static int shearColumns(
             const auto above = [&](int rows) {
                 return pixelAlong(pixelOf(in, x, 0), in.bytesPerLine, in.height, y - rows, background);
             };
-            skewPixel(above(skews[x].offset), above(skews[x].offset + 1), pixelOf(out, x, y), in.bytesPerPixel,
+            skewPixel<Sample>(above(skews[x].offset), above(skews[x].offset + 1), pixelOf(out, x, y), in.bytesPerPixel,
                 skews[x].weight, background);
         }
     });
@@ -200,7 +213,8 @@ static int shearThreeTimes(const ZOV_BITMAP &in, Image &result, double degrees, 
     if (int status = shearRows(in, first, std::floor(std::abs(tangent) * height) + width,
             ((tangent >= 0 ? 0 : -height) + 0.5) * tangent, tangent, background))
         return status;
-    if (int status = shearColumns(first, second, std::floor(height * cosine + width * std::abs(sine)) + 1,
+    const auto shearVertically = isDeep(in) ? shearColumns<uint16_t> : shearColumns<uint8_t>;
+    if (int status = shearVertically(first, second, std::floor(height * cosine + width * std::abs(sine)) + 1,
             (sine > 0 ? width - 1 : first.width - width) * sine, -sine, background))
         return status;
     zovFreeBitmap(&first);
@@ -216,7 +230,7 @@ int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees,
         return zovCloneBitmap(source, target, nullptr);
     if (!source->data || !(std::cos(radians(degrees)) > 0))
         return ZOV_BAD_ARGUMENT;
-    if (isBinary(*source) || isDeep(*source))
+    if (isBinary(*source))
         return ZOV_TYPE_NOT_SUPPORTED;
     Image result;
     if (int status = zovGuarded([&] { return shearThreeTimes(*source, result, degrees, background); }))
@@ -229,7 +243,8 @@ static StoredPixel cornerPixel(const ZOV_BITMAP &bitmap, const uint8_t *backgrou
 {
     if (!background)
         return {};
-    return isGrey(bitmap) ? StoredPixel{ background[0] } : storedPixel(bitmap, background);
+    const uint8_t redAsGrey[] = { background[0], background[0], background[0], 0 };
+    return storedPixel(bitmap, isGrey(bitmap) ? redAsGrey : background);
 }
 
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
@@ -247,8 +262,10 @@ int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const
         Image turned;
         if (int status = quarters % 4 ? zovRotate(source, &turned, -90 * quarters) : 0)
             return status;
+        // Straightening a scan must cost it neither its depth nor its inks.
+        const bool mixable = isTrueColor(*source) || (isGrey(*source) && !hasFewLevels(*source));
         Input in;
-        if (int status = in.open(turned.data ? turned : *source, Form::Values))
+        if (int status = in.open(turned.data ? turned : *source, mixable ? Form::Stored : Form::Values))
             return status;
         return zovShearRotate(&*in, &result, turnsBackwards(*in) ? -rest : rest, cornerPixel(*in, background).data());
     });

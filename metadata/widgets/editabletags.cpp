@@ -51,13 +51,13 @@ void TagWidget::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     const QRect chip = rect().adjusted(1, 1, -1, -1);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(Qt::white); // the dark style sheets keep our text black
+    painter.setBrush(Qt::white);
     painter.drawRoundedRect(chip, 3, 3);
 
     QFont textFont = font();
     textFont.setItalic(state == Qt::PartiallyChecked);
     painter.setFont(textFont);
-    painter.setPen(id == 0 ? QColor(Qt::red) : palette().color(QPalette::Text));
+    painter.setPen(id == 0 ? Qt::red : Qt::black);
     painter.drawText(chip.adjusted(0, 0, -closeMarkRoom, 0), Qt::AlignCenter, text);
     namedIcon("ToolDelete.png")
         .paint(&painter, closeMark(), Qt::AlignCenter, hovered ? QIcon::Normal : QIcon::Disabled);

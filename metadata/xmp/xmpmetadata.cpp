@@ -147,7 +147,7 @@ void XmpMetadata::loadFile(const QString &path)
 
 bool XmpMetadata::save(ZOV_METADATA_BLOCK **head)
 {
-    const bool saved = packet && xmp::attempt([&] { xmp::store(*packet, head); });
+    const bool saved = packet && !writeFailed && xmp::attempt([&] { xmp::store(*packet, head); });
     packet.reset();
     return saved;
 }

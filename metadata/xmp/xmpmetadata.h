@@ -47,11 +47,10 @@ public:
     // A list without XMP gives an empty packet, a damaged packet none.
     void load(const ZOV_METADATA_BLOCK *blocks);
     void loadFile(const QString &path);
-    // Ends the use of the object. False, with the list unchanged, without a packet or when it can't be serialised.
+    // Ends the use of the object. False, with the list unchanged, without a packet, when the toolkit has refused
+    // one of the changes, or when the packet can't be serialised.
     bool save(ZOV_METADATA_BLOCK **head);
     bool isValid() const { return packet != nullptr; }
-    // Whether the toolkit has refused a change since the packet was loaded.
-    bool hasFailedWrite() const { return writeFailed; }
 
     QString value(const QByteArray &key) const;
     QStringList values(const QByteArray &key) const;

@@ -65,6 +65,8 @@ class OperationResultsTest : public QObject {
 private slots:
     void givesKnownValues()
     {
+        const Samples pattern
+            = { 11, 48, 85, 122, 159, 196, 233, 19, 56, 93, 130, 167, 204, 241, 27, 64, 101, 138, 175, 212 };
         const struct {
             const char *name;
             Numbers numbers;
@@ -127,6 +129,22 @@ private slots:
             { "zovCrystallize", { 1, 4, 0, 0, 0 }, ZOV_GREY, 4, { 1, 2, 3, 4 }, { 3, 3, 3, 3 } },
             { "zovWaves", { 0, 0, 5 }, ZOV_GREY, 2, { 1, 2 }, { 0, 0 } },
             { "zovLens", { 0 }, ZOV_GREY, 2, { 1, 2, 3, 4 }, { 1, 2, 3, 4 } },
+            { "zovRetro", { 1 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 27, 94, 137, 247, 195, 151 } },
+            { "zovRetro", { 2 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 0, 44, 108, 236, 190, 125 } },
+            { "zovRetro", { 4 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 99, 96, 94, 242, 178, 104 } },
+            { "zovRetro", { 6 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 104, 47, 100, 211, 191, 118 } },
+            { "zovRetro", { 7 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 15, 91, 130, 238, 210, 144 } },
+            { "zovRetro", { 8 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 37, 36, 98, 204, 195, 111 } },
+            { "zovRetro", { 9 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 0, 103, 73, 246, 205, 93 } },
+            { "zovRetro", { 11 }, ZOV_RGB, 2, { 30, 70, 110, 220, 170, 130 }, { 70, 70, 83, 177, 161, 109 } },
+            { "zovSwirl", { 130 }, ZOV_GREY, 5, pattern,
+                { 11, 48, 90, 124, 159, 196, 156, 52, 104, 93, 130, 192, 128, 191, 133, 64, 113, 154, 175, 212 } },
+            { "zovLens", { 90 }, ZOV_GREY, 5, pattern,
+                { 11, 48, 85, 122, 159, 196, 189, 83, 111, 79, 130, 183, 210, 234, 124, 64, 128, 163, 192, 159 } },
+            { "zovWaves", { 170, 40, 100 }, ZOV_GREY, 5, pattern,
+                { 11, 48, 48, 85, 159, 11, 233, 19, 56, 93, 196, 196, 204, 241, 56, 130, 101, 138, 175, 212 } },
+            { "zovRadialSymmetry", { 3, 0.4 }, ZOV_GREY, 5, pattern,
+                { 175, 175, 241, 175, 138, 138, 138, 204, 138, 138, 175, 204, 204, 204, 175, 175, 241, 204, 241, 27 } },
             { "zovStamp", { 1 }, ZOV_RGB, 1, { 127, 127, 127 }, { 0, 0, 0 } },
         };
         QStringList wrong;
@@ -251,6 +269,55 @@ private slots:
                     std::count_if(
                         zovRow(&page, y), zovRow(&page, y) + page.width, [](int value) { return value < 160; }));
             QVERIFY2(longest > 600, qPrintable(QString::number(longest)));
+        }
+    }
+
+    void smoothRotationKeepsDepthAndInks()
+    {
+        for (const auto &[type, bits] : { std::pair(ZOV_GREY, 16), std::pair(ZOV_BGR, 16), std::pair(ZOV_CMYK, 8) }) {
+            Picture stored(type, 31, 22, bits);
+            const Samples firstPixel = stored.samples().mid(0, stored.bytesPerPixel);
+            for (int y = 0; y < stored.height; ++y) {
+                for (int x = 0; x < stored.width; ++x)
+                    std::copy(firstPixel.begin(), firstPixel.end(), zovRow(&stored, y) + x * firstPixel.size());
+            }
+            QCOMPARE(zovRotateAngle(&stored, nullptr, 100, white), 0);
+            QCOMPARE(int(stored.type), int(type));
+            QCOMPARE(int(stored.bitsPerComponent), bits);
+            const int middle = stored.height / 2 * stored.width + stored.width / 2;
+            QCOMPARE(stored.samples().mid(middle * firstPixel.size(), firstPixel.size()), firstPixel);
+            QCOMPARE(stored.colorAt(0, 0), 0xFFFFFF00);
+        }
+    }
+
+    void blendsLayersInEveryMode()
+    {
+        const std::pair<int, Samples> cases[] = {
+            { ZOV_BLEND_MULTIPLY, { 31, 80, 88 } },
+            { ZOV_BLEND_LIGHTEN, { 159, 143, 210 } },
+            { ZOV_BLEND_DARKEN, { 40, 120, 98 } },
+            { ZOV_BLEND_OVERLAY, { 52, 127, 195 } },
+            { ZOV_BLEND_HARD_LIGHT, { 123, 139, 133 } },
+            { ZOV_BLEND_DODGE, { 131, 227, 245 } },
+            { ZOV_BLEND_BURN, { 8, 45, 116 } },
+            { ZOV_BLEND_SCREEN, { 168, 183, 220 } },
+            { ZOV_BLEND_SOFT_LIGHT, { 52, 128, 196 } },
+            { ZOV_BLEND_DIFFERENCE, { 127, 48, 154 } },
+            { ZOV_BLEND_ADD, { 191, 227, 245 } },
+            { ZOV_BLEND_SUBTRACT, { 8, 24, 154 } },
+            { ZOV_BLEND_NORMAL, { 160, 144, 98 } },
+            { ZOV_BLEND_LINEAR_LIGHT, { 20, 131, 229 } },
+            { ZOV_BLEND_VIVID_LIGHT, { 70, 139, 181 } },
+            { ZOV_BLEND_PIN_LIGHT, { 159, 215, 174 } },
+            { ZOV_BLEND_DIVIDE, { 50, 186, 245 } },
+            { ZOV_BLEND_INVERSE_SCREEN, { 83, 163, 235 } },
+            { ZOV_BLEND_INVERSE_SCREEN_CLIPPED, { 83, 163, 235 } },
+        };
+        const Picture layer(ZOV_BGR, 1, { 70, 150, 190 });
+        for (const auto &[mode, result] : cases) {
+            Picture base(ZOV_RGB, 1, { 40, 120, 210 });
+            QCOMPARE(zovBlendLayer(&base, nullptr, &layer, 80, mode), 0);
+            QVERIFY2(base.samples() == result, qPrintable(QString::number(mode)));
         }
     }
 

@@ -7,6 +7,7 @@
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tests/support/testing.h"
 
+#include <QProgressDialog>
 #include <QRegularExpression>
 
 constexpr int headline = 105;
@@ -17,7 +18,7 @@ static QSet<QString> tagsOf(const QString &path)
     static const QRegularExpression ignored(
         // Where things lie in the file, who wrote it and in which encoding; empty values
         R"(^\[(System|ExifTool|Composite)\]|Offsets?\b|Start\b|MPImageLength|Digest|XMPToolkit|CodedCharacterSet)"
-        R"(|RecordVersion|WebP_Flags|:[\s.]*$)"
+        R"(|RecordVersion|WebP_Flags|FileType +: .*WEBP|:[\s.]*$)"
         // Old names and forms, which the XMP toolkit moves to those of today's standard
         R"(|^\[XMP-(rdf|exif|tiff)\] +(About|DateTimeDigitized|GPSDateTime|Software|ImageDescription|Artist|Copyright) )"
         "|Headline");
@@ -30,9 +31,26 @@ static QSet<QString> tagsOf(const QString &path)
     return tags;
 }
 
+// The missing twins of the file's values, and the header of a JPEG file that had none.
+static bool mayBeAdded(const QString &tag, int mode)
+{
+    static const QRegularExpression inXmp(
+        R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] CreatorTool)");
+    return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
+        || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
+}
+
+// Pictures that the library does not read, a packet with a property twice, and WebP, which has no place for IIM.
+static bool mayBeRefused(const QString &path, int mode)
+{
+    ZovFileInfo file;
+    return !ZOV::loadInfo(path, file, true)
+        || (mode == IptcOnly ? path.endsWith(".webp") : path.endsWith("32-lens_data.jpeg"));
+}
+
 static const QMap<QString, const char *> knownDifferences = {
+    { "exiv2-bug937.jpg 0", "Its unmarked UTF-8 gets the mark, so ExifTool reads it otherwise" },
     { "exiv2-bug937.jpg 1", "Its unmarked UTF-8 gets the mark, so ExifTool reads it otherwise" },
-    { "iptc-psAPP13-wIPTC1-psAPP13-wIPTC2.jpg 1", "Of two IPTC records only the first is kept" },
 };
 
 // As the editor does it: all of the file's values go back, one of them changed.
@@ -90,6 +108,57 @@ private slots:
             QCOMPARE(ExifTool::instance()->tagValue(photos[0], tag), value);
     }
 
+    void jobGoesOnAfterAFailureAndTellsOnce()
+    {
+        const QStringList files = { folder.filePath("bad1.jpg"), folder.filePath("bad2.jpg"), makePhoto("good.jpg") };
+        QVERIFY(testing::writeFile(files[0], "no picture") && testing::writeFile(files[1], "no picture"));
+        ItemModel model;
+        model.setItems({ new ItemData(files[0]), new ItemData(files[1]), new ItemData(files[2]) });
+        setIPTCStruct job;
+        job.fields.setText(headline, "new");
+
+        QStringList boxes;
+        QTimer user;
+        connect(&user, &QTimer::timeout, this, [&] {
+            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
+                boxes.append(box->windowTitle());
+                box->accept();
+            }
+        });
+        user.start(0);
+        QVERIFY(!runIptcJob(nullptr, &model, { 0, 1, 2 }, job));
+        QCOMPARE(boxes, QStringList("Error"));
+        QCOMPARE(testing::readFile(files[0]), "no picture");
+        QCOMPARE(model.itemAt(2)->iptcValue(headline), "new");
+    }
+
+    void stopLeavesTheOtherFilesAlone()
+    {
+        const QByteArray photo = testing::readFile(makePhoto("stop.jpg"));
+        ItemModel model;
+        QVector<ItemData *> items;
+        QVector<int> rows;
+        for (int row = 0; row < 500; ++row) {
+            items.append(new ItemData(folder.filePath(QString("stop%1.jpg").arg(row, 3, 10, QChar('0')))));
+            QVERIFY(testing::writeFile(items.last()->filePath(), photo));
+            rows.append(row);
+        }
+        model.setItems({ items.begin(), items.end() });
+        setIPTCStruct job;
+        job.fields.setText(headline, "new");
+
+        QTimer user;
+        connect(&user, &QTimer::timeout, this, [] {
+            auto *dialog = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget());
+            if (dialog && dialog->value() > 0)
+                dialog->findChild<QPushButton *>()->click();
+        });
+        user.start(0);
+        QVERIFY(runIptcJob(nullptr, &model, rows, job));
+        QCOMPARE(model.itemAt(0)->iptcValue(headline), "new");
+        QCOMPARE(testing::readFile(model.itemAt(rows.last())->filePath()), photo);
+    }
+
     void clearingAllFieldsRemovesThem()
     {
         ItemData item(makePhoto("c.jpg"));
@@ -105,7 +174,7 @@ private slots:
         QTest::addColumn<QString>("sample");
         QTest::addColumn<int>("mode");
         for (const QFileInfo &file : QDir(testing::samplesFolder() + "/metadata").entryInfoList(QDir::Files)) {
-            for (int mode : { IptcAndXmp, XmpOnly }) {
+            for (int mode : { IptcOnly, IptcAndXmp, XmpOnly, XmpAndIptc }) {
                 if (canWriteEmbeddedMetadata(file.fileName()))
                     QTest::addRow("%s %d", qPrintable(file.fileName()), mode) << file.filePath() << mode;
             }
@@ -120,13 +189,23 @@ private slots:
         QVERIFY(testing::writeFile(copy, testing::readFile(sample)));
         if (!changeHeadline(copy, mode)) {
             QVERIFY(testing::readFile(copy) == testing::readFile(sample));
-            QSKIP("The file was refused, and is unchanged");
+            QVERIFY(mayBeRefused(sample, mode));
+            return;
         }
-        QCOMPARE(ExifTool::instance()->tagValue(copy, "XMP-photoshop:Headline"), "Grüße");
-        const QStringList lost = (tagsOf(sample) - tagsOf(copy)).values();
+        QCOMPARE(ExifTool::instance()->tagValue(copy, mode == IptcOnly ? "IPTC:Headline" : "XMP-photoshop:Headline"),
+            "Grüße");
+        const QSet<QString> before = tagsOf(sample), after = tagsOf(copy);
+        QStringList differences = (before - after).values();
+        // In this mode IPTC-IIM follows XMP wherever the two disagree.
+        if (mode == XmpAndIptc)
+            differences = differences.filter(QRegularExpression(R"(^(?!\[IPTC\]))"));
+        for (const QString &tag : after - before) {
+            if (!mayBeAdded(tag, mode))
+                differences.append("added: " + tag);
+        }
         if (const char *reason = knownDifferences.value(QTest::currentDataTag()))
             QEXPECT_FAIL("", reason, Continue);
-        QVERIFY2(lost.isEmpty(), qPrintable(lost.join(" | ")));
+        QVERIFY2(differences.isEmpty(), qPrintable(differences.join(" | ")));
         QVERIFY(QImage(copy) == QImage(sample));
     }
 };

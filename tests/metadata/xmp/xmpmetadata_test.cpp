@@ -88,18 +88,18 @@ private slots:
         const QString contact = "Iptc4xmpCore.CreatorContactInfo";
         const QVariantMap fields
             = { { contact + "/Iptc4xmpCore.CiAdrCity", "Oslo" }, { contact + "/Iptc4xmpCore.CiAdrCtry", "Norway" } };
-        const Blocks blocks;
+        Blocks blocks;
         XmpMetadata xmp(blocks.head);
         xmp.setValues(fields);
         xmp.applyEdits({ { contact, XmpEdit::CreateStructure, {} } });
         QCOMPARE(xmp.propertyMap(), fields);
         QCOMPARE(xmp.value(fields.firstKey().toUtf8()), "Oslo");
 
-        QVERIFY(!xmp.hasFailedWrite());
         xmp.applyEdits({ { "xmp.A", XmpEdit::SetValue, "1" }, { "xmp.B/none:C", XmpEdit::SetValue, "2" },
             { "xmp.D", XmpEdit::SetValue, "3" } });
-        QVERIFY(xmp.hasFailedWrite());
         QCOMPARE(xmp.value("xmp.A") + xmp.value("xmp.D"), "1");
+        QVERIFY(!xmp.save(&blocks.head));
+        QVERIFY(!blocks.head);
     }
 
     void ratings()
