@@ -1,7 +1,6 @@
 #include "app/core/icons.h"
 
 #include <QIconEngine>
-#include <QImageReader>
 #include <QPixmapCache>
 #include <QResource>
 
@@ -66,7 +65,7 @@ private:
             return icon;
         for (const char *variant : { "small/", "large/" }) {
             if (const QString path = resourceFolder + (variant + fileName); QFile::exists(path))
-                icon.addFile(path, QImageReader(path).size()); // with its size, it is decoded only if it is used
+                icon.addFile(path);
         }
         return icon;
     }
