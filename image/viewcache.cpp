@@ -176,7 +176,6 @@ void ViewCache::threadFinished(const QString &filename, bool ok)
         qUtf8Printable(entry.filename), qUtf8Printable(filename), static_cast<void *>(previewThread));
     if (ok && !entry.bitmap.isNull())
         add(entry.filename, entry.bitmap, entry.info);
-    emit readAheadFinished(filename, ok);
 }
 
 #include "moc_viewcache.cpp"

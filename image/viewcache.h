@@ -65,9 +65,6 @@ public:
     // Reads the file ahead, unless it is cached.
     void start(const QString &filename);
 
-signals:
-    void readAheadFinished(const QString &filename, bool ok);
-
 private slots:
     void threadFinished(const QString &filename, bool ok);
 

@@ -1,22 +1,8 @@
 #include "image/zovfrontend.h"
 
-#include "app/core/filetypemanager.h"
-#include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/pathparts.h"
-
-// The place of the file's switch in the sidecar settings.
-static int sidecarKind(const QString &path)
-{
-    const QString extension = PathParts(path).extension.toLower();
-    if (extension == "jpeg" || extension == "jpg" || extension == "jif")
-        return 0;
-    if (extension == "png")
-        return 1;
-    if (isCameraRawFile(path))
-        return 2;
-    return FileTypeManager::instance()->is(path, FileTypeManager::Video) ? 3 : 4;
-}
+#include "image/sidecarfile.h"
 
 // Files that come from other systems may spell the name in another case. The usual spellings are
 // tried one by one: listing the folder would make every load as slow as the folder is large.
@@ -52,13 +38,8 @@ static bool belongsToAnotherFile(const QByteArray &packet, const QString &fileNa
 
 bool ZOV::prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
 {
-    const qint64 largestSidecar = 256 << 20;
-    QFile sidecar(findXmpSidecar(path));
-    if (sidecar.fileName().isEmpty() || sidecar.size() > largestSidecar || !sidecar.open(QIODevice::ReadOnly))
-        return false;
-    QByteArray packet = sidecar.readAll();
-    if (packet.startsWith("\xEF\xBB\xBF"))
-        packet.remove(0, 3);
+    const QString sidecar = findXmpSidecar(path);
+    const QByteArray packet = sidecar.isEmpty() ? QByteArray() : readXmpSidecar(sidecar);
     if (packet.isEmpty())
         return false;
     if (MyThumbSettings::instance()->metadataOptions.sidecarPreserved
@@ -74,6 +55,6 @@ bool ZOV::prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
 
 bool ZOV::mergeXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks, const QByteArray &sidecarSettings)
 {
-    const int kind = sidecarKind(path);
+    const int kind = sidecarFlagIndex(PathParts(path).extension);
     return kind < sidecarSettings.size() && sidecarSettings.at(kind) && prependXmpSidecar(path, blocks);
 }

@@ -1,15 +1,12 @@
 #include "settings/dlgsettings.h"
 
 #include "app/core/appsettings.h"
-#include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/theme.h"
 #include "app/core/viewsettings.h"
-#include "browser/model/companionfiles.h"
-#include "files/openwith.h"
-#include "image/loadoptions.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
+#include "settings/storedrecords.h"
 #include "ui_dlgsettings.h"
 
 #include <QTabWidget>
@@ -211,15 +208,7 @@ bool DlgSettings::execAndApply(int request)
 void DlgSettings::saveRecords()
 {
     QSettings &store = AppSettings::instance()->settings();
-    LoadOptions::instance()->write("Load", &store);
-    LoadOptions::instance()->saveSettings.writeSave("Save", &store);
-    OpenWith::instance()->save(&store);
-    CompanionFiles::instance()->writeSettings(store);
-    MyThumbSettings::instance()->save(store);
-    ViewSettings::instance()->save(store);
-    FileTypeManager::instance()->writeCategories(store);
-    AppSettings::instance()->save(store);
-    store.sync();
+    saveSettingsRecords(store);
     if (store.status() == QSettings::AccessError)
         warnAboutUnsavedFile(parentWidget(), store.fileName());
 }

@@ -2,6 +2,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/theme.h"
+#include "app/widgets/notice.h"
 #include "app/widgets/threadprogress.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
@@ -77,10 +78,8 @@ void CatalogStartup::makeDailyBackup()
 
 void CatalogStartup::warnNotOpen(QWidget *window)
 {
-    auto *box = new QMessageBox(QMessageBox::Warning, tr("Catalog problem"),
-        tr("There is a problem to open catalog, check your settings or folder used!"), QMessageBox::Ok, window);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    showNotice(
+        window, tr("Catalog problem"), tr("There is a problem to open catalog, check your settings or folder used!"));
 }
 
 } // namespace

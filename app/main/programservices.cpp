@@ -24,6 +24,7 @@
 #include "image/shareddecode.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "settings/storedrecords.h"
 
 #include <QLibraryInfo>
 #include <QThreadPool>
@@ -127,19 +128,11 @@ void ProgramServices::save()
     if (settings->purgeRecent)
         purgeHistories(store);
 
-    LoadOptions::instance()->write("Load", &store);
-    LoadOptions::instance()->saveSettings.writeSave("Save", &store);
     RecentFilesMenu::instance()->save(store);
     RecentFolder::instance()->save(store);
-    OpenWith::instance()->save(&store);
     if (AutoCorrectManager *corrections = AutoCorrectManager::existingInstance())
         corrections->save();
-    CompanionFiles::instance()->writeSettings(store);
-    MyThumbSettings::instance()->save(store);
-    ViewSettings::instance()->save(store);
-    FileTypeManager::instance()->writeCategories(store);
-    settings->save(store);
-    store.sync();
+    saveSettingsRecords(store);
 }
 
 // Those that belong to no window read the settings and call the library to their last moment.

@@ -3,6 +3,7 @@
 #include "app/core/policies.h"
 #include "app/main/updater.h"
 #include "app/product.h"
+#include "app/widgets/notice.h"
 #include "ui_dlgupdate.h"
 
 #include <QDesktopServices>
@@ -34,10 +35,7 @@ static QUrl downloadPage(const QString &newVersion)
 
 static void showMessage(QWidget *window, QMessageBox::Icon icon, const QString &text)
 {
-    auto *box = new QMessageBox(icon, product::name, text, QMessageBox::Ok, window);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    showNotice(window, product::name, text, icon);
 }
 
 UpdateCheck::UpdateCheck(QWidget *window)

@@ -1,6 +1,7 @@
 #include "browser/folders/myfolderview.h"
 
 #include "app/core/appsettings.h"
+#include "app/widgets/notice.h"
 #include "browser/folders/dlgrenamefile.h"
 #include "browser/folders/mydirmodel.h"
 #include "browser/model/itemmodel.h"
@@ -306,9 +307,7 @@ void MyFolderView::deleteFolder(const QPersistentModelIndex &folder)
 
 void MyFolderView::warn(const QString &text)
 {
-    auto *box = new QMessageBox(QMessageBox::Warning, tr("Error"), text, QMessageBox::Ok, this);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    showNotice(this, tr("Error"), text);
 }
 
 QModelIndex MyFolderView::newFolderAt(const QModelIndex &parent)

@@ -3,6 +3,7 @@
 
 #include "app/core/filenames.h"
 #include "app/core/fileviewsettings.h"
+#include "app/widgets/notice.h"
 #include "browser/model/batchrename.h"
 #include "browser/model/companionfiles.h"
 #include "browser/model/itemmodelmanager.h"
@@ -68,10 +69,8 @@ static void reportUndeleted(const QStringList &files, bool toRecycleBin)
         ? ItemModel::tr("%n item(s) could not be moved to the trash:", nullptr, files.size())
         : ItemModel::tr("%n item(s) could not be deleted:", nullptr, files.size());
     // Not waited for: the caller still has to pick the next current file.
-    auto *box = new QMessageBox(QMessageBox::Warning, ItemModel::tr("Error"),
-        text + "\n\n" + files.mid(0, namesShown).join('\n'), QMessageBox::Ok, QApplication::activeWindow());
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    showNotice(
+        QApplication::activeWindow(), ItemModel::tr("Error"), text + "\n\n" + files.mid(0, namesShown).join('\n'));
 }
 
 void ItemModel::beginOperation(bool unwatch)

@@ -1,9 +1,9 @@
 #include "browser/model/metadatatarget.h"
 
-#include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/pathparts.h"
 #include "browser/model/companionfiles.h"
+#include "image/sidecarfile.h"
 #include "libzov/core/zov.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/wholefile.h"
@@ -12,8 +12,6 @@
 #include <QFileInfo>
 
 enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
-
-static const qint64 largestSidecar = 256 << 20;
 
 EditedMetadata::EditedMetadata(EditedMetadata &&other) noexcept
     : blocks(std::exchange(other.blocks, nullptr))
@@ -124,19 +122,6 @@ int writeXmpToFile(const QString &path, const QByteArray &xmp)
                                  : zovWriteXmpToFile(QFile::encodeName(path).constData(), dataOrNull(xmp), xmp.size());
 }
 
-int sidecarFlagIndex(const QString &extension)
-{
-    const QString lower = extension.toLower(), name = "a." + lower;
-    if (lower == "jpeg" || lower == "jpg" || lower == "jif")
-        return MetadataUpdateOptions::SidecarJpeg;
-    if (lower == "png")
-        return MetadataUpdateOptions::SidecarPng;
-    if (isCameraRawFile(name))
-        return MetadataUpdateOptions::SidecarRaw;
-    const bool video = FileTypeManager::instance()->is(name, FileTypeManager::Video);
-    return video ? MetadataUpdateOptions::SidecarVideo : MetadataUpdateOptions::SidecarOther;
-}
-
 // Rating every file of a large folder must not list the folder for each of them, so a listing
 // serves for some multiple of the time that it took.
 static QString spellingOnDisk(const QString &folder, const QString &name)
@@ -164,15 +149,6 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
         return {};
     const QString name = (options.useFilenameXmp ? parts.baseName : parts.fileName()) + ".xmp";
     return parts.folder + spellingOnDisk(parts.folder, name);
-}
-
-QByteArray readXmpSidecar(const QString &sidecarPath)
-{
-    QFile file(sidecarPath);
-    if (!QFileInfo(sidecarPath).isFile() || file.size() > largestSidecar || !file.open(QIODevice::ReadOnly))
-        return {};
-    const QByteArray text = file.readAll();
-    return text.startsWith("\xEF\xBB\xBF") ? text.mid(3) : text;
 }
 
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)

@@ -45,11 +45,8 @@ bool isEmbeddedMetadataFormat(int formatIndex);
 int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const QByteArray &xmp);
 int writeXmpToFile(const QString &path, const QByteArray &xmp);
 
-// A MetadataUpdateOptions::SidecarKind.
-int sidecarFlagIndex(const QString &extension);
 // Empty when this file is to have none. A sidecar that exists keeps its spelling.
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options);
-QByteArray readXmpSidecar(const QString &sidecarPath);
 // Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);
 // A new sidecar starts from the packet in fileBlocks. True also when the file is to have none.

@@ -1,5 +1,6 @@
 #include "catalog/maintenance/catalogalarm.h"
 
+#include "app/widgets/notice.h"
 #include "catalog/db/cdb.h"
 
 #include <QApplication>
@@ -40,12 +41,8 @@ QString CatalogAlarm::reasonFor(int resultCode)
 void CatalogAlarm::warn(QWidget *window, const QString &text)
 {
     static QPointer<QMessageBox> box;
-    if (box)
-        return;
-    box = new QMessageBox(QMessageBox::Warning, tr("Catalog"), text, QMessageBox::Ok, window);
-    box->setTextFormat(Qt::PlainText);
-    box->setAttribute(Qt::WA_DeleteOnClose);
-    box->open();
+    if (!box)
+        box = showNotice(window, tr("Catalog"), text);
 }
 
 } // namespace
