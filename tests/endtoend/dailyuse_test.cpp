@@ -1,0 +1,286 @@
+// The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
+// Each photo is of one colour, by which its thumbnail, its preview and its view are found.
+#include "catalog/db/sqlconnection.h"
+#include "tests/support/desktop.h"
+#include "tests/support/programhome.h"
+#include "tests/support/testing.h"
+
+#include <QClipboard>
+#include <QMimeData>
+
+using namespace testing;
+
+static const QColor red(200, 20, 60), green(20, 170, 40), violet(130, 20, 200);
+static const QSize photoSize(600, 400);
+static const char browserTitle[] = "/ - Vistoria$";
+
+static bool hasThumbnails(const QList<QColor> &wanted)
+{
+    return eventually([&] {
+        const QList<QColor> all = { red, green, violet };
+        return std::all_of(all.begin(), all.end(),
+            [&](const QColor &color) { return patchesOf(color).isEmpty() != wanted.contains(color); });
+    });
+}
+
+// Done when the preview shows the photo as well.
+static bool select(const QColor &photo)
+{
+    const auto clickThumbnail = [&] {
+        if (const QVector<QRect> patches = patchesOf(photo); patches.size() == 1)
+            click(patches.first().center());
+    };
+    return activeWindowIs(browserTitle) && eventually([&] { return !patchesOf(photo).isEmpty(); })
+        && repeatUntil(clickThumbnail, [&] { return patchesOf(photo).size() == 2; });
+}
+
+static bool viewerShows(const QColor &photo, const QSize &size = photoSize)
+{
+    QSize seen;
+    if (eventually([&] { return (seen = patchesOf(photo).value(0).size()) == size; }))
+        return true;
+    qWarning() << "The picture on the screen measures" << seen;
+    return false;
+}
+
+static bool answer(const QString &titlePattern, const QString &key)
+{
+    if (!activeWindowIs(titlePattern))
+        return false;
+    press(key);
+    return true;
+}
+
+class DailyUseTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<ProgramHome> home;
+
+    QString photo(const QString &name) const { return home->filePath("photos/" + name); }
+
+    bool folderHolds(const QString &folder, const QStringList &names) const
+    {
+        QStringList found;
+        if (eventually(
+                [&] { return (found = QDir(home->filePath(folder)).entryList(QDir::Files | QDir::Hidden)) == names; }))
+            return true;
+        qWarning() << folder << "holds" << found;
+        return false;
+    }
+
+    bool catalogAnswers(const char *query, const QStringList &wanted) const
+    {
+        QStringList rows;
+        const auto matches = [&] {
+            SqlConnection catalog;
+            rows.clear();
+            return catalog.open(home->catalogFile().toUtf8(), SqlConnection::Access::existing)
+                && catalog.query(query, {}, [&](const SqlRow &row) { rows.append(row.text(0)); }) == 0
+                && rows == wanted;
+        };
+        if (eventually(matches))
+            return true;
+        qWarning() << "The catalog answers" << rows;
+        return false;
+    }
+
+    bool ratingsAre(const QStringList &wanted) const
+    {
+        return catalogAnswers("SELECT iif(Pathname LIKE '%/best/', 'best/', '') || Filename || ' ' || Rating "
+                              "FROM Images JOIN Folders USING (FolderID) WHERE Rating > 0 ORDER BY 1",
+            wanted);
+    }
+
+    bool transfer(const QString &key, const QString &title, const QString &folder) const
+    {
+        press(key);
+        if (!activeWindowIs(title))
+            return false;
+        press("ctrl+a");
+        // With the last slash nothing is left to propose, so no list takes the Return key.
+        type(home->filePath(folder) + '/');
+        press("Return");
+        return true;
+    }
+
+private slots:
+    void init()
+    {
+        home = std::make_unique<ProgramHome>(programPath("vistoria"));
+        const std::pair<const char *, QColor> photos[] = { { "a.png", red }, { "b.png", green }, { "c.png", violet } };
+        for (const auto &[name, color] : photos) {
+            QImage picture(photoSize, QImage::Format_RGB32);
+            picture.fill(color);
+            QVERIFY(picture.save(photo(name)));
+        }
+    }
+
+    void cleanup() { home.reset(); }
+
+    void wizardComesAtTheFirstStartOnly()
+    {
+        for (const bool first : { true, false }) {
+            QProcess *program = home->startWithoutSettings({ "." });
+            if (first)
+                QVERIFY(answer("^Startup Wizard$", "Return"));
+            QVERIFY(hasThumbnails({ red, green, violet }));
+            QVERIFY(activeWindowIs(browserTitle));
+            QVERIFY(quits(program));
+        }
+        const QDir data(qEnvironmentVariable("XDG_DATA_HOME") + "/Vistoria");
+        QVERIFY(data.exists("lumora.ini") && data.exists("Lumora.db"));
+    }
+
+    void browseOpenPageEditAndSave()
+    {
+        const QByteArray first = readFile(photo("a.png")), second = readFile(photo("b.png"));
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(red));
+        press("Return");
+        QVERIFY(activeWindowIs("^a.png") && viewerShows(red));
+        press("Next");
+        QVERIFY(viewerShows(green));
+        press("End");
+        QVERIFY(viewerShows(violet));
+        press("Prior");
+        QVERIFY(activeWindowIs("^b.png") && viewerShows(green));
+
+        const QSize turned = photoSize.transposed();
+        press("shift+r");
+        QVERIFY(viewerShows(green, turned));
+        const QPoint corner = patchesOf(green).value(0).topLeft();
+        drag(corner + QPoint(50, 50), corner + QPoint(250, 150));
+        press("shift+x");
+        QSize cropped;
+        const auto isCropped = [&] {
+            cropped = patchesOf(green).value(0).size();
+            return patchesOf(green).size() == 1 && qAbs(cropped.width() - 200) <= 1
+                && qAbs(cropped.height() - 100) <= 1;
+        };
+        QVERIFY(eventually(isCropped));
+        press("ctrl+z");
+        QVERIFY(eventually([&] { return !isCropped(); }));
+        press("ctrl+z");
+        QVERIFY(viewerShows(green));
+        press("ctrl+y");
+        QVERIFY(viewerShows(green, turned));
+        press("ctrl+y");
+        QVERIFY(eventually(isCropped));
+        QCOMPARE(readFile(photo("b.png")), second);
+
+        press("ctrl+s");
+        QVERIFY(answer("^Confirm Save$", "alt+y"));
+        QVERIFY(eventually([&] { return QImage(photo("b.png")).size() == cropped; }));
+        QCOMPARE(QImage(photo("b.png")).pixelColor(10, 10), green);
+        QVERIFY(repeatUntil([] { press("Home"); }, [] { return !patchesOf(red).isEmpty(); }));
+        QVERIFY(quits(program));
+        QCOMPARE(readFile(photo("a.png")), first);
+        QVERIFY(folderHolds("photos", { "a.png", "b.png", "c.png" }));
+    }
+
+    void rateCategoriseAndFilter()
+    {
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(green));
+        press("ctrl+4");
+        QVERIFY(ratingsAre({ "b.png 4" }));
+
+        QVERIFY(select(violet));
+        press("F9");
+        type("Pets");
+        press("Return"); // closes the list of proposals
+        press("Return");
+        QVERIFY(catalogAnswers(
+            "SELECT Filename || ' ' || Label FROM Images JOIN TagsTree USING (ImageID) JOIN Tags USING (TagID)",
+            { "c.png Pets" }));
+
+        QVERIFY(select(red));
+        press("ctrl+t");
+        press("ctrl+f");
+        type("b.p");
+        press("Return");
+        QVERIFY(hasThumbnails({ green }));
+        press("ctrl+a");
+        press("BackSpace");
+        QVERIFY(hasThumbnails({ red, green, violet }));
+        QVERIFY(select(violet));
+        press("shift+t");
+        QVERIFY(activeWindowIs("Tagged files") && hasThumbnails({ red }));
+        QVERIFY(quits(program));
+        QVERIFY(ratingsAre({ "b.png 4" }));
+    }
+
+    void copyMoveRenameAndDelete()
+    {
+        QVERIFY(QDir(photo("..")).mkdir("best"));
+        const QByteArray first = readFile(photo("a.png")), second = readFile(photo("b.png"));
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(red));
+        QVERIFY(transfer("alt+c", "^Copy to$", "best"));
+        QVERIFY(folderHolds("best", { "a.png" }));
+
+        QVERIFY(select(violet));
+        press("ctrl+2");
+        press("F2");
+        type("dusk");
+        press("Return");
+        QVERIFY(folderHolds("photos", { "a.png", "b.png", "dusk.png" }));
+
+        QVERIFY(select(green));
+        press("ctrl+5");
+        QVERIFY(transfer("alt+m", "^Move to$", "best"));
+        QVERIFY(folderHolds("best", { "a.png", "b.png" }) && hasThumbnails({ red, violet }));
+        QVERIFY(ratingsAre({ "best/b.png 5", "dusk.png 2" }));
+
+        QVERIFY(select(red));
+        press("Delete");
+        QVERIFY(answer("^Delete items$", "alt+y"));
+        QVERIFY(folderHolds("photos", { "dusk.png" }) && hasThumbnails({ violet }));
+        QVERIFY(activeWindowIs(browserTitle));
+        QVERIFY(quits(program));
+        QCOMPARE(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/a.png"), first);
+        QCOMPARE(readFile(home->filePath("best/a.png")), first);
+        QCOMPARE(QImage(home->filePath("best/b.png")), QImage::fromData(second));
+    }
+
+    // What is pasted comes last and is selected; refreshing sorts it in and moves every photo on by one cell.
+    void deleteTakesTheClickedPhotoNotThePastedFolder()
+    {
+        QVERIFY(writeFile(home->filePath("trip/notes.txt"), "kept"));
+        auto *folder = new QMimeData;
+        folder->setUrls({ QUrl::fromLocalFile(home->filePath("trip")) });
+        QGuiApplication::clipboard()->setMimeData(folder);
+        home->start({ "." });
+        QVERIFY(select(green));
+        const QPoint secondCell = patchesOf(green).value(0).center();
+        press("ctrl+v");
+        QVERIFY(folderHolds("photos/trip", { "notes.txt" }));
+        QVERIFY(repeatUntil([] { press("F5"); }, [&] { return patchesOf(red).value(0).contains(secondCell); }));
+
+        click(secondCell);
+        press("Delete");
+        QVERIFY(answer("^Delete items$", "alt+y"));
+        QVERIFY(folderHolds("photos", { "b.png", "c.png" }));
+        QVERIFY(folderHolds("photos/trip", { "notes.txt" }));
+    }
+
+    void sameTabsComeBack()
+    {
+        home->set("Start/sessionFlag", 0);
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(green));
+        press("Return");
+        QVERIFY(viewerShows(green));
+        press("ctrl+q");
+        QVERIFY(answer("^Session$", "alt+y"));
+        QVERIFY(endsWell(program));
+
+        home->start({}, ".");
+        QVERIFY(activeWindowIs("^b.png") && viewerShows(green));
+        press("ctrl+Tab");
+        QVERIFY(activeWindowIs("photos/ - Vistoria$") && hasThumbnails({ red, green, violet }));
+    }
+};
+
+TEST_CLASS(DailyUseTest)
+#include "dailyuse_test.moc"

@@ -1,0 +1,35 @@
+// The virtual screen as a user has it: keys and mouse go in, pixels and window titles come out.
+// Whatever waits here waits for a condition, and long enough for a machine that is busy.
+#pragma once
+
+#include <QColor>
+#include <QRect>
+#include <QStringList>
+#include <QVector>
+
+#include <functional>
+
+namespace testing {
+
+constexpr int patienceMs = 60000;
+
+// Answers what the tool printed.
+QString xdotool(const QStringList &arguments);
+
+// In xdotool's spelling: "ctrl+s", "Return".
+void press(const QString &key);
+void type(const QString &text);
+void click(const QPoint &point, int times = 1);
+void drag(const QPoint &from, const QPoint &to);
+
+bool eventually(const std::function<bool()> &condition, int timeoutMs = patienceMs);
+
+// For an action that does no harm when done twice: the program drops input while it works on files.
+bool repeatUntil(const std::function<void()> &action, const std::function<bool()> &condition);
+
+bool activeWindowIs(const QString &titlePattern);
+
+// The rectangles of the screen that are filled with this colour and larger than an icon, from the top.
+QVector<QRect> patchesOf(const QColor &color);
+
+} // namespace testing
