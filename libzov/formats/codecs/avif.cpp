@@ -257,7 +257,7 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED, zovReadAvif, zovWriteAvif, zovGreyAndTrueColourSaveTypes,
+    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

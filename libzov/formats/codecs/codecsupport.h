@@ -80,4 +80,4 @@ private:
 };
 
 int zovWriteWholeFile(ZOV_SOURCE *source, const void *data, size_t size);
-void zovGreyAndTrueColourSaveTypes(ZOV_SAVE_TYPE *types);
+void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types);

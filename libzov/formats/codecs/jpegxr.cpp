@@ -304,6 +304,6 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jxr", "JPEG XR", "jxr,wdp", 0, zovReadJxr, zovWriteJxr, zovGreyAndTrueColourSaveTypes },
+    { "jxr", "JPEG XR", "jxr,wdp", 0, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -1,0 +1,13 @@
+// The sanitizers ask for these when they start.
+
+// The HEVC encoder loses about a kilobyte with every picture.
+extern "C" [[gnu::visibility("default")]] const char *__lsan_default_suppressions()
+{
+    return "leak:libx265";
+}
+
+// The tests' pictures are small, and holding back less freed memory makes them a quarter faster.
+extern "C" [[gnu::visibility("default")]] const char *__asan_default_options()
+{
+    return "quarantine_size_mb=16:malloc_context_size=8:allocator_release_to_os_interval_ms=-1";
+}
