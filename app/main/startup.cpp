@@ -1,11 +1,22 @@
 #include "app/main/startup.h"
 
 #include "app/product.h"
+#include "platform/density.h"
 
 bool isDpiScalingEnabled(int argc, char **argv)
 {
     return std::none_of(
         argv, argv + argc, [](const char *argument) { return qstrcmp(argument, "-noDpiScaling") == 0; });
+}
+
+// A scale of a few per cent enlarges nothing visibly, but blurs every icon and leaves the last column
+// of some windows unpainted. Text follows the density in either case.
+static Qt::HighDpiScaleFactorRoundingPolicy roundingPolicy()
+{
+    constexpr double plainDpi = 96, leastScaledDpi = 102;
+    const double dpi = platform::desktopDpi();
+    return dpi > plainDpi && dpi < leastScaledDpi ? Qt::HighDpiScaleFactorRoundingPolicy::Round
+                                                  : Qt::HighDpiScaleFactorRoundingPolicy::PassThrough;
 }
 
 void enableDpiScaling()
@@ -14,7 +25,7 @@ void enableDpiScaling()
         && qEnvironmentVariableIsEmpty("QT_AUTO_SCREEN_SCALE_FACTOR"))
         QCoreApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     if (qEnvironmentVariableIsEmpty("QT_SCALE_FACTOR_ROUNDING_POLICY"))
-        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(Qt::HighDpiScaleFactorRoundingPolicy::PassThrough);
+        QGuiApplication::setHighDpiScaleFactorRoundingPolicy(roundingPolicy());
     QCoreApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
 }
 

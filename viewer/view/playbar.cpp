@@ -40,10 +40,10 @@ PlayBar::PlayBar(QWidget *parent)
     hide();
     resize(183, 42);
     setMouseTracking(true);
-    addButton("bar_PreviousFile", 6, &PlayBar::previousPressed);
-    playButton = addButton("bar_Play", 38, &PlayBar::playPressed);
-    pauseButton = addButton("bar_Pause", 38, &PlayBar::stopPressed);
-    addButton("bar_NextFile", 70, &PlayBar::nextPressed);
+    addButton("bar_PreviousFile", 43, &PlayBar::previousPressed);
+    playButton = addButton("bar_Play", 75, &PlayBar::playPressed);
+    pauseButton = addButton("bar_Pause", 75, &PlayBar::stopPressed);
+    addButton("bar_NextFile", 107, &PlayBar::nextPressed);
     stop();
 
     hideTimer.setSingleShot(true);
@@ -138,7 +138,8 @@ void PlayBar::mouseMoveEvent(QMouseEvent *)
 
 void PlayBar::paintEvent(QPaintEvent *)
 {
-    QPainter(this).drawPixmap(rect(), QPixmap(":/lumora/Resources/bar_back.png"));
+    QPainter painter(this);
+    namedIcon("bar_back.png").paint(&painter, rect());
 }
 
 #include "moc_playbar.cpp"

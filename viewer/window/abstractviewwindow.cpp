@@ -204,10 +204,12 @@ void AbstractViewWindow::onModelReset()
 void AbstractViewWindow::changeVisibility(bool active)
 {
     quickSlides->setRunning(false);
-    if (active)
+    if (active) {
+        fileList->updateHiddenFiles();
         scheduleUpdate();
-    else
+    } else {
         host->pauseMedia();
+    }
     // In full screen the bars are hidden by the mode, which must not count as the user's choice.
     if (!isFullScreenMode())
         AbstractWindow::changeVisibility(active);

@@ -204,6 +204,8 @@ void AbstractViewWindow::settingsChanged(const ViewSettings &settings)
     imageOverlays->setSettings(settings);
     updateSpaceShortcut();
     MyThumbSettings::instance()->updateLabelActions(menu);
+    // The dialog may store the browser's settings after ours.
+    QTimer::singleShot(0, fileList, &ViewFileList::updateHiddenFiles);
     scheduleUpdate();
 }
 

@@ -241,6 +241,17 @@ void ViewFileList::completeList()
     window->scheduleUpdate();
 }
 
+void ViewFileList::updateHiddenFiles()
+{
+    const bool show = MyThumbSettings::instance()->view.showHiddenFiles;
+    if (!ownModel || std::exchange(listSettings.showHiddenFiles, show) == show)
+        return;
+    const QScopedValueRollback<bool> guard(movingCurrent, true);
+    const QString file = currentItem() ? currentItem()->filePath() : QString();
+    ownModel->setFilterFlags(ownModel->filterFlags());
+    makeCurrent(file);
+}
+
 // Moves the list's current row without showing anything; an empty or unknown name leaves none.
 void ViewFileList::makeCurrent(const QString &file)
 {

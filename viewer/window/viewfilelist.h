@@ -57,6 +57,8 @@ public:
     void readAhead(ItemSelectionModel::Step step);
     // Reads the folder now, if that is still to come.
     void completeList();
+    // Takes over the browser's "Show hidden files". The shown file stays in the list.
+    void updateHiddenFiles();
     // The user takes the shown file away: its edits go with it, and its neighbour follows.
     void removeCurrent(const std::function<void()> &removal);
 

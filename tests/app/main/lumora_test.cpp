@@ -1,4 +1,5 @@
 #include "app/core/appsettings.h"
+#include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
 #include "app/main/aboutwindow.h"
 #include "app/main/commandline.h"
@@ -16,6 +17,7 @@
 #include "tests/support/testing.h"
 #include "viewer/window/baseviewwindow.h"
 #include "viewer/window/browserviewwindow.h"
+#include "viewer/window/viewfilelist.h"
 
 #include <QClipboard>
 
@@ -83,6 +85,25 @@ private slots:
         QTRY_COMPARE(tabTexts(), QString("a.png [c.png]"));
         pages->open(file("R&D-with-a-very-long-name.png"), true);
         QTRY_COMPARE(tabTexts(), QString("a.png c.png [R&&D-with-a-very-long...]"));
+    }
+
+    void viewerFollowsShowHiddenFiles()
+    {
+        const QTemporaryDir other;
+        for (const char *name : { ".hidden.png", "shown.png" })
+            QVERIFY(QFile::copy(file("a.png"), other.filePath(name)));
+        pages->open(other.filePath("shown.png"));
+        BaseViewWindow *viewer = tabs->viewers().first();
+        viewer->files()->completeList();
+        pages->open(file("a.png"));
+        for (const bool show : { true, false }) {
+            tabs->setCurrentIndex(1);
+            MyThumbSettings::instance()->view.showHiddenFiles = show;
+            tabs->setCurrentWidget(viewer);
+            QCOMPARE(viewer->files()->fileCount(), show ? 2 : 1);
+            QCOMPARE(viewer->currentFilename(), other.filePath("shown.png"));
+            QVERIFY(viewer->currentItem());
+        }
     }
 
     void lastTabEndsTheProgramOrStaysEmpty()
