@@ -18,13 +18,19 @@ static std::optional<QString> takeOption(QStringList &arguments, const QString &
     return arguments.takeAt(index);
 }
 
-static bool asksForCapture(const QStringList &arguments)
+static QString captureOption(const QStringList &arguments)
 {
     for (const QString &argument : arguments) {
         if (argument.startsWith("-capture"))
-            return argument.startsWith("-capture=desktop,") || argument.startsWith("-capture=window,");
+            return argument;
     }
-    return false;
+    return {};
+}
+
+bool asksForCapture(const QStringList &arguments)
+{
+    const QString option = captureOption(arguments);
+    return option.startsWith("-capture=desktop,") || option.startsWith("-capture=window,");
 }
 
 // Empty when nothing is there.
@@ -67,7 +73,10 @@ CommandLine CommandLine::parse(QStringList arguments)
     const int count = arguments.size() - 1;
     const QString first = arguments.value(1);
     if (asksForCapture(arguments)) {
+        const QString option = captureOption(arguments);
         line.request = Capture;
+        line.captureWindow = option.startsWith("-capture=window,");
+        line.path = option.section(',', 1);
     } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
         line.request = Slideshow;
         line.path = existingPathOf(arguments.at(qMin(count, 2)));

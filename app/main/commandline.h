@@ -11,12 +11,16 @@ struct CommandLine {
 
     Request request = StartUpView;
     // Browse, FileList, Slideshow: the option's path. Paths: the folder that ended the files, if one did.
+    // Capture: the pattern of the file's name.
     QString path;
-    QStringList files;        // Paths: absolute, up to the first folder or missing path
-    bool pathMissing = false; // Paths, Slideshow
+    QStringList files;          // Paths: absolute, up to the first folder or missing path
+    bool pathMissing = false;   // Paths, Slideshow
+    bool captureWindow = false; // Capture: the active window, not the desktop
     int layout = -1;
     bool english = false;
 };
+
+bool asksForCapture(const QStringList &arguments);
 
 // The receiver has another current folder, and "|" separates: paths are sent in a form that survives both.
 QByteArray encodeArguments(const QStringList &arguments);

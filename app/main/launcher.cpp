@@ -1,6 +1,7 @@
 #include "app/main/launcher.h"
 
 #include "app/core/appsettings.h"
+#include "app/main/capturetofile.h"
 #include "app/main/commandline.h"
 #include "app/main/pagemanager.h"
 #include "app/main/pagetabs.h"
@@ -20,6 +21,7 @@ Launcher::Launcher(QWidget *window, PageTabs *tabs, PageManager *pages, WindowMo
     , pages(pages)
     , modes(modes)
     , tools(tools)
+    , captureToFile(new CaptureToFile(this))
 {
 }
 
@@ -57,8 +59,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
         showStartUpView(line.layout);
         break;
     case CommandLine::Capture:
-        tools->onCapture();
-        break;
+        return captureToFile->start(line);
     case CommandLine::StartUpView:
         showStartUpView(line.layout);
         break;

@@ -6,6 +6,7 @@
 #include <functional>
 
 struct CommandLine;
+class CaptureToFile;
 class PageManager;
 class PageTabs;
 class ToolCommands;
@@ -17,7 +18,7 @@ class Launcher : public QObject {
 public:
     Launcher(QWidget *window, PageTabs *tabs, PageManager *pages, WindowModes *modes, ToolCommands *tools);
 
-    // The window is shown in every case, though some pages appear only once the event loop runs.
+    // The window is shown unless a capture is asked for, though some pages appear only once the event loop runs.
     void run(const CommandLine &commandLine, bool atStartUp);
 
 private:
@@ -32,4 +33,5 @@ private:
     PageManager *const pages;
     WindowModes *const modes;
     ToolCommands *const tools;
+    CaptureToFile *const captureToFile;
 };

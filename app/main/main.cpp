@@ -1,3 +1,4 @@
+#include "app/main/capturetofile.h"
 #include "app/main/catalogstartup.h"
 #include "app/main/commandline.h"
 #include "app/main/lumora.h"
@@ -6,7 +7,6 @@
 #include "app/main/startup.h"
 #include "app/main/thumbnailserver.h"
 #include "app/product.h"
-#include "platform/notbuilt.h"
 #include "platform/process.h"
 #include "platform/session.h"
 #include "settings/dlgstartupwizard.h"
@@ -28,11 +28,14 @@ static bool handOverToPrimary(QxtApplication &application)
     return true;
 }
 
-static int runCapture()
+// No window is made and nothing is stored, so the user's session and geometry stay as they are.
+static int runCapture(const CommandLine &commandLine)
 {
-    NOT_BUILT("capturing the screen from the command line");
-    fputs("Screen capture is not available in this version.\n", stderr);
-    return 1;
+    const ProgramServices services(commandLine);
+    CaptureToFile capture;
+    QObject::connect(&capture, &CaptureToFile::finished, [](bool saved) { QCoreApplication::exit(saved ? 0 : 1); });
+    capture.start(commandLine);
+    return QApplication::exec();
 }
 
 static int runMainWindow(QxtApplication &application, const CommandLine &commandLine)
@@ -55,6 +58,9 @@ int main(int argc, char **argv)
     platform::finishPreparation();
 
     const QStringList arguments = QCoreApplication::arguments();
+    // Scripts ask for this: nobody answers a wizard, and a running instance could give them no exit code.
+    if (asksForCapture(arguments))
+        return runCapture(CommandLine::parse(arguments));
     if (isSetupWizardNeeded(arguments))
         DlgStartupWizard(nullptr).execAndApply();
     if (arguments.contains("/hidden") && WindowMainCreate())
@@ -65,9 +71,6 @@ int main(int argc, char **argv)
         platform::openDebugConsole();
 
     const CommandLine commandLine = CommandLine::parse(arguments);
-    if (commandLine.request == CommandLine::Capture)
-        return runCapture();
-
     ProgramServices services(commandLine);
     if (!prepareCatalog())
         return 0;

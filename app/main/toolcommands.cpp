@@ -1,9 +1,14 @@
 #include "app/main/toolcommands.h"
 
+#include "app/core/appsettings.h"
+#include "app/main/capture.h"
+#include "app/main/capturetofile.h"
 #include "app/main/dlgnew.h"
 #include "app/main/pagemanager.h"
 #include "app/main/pagetabs.h"
 #include "browser/window/browserwindow.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
 #include "platform/notbuilt.h"
 #include "viewer/window/baseviewwindow.h"
 
@@ -72,9 +77,56 @@ void ToolCommands::onSaveAll()
     }
 }
 
+static bool askForCapture(QWidget *, CaptureSettings &)
+{
+    return NOT_BUILT("the capture dialog");
+}
+
 void ToolCommands::onCapture()
 {
-    NOT_BUILT("capturing the screen");
+    CaptureSettings settings;
+    if (askForCapture(window, settings))
+        startCapture(settings);
+}
+
+void ToolCommands::startCapture(const CaptureSettings &settings)
+{
+    Capture::instance()->arm(window, settings);
+    connect(Capture::instance(), &Capture::captureFinished, this, &ToolCommands::onCaptureFinished);
+}
+
+void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings &settings)
+{
+    // With a hot key the user is at work in another program and may want more pictures.
+    if (settings.method != CaptureSettings::HotKey) {
+        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        window->show();
+        window->activateWindow();
+        window->raise();
+    }
+    const Bitmap bitmap = Bitmap::fromImage(image);
+    if (bitmap.isNull())
+        return;
+    if (settings.openMethod == CaptureSettings::SaveToFolder)
+        return saveCaptureToFolder(bitmap, settings);
+
+    pages->openBitmap(AppSettings::instance()->screenshotName(), bitmap);
+    auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
+    if (viewer && settings.openMethod == CaptureSettings::DrawMode)
+        QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
+}
+
+void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings)
+{
+    const int format = zovGetFormatIndexByName(qPrintable(settings.outputFormat));
+    const QString extension = format < 0 ? settings.outputFormat : zovGetFormatDefaultExtension(format);
+    const QString stem = QDir(settings.outputFolder).filePath(QDateTime::currentDateTime().toString("yyyyMMdd_hhmmss"));
+    QString path = stem + '.' + extension;
+    if (QFile::exists(path))
+        path = stem + "_#." + extension;
+    if (format < 0 || !uniqueCaptureFileName(path)
+        || ZOV::saveWithSettings(path, bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings) != 0)
+        QMessageBox::warning(window, tr("Capture"), tr("The capture could not be saved as \"%1\".").arg(path));
 }
 
 void ToolCommands::onSelectSource()
@@ -90,6 +142,12 @@ void ToolCommands::onScan()
 void ToolCommands::onScanInto()
 {
     NOT_BUILT("scanning into files");
+}
+
+void ToolCommands::onScanDone(const Bitmap &bitmap)
+{
+    if (!bitmap.isNull())
+        pages->openBitmap(AppSettings::instance()->scanName(), bitmap);
 }
 
 void ToolCommands::onCompare()

@@ -4,6 +4,8 @@
 #include <QObject>
 
 class AbstractViewWindow;
+struct CaptureSettings;
+class Bitmap;
 class BrowserWindow;
 class PageManager;
 class PageTabs;
@@ -18,9 +20,11 @@ public:
     void onNewImage();
     void onSaveAll();
     void onCapture();
+    void startCapture(const CaptureSettings &settings);
     void onSelectSource();
     void onScan();
     void onScanInto();
+    void onScanDone(const Bitmap &bitmap);
     void onCompare();
     void onConvert();
 
@@ -29,6 +33,8 @@ private:
     void connectPage(Page *page);
     void onBrowserCreated(BrowserWindow *browser);
     void onViewerCreated(AbstractViewWindow *viewer);
+    void onCaptureFinished(const QImage &image, const CaptureSettings &settings);
+    void saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings);
 
     QWidget *const window;
     PageTabs *const tabs;

@@ -85,6 +85,20 @@ private slots:
         QVERIFY(quits(primary));
     }
 
+    void failedCaptureEndsWithAnErrorAndStoresNothing()
+    {
+        set("Start/session", QStringList{ "browser" });
+        const QByteArray settings = testing::readFile(iniFile());
+        QProcess program;
+        program.start(installation.filePath("vistoria"),
+            { "-ini", iniFile(), "-capture=desktop," + home->filePath("gone/shot.png") });
+        QVERIFY(program.waitForFinished(patienceMs));
+        QCOMPARE(program.exitStatus(), QProcess::NormalExit);
+        QCOMPARE(program.exitCode(), 1);
+        QVERIFY(program.readAllStandardError().contains("could not be"));
+        QCOMPARE(testing::readFile(iniFile()), settings);
+    }
+
     void missingFileIsReportedInTheUsersLanguage()
     {
         home->set("Start/language", "de_AT");
