@@ -87,16 +87,16 @@ private slots:
 
     void failedCaptureEndsWithAnErrorAndStoresNothing()
     {
-        set("Start/session", QStringList{ "browser" });
-        const QByteArray settings = testing::readFile(iniFile());
+        home->set("Start/session", QStringList{ "browser" });
+        const QByteArray settings = readFile(home->iniFile());
         QProcess program;
         program.start(installation.filePath("vistoria"),
-            { "-ini", iniFile(), "-capture=desktop," + home->filePath("gone/shot.png") });
+            { "-ini", home->iniFile(), "-capture=desktop," + home->filePath("gone/shot.png") });
         QVERIFY(program.waitForFinished(patienceMs));
         QCOMPARE(program.exitStatus(), QProcess::NormalExit);
         QCOMPARE(program.exitCode(), 1);
         QVERIFY(program.readAllStandardError().contains("could not be"));
-        QCOMPARE(testing::readFile(iniFile()), settings);
+        QCOMPARE(readFile(home->iniFile()), settings);
     }
 
     void missingFileIsReportedInTheUsersLanguage()
