@@ -148,6 +148,15 @@ void Lumora::singleInstanceMessage(quint32, const QByteArray &message)
     });
 }
 
+// After a progress dialog that came and went within a moment, Qt may take no window for the active
+// one although we have the keyboard. Every shortcut would be dead until the next click.
+bool Lumora::event(QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride && !QApplication::activeWindow())
+        QApplication::setActiveWindow(this);
+    return MyMainWindow::event(event);
+}
+
 void Lumora::closeEvent(QCloseEvent *event)
 {
     const QByteArray geometry = modes->geometryToKeep();

@@ -45,6 +45,7 @@ public slots:
     void onDonate();
 
 protected:
+    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:

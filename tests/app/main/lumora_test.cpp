@@ -20,6 +20,7 @@
 #include "viewer/window/viewfilelist.h"
 
 #include <QClipboard>
+#include <QShortcut>
 
 class LumoraTest : public QObject {
     Q_OBJECT
@@ -73,6 +74,17 @@ private slots:
 
     void cleanup() { window.reset(); }
     void cleanupTestCase() { services.reset(); }
+
+    void shortcutsWorkAfterQtHasLostTheActiveWindow()
+    {
+        pages->open(file("a.png"));
+        QVERIFY(QTest::qWaitForWindowActive(window.get(), 60000));
+        QShortcut shortcut(Qt::CTRL + Qt::Key_F10, window.get());
+        const QSignalSpy activated(&shortcut, &QShortcut::activated);
+        QApplication::setActiveWindow(nullptr);
+        QTest::keyClick(window->windowHandle(), Qt::Key_F10, Qt::ControlModifier);
+        QCOMPARE(activated.size(), 1);
+    }
 
     void viewersAreReused()
     {
