@@ -21,6 +21,7 @@
 
 #include <QClipboard>
 #include <QShortcut>
+#include <QWindow>
 
 class LumoraTest : public QObject {
     Q_OBJECT
@@ -81,7 +82,11 @@ private slots:
         QVERIFY(QTest::qWaitForWindowActive(window.get(), 60000));
         QShortcut shortcut(Qt::CTRL + Qt::Key_F10, window.get());
         const QSignalSpy activated(&shortcut, &QShortcut::activated);
-        QApplication::setActiveWindow(nullptr);
+        // A window that is no widget leaves the widgets without an active one.
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        QTRY_VERIFY_WITH_TIMEOUT(other.isActive() && !QApplication::activeWindow(), 60000);
         QTest::keyClick(window->windowHandle(), Qt::Key_F10, Qt::ControlModifier);
         QCOMPARE(activated.size(), 1);
     }
