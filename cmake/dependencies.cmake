@@ -2,7 +2,6 @@
 
 find_package(Qt5 5.15 REQUIRED COMPONENTS
     Concurrent Core DBus Gui Multimedia MultimediaWidgets Network QuickWidgets Svg Test Widgets X11Extras Xml)
-find_package(OpenMP REQUIRED COMPONENTS CXX)
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 

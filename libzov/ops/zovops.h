@@ -84,7 +84,7 @@ int zovRotateAngleSimple(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees,
 int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // The smooth rotation. Binary pictures become grey, colour maps true colour.
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
-// Its core, for 8-bit samples: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
+// Its core: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
 int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Moves one row or column by offset + weight / 256 pixels into the allocated `target`.
 void zovSkewRow(
