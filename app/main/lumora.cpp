@@ -140,7 +140,6 @@ void Lumora::singleInstanceMessage(quint32, const QByteArray &message)
 {
     // Not inside the socket's handler: opening may show a message and wait for the user.
     QTimer::singleShot(0, this, [this, message] {
-        setWindowState(windowState() & ~Qt::WindowMinimized);
         platform::bringToForeground(this);
         processCommandLine(CommandLine::parse(decodeArguments(message)), false);
         if (QWidget *page = tabs->currentWidget())

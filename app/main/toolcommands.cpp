@@ -10,6 +10,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "platform/notbuilt.h"
+#include "platform/session.h"
 #include "viewer/window/baseviewwindow.h"
 
 #include <QClipboard>
@@ -99,10 +100,8 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
 {
     // With a hot key the user is at work in another program and may want more pictures.
     if (settings.method != CaptureSettings::HotKey) {
-        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
         window->show();
-        window->activateWindow();
-        window->raise();
+        platform::bringToForeground(window);
     }
     const Bitmap bitmap = Bitmap::fromImage(image);
     if (bitmap.isNull())

@@ -90,8 +90,11 @@ static void askToActivate(WId window)
 void platform::bringToForeground(QWidget *window)
 {
     window = window->window();
+    // The window manager brings a minimised window back as it was; Qt may have forgotten that it was maximised.
     if (QX11Info::isPlatformX11())
         askToActivate(window->winId());
+    else
+        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     window->raise();
     window->activateWindow();
 }

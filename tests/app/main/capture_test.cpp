@@ -11,6 +11,8 @@
 #include "tests/support/testing.h"
 
 #include <QProcess>
+#include <QScreen>
+#include <QWindow>
 
 class CaptureTest : public QObject {
     Q_OBJECT
@@ -91,18 +93,17 @@ private slots:
             qPrintable(tabs->page(before)->currentFilename()));
     }
 
-    void windowComesBackAfterTheDelay()
+    void windowComesBackAfterTheCapture()
     {
         window->showMaximized();
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
-        CaptureSettings settings = afterDelay(1);
+        // Qt believes a new state at once; the window manager has to agree before the next is asked for.
+        QTRY_COMPARE(window->width(), window->screen()->availableGeometry().width());
+        CaptureSettings settings = afterDelay(1000);
         settings.hideWindow = true;
         tools->startCapture(settings);
-        QVERIFY(window->isMinimized());
-        bool captured = false;
-        QObject scope;
-        connect(Capture::instance(), &Capture::captureFinished, &scope, [&] { captured = true; });
-        QTRY_VERIFY(captured);
+        QTRY_VERIFY(window->isMinimized() && !window->windowHandle()->isExposed());
+        Capture::instance()->makeCapture();
         QTRY_VERIFY(!window->isMinimized() && window->isMaximized());
     }
 
