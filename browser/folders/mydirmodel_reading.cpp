@@ -240,7 +240,9 @@ void MyDirModel::onDirectoryChanged(const QString &path)
     if (path.isEmpty())
         return;
     pendingFolders.insert(platform::withLastSlash(path));
-    changeTimer.start();
+    // Not restarted: one folder that never rests would hold back the whole tree.
+    if (!changeTimer.isActive())
+        changeTimer.start();
 }
 
 // A folder may be in the tree more than once: below a place and below its volume.

@@ -5,6 +5,7 @@
 #include "tests/browser/model/modeltesting.h"
 
 #include <QMimeData>
+#include <QTimer>
 
 class FolderTreeTest : public ModelTestBase {
     Q_OBJECT
@@ -54,6 +55,16 @@ private slots:
         QCOMPARE(model->pathname(kept), folder + "b10/");
         tree->setShowHiddenFolder(true);
         QTRY_COMPARE(children(), ".hidden A b3 b10 c");
+    }
+
+    void followsAFolderThatNeverRests()
+    {
+        show("a/");
+        QTimer download;
+        connect(&download, &QTimer::timeout, this, [this] { make("growing.part"); });
+        download.start(50);
+        make("b/");
+        QTRY_COMPARE(children(), "a b");
     }
 
     void renamesCreatesAndDeletes()
