@@ -1,8 +1,8 @@
 #include "edit/cropsize.h"
 
 #include "app/core/appsettings.h"
+#include "platform/wholefile.h"
 
-#include <QSaveFile>
 #include <QXmlStreamReader>
 
 // In the order of CropSize::Unit.
@@ -72,7 +72,7 @@ bool readCropSizeXml(QIODevice *device, QList<CropSize> &presets)
 
 bool saveCropSizes(const QString &path, const QList<CropSize> &presets)
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return false;
     QXmlStreamWriter xml(&file);

@@ -38,7 +38,7 @@ void DescriptionCarrier::arrived(const QString &source, const QString &target)
         deliveries.append({ source, target, description });
 }
 
-void DescriptionCarrier::finish(bool moved)
+bool DescriptionCarrier::finish(bool moved)
 {
     DescriptionFile file;
     for (auto entry = kept.cbegin(); entry != kept.cend(); ++entry) {
@@ -49,7 +49,8 @@ void DescriptionCarrier::finish(bool moved)
         file.setDescription(delivery.target, delivery.description.text, delivery.description.utf8);
 
     // A description leaves its old folder only when it is safe in the new one.
-    if (file.save() && moved) {
+    const bool delivered = file.save();
+    if (delivered && moved) {
         for (const Delivery &delivery : qAsConst(deliveries)) {
             if (!delivery.description.text.isEmpty())
                 file.removeEntry(delivery.source);
@@ -58,4 +59,5 @@ void DescriptionCarrier::finish(bool moved)
     pickedUp.clear();
     kept.clear();
     deliveries.clear();
+    return delivered;
 }

@@ -15,7 +15,8 @@ public:
     void keepThoseIn(const QString &folder);
 
     void arrived(const QString &source, const QString &target);
-    void finish(bool moved);
+    // False when a description could not be written to its new place.
+    bool finish(bool moved);
 
 private:
     struct Description {

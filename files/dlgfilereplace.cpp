@@ -5,6 +5,7 @@
 #include "app/core/icons.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/pathparts.h"
+#include "app/widgets/notice.h"
 #include "files/filenamevalidator.h"
 #include "files/fileoperation.h"
 #include "image/loadoptions.h"
@@ -208,8 +209,10 @@ void DlgFileReplace::onDelete(const QString &path)
             this, tr("Delete file"), tr("Are you sure to delete this file?"), QMessageBox::Yes | QMessageBox::Cancel)
         != QMessageBox::Yes)
         return;
-    deleteFile(path, AppSettings::instance()->useRecycleBin, false);
-    finish(Skip);
+    if (deleteFile(path, AppSettings::instance()->useRecycleBin, false))
+        finish(Skip);
+    else
+        showNotice(this, tr("Delete file"), tr("The file could not be deleted."));
 }
 
 bool DlgFileReplace::deleteFile(const QString &path, bool toRecycleBin, bool isFolder)

@@ -2,15 +2,17 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/pathparts.h"
+#include "app/widgets/notice.h"
 #include "browser/model/itemselection.h"
 #include "files/myfiledialog.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
+#include "platform/wholefile.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
-#include <QSaveFile>
 
 // The list shows the file as soon as it is there, so nobody waits for a slow server.
 static void downloadInto(const QUrl &url, const QString &folder)
@@ -28,9 +30,11 @@ static void downloadInto(const QUrl &url, const QString &folder)
         network->deleteLater();
         if (reply->error())
             return;
-        QSaveFile file(folder + AppSettings::instance()->makeCopyName(folder, name.baseName, name.extension));
-        if (file.open(QIODevice::WriteOnly) && file.write(reply->readAll()) >= 0)
-            file.commit();
+        const QString path = folder + AppSettings::instance()->makeCopyName(folder, name.baseName, name.extension);
+        if (!platform::writeWholeFile(path, reply->readAll())) {
+            showNotice(QApplication::activeWindow(), MyFileDialog::tr("Error"),
+                MyFileDialog::tr("The file \"%1\" could not be written.").arg(path));
+        }
     });
 }
 

@@ -1,5 +1,6 @@
 #include "files/myfiledialog.h"
 
+#include "app/widgets/notice.h"
 #include "browser/model/itemmodel.h"
 #include "catalog/db/cdb.h"
 #include "files/copier/qtcopydialog.h"
@@ -34,6 +35,7 @@ MyFileDialog::MyFileDialog(QWidget *parent)
     progressDialog->setMinimumDuration(0);
     progressDialog->setAutoClose(true);
     connect(copier, &QtFileCopier::finished, this, &MyFileDialog::onFinished);
+    connect(copier, &QtFileCopier::stateChanged, this, &MyFileDialog::onStateChanged);
 }
 
 MyFileDialog::~MyFileDialog()
@@ -147,11 +149,21 @@ void MyFileDialog::run()
 {
     if (requests.isEmpty())
         return;
-    CatalogTransaction batch(CDB::instance());
-    transaction = &batch;
+    transaction = std::make_unique<CatalogTransaction>(CDB::instance());
     progressDialog->exec();
-    transaction = nullptr;
-    descriptions.finish(moving);
+    transaction.reset();
+    if (!descriptions.finish(moving))
+        showNotice(qobject_cast<QWidget *>(parent()), tr("Error"), tr("The descriptions could not be written."));
+}
+
+// A question may stay open for hours. Meanwhile the ratings of what has been moved must be safe, and the
+// catalog free for other programs.
+void MyFileDialog::onStateChanged(QtFileCopier::State state)
+{
+    if (state != QtFileCopier::WaitingForAnswer || !transaction)
+        return;
+    transaction.reset();
+    transaction = std::make_unique<CatalogTransaction>(CDB::instance());
 }
 
 void MyFileDialog::onFinished(int id, bool error)

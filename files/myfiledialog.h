@@ -4,6 +4,7 @@
 
 #include "browser/model/itemselection.h"
 #include "catalog/db/catalogsettings.h"
+#include "files/copier/qtfilecopier.h"
 #include "files/descriptioncarrier.h"
 
 #include <QHash>
@@ -11,11 +12,12 @@
 #include <QPointer>
 #include <QStringList>
 
+#include <memory>
+
 class CatalogTransaction;
 class ItemData;
 class ItemModel;
 class QtCopyDialog;
-class QtFileCopier;
 
 class MyFileDialog : public QObject {
     Q_OBJECT
@@ -43,6 +45,7 @@ private:
     void begin(const ItemSelection &selection, bool move);
     void queue(const QString &path, ItemData *item, const QString &target);
     void run();
+    void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
@@ -54,5 +57,5 @@ private:
     bool moving = false;
     DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
-    CatalogTransaction *transaction = nullptr;
+    std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
 };

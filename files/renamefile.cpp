@@ -27,12 +27,15 @@ static bool renameOnDisk(const QString &folder, const QString &oldName, const QS
     return false;
 }
 
-bool renameItemFile(
-    const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName)
+bool renameItemFile(const QString &folder, const QString &oldName, const FileOperation::FileBase &file,
+    const QString &newName, QStringList *leftBehind)
 {
     if (!renameOnDisk(folder, oldName, newName))
         return false;
-    DescriptionFile(folder).renameEntry(oldName, newName);
+    DescriptionFile descriptions(folder);
+    descriptions.renameEntry(oldName, newName);
+    if (!descriptions.save() && leftBehind && !leftBehind->contains(descriptions.path()))
+        leftBehind->append(descriptions.path());
 
     // A list that has not been loaded that far knows no id yet, though the row is there.
     CDB *catalog = CDB::instance();
@@ -44,24 +47,31 @@ bool renameItemFile(
     return true;
 }
 
-bool renameItemFileWithCompanions(const QString &folder, const FileOperation::FileBase &file, const QString &newName)
+bool renameItemFileWithCompanions(
+    const QString &folder, const FileOperation::FileBase &file, const QString &newName, QStringList *leftBehind)
 {
-    if (!renameItemFile(folder, file.fileName(), file, newName))
+    if (!renameItemFile(folder, file.fileName(), file, newName, leftBehind))
         return false;
     const PathParts before(folder + file.fileName()), after(folder + newName);
     if (!CompanionFiles::instance()->useForOther || file.isDir() || before.extension.isEmpty())
         return true;
 
     CompanionFinder finder;
+    QStringList seen = { newName };
     for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(before.extension)) {
         const QString name = finder.find(folder, before.baseName + '.' + suffix);
-        if (name.isEmpty() || name == newName)
+        // Several rules may lead to one file.
+        if (name.isEmpty() || seen.contains(name))
             continue;
+        seen.append(name);
         QString ending = name.mid(before.baseName.size());
         // "a.jpg.xmp" belongs to "a.jpeg" only as "a.jpeg.xmp".
         if (before.extension != after.extension && suffix.startsWith(before.extension + '.', Qt::CaseInsensitive))
             ending.replace(1, before.extension.size(), after.extension);
-        renameItemFile(folder, name, FileOperation::File(folder + name), after.baseName + ending);
+        const QString wanted = after.baseName + ending;
+        if (wanted != name && !renameItemFile(folder, name, FileOperation::File(folder + name), wanted, leftBehind)
+            && leftBehind)
+            leftBehind->append(folder + name);
     }
     return true;
 }

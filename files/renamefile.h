@@ -4,8 +4,9 @@
 
 #include "files/fileoperation.h"
 
-// Any thread.
-bool renameItemFile(
-    const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName);
+// `leftBehind` gets the paths of the companions and description files that did not follow. Any thread.
+bool renameItemFile(const QString &folder, const QString &oldName, const FileOperation::FileBase &file,
+    const QString &newName, QStringList *leftBehind = nullptr);
 // Also a change of case alone; the companions follow when the user has chosen so.
-bool renameItemFileWithCompanions(const QString &folder, const FileOperation::FileBase &file, const QString &newName);
+bool renameItemFileWithCompanions(const QString &folder, const FileOperation::FileBase &file, const QString &newName,
+    QStringList *leftBehind = nullptr);

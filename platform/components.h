@@ -22,7 +22,8 @@ int runProgram(const QString &program, const QStringList &arguments, int timeout
 
 // For a helper that stays open and must not outlive us, even when we are killed. Call it after
 // setProgram() and setArguments(), before start(). The helper also ends with the starting thread.
-void endWithParent(QProcess *process);
+// Some helpers remove their half-written files only when they end as by Ctrl+C.
+void endWithParent(QProcess *process, bool asByKeyboard = false);
 
 // Blanks separate, "..." groups.
 QStringList splitArguments(const QString &text);

@@ -2,6 +2,8 @@
 // older file of that name stays until then; without commit() nothing is left. Any thread.
 #pragma once
 
+#include "platform/pendingfile.h"
+
 #include <QString>
 
 #include <ctime>
@@ -24,19 +26,20 @@ public:
     bool createTarget(const QString &path, bool durable);
     Result copyBlock();
     qint64 bytesCopied() const { return copied; }
-    // Gives the copy the source's permissions and times, and its name.
+    // Gives the copy the source's permissions, times and tags, and its name. A durable copy answers
+    // ReadFailed when somebody has written to the source meanwhile.
     Result commit(bool replace);
 
 private:
     Result copyThroughBuffer();
-    Result publish(bool replace);
+    bool sourceHasChanged() const;
 
-    int source = -1, target = -1;
-    QString targetPath;
-    QString temporaryPath; // empty while the copy has no name at all
+    int source = -1;
+    PendingFile target;
+    std::string sourcePath, targetPath;
     bool durable = false;
     bool kernelCopies = true;
-    qint64 copied = 0;
+    qint64 sourceSize = 0, copied = 0;
     uint mode = 0;
     timespec times[2] = {};
     std::unique_ptr<char[]> buffer;
@@ -44,6 +47,9 @@ private:
 
 // One step within one file system; never copies.
 bool renameEntry(const QString &from, const QString &to, bool replace);
+
+// A durable folder is on the disk afterwards, so that what is moved into it can be found after a power cut.
+bool createFolder(const QString &path, bool durable);
 
 // A file or link of that name stays until the new link is there.
 bool createLink(const QString &linkTarget, const QString &path, bool replace);

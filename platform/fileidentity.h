@@ -7,4 +7,7 @@ namespace platform {
 // of the file that it is about to replace, as far as this user may.
 void inheritFileIdentity(int descriptor, const char *oldPath);
 
+// Only what users and their programs have noted on the file: tags, comments, our mark for hidden files.
+void copyUserAttributes(int descriptor, const char *sourcePath);
+
 } // namespace platform

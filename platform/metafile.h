@@ -2,9 +2,10 @@
 // and is left out without one.
 #pragma once
 
+#include "platform/wholefile.h"
+
 #include <QByteArray>
 #include <QRect>
-#include <QSaveFile>
 
 #include <memory>
 
@@ -49,7 +50,7 @@ public:
 private:
     bool writeHeader();
 
-    QSaveFile file;
+    WholeFile file;
     QSize pixels;
     QRect pictureFrame;
     int recordCount = 0;

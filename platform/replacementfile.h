@@ -2,6 +2,8 @@
 // Without commit() it is removed again. Of a link, the file behind it is replaced. Any thread.
 #pragma once
 
+#include "platform/pendingfile.h"
+
 #include <QString>
 
 namespace platform {
@@ -9,18 +11,16 @@ namespace platform {
 class ReplacementFile {
 public:
     explicit ReplacementFile(const QString &target);
-    ~ReplacementFile();
-    Q_DISABLE_COPY_MOVE(ReplacementFile)
 
-    // Empty when nothing can be created there.
-    QString path() const { return temporary; }
+    // Good in this process only. Empty when nothing can be created there.
+    QString path() const;
 
     // With a backup path the old file stays under that name, in place of any file that is there.
     bool commit(const QString &backupPath = QString());
 
 private:
-    QString target;
-    QString temporary;
+    std::string target;
+    PendingFile file;
 };
 
 } // namespace platform

@@ -1,15 +1,21 @@
-// Writing a small file so that a crash or a full disk leaves the old one.
+// Writing a file so that a crash or a full disk leaves the old one. The folder must exist. A link is
+// written through; a read-only file is refused. Any thread.
 #pragma once
 
 #include <QSaveFile>
 
 namespace platform {
 
-// The folder must exist. A link is written through; a read-only file is refused.
-inline bool writeWholeFile(const QString &path, const QByteArray &content)
-{
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.commit();
-}
+// Never use QSaveFile itself: its commit() overlooks that the last 16 KB could not be written, puts
+// the cut file in the place of the good one and answers true.
+class WholeFile : public QSaveFile {
+public:
+    using QSaveFile::QSaveFile;
+
+    // The new file gets the permissions, the owner and the extended attributes of the old one.
+    bool commit();
+};
+
+bool writeWholeFile(const QString &path, const QByteArray &content);
 
 } // namespace platform

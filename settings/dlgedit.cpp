@@ -1,10 +1,10 @@
 #include "settings/dlgedit.h"
 
 #include "app/core/appsettings.h"
+#include "platform/wholefile.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_dlgedit.h"
 
-#include <QSaveFile>
 #include <QTextStream>
 
 static const char sheetName[] = "style_sheet.qss";
@@ -43,7 +43,7 @@ static QString readSheet(const QString &path)
 
 static void writeSheet(QWidget *parent, const QString &path, const QString &text)
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(text.toLocal8Bit()) < 0 || !file.commit())
         warnAboutUnsavedFile(parent, path);
 }

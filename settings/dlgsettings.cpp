@@ -208,8 +208,7 @@ bool DlgSettings::execAndApply(int request)
 void DlgSettings::saveRecords()
 {
     QSettings &store = AppSettings::instance()->settings();
-    saveSettingsRecords(store);
-    if (store.status() == QSettings::AccessError)
+    if (!saveSettingsRecords(store))
         warnAboutUnsavedFile(parentWidget(), store.fileName());
 }
 

@@ -3,5 +3,5 @@
 
 class QSettings;
 
-// Writes them and syncs the store, whose status then tells whether it worked.
-void saveSettingsRecords(QSettings &store);
+// Writes them into the store and the store to the disk; false when it is not whole there.
+bool saveSettingsRecords(QSettings &store);

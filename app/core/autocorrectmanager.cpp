@@ -1,8 +1,8 @@
 #include "app/core/autocorrectmanager.h"
 
 #include "app/core/appsettings.h"
+#include "platform/wholefile.h"
 
-#include <QSaveFile>
 #include <QSettings>
 #include <QTextStream>
 
@@ -74,7 +74,7 @@ bool AutoCorrectManager::save()
     QByteArray text = entries.isEmpty() ? "" : "\xEF\xBB\xBF";
     for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
         text += entry.key().toUtf8() + '\t' + entry.value().toUtf8() + '\n';
-    QSaveFile file(filePath());
+    platform::WholeFile file(filePath());
     changed = !(file.open(QIODevice::WriteOnly | QIODevice::Text) && file.write(text) == text.size() && file.commit());
     return !changed;
 }

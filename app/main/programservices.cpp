@@ -24,6 +24,7 @@
 #include "image/shareddecode.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "settings/dlgsettingspanel.h"
 #include "settings/storedrecords.h"
 
 #include <QLibraryInfo>
@@ -132,7 +133,8 @@ void ProgramServices::save()
     RecentFolder::instance()->save(store);
     if (AutoCorrectManager *corrections = AutoCorrectManager::existingInstance())
         corrections->save();
-    saveSettingsRecords(store);
+    if (!saveSettingsRecords(store))
+        warnAboutUnsavedFile(nullptr, store.fileName());
 }
 
 // Those that belong to no window read the settings and call the library to their last moment.

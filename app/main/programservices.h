@@ -15,6 +15,7 @@ public:
     ~ProgramServices();
     Q_DISABLE_COPY_MOVE(ProgramServices)
 
+    // Tells the user when the settings could not be written.
     void save();
 
 private:

@@ -6,8 +6,7 @@
 #include "platform/filestamp.h"
 #include "platform/replacementfile.h"
 #include "platform/trace.h"
-
-#include <QSaveFile>
+#include "platform/wholefile.h"
 
 #include <limits>
 
@@ -220,7 +219,7 @@ bool ArchiveImpl::extractFileToFolder(const QString &name, const QString &folder
         return fail("extractFile: failed to get file name for output file.");
     if (name.endsWith('/'))
         return true;
-    QSaveFile file(target);
+    platform::WholeFile file(target);
     if (!extractFile(name, &file, anySize) || !file.commit())
         return false;
     if (const QDateTime date = entryDate(); date.isValid())

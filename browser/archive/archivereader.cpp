@@ -3,9 +3,9 @@
 #include "browser/archive/libarchive.h"
 #include "platform/filestamp.h"
 #include "platform/lastslash.h"
+#include "platform/wholefile.h"
 
 #include <QDir>
-#include <QSaveFile>
 #include <QTemporaryFile>
 
 static const LibArchive &library()
@@ -190,7 +190,7 @@ QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const
         return {};
 
     const QString target = prepareExtractionPath(folder, entry.path);
-    QSaveFile file(target);
+    platform::WholeFile file(target);
     return !target.isEmpty() && file.open(QIODevice::WriteOnly) && copyData(&file) && file.commit() ? target
                                                                                                     : QString();
 }

@@ -44,24 +44,30 @@ DescriptionFile::~DescriptionFile()
     save();
 }
 
+QString DescriptionFile::path() const
+{
+    return folder + fileName;
+}
+
 bool DescriptionFile::load(const QString &newFolder)
 {
     const QString wanted = platform::withLastSlash(newFolder);
     if (newFolder.isEmpty() || wanted == folder)
         return false;
-    save();
+    changesLost |= !write();
     entries.clear();
     currentFile.clear();
     dirty = legacyCodePage = unreadable = false;
     folder = wanted;
 
-    QFile file(folder + fileName);
+    QFile file(path());
     if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly)) {
         unreadable = file.exists();
         utf8 = MyThumbSettings::instance()->useUtf8ForDescription;
         return false;
     }
     parse(file.readAll());
+    unreadable = file.error() != QFile::NoError;
     return true;
 }
 
@@ -121,13 +127,18 @@ QByteArray DescriptionFile::serialize() const
 
 bool DescriptionFile::save()
 {
+    return write() && !changesLost;
+}
+
+bool DescriptionFile::write()
+{
     if (!dirty)
         return true;
     // Writing would replace descriptions that we never saw.
     if (unreadable || folder.isEmpty())
         return false;
 
-    const QString path = folder + fileName;
+    const QString path = this->path();
     if (entries.isEmpty()) {
         dirty = !QFile::remove(path) && QFile::exists(path);
         return !dirty;

@@ -16,7 +16,8 @@ public:
 
     // True when a file was read; the folder that is loaded already is not read again.
     bool load(const QString &folder);
-    // False when changes could not be written; they are kept for the next try.
+    // False when changes could not be written, here or in a folder that was loaded before. Those of this
+    // folder are kept for the next try.
     bool save();
 
     QString description(const QString &path);
@@ -24,6 +25,7 @@ public:
     void setDescription(const QString &path, const QString &text, bool preferUtf8 = false);
     bool removeEntry(const QString &path);
     bool renameEntry(const QString &oldName, const QString &newName);
+    QString path() const;
     bool isEmpty() const { return entries.isEmpty(); }
 
     void setCurrentFile(const QString &path, bool preferUtf8 = false);
@@ -43,11 +45,13 @@ private:
     void parse(QByteArray bytes);
     void parseLine(const QString &line, bool multiLine);
     QByteArray serialize() const;
+    bool write();
     const Entry *find(const QString &name) const;
     void put(const QString &name, const QString &text);
     void remove(const QString &name);
 
     bool dirty = false;
+    bool changesLost = false;
     bool unreadable = false;
     bool legacyCodePage = false;
     QString folder;

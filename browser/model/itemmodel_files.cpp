@@ -13,20 +13,35 @@
 #include "files/dlgfilereplace.h"
 #include "files/renamefile.h"
 #include "platform/lastslash.h"
+#include "platform/paths.h"
 #include "platform/trace.h"
 
 #include <QApplication>
 #include <QMessageBox>
 #include <QUuid>
 
+static bool renameAndTellOfRest(const FileOperation::File &file, const QString &newName)
+{
+    QStringList leftBehind;
+    const bool renamed = renameItemFileWithCompanions(file.folderPath(), file, newName, &leftBehind);
+    if (!leftBehind.isEmpty()) {
+        showNotice(QApplication::activeWindow(), QCoreApplication::translate("Rename", "Error"),
+            QCoreApplication::translate("Rename", "The file has been renamed, but these could not follow:") + "\n\n"
+                + leftBehind.join('\n'));
+    }
+    return renamed;
+}
+
 // The file that is in the way goes only when the other one has its name.
 static bool renameOver(const FileOperation::File &file, const QString &newName)
 {
     const QString target = file.folderPath() + newName;
     const QString aside = file.folderPath() + "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128);
-    if (!QDir().rename(target, aside))
+    // A link in the place of the file that it leads to would lead nowhere.
+    const bool leadsToTarget = QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target);
+    if (leadsToTarget || !QDir().rename(target, aside))
         return false;
-    const bool renamed = renameItemFileWithCompanions(file.folderPath(), file, newName);
+    const bool renamed = renameAndTellOfRest(file, newName);
     if (renamed)
         QFile::remove(aside);
     else
@@ -37,9 +52,8 @@ static bool renameOver(const FileOperation::File &file, const QString &newName)
 // Answers the name that the file got, or an empty text.
 static QString renameAskingUser(const FileOperation::File &file, QString newName)
 {
-    const QString folder = file.folderPath();
-    QString target = folder + newName;
-    bool renamed = renameItemFileWithCompanions(folder, file, newName);
+    QString target = file.folderPath() + newName;
+    bool renamed = renameAndTellOfRest(file, newName);
     if (!renamed && isNameTaken(target)) {
         if (file.isDir() || QFileInfo(target).isDir())
             return {};
@@ -52,8 +66,7 @@ static QString renameAskingUser(const FileOperation::File &file, QString newName
             return {};
         // The dialog lets the user delete either file.
         const bool replace = answer != DlgFileReplace::Rename && isNameTaken(target);
-        renamed = replace ? renameOver(file, newName)
-                          : isValidFileName(newName) && renameItemFileWithCompanions(folder, file, newName);
+        renamed = replace ? renameOver(file, newName) : isValidFileName(newName) && renameAndTellOfRest(file, newName);
     }
     if (renamed)
         return newName;

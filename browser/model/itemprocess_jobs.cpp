@@ -2,6 +2,7 @@
 #include "browser/model/itemprocess.h"
 
 #include "app/core/filenames.h"
+#include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/widgets/threadprogress.h"
@@ -176,9 +177,10 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     workThrough(parent, items, [&](ItemData &item) {
         Bitmap image;
         const QString target = convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension);
-        // A file that is no picture is passed over.
-        return image.load(item.filePath(), params, nullptr) != 0
-            || (!target.isEmpty() && ZOV::saveWithSettings(target, image.zovBitmap(), format, saveSettings) == 0);
+        // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
+        if (image.load(item.filePath(), params, nullptr) != 0)
+            return !FileTypeManager::instance()->is(item.fileName(), FileTypeManager::Image);
+        return !target.isEmpty() && ZOV::saveWithSettings(target, image.zovBitmap(), format, saveSettings) == 0;
     });
     if (!model)
         return;

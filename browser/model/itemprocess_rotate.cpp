@@ -235,7 +235,7 @@ static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, const ZO
         || agrees(Texts::tr("Saving in this format will discard some metadata!"), DlgMessage::SomeMetadataLost);
 }
 
-static bool saveRotated(const QString &path, const QString &target, int angle, const ZOV_FILEINFO &info)
+static bool saveRotated(const QString &path, int angle, const ZOV_FILEINFO &info)
 {
     LoadParams params;
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
@@ -252,7 +252,7 @@ static bool saveRotated(const QString &path, const QString &target, int angle, c
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &saveParams, info.formatIndex, image.type(), info.jpegQuality);
     saveParams.rebuildThumbnail = 1;
-    return ZOV::save(target, image.zovBitmap(), &saveParams) == 0;
+    return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
 }
 
 bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle, bool keepDates)
@@ -271,8 +271,7 @@ bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle
     bool done = QFileInfo(path).isWritable();
     if (done) {
         const KeptFileStamp stamp(path, keepDates);
-        platform::ReplacementFile fresh(path);
-        done = !fresh.path().isEmpty() && saveRotated(path, fresh.path(), angle, file.info) && fresh.commit();
+        done = saveRotated(path, angle, file.info);
     }
     if (!done)
         warn(parent, Texts::tr("Problem"), Texts::tr("An error has occurred."));

@@ -5,19 +5,21 @@
 #include "catalog/db/cdb.h"
 #include "catalog/maintenance/categoryfiles.h"
 #include "platform/paths.h"
+#include "platform/wholefile.h"
 
-#include <QSaveFile>
 #include <QTextStream>
 #include <QXmlStreamReader>
 
 MyExportCatalogProcess::MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles)
-    : path(path), withRatingLabel(withRatingLabel), allFiles(allFiles)
+    : path(path)
+    , withRatingLabel(withRatingLabel)
+    , allFiles(allFiles)
 {
 }
 
 void MyExportCatalogProcess::run()
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly) || !readFiles())
         return;
     const bool written = path.endsWith(".json") ? writeJson(&file) : writeXml(&file);
@@ -98,7 +100,8 @@ bool MyExportCatalogProcess::writeJson(QIODevice *device) const
     return out.status() == QTextStream::Ok;
 }
 
-MyImportCatalogProcess::MyImportCatalogProcess(const QString &path) : path(path)
+MyImportCatalogProcess::MyImportCatalogProcess(const QString &path)
+    : path(path)
 {
     setCatalog(CDB::instance());
 }

@@ -2,20 +2,21 @@
 
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
+#include "platform/wholefile.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QSaveFile>
 #include <QTextStream>
 
 QString jsonString(const QString &text)
 {
-    const QByteArray array = QJsonDocument(QJsonArray { text }).toJson(QJsonDocument::Compact);
+    const QByteArray array = QJsonDocument(QJsonArray{ text }).toJson(QJsonDocument::Compact);
     return QString::fromUtf8(array.mid(1, array.size() - 2));
 }
 
 MyExportCategoriesProcess::MyExportCategoriesProcess(const QString &path)
-    : path(path), tree(CategoryManager::instance()->root()->copy())
+    : path(path)
+    , tree(CategoryManager::instance()->root()->copy())
 {
 }
 
@@ -23,7 +24,7 @@ MyExportCategoriesProcess::~MyExportCategoriesProcess() = default;
 
 void MyExportCategoriesProcess::run()
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return;
     QTextStream out(&file);

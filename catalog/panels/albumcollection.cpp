@@ -1,7 +1,8 @@
 #include "catalog/panels/albumcollection.h"
 
+#include "platform/wholefile.h"
+
 #include <QRegularExpression>
-#include <QSaveFile>
 #include <QXmlStreamReader>
 
 static const QLatin1String rootElement("arbitrary_collection");
@@ -9,7 +10,7 @@ static const QLatin1String uriPrefix("bridge:fs:");
 
 bool writeAlbumCollection(const QString &path, const QStringList &files)
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return false;
     QXmlStreamWriter xml(&file);

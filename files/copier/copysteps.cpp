@@ -133,7 +133,7 @@ struct CopyDirNode : ChainNode {
         if (!to.dir().exists())
             return fail(QtFileCopier::DestinationPathMissing);
         const bool merging = to.isDir();
-        if (to.isSymLink() || !(merging || QDir().mkdir(destination)))
+        if (to.isSymLink() || !(merging || platform::createFolder(destination, request.isMove)))
             return fail(QtFileCopier::CannotCreateDestinationDirectory);
 
         // A private folder stays private. Any other takes what its new place gives, such as a shared group.

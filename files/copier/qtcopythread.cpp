@@ -23,14 +23,17 @@ void QtCopyThread::copy(const QMap<int, CopyRequest> &batch)
     if (requests.isEmpty()) {
         cancelAllRequested = false;
         progressRequested = false;
-        writtenFiles.clear();
+        batchFiles.clear();
         if (autoReset) {
             overwriteAllSet = false;
             skipAllErrors.clear();
         }
     }
-    for (auto entry = batch.begin(); entry != batch.end(); ++entry)
+    for (auto entry = batch.begin(); entry != batch.end(); ++entry) {
         requests.insert(entry.key(), QueuedRequest{ entry.value() });
+        if (!entry->isFolder)
+            batchFiles.insert(entry->sourcePath.toLower());
+    }
     if (!std::exchange(restartPosted, true))
         QMetaObject::invokeMethod(this, &QtCopyThread::restart, Qt::QueuedConnection);
 }
@@ -194,13 +197,14 @@ void QtCopyThread::processRequest(int id)
 }
 
 // An answer for many files does not cover one that this batch has just written: two files of one
-// name, moved out of a search result, would leave only the second.
+// name, moved out of a search result, would leave only the second. Nor one that still waits for its
+// turn, as when a folder is merged into the one that holds it.
 bool QtCopyThread::mayOverwrite(const QueuedRequest &request) const
 {
     if (request.consent == Given || request.flags & QtFileCopier::NonInteractive)
         return true;
     return request.consent != MustAsk && (request.consent == GivenForFolder || overwriteAllSet)
-        && !writtenFiles.contains(request.destinationPath.toLower());
+        && !batchFiles.contains(request.destinationPath.toLower());
 }
 
 CopyAttempt QtCopyThread::prepareAttempt(int id)
@@ -230,7 +234,7 @@ void QtCopyThread::finishRequest(int id, bool failed)
     const QMutexLocker lock(&mutex);
     const QueuedRequest &request = requests[id];
     if (!request.isFolder && (!failed || request.removeFailed))
-        writtenFiles.insert(request.destinationPath.toLower());
+        batchFiles.insert(request.destinationPath.toLower());
     // What is left in a folder that failed fails with it.
     removeTree(id);
     emit finished(id, failed);

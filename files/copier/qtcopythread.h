@@ -79,8 +79,8 @@ private:
     QWaitCondition newRequestCondition;
     QWaitCondition answerCondition;
     QMap<int, QueuedRequest> requests;
-    // Of this batch; in lower case, since memory cards ignore it.
-    QSet<QString> writtenFiles;
+    // What this batch reads or has written; in lower case, since memory cards ignore it.
+    QSet<QString> batchFiles;
     QSet<int> skipAllErrors;
     int waitingId = -1;
     QtFileCopier::Error waitingError = QtFileCopier::NoError;

@@ -8,6 +8,8 @@
 //     return out.commit();
 #pragma once
 
+#include "platform/pendingfile.h"
+
 #include <cstdio>
 #include <string>
 
@@ -25,14 +27,14 @@ public:
     bool isOpen() const { return handle; }
     // Open for reading and writing; not the caller's to close.
     FILE *file() const { return handle; }
-    // For codecs that write by name.
-    const char *temporaryPath() const { return temporary.c_str(); }
+    // For codecs that write by name; good in this process only.
+    const char *temporaryPath() const { return pending.path().c_str(); }
     // ZOV_WRITE_ERROR when any write to file() has failed, noticed by the writer or not. The new
     // file gets the permissions, the owner and the extended attributes of the old one.
     int commit();
 
 private:
     std::string target;
-    std::string temporary;
+    platform::PendingFile pending;
     FILE *handle = nullptr;
 };

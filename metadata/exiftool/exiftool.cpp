@@ -112,7 +112,8 @@ bool ExifTool::isAvailable()
     process->setProgram(program);
     process->setArguments(
         { QStringLiteral("-stay_open"), QStringLiteral("true"), QStringLiteral("-@"), QStringLiteral("-") });
-    platform::endWithParent(process);
+    // A temporary file that it left beside a photo would make it refuse that photo from then on.
+    platform::endWithParent(process, true);
     process->start(QIODevice::ReadWrite);
     return process->waitForStarted(startTimeout);
 }
@@ -169,9 +170,20 @@ QByteArray ExifTool::run(const QString &path, const QByteArrayList &command)
     return execute(command + QByteArrayList{ "-charset", "filename=utf8", pathArgument(path) });
 }
 
+// ExifTool puts a new file in the place of the path: of a write-protected one too, and of a link itself.
+QByteArray ExifTool::rewrite(const QString &path, const QByteArrayList &command)
+{
+    const QFileInfo file(path);
+    if (file.isWritable())
+        return run(file.canonicalFilePath(), command);
+    lastStatus = -1;
+    lastErrors = "Error: File not writable - " + pathArgument(path);
+    return QByteArray();
+}
+
 QByteArray ExifTool::runArgs(const QString &path, const QStringList &arguments)
 {
-    return instance()->run(path, toUtf8(arguments));
+    return instance()->rewrite(path, toUtf8(arguments));
 }
 
 QString ExifTool::tagValue(const QString &path, const QString &tag)
@@ -207,7 +219,7 @@ QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, cons
     command << "-gps:GPSAltitude=\"" + QByteArray::number(qAbs(altitude)) + '"';
     if (!keepBackup)
         command << "-overwrite_original";
-    return run(path, command);
+    return rewrite(path, command);
 }
 
 QByteArray ExifTool::writeTags(
@@ -216,12 +228,9 @@ QByteArray ExifTool::writeTags(
     QByteArrayList command = toUtf8(assignments);
     if (!keepBackup)
         command << "-overwrite_original";
-    command << "-charset"
-            << "filename=utf8";
     if (escapeEntities)
         command << "-E";
-    return execute(command << "-sep"
-                           << ", " << pathArgument(path));
+    return rewrite(path, command + QByteArrayList{ "-sep", ", " });
 }
 
 QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,
@@ -240,5 +249,5 @@ QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken,
     if (force)
         command << "-m"
                 << "-F";
-    return run(path, command);
+    return rewrite(path, command);
 }

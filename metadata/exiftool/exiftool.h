@@ -31,6 +31,7 @@ public:
     // Replies are the command's standard output; they are empty when it could not be run.
     QByteArray execute(const QByteArrayList &command);
     QByteArray run(const QString &path, const QByteArrayList &command);
+    // For a command that changes the file.
     static QByteArray runArgs(const QString &path, const QStringList &arguments);
 
     QString tagValue(const QString &path, const QString &tag);
@@ -44,6 +45,7 @@ public:
         const QDateTime &dateModified, bool keepBackup, bool force);
 
 private:
+    QByteArray rewrite(const QString &path, const QByteArrayList &command);
     bool readReply(const QByteArray &number, QByteArray &reply);
 
     QProcess *process = nullptr;

@@ -4,8 +4,8 @@
 #include "app/core/textcodecs.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "platform/text.h"
+#include "platform/wholefile.h"
 
-#include <QSaveFile>
 #include <QTextCodec>
 #include <QXmlStreamReader>
 
@@ -138,7 +138,7 @@ void IptcFields::readTemplateList(QXmlStreamReader &xml, int dataset)
 
 bool IptcFields::saveTemplate(const QString &path) const
 {
-    QSaveFile file(path);
+    platform::WholeFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         return false;
 

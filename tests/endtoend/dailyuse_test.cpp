@@ -1,6 +1,5 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
-// Each photo is of one colour, by which its thumbnail, its preview and its view are found.
-#include "catalog/db/sqlconnection.h"
+#include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
@@ -9,47 +8,6 @@
 #include <QMimeData>
 
 using namespace testing;
-
-static const QColor red(200, 20, 60), green(20, 170, 40), violet(130, 20, 200);
-static const QSize photoSize(600, 400);
-static const char browserTitle[] = "/ - Vistoria$";
-
-static bool hasThumbnails(const QList<QColor> &wanted)
-{
-    return eventually([&] {
-        const QList<QColor> all = { red, green, violet };
-        return std::all_of(all.begin(), all.end(),
-            [&](const QColor &color) { return patchesOf(color).isEmpty() != wanted.contains(color); });
-    });
-}
-
-// Done when the preview shows the photo as well.
-static bool select(const QColor &photo)
-{
-    const auto clickThumbnail = [&] {
-        if (const QVector<QRect> patches = patchesOf(photo); patches.size() == 1)
-            click(patches.first().center());
-    };
-    return activeWindowIs(browserTitle) && eventually([&] { return !patchesOf(photo).isEmpty(); })
-        && repeatUntil(clickThumbnail, [&] { return patchesOf(photo).size() == 2; });
-}
-
-static bool viewerShows(const QColor &photo, const QSize &size = photoSize)
-{
-    QSize seen;
-    if (eventually([&] { return (seen = patchesOf(photo).value(0).size()) == size; }))
-        return true;
-    qWarning() << "The picture on the screen measures" << seen;
-    return false;
-}
-
-static bool answer(const QString &titlePattern, const QString &key)
-{
-    if (!activeWindowIs(titlePattern))
-        return false;
-    press(key);
-    return true;
-}
 
 class DailyUseTest : public QObject {
     Q_OBJECT
@@ -71,14 +29,7 @@ class DailyUseTest : public QObject {
     bool catalogAnswers(const char *query, const QStringList &wanted) const
     {
         QStringList rows;
-        const auto matches = [&] {
-            SqlConnection catalog;
-            rows.clear();
-            return catalog.open(home->catalogFile().toUtf8(), SqlConnection::Access::existing)
-                && catalog.query(query, {}, [&](const SqlRow &row) { rows.append(row.text(0)); }) == 0
-                && rows == wanted;
-        };
-        if (eventually(matches))
+        if (eventually([&] { return (rows = catalogRows(home->catalogFile(), query)) == wanted; }))
             return true;
         qWarning() << "The catalog answers" << rows;
         return false;
@@ -91,28 +42,11 @@ class DailyUseTest : public QObject {
             wanted);
     }
 
-    bool transfer(const QString &key, const QString &title, const QString &folder) const
-    {
-        press(key);
-        if (!activeWindowIs(title))
-            return false;
-        press("ctrl+a");
-        // With the last slash nothing is left to propose, so no list takes the Return key.
-        type(home->filePath(folder) + '/');
-        press("Return");
-        return true;
-    }
-
 private slots:
     void init()
     {
         home = std::make_unique<ProgramHome>(programPath("vistoria"));
-        const std::pair<const char *, QColor> photos[] = { { "a.png", red }, { "b.png", green }, { "c.png", violet } };
-        for (const auto &[name, color] : photos) {
-            QImage picture(photoSize, QImage::Format_RGB32);
-            picture.fill(color);
-            QVERIFY(picture.save(photo(name)));
-        }
+        QVERIFY(makePhotos(home->filePath("photos"), "png"));
     }
 
     void cleanup() { home.reset(); }
@@ -216,7 +150,7 @@ private slots:
         const QByteArray first = readFile(photo("a.png")), second = readFile(photo("b.png"));
         QProcess *program = home->start({ "." });
         QVERIFY(select(red));
-        QVERIFY(transfer("alt+c", "^Copy to$", "best"));
+        QVERIFY(transfer("alt+c", "^Copy to$", home->filePath("best")));
         QVERIFY(folderHolds("best", { "a.png" }));
 
         QVERIFY(select(violet));
@@ -228,7 +162,7 @@ private slots:
 
         QVERIFY(select(green));
         press("ctrl+5");
-        QVERIFY(transfer("alt+m", "^Move to$", "best"));
+        QVERIFY(transfer("alt+m", "^Move to$", home->filePath("best")));
         QVERIFY(folderHolds("best", { "a.png", "b.png" }) && hasThumbnails({ red, violet }));
         QVERIFY(ratingsAre({ "best/b.png 5", "dusk.png 2" }));
 

@@ -1,12 +1,11 @@
 #include "files/copier/qtcopydialog.h"
 #include "platform/filestamp.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
 #include <QDirIterator>
 #include <QProcess>
 
-#include <csignal>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 using testing::readFile;
@@ -128,6 +127,14 @@ private slots:
         QCOMPARE(asked, Errors{ QtFileCopier::DestinationExists });
     }
 
+    void mergeIntoTheFolderAboveSparesWhatWaitsForItsTurn()
+    {
+        make({ "x/x/photo=outer", "x/x/x/photo=inner" });
+        copier->moveFiles(at("x/x"), scratch->path());
+        QVERIFY(!run({ &QtFileCopier::overwrite }));
+        QCOMPARE(contents(scratch->path()), QStringList({ "x/photo=outer", "x/x/x/photo=inner" }));
+    }
+
     void moveOntoItselfChangesNothing()
     {
         make({ "from/x=only" });
@@ -165,14 +172,11 @@ private slots:
         writeFile(other.filePath("x"), large);
         make({ "to/x=old" });
 
-        rlimit before;
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit small = { 4096, before.rlim_max };
-        signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &small);
-        copier->move(other.filePath("x"), at("to"));
-        run({ &QtFileCopier::overwrite });
-        setrlimit(RLIMIT_FSIZE, &before);
+        {
+            const testing::FullDisk full(4096);
+            copier->move(other.filePath("x"), at("to"));
+            run({ &QtFileCopier::overwrite });
+        }
 
         QCOMPARE(asked, Errors({ QtFileCopier::DestinationExists, QtFileCopier::CannotWriteDestination }));
         QCOMPARE(contents(at("to")), QStringList{ "x=old" });

@@ -1,6 +1,8 @@
+#include "app/core/appsettings.h"
 #include "app/core/knownformats.h"
 #include "browser/model/itemselection.h"
 #include "catalog/db/cdb.h"
+#include "catalog/db/sqlconnection.h"
 #include "files/dlgfile.h"
 #include "files/dlgfilereplace.h"
 #include "files/dropitems.h"
@@ -44,6 +46,12 @@ class FileCommandsTest : public QObject {
         return QString(QFileInfo::exists(at(folder + name)) ? "F" : "-")
             + (DescriptionFile().description(at(folder + name)).isEmpty() ? "-" : "D")
             + (id > 0 && CDB::instance()->getRating(id) == 4 ? "R" : "-");
+    }
+
+    static bool closeNotice()
+    {
+        auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        return box && box->close();
     }
 
 private slots:
@@ -131,6 +139,52 @@ private slots:
         QCOMPARE(readFile(at("to/README")) + readFile(at("to/other")), "oldnew");
     }
 
+    void ratingsAreSafeWhileAQuestionIsOpen()
+    {
+        makeRated("from/", "a.jpg");
+        makeRated("from/", "b.jpg");
+        writeFile(at("to/b.jpg"), "old");
+        QStringList stored;
+        QObject scope;
+        testing::whenShown<DlgFileReplace>(&scope, [&](DlgFileReplace *dialog) {
+            SqlConnection other;
+            other.open(
+                (AppSettings::instance()->catalogFolder() + "Lumora.db").toUtf8(), SqlConnection::Access::existing);
+            other.query("SELECT Filename FROM Images JOIN Folders USING (FolderID) WHERE Pathname = ?", { at("to/") },
+                [&](const SqlRow &row) { stored.append(row.text(0)); });
+            dialog->reject();
+        });
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/a.jpg"), at("from/b.jpg") }), at("to"));
+        QCOMPARE(stored, QStringList{ "a.jpg" });
+    }
+
+    void descriptionThatCannotFollowStaysAndIsReported()
+    {
+        writeFile(at("from/a.jpg"), "a");
+        DescriptionFile().setDescription(at("from/a.jpg"), "At the lake");
+        QVERIFY(QDir().mkdir(at("to/descript.ion")));
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("from/a.jpg") }), at("to"));
+        QVERIFY(closeNotice());
+        QCOMPARE(traces("from/", "a.jpg") + traces("to/", "a.jpg"), "-D-F--");
+    }
+
+    void conflictTellsOfAFileThatWasNotDeleted()
+    {
+        writeFile(at("a"), "new");
+        writeFile(at("to/a"), "old");
+        bool told = false;
+        QObject scope;
+        testing::whenShown<DlgFileReplace>(&scope, [&](DlgFileReplace *dialog) {
+            QFile::remove(at("to/a"));
+            testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+            dialog->findChild<QPushButton *>("pbDelete1")->click();
+            told = closeNotice();
+            dialog->reject();
+        });
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("a") }), at("to"));
+        QVERIFY(told);
+    }
+
     void dropOfLocalAndWebItems()
     {
         QTcpServer server;
@@ -146,6 +200,9 @@ private slots:
             nullptr, ItemSelection({ address, QUrl::fromLocalFile(at("to/a.jpg")) }), at("to"), DropCopies);
         QTRY_COMPARE(readFile(at("to/w.jpg")), "web");
         QCOMPARE(QDir(at("to")).entryList(QDir::Files).size(), 3);
+
+        dropItemsIntoFolder(nullptr, ItemSelection(QList<QUrl>{ address }), at("gone"), DropCopies);
+        QVERIFY(QTest::qWaitFor([told = false]() mutable { return told = told || closeNotice(); }, 30000));
     }
 
     void deletion()

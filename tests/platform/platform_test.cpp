@@ -7,6 +7,7 @@
 #include "platform/shell.h"
 #include "platform/text.h"
 #include "platform/volumes.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
 #include <QClipboard>
@@ -74,6 +75,14 @@ private slots:
         QCOMPARE(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/100% \"a\".jpg"), "pixels");
         QVERIFY(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/info/100% \"a\".jpg.trashinfo")
                     .contains("/trash/100%25%20%22a%22.jpg\n"));
+    }
+
+    void trashTakesNothingThatItCouldNotGiveBack()
+    {
+        const QString photo = makeFile("full.jpg", "pixels");
+        QVERIFY(!(testing::FullDisk(0), moveToTrash({ photo }, nullptr)));
+        QCOMPARE(readFile(photo), "pixels");
+        QVERIFY(!QFile::exists(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/info/full.jpg.trashinfo"));
     }
 
     void stampsComeBackExactly()

@@ -19,7 +19,7 @@ MySaveProcess::MySaveProcess(const QString &target, const Bitmap &bitmap, int fo
 void MySaveProcess::run()
 {
     emit progressStarted(100);
-    const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath, true);
+    const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath);
     ZOV_SAVE_PARAMS params;
     settings.toZovSaveOptionsEx(&params, format, bitmap.type(), quality);
     params.progress = progressCallback;

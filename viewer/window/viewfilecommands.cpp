@@ -61,10 +61,12 @@ ItemSelection ViewFileCommands::selectFile(bool withCompanions) const
 bool ViewFileCommands::confirmDeletion(const QString &file, int count)
 {
     const QFontMetrics metrics = window->fontMetrics();
-    const QString name = metrics.elidedText(file.section('/', -1), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
-    const QString question = count > 1 ? tr("Are you sure to delete \n\"%1\" (%2 items)?").arg(name, QString::number(count))
-        : window->isModified()         ? tr("Would you like to discard your edits and delete \n\"%1\"?").arg(name)
-                                       : tr("Are you sure to delete \n\"%1\"?").arg(name);
+    const QString name
+        = metrics.elidedText(file.section('/', -1), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
+    const QString question = count > 1
+        ? tr("Are you sure to delete \n\"%1\" (%2 items)?").arg(name, QString::number(count))
+        : window->isModified() ? tr("Would you like to discard your edits and delete \n\"%1\"?").arg(name)
+                               : tr("Are you sure to delete \n\"%1\"?").arg(name);
     return QMessageBox::warning(window, tr("Delete items"), question, QMessageBox::Yes | QMessageBox::No)
         == QMessageBox::Yes;
 }
@@ -158,9 +160,8 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
 {
     if (!fileItem())
         return;
-    change(window->files()->model(), window->files()->selection()->currentRow());
-    if (!window->view()->isLoading())
-        window->saver()->takeNewerMetadata();
+    const ViewFileList *files = window->files();
+    window->saver()->changeMetadata([&] { change(files->model(), files->selection()->currentRow()); });
     window->scheduleUpdate();
 }
 

@@ -71,6 +71,22 @@ void ViewSaver::noteLoadedFile()
     conversionWarning
         = window->view()->hasImage() && file.isValid() && (file.info.colorModel > 1 || file.info.bitsPerComponent > 8);
     loadedVersion.emplace(window->currentFilename());
+    knownDate = dateOnDisk();
+}
+
+QDateTime ViewSaver::dateOnDisk() const
+{
+    return QFileInfo(window->currentFilename()).lastModified();
+}
+
+void ViewSaver::changeMetadata(const std::function<void()> &change)
+{
+    const bool known = knownDate == dateOnDisk();
+    change();
+    if (known)
+        knownDate = dateOnDisk();
+    if (!window->view()->isLoading())
+        takeNewerMetadata();
 }
 
 // A rating or keyword that went into the file meanwhile would be overwritten with the old one.
@@ -219,6 +235,25 @@ bool ViewSaver::canWriteInPlace() const
         && QDir::isAbsolutePath(file);
 }
 
+// Who has turned the usual question off has not agreed to lose the work of another tab or program.
+bool ViewSaver::confirmOverwrite(const QString &path)
+{
+    const QString question = tr("Do you want to overwrite it?");
+    if (!knownDate.isValid() || knownDate == dateOnDisk()) {
+        return DlgMessage::ask(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
+                   DlgMessage::OverwriteFile, DlgMessage::YesNo)
+            != QMessageBox::Cancel;
+    }
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Confirm Save"),
+        tr("<%1> has been changed since it was opened!").arg(path) + "\n\n" + question,
+        QMessageBox::Yes | QMessageBox::No, window);
+    box->setTextFormat(Qt::PlainText);
+    box->setDefaultButton(QMessageBox::No);
+    const bool agreed = box->exec() == QMessageBox::Yes && box;
+    delete box;
+    return agreed;
+}
+
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
     if (!canWriteInPlace())
@@ -236,9 +271,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
             QMessageBox::warning(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
             return saveUnderNewName(bitmap, false);
-        } else if (DlgMessage::ask(window, tr("Confirm Save"), tr("<%1> already exists!").arg(target.path),
-                       tr("Do you want to overwrite it?"), DlgMessage::OverwriteFile, DlgMessage::YesNo)
-            == QMessageBox::Cancel) {
+        } else if (!confirmOverwrite(target.path)) {
             return {};
         }
     }
@@ -302,6 +335,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
         return false;
     }
+    if (target.path == window->currentFilename())
+        knownDate = dateOnDisk();
     if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);
@@ -322,6 +357,7 @@ void ViewSaver::adopt(const Target &target)
     file.info.fileSize = QFileInfo(target.path).size();
     conversionWarning = false;
     window->files()->adoptFile(target.path);
+    knownDate = dateOnDisk();
 
     // One page of several has become a file of its own.
     if (fileHasMorePictures())

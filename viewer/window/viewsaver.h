@@ -8,6 +8,7 @@
 
 #include <QObject>
 
+#include <functional>
 #include <optional>
 
 class AbstractViewWindow;
@@ -29,6 +30,8 @@ public:
     bool isBusy() const { return busy; }
     void noteLoadedFile();
     void takeNewerMetadata();
+    // For a rating or label that this window writes into the file: saving need not ask about that.
+    void changeMetadata(const std::function<void()> &change);
 
 private:
     enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
@@ -45,6 +48,8 @@ private:
     Answer askSaveChanges();
     bool fileHasMorePictures() const;
     bool canWriteInPlace() const;
+    QDateTime dateOnDisk() const;
+    bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);
     Target chooseTarget(bool asCopy);
@@ -57,6 +62,7 @@ private:
 
     AbstractViewWindow *const window;
     std::optional<FileVersion> loadedVersion;
+    QDateTime knownDate;            // of the file when this window last read or wrote it
     bool conversionWarning = false; // the file has deep samples, or colours other than RGB
     bool busy = false;
     bool leavingAllowed = false;

@@ -162,13 +162,14 @@ int platform::runProgram(const QString &program, const QStringList &arguments, i
     return process.exitStatus() == QProcess::NormalExit ? process.exitCode() : -1;
 }
 
-void platform::endWithParent(QProcess *process)
+void platform::endWithParent(QProcess *process, bool asByKeyboard)
 {
     // setpriv asks the kernel for the signal and then becomes the program.
     const QString setpriv = findOnSearchPath("setpriv");
     if (setpriv.isEmpty() || process->program() == setpriv)
         return;
-    process->setArguments(QStringList{ "--pdeathsig", "TERM", "--", process->program() } + process->arguments());
+    process->setArguments(
+        QStringList{ "--pdeathsig", asByKeyboard ? "INT" : "TERM", "--", process->program() } + process->arguments());
     process->setProgram(setpriv);
 }
 

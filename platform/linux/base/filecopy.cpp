@@ -1,15 +1,14 @@
 #include "platform/filecopy.h"
 
+#include "platform/fileidentity.h"
+
 #include <QFile>
-#include <QFileInfo>
-#include <QRandomGenerator>
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstdio>
 
 using platform::FileCopy;
 
@@ -17,70 +16,45 @@ using platform::FileCopy;
 constexpr size_t kernelBlockSize = 4 << 20;
 constexpr size_t bufferSize = 256 << 10;
 
-static QByteArray native(const QString &path)
+static std::string native(const QString &path)
 {
-    return QFile::encodeName(path);
-}
-
-static QString temporaryBeside(const QString &path)
-{
-    return QFileInfo(path).path() + "/.lumora-" + QString::number(QRandomGenerator::global()->generate64(), 36);
-}
-
-static void syncFolderOf(const QString &path)
-{
-    const int folder = open(native(QFileInfo(path).path()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (folder >= 0) {
-        fsync(folder);
-        close(folder);
-    }
+    return QFile::encodeName(path).toStdString();
 }
 
 FileCopy::~FileCopy()
 {
     if (source >= 0)
         close(source);
-    if (target >= 0)
-        close(target);
-    if (!temporaryPath.isEmpty())
-        unlink(native(temporaryPath));
 }
 
 bool FileCopy::openSource(const QString &path)
 {
+    sourcePath = native(path);
     struct stat status;
-    if (stat(native(path), &status) != 0 || !S_ISREG(status.st_mode))
+    if (stat(sourcePath.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+        return false;
+    source = open(sourcePath.c_str(), O_RDONLY | O_CLOEXEC);
+    // Asked again, since opening is what makes a share look at the file anew.
+    if (source < 0 || fstat(source, &status) != 0)
         return false;
     mode = status.st_mode & 0777;
+    sourceSize = status.st_size;
     times[0] = status.st_atim;
     times[1] = status.st_mtim;
-    source = open(native(path), O_RDONLY | O_CLOEXEC);
-    return source >= 0;
+    return true;
 }
 
 bool FileCopy::createTarget(const QString &path, bool mustBeDurable)
 {
-    targetPath = path;
+    targetPath = native(path);
     durable = mustBeDurable;
-
-    // A file without a name leaves nothing behind, even when we are killed.
-    static const bool canNameLater = access("/proc/self/fd", X_OK) == 0;
-    if (canNameLater)
-        target = open(native(QFileInfo(path).path()), O_TMPFILE | O_WRONLY | O_CLOEXEC, 0600);
-    if (target >= 0)
-        return true;
-
-    const QString name = temporaryBeside(path);
-    target = open(native(name), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
-    if (target >= 0)
-        temporaryPath = name;
-    return target >= 0;
+    return target.create(targetPath, 0600);
 }
 
 FileCopy::Result FileCopy::copyBlock()
 {
     if (kernelCopies) {
-        const ssize_t count = copy_file_range(source, nullptr, target, nullptr, kernelBlockSize, 0);
+        const ssize_t count = copy_file_range(source, nullptr, target.descriptor(), nullptr, kernelBlockSize, 0);
         if (count > 0) {
             copied += count;
             return More;
@@ -98,7 +72,7 @@ FileCopy::Result FileCopy::copyThroughBuffer()
     if (count <= 0)
         return count ? ReadFailed : Done;
     for (ssize_t done = 0; done < count;) {
-        const ssize_t written = TEMP_FAILURE_RETRY(write(target, buffer.get() + done, count - done));
+        const ssize_t written = TEMP_FAILURE_RETRY(write(target.descriptor(), buffer.get() + done, count - done));
         if (written <= 0)
             return WriteFailed;
         done += written;
@@ -107,60 +81,54 @@ FileCopy::Result FileCopy::copyThroughBuffer()
     return More;
 }
 
-FileCopy::Result FileCopy::commit(bool replace)
+// By its name, since that is what a move deletes.
+bool FileCopy::sourceHasChanged() const
 {
-    // Memory cards have no permissions, and some shares refuse the times.
-    fchmod(target, mode);
-    futimens(target, times);
-    if (durable && fsync(target) != 0 && errno != EINVAL && errno != ENOTSUP)
-        return WriteFailed;
-    const Result result = publish(replace);
-    if (result == Done && durable)
-        syncFolderOf(targetPath);
-    return result;
+    struct stat opened, named;
+    if (fstat(source, &opened) != 0 || stat(sourcePath.c_str(), &named) != 0)
+        return false; // the copy may be all that is left
+    return named.st_ino != opened.st_ino || named.st_size != sourceSize || named.st_mtim.tv_sec != times[1].tv_sec
+        || named.st_mtim.tv_nsec != times[1].tv_nsec;
 }
 
-FileCopy::Result FileCopy::publish(bool replace)
+FileCopy::Result FileCopy::commit(bool replace)
 {
-    if (temporaryPath.isEmpty()) {
-        const QString name = replace ? temporaryBeside(targetPath) : targetPath;
-        const QByteArray nameless = "/proc/self/fd/" + QByteArray::number(target);
-        if (linkat(AT_FDCWD, nameless, AT_FDCWD, native(name), AT_SYMLINK_FOLLOW) != 0)
-            return errno == EEXIST ? TargetExists : WriteFailed;
-        if (!replace)
-            return Done;
-        temporaryPath = name;
-    }
-    // Network shares report a full disk only now.
-    if (close(std::exchange(target, -1)) != 0)
+    // Memory cards have neither tags nor permissions, and some shares refuse the times.
+    copyUserAttributes(target.descriptor(), sourcePath.c_str());
+    fchmod(target.descriptor(), mode);
+    futimens(target.descriptor(), times);
+    if (durable && !target.sync())
         return WriteFailed;
-    if (!renameEntry(temporaryPath, targetPath, replace))
-        return !replace && QFileInfo::exists(targetPath) ? TargetExists : WriteFailed;
-    temporaryPath.clear();
-    return Done;
+    if (durable && sourceHasChanged())
+        return ReadFailed;
+    switch (target.publish(replace)) {
+    case PendingFile::Done:
+        return !durable || syncFolderOf(targetPath) ? Done : WriteFailed;
+    case PendingFile::NameTaken:
+        return TargetExists;
+    default:
+        return WriteFailed;
+    }
 }
 
 bool platform::renameEntry(const QString &from, const QString &to, bool replace)
 {
-    const QByteArray oldName = native(from), newName = native(to);
-    if (!replace) {
-        if (renameat2(AT_FDCWD, oldName, AT_FDCWD, newName, RENAME_NOREPLACE) == 0)
-            return true;
-        // Not every file system can look and rename in one step.
-        struct stat status;
-        if ((errno != EINVAL && errno != ENOSYS) || lstat(newName, &status) == 0)
-            return false;
-    }
-    return rename(oldName, newName) == 0;
+    return renameNative(native(from), native(to), replace);
+}
+
+bool platform::createFolder(const QString &path, bool durable)
+{
+    const std::string name = native(path);
+    return mkdir(name.c_str(), 0777) == 0 && (!durable || syncFolderOf(name));
 }
 
 bool platform::createLink(const QString &linkTarget, const QString &path, bool replace)
 {
-    const QString name = replace ? temporaryBeside(path) : path;
-    if (symlink(native(linkTarget), native(name)) != 0)
+    const std::string name = replace ? hiddenNameBeside(native(path)) : native(path);
+    if (symlink(native(linkTarget).c_str(), name.c_str()) != 0)
         return false;
-    if (!replace || renameEntry(name, path, true))
+    if (!replace || renameNative(name, native(path), true))
         return true;
-    unlink(native(name));
+    unlink(name.c_str());
     return false;
 }

@@ -4,66 +4,50 @@
 
 #include <QFile>
 #include <QFileInfo>
-#include <QRandomGenerator>
 
-#include <fcntl.h>
 #include <unistd.h>
-
-#include <cerrno>
-#include <cstdio>
 
 namespace platform {
 
+static std::string native(const QString &path)
+{
+    return QFile::encodeName(path).toStdString();
+}
+
 ReplacementFile::ReplacementFile(const QString &path)
-    : target(QFileInfo(path).canonicalFilePath())
 {
-    if (target.isEmpty())
-        target = path;
-    const QString name = QFileInfo(target).path() + QStringLiteral("/.lumora-")
-        + QString::number(QRandomGenerator::global()->generate64(), 36);
-    if (QFile(name).open(QIODevice::WriteOnly | QIODevice::NewOnly))
-        temporary = name;
+    const QString existing = QFileInfo(path).canonicalFilePath();
+    target = native(existing.isEmpty() ? path : existing);
+    file.create(target, existing.isEmpty() ? 0666 : 0600);
 }
 
-ReplacementFile::~ReplacementFile()
+QString ReplacementFile::path() const
 {
-    if (!temporary.isEmpty())
-        QFile::remove(temporary);
-}
-
-static bool takeOverRightsAndSync(const QByteArray &fresh, const QByteArray &old)
-{
-    const int file = open(fresh.constData(), O_RDONLY | O_CLOEXEC);
-    if (file < 0)
-        return false;
-    inheritFileIdentity(file, old.constData());
-    const bool synced = fsync(file) == 0 || errno == EINVAL || errno == ENOTSUP;
-    close(file);
-    return synced;
+    return QFile::decodeName(file.path().c_str());
 }
 
 bool ReplacementFile::commit(const QString &backupPath)
 {
-    const QByteArray fresh = QFile::encodeName(temporary), old = QFile::encodeName(target);
-    const QByteArray backup = QFile::encodeName(backupPath);
-    if (temporary.isEmpty() || !takeOverRightsAndSync(fresh, old))
+    if (file.path().empty())
+        return false;
+    inheritFileIdentity(file.descriptor(), target.c_str());
+    if (!file.sync())
         return false;
 
     // A second name keeps the file at its path throughout; memory cards can only rename.
+    const std::string backup = native(backupPath);
     bool movedAway = false;
-    if (!backup.isEmpty()) {
-        unlink(backup.constData());
-        movedAway = link(old.constData(), backup.constData()) != 0;
-        if (movedAway && rename(old.constData(), backup.constData()) != 0)
+    if (!backup.empty()) {
+        unlink(backup.c_str());
+        movedAway = link(target.c_str(), backup.c_str()) != 0;
+        if (movedAway && !renameNative(target, backup, true))
             return false;
     }
-    if (rename(fresh.constData(), old.constData()) != 0) {
-        if (movedAway)
-            rename(backup.constData(), old.constData());
-        return false;
-    }
-    temporary.clear();
-    return true;
+    if (file.publish(true) == PendingFile::Done)
+        return true;
+    if (movedAway)
+        renameNative(backup, target, true);
+    return false;
 }
 
 } // namespace platform

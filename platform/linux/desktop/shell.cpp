@@ -1,5 +1,6 @@
 #include "platform/shell.h"
 
+#include "platform/filecopy.h"
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/desktopentry.h"
 #include "platform/wholefile.h"
@@ -49,15 +50,16 @@ static bool askFileManager(const QString &method, const QStringList &paths)
 
 // Qt 5 notes the old place as it is, but file managers decode it like an address: "50%.jpg" could
 // not be restored, and "a%20b.jpg" would come back under another name.
-static void escapeOldPlace(const QString &oldPath, const QString &trashedPath)
+static QByteArray withEscapedPlace(QByteArray note, const QString &oldPath)
+{
+    const QByteArray plain = QFile::encodeName(oldPath);
+    return note.replace("\nPath=" + plain + '\n', "\nPath=" + plain.toPercentEncoding("/") + '\n');
+}
+
+static QString noteOf(const QString &trashedPath)
 {
     const QFileInfo trashed(trashedPath);
-    QFile note(trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo");
-    const QByteArray plain = QFile::encodeName(oldPath), escaped = plain.toPercentEncoding("/");
-    if (plain == escaped || !note.open(QIODevice::ReadOnly))
-        return;
-    const QByteArray text = note.readAll().replace("\nPath=" + plain + '\n', "\nPath=" + escaped + '\n');
-    platform::writeWholeFile(note.fileName(), text);
+    return trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo";
 }
 
 static bool trashOne(const QString &path)
@@ -67,7 +69,18 @@ static bool trashOne(const QString &path)
     QString trashedPath;
     if (path.isEmpty() || !QFile::moveToTrash(place, &trashedPath))
         return false;
-    escapeOldPlace(place, trashedPath);
+
+    QFile note(noteOf(trashedPath));
+    if (!note.open(QIODevice::ReadOnly))
+        return true;
+    const QByteArray text = note.readAll(), escaped = withEscapedPlace(text, place);
+    // On a full disk Qt leaves the note empty, and no file manager could bring the file back.
+    if (!text.contains("\nDeletionDate=") && platform::renameEntry(trashedPath, place, false)) {
+        note.remove();
+        return false;
+    }
+    if (escaped != text)
+        platform::writeWholeFile(note.fileName(), escaped);
     return true;
 }
 

@@ -1,4 +1,5 @@
 #include "browser/model/descriptionfile.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
 class DescriptionFileTest : public QObject {
@@ -41,6 +42,20 @@ private slots:
         descriptions.setDescription("c.jpg", "lower");
         QVERIFY(descriptions.renameEntry("c.jpg", "d.jpg"));
         QCOMPARE(descriptions.description("C.jpg") + descriptions.description("d.jpg"), "upperlower");
+    }
+
+    void failureInAnEarlierFolderIsRemembered()
+    {
+        const QTemporaryDir other;
+        testing::writeFile(path, "a one\n");
+        DescriptionFile descriptions(folder.path());
+        descriptions.setDescription("b", "two");
+        {
+            const testing::FullDisk full(0);
+            descriptions.setDescription(other.filePath("c"), "three");
+        }
+        QVERIFY(!descriptions.save());
+        QCOMPARE(testing::readFile(path), "a one\n");
     }
 
     void staysReadOnlyAndGoesWithItsLastEntry()

@@ -101,6 +101,19 @@ private slots:
         QVERIFY(!writeXmpFieldsWithExifTool(folder + "broken.jpg", { { "dc.title", text } }));
     }
 
+    void exifToolWritesThroughALink()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        makePicture("a.jpg", 32, 16);
+        QVERIFY(QFile::link(folder + "a.jpg", folder + "link.jpg"));
+        QVERIFY(writeXmpFieldsWithExifTool(folder + "link.jpg", { { "dc.title", "Lake" } }));
+        QCOMPARE(embedded("a.jpg", "dc.title"), "Lake");
+        QFile::setPermissions(folder + "a.jpg", QFile::ReadOwner);
+        QCOMPARE(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", "Sea" } }),
+            QFileInfo(folder + "a.jpg").isWritable());
+    }
+
     void rotates()
     {
         makePicture("a.jpg", 32, 16);

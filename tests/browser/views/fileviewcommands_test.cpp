@@ -11,14 +11,13 @@
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
 #include "tests/browser/model/modeltesting.h"
+#include "tests/support/fulldisk.h"
 
 #include <QBuffer>
 #include <QDialogButtonBox>
 #include <QMessageBox>
 
-#include <csignal>
 #include <fstream>
-#include <sys/resource.h>
 
 // The file view's commands together with the dialogs and the copier that they call.
 class FileViewCommandsTest : public ModelTestBase {
@@ -118,6 +117,31 @@ private slots:
         QVERIFY(!model()->renameRow(0, "b.jpg"));
         QCOMPARE(onDisk(), "b.jpg");
         QCOMPARE(content("b.jpg"), "b.jpg");
+    }
+
+    void linkNeverReplacesTheFileThatItLeadsTo()
+    {
+        QVERIFY(QFile::link(folder + "b.jpg", folder + "a.jpg"));
+        show("b.jpg");
+        expect("DlgFileReplace", click("pbReplace"));
+        expect("QMessageBox", choose(QMessageBox::Ok));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(content("b.jpg"), "b.jpg");
+    }
+
+    void renameNamesWhatCouldNotFollow()
+    {
+        CompanionFiles::instance()->useForOther = true;
+        testing::writeFile(folder + "descript.ion", "a.jpg At the lake");
+        show("a.jpg a.xmp b.xmp");
+        QString text;
+        expect("QMessageBox", [&](QWidget *box) {
+            text = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        QVERIFY((testing::FullDisk(0), model()->renameRow(model()->indexOfFilePath(folder + "a.jpg").row(), "b.jpg")));
+        QTRY_VERIFY(text.endsWith(folder + "descript.ion\n" + folder + "a.xmp"));
+        QCOMPARE(content("b.xmp") + content("descript.ion"), "b.xmpa.jpg At the lake");
     }
 
     void otherListsFollowARenamedFolder()
@@ -240,16 +264,14 @@ private slots:
         QVERIFY(ZOV::loadInfo(folder + "a.jpg", jpeg, false));
         files.reset();
 
-        rlimit usual;
-        getrlimit(RLIMIT_FSIZE, &usual);
-        const rlimit tiny = { 100, usual.rlim_max };
-        signal(SIGXFSZ, SIG_IGN);
-        setrlimit(RLIMIT_FSIZE, &tiny);
-        const bool packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
-        expect("QMessageBox", choose(QMessageBox::Ok));
-        const bool turned
-            = ItemProcess::losslessTransformFile(nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
-        setrlimit(RLIMIT_FSIZE, &usual);
+        bool packed, turned;
+        {
+            const testing::FullDisk full(100);
+            packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
+            expect("QMessageBox", choose(QMessageBox::Ok));
+            turned = ItemProcess::losslessTransformFile(
+                nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
+        }
 
         QVERIFY(!packed && !turned);
         QCOMPARE(onDisk(), "a.jpg x.zip");
@@ -265,6 +287,14 @@ private slots:
         QSignalSpy failed(model(), &ItemModel::writeFailed);
         ItemProcess::cleanMetadata(nullptr, files->selectionSource(), ZOV_CLEAN_COMMENT);
         QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "broken.jpg" });
+
+        QString text;
+        expect("QMessageBox", [&](QWidget *box) {
+            text = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        ItemProcess::convertInto(nullptr, files->selectionSource(), ItemProcess::ToPng);
+        QVERIFY(text.endsWith("\n\n" + folder + "broken.jpg"));
     }
 };
 

@@ -1,11 +1,9 @@
 // Every writer of the table, with every kind of bitmap that it takes.
 #include "tests/libzov/qtpictures.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
 #include <QDir>
-
-#include <csignal>
-#include <sys/resource.h>
 
 using namespace qtpictures;
 
@@ -14,22 +12,6 @@ static const QByteArrayList lossyFormats
     = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "pdf", "ps", "uyvy", "uyvyi" };
 // The reader has to be told what these files hold.
 static const QByteArrayList headerlessFormats = { "raw", "rawe", "uyvy", "uyvyi" };
-
-// While it lives, no file can grow beyond a few bytes.
-class FullDisk {
-public:
-    FullDisk()
-    {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before);
-        const rlimit full = { 40, before.rlim_max };
-        setrlimit(RLIMIT_FSIZE, &full);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before); }
-
-private:
-    rlimit before;
-};
 
 class WritersTest : public QObject {
     Q_OBJECT
@@ -78,7 +60,7 @@ private slots:
         makeBitmap(&bitmap, format, mode);
         QVERIFY(testing::writeFile(path, "the only copy"));
 
-        const int onFullDisk = (FullDisk(), save(path, bitmap, format));
+        const int onFullDisk = (testing::FullDisk(), save(path, bitmap, format));
         QVERIFY(onFullDisk != ZOV_OK);
         QCOMPARE(save(path, bitmap, format, [](int, int, void *) { return 1; }), ZOV_ABORTED);
         QCOMPARE(save(folder.filePath("missing/picture"), bitmap, format), ZOV_CANNOT_CREATE);

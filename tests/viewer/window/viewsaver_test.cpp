@@ -4,27 +4,13 @@
 #include "browser/archive/archive.h"
 #include "image/zovfrontend.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "platform/filestamp.h"
+#include "tests/support/fulldisk.h"
 #include "viewer/window/viewsaver.h"
 
 #include <QScopedValueRollback>
-#include <csignal>
-#include <sys/resource.h>
 
 using namespace testing;
-
-// For as long as it lives no file can grow beyond a few bytes, as on a full disk.
-struct FullDisk {
-    FullDisk()
-    {
-        signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &former);
-        const rlimit tiny = { 40, former.rlim_max };
-        setrlimit(RLIMIT_FSIZE, &tiny);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &former); }
-
-    rlimit former;
-};
 
 class ViewSaverTest : public QObject {
     Q_OBJECT
@@ -222,6 +208,39 @@ private slots:
         QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
         QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
         QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
+    }
+
+    void saveAsksAboutAFileThatOthersHaveChanged()
+    {
+        ViewerFixture f;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        AppSettings::instance()->showAgain = ~0u;
+        AppSettings::instance()->metaKeepDate = false;
+        const auto dateTo = [&](int year) {
+            return platform::setFileTimes(f.path("a.png"), 0, platform::fileTime(QDate(year, 1, 1).startOfDay()));
+        };
+        QVERIFY(dateTo(2001) && f.openTurned("a.png"));
+        f.window->onRating(3);
+        QVERIFY(f.window->save() && f.window->save());
+        QCOMPARE(f.user.seen, QStringList());
+
+        QVERIFY(quadrants(10, 10).save(f.path("a.png")) && dateTo(2002));
+        f.user.answers = QStringList{ "No", "Yes" };
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(10, 10));
+        QVERIFY(f.window->save());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+    }
+
+    void hiddenFileStaysHiddenWhenSavedUnderAnotherName()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        platform::setFileAttributes(f.path("a.png"), platform::hiddenFile);
+        const bool hidden = platform::isHiddenFile(f.path("a.png"));
+        f.user.answers = QStringList{ f.path("copy.png") };
+        QVERIFY(f.window->saver()->saveCurrent(false));
+        QCOMPARE(platform::isHiddenFile(f.path("a.png")), hidden);
     }
 
     void aToolsPreviewIsNotSaved()

@@ -1,0 +1,375 @@
+// The real program on a full disk, in a read-only folder, and killed at every step of a change: each photo
+// stays whole, each failure is shown, and the next start works.
+//
+// The full disk is a real one: a small tmpfs in a mount namespace of the test's own. Where the system
+// grants none, those cases are skipped.
+#include "tests/endtoend/photosteps.h"
+#include "tests/support/desktop.h"
+#include "tests/support/programhome.h"
+#include "tests/support/testing.h"
+
+#include <QImageReader>
+
+#include <csignal>
+#include <linux/capability.h>
+#include <sys/mount.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+using namespace testing;
+
+enum Obstacle { FullDisk, ReadOnlyFolder };
+Q_DECLARE_METATYPE(Obstacle)
+
+using Contents = QMap<QString, QByteArray>;
+
+static const char namespaceMark[] = "VISTORIA_TEST_MAY_MOUNT";
+static const char ratingsQuery[] = "SELECT Filename || ' ' || Rating FROM Images WHERE Rating > 0 ORDER BY 1";
+
+// A process that has threads can't enter a user namespace, so the test begins anew inside.
+static void restartInMountNamespace()
+{
+    const QStringList options
+        = geteuid() == 0 ? QStringList{ "--mount" } : QStringList{ "--mount", "--map-current-user", "--keep-caps" };
+    if (qEnvironmentVariableIsSet(namespaceMark) || QProcess::execute("unshare", options + QStringList{ "true" }) != 0)
+        return;
+    qputenv(namespaceMark, "1");
+    QByteArrayList words;
+    for (const QString &word : QStringList{ "unshare" } + options + QCoreApplication::arguments())
+        words.append(word.toLocal8Bit());
+    std::vector<char *> arguments;
+    for (QByteArray &word : words)
+        arguments.push_back(word.data());
+    arguments.push_back(nullptr);
+    execvp(arguments[0], arguments.data());
+    qunsetenv(namespaceMark);
+}
+
+// Otherwise root, and the owner of a user namespace, could write into any folder.
+static void makeChildrenObeyPermissions()
+{
+    prctl(PR_CAPBSET_DROP, CAP_DAC_OVERRIDE, 0, 0, 0);
+    prctl(PR_CAP_AMBIENT, PR_CAP_AMBIENT_CLEAR_ALL, 0, 0, 0);
+}
+
+static Contents contentsOf(const QString &folder)
+{
+    Contents contents;
+    for (const QString &name : QDir(folder).entryList(QDir::Files | QDir::Hidden))
+        contents.insert(name, readFile(folder + '/' + name));
+    return contents;
+}
+
+static bool dismiss(const QString &titlePattern)
+{
+    return answer(titlePattern, "Escape") && activeWindowIs(" - Vistoria$");
+}
+
+// A folder that takes what the test puts into it, until it is blocked.
+class BlockedFolder {
+public:
+    BlockedFolder(const QString &path, Obstacle obstacle)
+        : path(path)
+        , obstacle(obstacle)
+        , mounted(obstacle == FullDisk && qEnvironmentVariableIsSet(namespaceMark)
+              && mount("none", QFile::encodeName(path), "tmpfs", 0, "size=4m") == 0)
+    {
+    }
+
+    ~BlockedFolder()
+    {
+        unblock();
+        if (mounted)
+            umount2(QFile::encodeName(path), MNT_DETACH);
+    }
+
+    // False when this system can't do it.
+    bool block(int bytesLeft = 0)
+    {
+        if (obstacle == ReadOnlyFolder) {
+            return QFile::setPermissions(path, QFile::ReadOwner | QFile::ExeOwner)
+                && QProcess::execute("test", { "-w", path }) == 1;
+        }
+        if (!mounted || !filler.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+            return false;
+        unlink(QFile::encodeName(filler.fileName()));
+        while (filler.write(QByteArray(1 << 16, 0)) > 0) {}
+        return filler.resize(filler.size() - bytesLeft);
+    }
+
+    void unblock()
+    {
+        filler.close();
+        QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+
+private:
+    const QString path;
+    const Obstacle obstacle;
+    const bool mounted;
+    QFile filler{ path + "/filler" };
+};
+
+#define BLOCK_OR_SKIP(...)                                                                                             \
+    if (!(__VA_ARGS__))                                                                                                \
+    QSKIP("This system lets the test neither mount a small disk nor give up the right to write everywhere")
+
+class MishapsTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<ProgramHome> home;
+
+    QString photos() const { return home->filePath("photos"); }
+    QStringList ratings() const { return catalogRows(home->catalogFile(), ratingsQuery); }
+
+    static void addObstacles()
+    {
+        QTest::addColumn<Obstacle>("obstacle");
+        QTest::newRow("full disk") << FullDisk;
+        QTest::newRow("read-only folder") << ReadOnlyFolder;
+    }
+
+    QProcess *startKillable(const QStringList &arguments)
+    {
+        qputenv("KILL_SWITCH", QFile::encodeName(home->filePath("switch")));
+        qputenv("LD_PRELOAD", QFile::encodeName(programPath("libkillswitch.so")));
+        QProcess *program = home->start(arguments);
+        qunsetenv("LD_PRELOAD");
+        return program;
+    }
+
+    struct Change {
+        QString pathPart; // of the files whose steps count
+        QStringList arguments;
+        std::function<bool()> prepare, begin, isDone;
+        // Judges what a run has left, and puts the files back as they were.
+        std::function<void()> check;
+    };
+
+    // One run for each step, until the program gets through. Each run is also the start after a kill.
+    void killAtEveryStep(const Change &change)
+    {
+        for (int step = 1;; ++step) {
+            QProcess *program = startKillable(change.arguments);
+            const auto isDead = [program] { return program->state() == QProcess::NotRunning; };
+            QVERIFY(change.prepare());
+            QVERIFY(writeFile(home->filePath("switch"), QByteArray::number(step) + ' ' + change.pathPart.toUtf8()));
+            QVERIFY(change.begin());
+            QVERIFY(eventually([&] { return isDead() || change.isDone(); }));
+            QVERIFY(QFile::remove(home->filePath("switch")));
+            QVERIFY(repeatUntil([] { press("ctrl+q"); }, isDead));
+            const bool killed = program->exitStatus() == QProcess::CrashExit;
+            QCOMPARE(program->exitCode(), killed ? SIGKILL : 0);
+            QVERIFY2(killed || step > 3, "the switch misses the program's steps");
+            change.check();
+            if (!killed || QTest::currentTestFailed())
+                return;
+        }
+    }
+
+private slots:
+    void initTestCase()
+    {
+        restartInMountNamespace();
+        makeChildrenObeyPermissions();
+        // The address sanitizer wants to be the first library.
+        qputenv("ASAN_OPTIONS", qgetenv("ASAN_OPTIONS") + ":verify_asan_link_order=0");
+    }
+
+    void init() { home = std::make_unique<ProgramHome>(programPath("vistoria")); }
+    void cleanup() { home.reset(); }
+
+    void photosCannotBeWritten_data() { addObstacles(); }
+    void photosCannotBeWritten()
+    {
+        QFETCH(Obstacle, obstacle);
+        home->set("XMP/xmpRating", true);
+        home->set("Keywords/updateSidecar", true);
+        home->set("Keywords/sidecarJPEG", true);
+        BlockedFolder folder(photos(), obstacle);
+        QVERIFY(makePhotos(photos(), "jpg"));
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(green));
+        press("ctrl+1");
+        QVERIFY(eventually([&] { return ratings() == QStringList{ "b.jpg 1" }; }));
+        const Contents before = contentsOf(photos());
+        QVERIFY(before.value("b.xmp").contains("Rating"));
+        BLOCK_OR_SKIP(folder.block());
+
+        press("ctrl+3");
+        QVERIFY(dismiss("^Error$"));
+        press("ctrl+shift+r");
+        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("^Problem$"));
+        press("Delete");
+        QVERIFY(answer("^Delete items$", "alt+y") && dismiss("^Error$"));
+        QVERIFY(select(red));
+        press("Return");
+        QVERIFY(activeWindowIs("^a.jpg") && viewerShows(red));
+        press("shift+r");
+        QVERIFY(viewerShows(red, photoSize.transposed()));
+        press("ctrl+s");
+        QVERIFY(answer("^Confirm Save$", "alt+y") && dismiss("^Error$"));
+        QCOMPARE(contentsOf(photos()), before);
+
+        // The edit is still there.
+        folder.unblock();
+        press("ctrl+s");
+        QVERIFY(answer("^Confirm Save$", "alt+y"));
+        QVERIFY(eventually([&] { return QImageReader(photos() + "/a.jpg").size() == photoSize.transposed(); }));
+        QVERIFY(activeWindowIs("^a.jpg") && quits(program));
+    }
+
+    void moveFindsNoRoom_data() { addObstacles(); }
+    void moveFindsNoRoom()
+    {
+        QFETCH(Obstacle, obstacle);
+        const QString card = home->filePath("card");
+        QVERIFY(QDir().mkdir(card) && makePhotos(photos(), "png"));
+        BlockedFolder folder(card, obstacle);
+        QVERIFY(writeFile(card + "/b.png", "the older one"));
+        BLOCK_OR_SKIP(folder.block());
+        const Contents before = contentsOf(photos()), onCard = contentsOf(card);
+
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(red));
+        press("ctrl+4");
+        QVERIFY(transfer("alt+m", "^Move to$", card) && dismiss("^Copy Warning$"));
+        QVERIFY(select(green) && transfer("alt+m", "^Move to$", card));
+        QVERIFY(answer("^Vistoria$", "alt+r") && dismiss("^Copy Warning$"));
+        QVERIFY(quits(program));
+        QCOMPARE(contentsOf(photos()), before);
+        QCOMPARE(contentsOf(card), onCard);
+        QCOMPARE(catalogRows(
+                     home->catalogFile(), "SELECT Pathname FROM Images JOIN Folders USING (FolderID) WHERE Rating = 4"),
+            QStringList{ photos() + '/' });
+    }
+
+    void catalogAndSettingsCannotBeWritten_data() { addObstacles(); }
+    void catalogAndSettingsCannotBeWritten()
+    {
+        QFETCH(Obstacle, obstacle);
+        BlockedFolder folder(home->filePath("catalog"), obstacle);
+        const QString ini = home->catalogFile("lumora.ini");
+        const auto start = [&] { return home->startWithoutSettings({ "-ini", ini, "." }); };
+        QVERIFY(QFile::copy(home->iniFile(), ini) && makePhotos(photos(), "png"));
+        QProcess *program = start();
+        QVERIFY(select(green));
+        press("ctrl+4");
+        QVERIFY(quits(program));
+        const QByteArray settings = readFile(ini);
+        BLOCK_OR_SKIP(folder.block());
+
+        program = start();
+        QVERIFY(select(red));
+        press("ctrl+2");
+        QVERIFY(dismiss("^Catalog$"));
+        press("ctrl+q");
+        QVERIFY(answer("^Vistoria$", "Escape") && endsWell(program));
+        QCOMPARE(readFile(ini), settings);
+
+        folder.unblock();
+        program = start();
+        QVERIFY(select(violet));
+        press("ctrl+5");
+        QVERIFY(quits(program));
+        QCOMPARE(ratings(), QStringList({ "b.png 4", "c.png 5" }));
+    }
+
+    void diskGetsFullInTheMiddleOfTheSettings()
+    {
+        const QString ini = home->filePath("settings/lumora.ini");
+        QVERIFY(QDir().mkdir(home->filePath("settings")) && makePhotos(photos(), "png"));
+        BlockedFolder folder(home->filePath("settings"), FullDisk);
+        QVERIFY(QFile::copy(home->iniFile(), ini));
+        int lines = 0;
+        for (const bool blocked : { false, true }) {
+            QProcess *program = home->startWithoutSettings({ "-ini", ini, "." });
+            QVERIFY(select(red));
+            // One page for the lock file, and one for the beginning of the settings.
+            BLOCK_OR_SKIP(!blocked || folder.block(2 * getpagesize()));
+            QVERIFY(quits(program));
+            QVERIFY(readFile(ini).count('\n') >= std::exchange(lines, readFile(ini).count('\n')));
+        }
+    }
+
+    void killedWhileSaving()
+    {
+        QVERIFY(makePhotos(photos(), "png"));
+        const QString photo = photos() + "/a.png";
+        const Contents before = contentsOf(photos());
+        const QImage turned = QImage(photo).transformed(QTransform().rotate(90));
+        int runsWithLeftovers = 0;
+
+        Change save{ "/photos/", { "a.png" }, {}, {}, {}, {} };
+        save.prepare = [] {
+            return viewerShows(red) && activeWindowIs("^a.png")
+                && (press("shift+r"), viewerShows(red, photoSize.transposed()));
+        };
+        save.begin = [] { return press("ctrl+s"), answer("^Confirm Save$", "alt+y"); };
+        save.isDone = [&] { return QImage(photo) == turned; };
+        save.check = [&] {
+            QVERIFY(readFile(photo) == before["a.png"] || save.isDone());
+            for (const QString &name : contentsOf(photos()).keys()) {
+                if (before.contains(name))
+                    continue;
+                ++runsWithLeftovers;
+                QCOMPARE(QImage(photos() + '/' + name, "png"), turned);
+                QVERIFY(QFile::remove(photos() + '/' + name));
+            }
+        };
+        killAtEveryStep(save);
+        // The new file needs a name of its own for the very last call, and has none before.
+        QVERIFY(runsWithLeftovers <= 1);
+    }
+
+    void killedWhileMovingToAnotherDisk()
+    {
+        // The name makes the steps of both sides count.
+        const QTemporaryDir other("/dev/shm/XXXXXX-photos");
+        QVERIFY(other.isValid() && makePhotos(photos(), "png"));
+        const Contents before = contentsOf(photos()), moved = { { "a.png", before["a.png"] } };
+
+        Change move{ "photos", { "." }, {}, {}, {}, {} };
+        move.prepare = [] { return select(red); };
+        move.begin = [&] { return transfer("alt+m", "^Move to$", other.path()); };
+        move.isDone = [&] { return !QFile::exists(photos() + "/a.png"); };
+        move.check = [&] {
+            const Contents arrived = contentsOf(other.path());
+            QVERIFY(arrived == moved || (arrived.isEmpty() && !move.isDone()));
+            QVERIFY(move.isDone() || contentsOf(photos()) == before);
+            QFile::remove(other.filePath("a.png"));
+        };
+        killAtEveryStep(move);
+    }
+
+    void killedWhileUpdatingTheCatalog()
+    {
+        QVERIFY(makePhotos(photos(), "png"));
+        const QStringList before = { "b.png 4" }, after = { "a.png 2", "b.png 2", "c.png 2" };
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(green) && hasThumbnails({ red, green, violet }));
+        press("ctrl+4");
+        QVERIFY(quits(program));
+
+        // The test looks at copies, so that it is the program that has to mend what a kill has left.
+        const auto inspect = [&](const char *query) {
+            const QTemporaryDir copy;
+            for (const char *name : { "Lumora.db", "Lumora.db-journal" })
+                QFile::copy(home->catalogFile(name), copy.filePath(name));
+            return catalogRows(copy.filePath("Lumora.db"), query);
+        };
+        Change rate{ "/Lumora.db", { "." }, {}, {}, {}, {} };
+        rate.prepare = [] { return select(red); };
+        rate.begin = [] { return press("ctrl+a"), press("ctrl+2"), true; };
+        rate.isDone = [&] { return inspect(ratingsQuery) == after; };
+        rate.check = [&] {
+            QCOMPARE(inspect("PRAGMA integrity_check"), QStringList{ "ok" });
+            QVERIFY(inspect(ratingsQuery) == before || rate.isDone());
+        };
+        killAtEveryStep(rate);
+        QCOMPARE(ratings(), after);
+    }
+};
+
+TEST_CLASS(MishapsTest)
+#include "mishaps_test.moc"
