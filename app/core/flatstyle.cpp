@@ -1,10 +1,14 @@
 #include "app/core/flatstyle.h"
 
+#include <QListView>
 #include <QStyleOption>
+#include <QStyledItemDelegate>
 
 static constexpr qreal cornerRadius = 4;
 static constexpr int scrollBarWidth = 12;
 static constexpr int minScrollHandle = 32;
+static constexpr int fieldPadding = 3;
+static constexpr QPoint groupTitleOffset(11, 7); // in line with what the box holds
 
 static bool isDark(const QStyleOption *option)
 {
@@ -282,6 +286,23 @@ static void drawSlider(const QStyleOptionSlider *slider, const QRectF &groove, c
     }
 }
 
+static QFont boldFont(QFont font)
+{
+    font.setBold(true);
+    return font;
+}
+
+static QRect groupBoxTitlePart(const QStyleOptionGroupBox *box, QStyle::SubControl part, int indicator)
+{
+    const int height = std::max(box->fontMetrics.height(), indicator);
+    QRect rect(box->rect.topLeft() + groupTitleOffset, box->rect.topRight() + QPoint(0, groupTitleOffset.y() + height));
+    if (part == QStyle::SC_GroupBoxCheckBox)
+        rect = QRect(rect.left() + 1, rect.top() + (height - indicator + 1) / 2, indicator, indicator);
+    else if (box->subControls & QStyle::SC_GroupBoxCheckBox)
+        rect.setLeft(rect.left() + indicator + 6);
+    return QStyle::visualRect(box->direction, box->rect, rect);
+}
+
 // In a grey that reads on every theme, since the buttons keep their icons.
 static QIcon titleButtonIcon(bool close)
 {
@@ -333,6 +354,10 @@ void FlatStyle::drawPrimitive(
         return drawChevron(option, painter, option->rect, 180);
     case PE_IndicatorArrowRight:
         return drawChevron(option, painter, option->rect, 270);
+    case PE_IndicatorHeaderArrow:
+        if (const auto *header = qstyleoption_cast<const QStyleOptionHeader *>(option))
+            drawChevron(option, painter, option->rect, header->sortIndicator == QStyleOptionHeader::SortDown ? 0 : 180);
+        return;
     case PE_IndicatorBranch:
         if (has(option, State_Children))
             drawChevron(option, painter, option->rect,
@@ -348,6 +373,15 @@ void FlatStyle::drawPrimitive(
         if (const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option); frame && frame->lineWidth > 0)
             return drawBox(painter, option->rect, option->palette.color(QPalette::Base), fieldBorder(option));
         break;
+    case PE_PanelMenu:
+        painter->fillRect(option->rect, option->palette.color(QPalette::Base).lighter(isDark(option) ? 160 : 108));
+        [[fallthrough]];
+    case PE_FrameMenu:
+        return drawBox(painter, option->rect, Qt::transparent, veil(option, 64), 0.5);
+    case PE_FrameFocusRect:
+        if (has(option, State_KeyboardFocusChange))
+            drawBox(painter, option->rect, Qt::transparent, accent(option, 170), 2);
+        return;
     case PE_FrameGroupBox:
         return drawBox(painter, option->rect, veil(option, 6), veil(option, 26));
     case PE_Frame:
@@ -417,6 +451,18 @@ void FlatStyle::drawComplexControl(
         drawComboBox(combo, part(SC_ComboBoxArrow), painter);
     } else if (const auto *spin = qstyleoption_cast<const QStyleOptionSpinBox *>(option)) {
         drawSpinBox(spin, part(SC_SpinBoxUp), part(SC_SpinBoxDown), painter);
+    } else if (const auto *box = qstyleoption_cast<const QStyleOptionGroupBox *>(option)) {
+        painter->save();
+        painter->setFont(boldFont(painter->font()));
+        QProxyStyle::drawComplexControl(control, box, painter, widget);
+        painter->restore();
+    } else if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option);
+               button && (button->subControls & SC_ToolButtonMenu) && !has(button, State_AutoRaise)) {
+        // One frame around both halves.
+        drawButton(button, painter);
+        QStyleOptionToolButton halves = *button;
+        halves.state |= State_AutoRaise;
+        QProxyStyle::drawComplexControl(control, &halves, painter, widget);
     } else {
         QProxyStyle::drawComplexControl(control, option, painter, widget);
     }
@@ -427,18 +473,65 @@ QRect FlatStyle::subControlRect(
 {
     if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option); bar && control == CC_ScrollBar)
         return scrollBarPart(bar, part);
-    return QProxyStyle::subControlRect(control, option, part, widget);
+    const QRect rect = QProxyStyle::subControlRect(control, option, part, widget);
+    if (const auto *box = qstyleoption_cast<const QStyleOptionGroupBox *>(option);
+        box && (part == SC_GroupBoxLabel || part == SC_GroupBoxCheckBox)) {
+        const QRect title = groupBoxTitlePart(box, part, pixelMetric(PM_IndicatorWidth, option, widget));
+        if (part == SC_GroupBoxCheckBox)
+            return title;
+        const int width = QFontMetrics(boldFont(widget ? widget->font() : QFont())).horizontalAdvance(box->text) + 2;
+        return alignedRect(box->direction, Qt::AlignLeft, QSize(width, title.height()), title);
+    }
+    if ((control == CC_ComboBox && part == SC_ComboBoxEditField)
+        || (control == CC_SpinBox && part == SC_SpinBoxEditField))
+        return option->direction == Qt::LeftToRight ? rect.adjusted(fieldPadding, 0, 0, 0)
+                                                    : rect.adjusted(0, 0, -fieldPadding, 0);
+    return rect;
+}
+
+QRect FlatStyle::subElementRect(SubElement element, const QStyleOption *option, const QWidget *widget) const
+{
+    const QRect rect = QProxyStyle::subElementRect(element, option, widget);
+    const auto *frame = qstyleoption_cast<const QStyleOptionFrame *>(option);
+    if (element == SE_LineEditContents && frame && frame->lineWidth > 0)
+        return rect.adjusted(fieldPadding, 0, -fieldPadding, 0);
+    return rect;
 }
 
 QSize FlatStyle::sizeFromContents(
     ContentsType type, const QStyleOption *option, const QSize &contents, const QWidget *widget) const
 {
     const QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
-    if (type == CT_PushButton || type == CT_ComboBox || type == CT_LineEdit || type == CT_SpinBox)
-        return size.expandedTo(QSize(0, option->fontMetrics.height() + 10)); // one height in a row of fields
-    if (type == CT_ItemViewItem)
-        return size.expandedTo(QSize(0, option->fontMetrics.height() + 6));
-    return size;
+    const int line = option ? option->fontMetrics.height() : 0;
+    const QSize field(0, line + 12); // one height in a row of fields
+    switch (type) {
+    case CT_PushButton: {
+        const auto *button = qstyleoption_cast<const QStyleOptionButton *>(option);
+        const int padded = button && !button->text.isEmpty() ? contents.width() + 24 : 0;
+        return size.expandedTo(QSize(padded, field.height()));
+    }
+    case CT_ToolButton:
+        if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option);
+            button && !has(button, State_AutoRaise) && button->toolButtonStyle == Qt::ToolButtonTextOnly)
+            return (size + QSize(2 * fieldPadding, 0)).expandedTo(field);
+        return size;
+    case CT_ComboBox:
+    case CT_LineEdit:
+        return (size + QSize(2 * fieldPadding, 0)).expandedTo(field);
+    case CT_SpinBox:
+        return QSize(size.width() + fieldPadding, field.height());
+    case CT_GroupBox:
+        if (const auto *box = qstyleoption_cast<const QStyleOptionGroupBox *>(option)) {
+            const int title = subControlRect(CC_GroupBox, box, SC_GroupBoxLabel, widget).width();
+            const int check = box->subControls & SC_GroupBoxCheckBox ? line + 6 : 0;
+            return size.expandedTo(QSize(title + check + 2 * groupTitleOffset.x(), 0));
+        }
+        return size;
+    case CT_ItemViewItem:
+        return size.expandedTo(QSize(0, line + 6));
+    default:
+        return size;
+    }
 }
 
 int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const
@@ -449,8 +542,12 @@ int FlatStyle::pixelMetric(PixelMetric metric, const QStyleOption *option, const
     case PM_TabBarTabShiftVertical:
     case PM_TabBarTabOverlap:
         return 0;
+    case PM_TabBarTabHSpace:
+        return 18;
     case PM_MenuVMargin:
         return 3;
+    case PM_HeaderMargin:
+        return 4;
     default:
         return QProxyStyle::pixelMetric(metric, option, widget);
     }
@@ -467,6 +564,24 @@ int FlatStyle::styleHint(
     default:
         return QProxyStyle::styleHint(hint, option, widget, result);
     }
+}
+
+// Fusion's own grey is too faint to read what a disabled option would do.
+QPalette FlatStyle::standardPalette() const
+{
+    QPalette palette = QProxyStyle::standardPalette();
+    for (QPalette::ColorRole role : { QPalette::WindowText, QPalette::Text, QPalette::ButtonText })
+        palette.setColor(QPalette::Disabled, role, QColor(145, 145, 145));
+    return palette;
+}
+
+void FlatStyle::polish(QWidget *widget)
+{
+    QProxyStyle::polish(widget);
+    // The toolkit's delegate for the list of a combo box doesn't ask the style how high a row is.
+    auto *list = qobject_cast<QListView *>(widget);
+    if (list && list->itemDelegate() && list->itemDelegate()->inherits("QComboBoxDelegate"))
+        list->setItemDelegate(new QStyledItemDelegate(list));
 }
 
 QIcon FlatStyle::standardIcon(StandardPixmap which, const QStyleOption *option, const QWidget *widget) const

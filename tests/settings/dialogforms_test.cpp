@@ -1,0 +1,261 @@
+// Opens every dialog, turns to each of its pages and measures what a user would see there.
+// With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
+#include "app/core/knownformats.h"
+#include "app/core/savefiledialog.h"
+#include "app/core/theme.h"
+#include "app/main/aboutwindow.h"
+#include "app/main/dlgnew.h"
+#include "app/widgets/dlghistorylist.h"
+#include "app/widgets/dlgsizeedit.h"
+#include "browser/archive/dlgarchive.h"
+#include "browser/folders/dlgrenamefile.h"
+#include "catalog/categories/dlgkeywordproperties.h"
+#include "catalog/maintenance/dlgdbclean.h"
+#include "catalog/panels/dlgcategorysetssettings.h"
+#include "edit/dlgcropsize.h"
+#include "edit/dlggrid.h"
+#include "files/copier/qtotherdialog.h"
+#include "files/dlgfile.h"
+#include "files/dlgfilereplace.h"
+#include "files/dlgopenwith.h"
+#include "files/options/dlgreadwritesettings.h"
+#include "files/options/dlgwritesettings.h"
+#include "metadata/widgets/dlgclean.h"
+#include "settings/dlgstartupwizard.h"
+#include "share/dlgemail.h"
+#include "share/dlgemailsettings.h"
+#include "tests/settings/settingsrun.h"
+#include "tests/support/testing.h"
+#include "viewer/window/dlggoxy.h"
+
+#include <QDialogButtonBox>
+#include <QScopeGuard>
+#include <QTabWidget>
+
+// What a laptop's 1366 x 768 leave beside a panel and the title bar.
+static constexpr QSize smallestScreen(1366, 700);
+
+using Opener = std::function<void()>;
+Q_DECLARE_METATYPE(Opener)
+
+static QString describe(const QWidget *widget)
+{
+    return QString("%1 %2 '%3'")
+        .arg(widget->metaObject()->className(), widget->objectName(), widget->property("text").toString());
+}
+
+static QRect placeOf(const QWidget *widget)
+{
+    return { widget->mapTo(widget->window(), QPoint()), widget->size() };
+}
+
+static QWidgetList visibleControls(const QWidget *dialog)
+{
+    QWidgetList controls;
+    for (QWidget *widget : dialog->findChildren<QWidget *>()) {
+        const bool showsText = qobject_cast<QLabel *>(widget) || qobject_cast<QAbstractButton *>(widget)
+            || qobject_cast<QComboBox *>(widget) || qobject_cast<QAbstractSpinBox *>(widget);
+        if (showsText && widget->isVisible() && widget->window() == dialog && widget->parentWidget()->layout())
+            controls << widget;
+    }
+    return controls;
+}
+
+static QStringList cutOrOverlapping(const QWidget *dialog)
+{
+    QStringList faults;
+    const QWidgetList controls = visibleControls(dialog);
+    for (const QWidget *control : controls) {
+        QSize needed = control->minimumSizeHint();
+        if (control->hasHeightForWidth())
+            needed.setHeight(control->heightForWidth(control->width()));
+        const bool isIcon = qobject_cast<const QAbstractButton *>(control) && control->property("text") == "";
+        if (!isIcon && (control->width() < needed.width() || control->height() < needed.height()))
+            faults << "cut: " + describe(control);
+        for (const QWidget *other : controls) {
+            if (control < other && placeOf(control).intersects(placeOf(other)))
+                faults << "overlapping: " + describe(control) + " and " + describe(other);
+        }
+    }
+    for (const QTabBar *tabs : dialog->findChildren<QTabBar *>()) {
+        if (tabs->isVisible() && tabs->sizeHint().width() > tabs->width())
+            faults << "tabs out of sight beside " + tabs->tabText(0);
+    }
+    return faults;
+}
+
+// Disabled controls count too: they keep their place when they are enabled.
+static QWidgetList tabStops(const QWidget *dialog)
+{
+    QWidgetList stops;
+    for (QWidget *widget = dialog->nextInFocusChain(); widget != dialog; widget = widget->nextInFocusChain()) {
+        if (widget->isVisible() && widget->window() == dialog && (widget->focusPolicy() & Qt::TabFocus)
+            && !widget->focusProxy())
+            stops << widget;
+    }
+    return stops;
+}
+
+// The Tab key goes on as one reads: to the right, down, or up into the next column.
+static QStringList stepsBack(const QWidget *dialog)
+{
+    QStringList faults;
+    const QWidgetList stops = tabStops(dialog);
+    for (int i = 1; i < stops.size(); ++i) {
+        const QRect from = placeOf(stops[i - 1]), to = placeOf(stops[i]);
+        const bool onward
+            = to.left() > from.right() || to.top() > from.bottom() || stops[i - 1]->isAncestorOf(stops[i]);
+        const bool leavesButtons = qobject_cast<QDialogButtonBox *>(stops[i - 1]->parent())
+            && stops[i]->parent() != stops[i - 1]->parent() && to.bottom() < from.top();
+        if (!onward || leavesButtons)
+            faults << "Tab goes back from " + describe(stops[i - 1]) + " to " + describe(stops[i]);
+    }
+    return faults;
+}
+
+template <class Dialog, class... Arguments>
+static Opener plain(Arguments... arguments)
+{
+    return [=] { Dialog(arguments..., nullptr).QDialog::exec(); };
+}
+
+class DialogFormsTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    QStringList faults;
+    int pagesSeen = 0;
+
+    void inspectPage(QDialog *dialog, const QString &page)
+    {
+        QCoreApplication::processEvents();
+        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog);
+        const QSize size = dialog->size().expandedTo(dialog->minimumSizeHint());
+        if (size.boundedTo(smallestScreen) != size)
+            found << QString("too large: %1 x %2").arg(size.width()).arg(size.height());
+        for (const QString &fault : qAsConst(found))
+            faults << page + ": " + fault;
+
+        ++pagesSeen;
+        if (const QString pictures = qEnvironmentVariable("VISTORIA_SCREENSHOTS"); !pictures.isEmpty())
+            dialog->grab().save(
+                QString("%1/%2-%3.png").arg(pictures, QTest::currentDataTag()).arg(pagesSeen, 2, 10, QChar('0')));
+    }
+
+    void inspectTabs(QDialog *dialog, const QWidget *within, const QString &page)
+    {
+        QCoreApplication::processEvents();
+        for (QTabWidget *tabs : within->findChildren<QTabWidget *>()) {
+            if (!tabs->tabBar()->isVisible())
+                continue;
+            for (int tab = 0; tab < tabs->count(); ++tab) {
+                tabs->setCurrentIndex(tab);
+                inspectTabs(dialog, tabs->currentWidget(), page + " > " + tabs->tabText(tab));
+            }
+            return;
+        }
+        inspectPage(dialog, page);
+    }
+
+    void inspectOpenDialog()
+    {
+        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        QVERIFY(dialog);
+        const auto closeIt = qScopeGuard([dialog] { dialog->reject(); });
+        QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
+        const auto *settings = qobject_cast<DlgSettings *>(dialog);
+        if (!settings)
+            return inspectTabs(dialog, dialog, dialog->windowTitle());
+        // From the end, since a page is built when it is first shown, in whatever order.
+        QListWidget *rows = pageList(*settings);
+        for (int row = rows->count() - 1; row >= 0; --row) {
+            rows->setCurrentRow(row);
+            inspectTabs(dialog, dialog, rows->item(row)->text().trimmed());
+        }
+    }
+
+private slots:
+    void initTestCase()
+    {
+        zovInit(1);
+        fillKnownFormats();
+        startWithDefaults();
+        applyTheme(qEnvironmentVariableIsSet("VISTORIA_DARK") ? Theme::Dark : Theme::Default);
+        QImage photo(600, 400, QImage::Format_RGB32);
+        photo.fill(Qt::darkCyan);
+        QVERIFY(photo.save(folder.filePath("old.png")) && photo.copy(0, 0, 300, 400).save(folder.filePath("new.png")));
+    }
+
+    void everyPage_data()
+    {
+        const auto replaceQuestion = [this] {
+            QString target = folder.filePath("old.png");
+            DlgFileReplace().ask(folder.filePath("new.png"), target);
+        };
+        const auto openWith = [] {
+            QStringList names{ "Editor" }, paths{ "/usr/bin/editor" }, parameters{ "" };
+            DlgOpenWith(names, paths, parameters, nullptr).editPrograms();
+        };
+        const auto keyword = [] {
+            KeywordProperties record;
+            DlgKeywordProperties::editProperties(nullptr, record);
+        };
+        const auto maintenance = [] {
+            DBCleanOptions options;
+            DlgDBClean::exec(nullptr, options);
+        };
+        LoadOptions *options = LoadOptions::instance();
+        const QPair<const char *, Opener> dialogs[] = {
+            { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
+            { "wizard", plain<DlgStartupWizard>() },
+            { "about", [] { showAboutDialog(nullptr); } },
+            { "new", [] { askForNewImage(nullptr); } },
+            { "copy", [] { DlgFile::getFolder(nullptr, true); } },
+            { "replace", replaceQuestion },
+            { "failure", plain<QtOtherDialog>("/media/card/a.jpg", "/home/ann/Pictures/a.jpg", "The disk is full") },
+            { "rename", [] { DlgRenameFile::askNewName(nullptr, "beach.jpg"); } },
+            { "openwith", openWith },
+            { "save", [this] { SaveFileDialog(nullptr, folder.filePath("old.png"), 0).exec(); } },
+            { "write", [=] { DlgWriteSettings(-1, nullptr).exec(options->saveSettings); } },
+            { "formats", [=] { DlgReadWriteSettings().editOptions(*options, options->saveSettings); } },
+            { "archive", plain<DlgArchive>() },
+            { "email", plain<DlgEmail>() },
+            { "account", plain<DlgEmailSettings>(SmtpAccount()) },
+            { "clean", [] { DlgClean().exec(true); } },
+            { "keyword", keyword },
+            { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
+            { "maintenance", maintenance },
+            { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
+            { "cropsizes", [] { DlgCropSize().editPresets(); } },
+            { "size", plain<DlgSizeEdit>() },
+            { "grid", plain<DlgGrid>() },
+            { "goto", plain<DlgGoXY>() },
+        };
+        QTest::addColumn<Opener>("open");
+        for (const auto &[name, open] : dialogs)
+            QTest::newRow(name) << open;
+    }
+
+    void everyPage()
+    {
+        QFETCH(Opener, open);
+        faults.clear();
+        pagesSeen = 0;
+        QTimer watcher;
+        connect(&watcher, &QTimer::timeout, this, [&] {
+            if (!QApplication::activeModalWidget())
+                return;
+            watcher.stop();
+            inspectOpenDialog();
+        });
+        watcher.start(1);
+        open();
+        QVERIFY(pagesSeen > 0);
+        for (const QString &fault : qAsConst(faults))
+            qWarning("%s", qPrintable(fault));
+        QCOMPARE(faults.size(), 0);
+    }
+};
+
+TEST_CLASS(DialogFormsTest)
+#include "dialogforms_test.moc"
