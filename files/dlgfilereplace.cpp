@@ -45,7 +45,7 @@ DlgFileReplace::DlgFileReplace(QWidget *parent)
     connect(ui->pbDelete2, &QPushButton::clicked, this, [this] { onDelete(sourcePath); });
 
     MyBitmapView *view = addView(ui->preview1);
-    addView(ui->preview2);
+    setTabOrder(ui->tbZoom4, addView(ui->preview2));
     connect(ui->tbZoom1, &QToolButton::clicked, view, &MyBitmapView::zoomOut);
     connect(ui->tbZoom2, &QToolButton::clicked, view, &MyBitmapView::zoomIn);
     connect(ui->tbZoom3, &QToolButton::clicked, view, &MyBitmapView::zoom100);

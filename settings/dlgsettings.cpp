@@ -4,6 +4,7 @@
 #include "app/core/mythumbsettings.h"
 #include "app/core/theme.h"
 #include "app/core/viewsettings.h"
+#include "app/widgets/forms.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
 #include "settings/storedrecords.h"
@@ -81,6 +82,10 @@ DlgSettingsPanel *DlgSettings::page(int index)
     ui->swPanel->addWidget(page);
     tabsOf(page)->tabBar()->hide();
     tabsOf(page)->setDocumentMode(true);
+    // In line with the title above and the buttons below.
+    for (int tab = 0; tab < tabsOf(page)->count(); ++tab)
+        tabsOf(page)->widget(tab)->layout()->setContentsMargins(0, 6, 0, 0);
+    alignFields(page);
     // Pages also learn from the request which window the dialog was opened for.
     page->tabForRequest(openingRequest);
 
@@ -139,6 +144,7 @@ void DlgSettings::onSelectionChanged()
     if (!shown->loaded) {
         shown->load();
         shown->loaded = true;
+        moveToEndOfTabOrder({ ui->buttonBox });
     }
     ui->title->setText(row->text().trimmed());
     tabsOf(shown)->setCurrentIndex(row->data(TabRole).toInt());

@@ -513,7 +513,7 @@ QSize FlatStyle::sizeFromContents(
     case CT_ToolButton:
         if (const auto *button = qstyleoption_cast<const QStyleOptionToolButton *>(option);
             button && !has(button, State_AutoRaise) && button->toolButtonStyle == Qt::ToolButtonTextOnly)
-            return (size + QSize(2 * fieldPadding, 0)).expandedTo(field);
+            return (size + QSize(contents.width() > 2 * line ? 2 * fieldPadding : 0, 0)).expandedTo(field);
         return size;
     case CT_ComboBox:
     case CT_LineEdit:

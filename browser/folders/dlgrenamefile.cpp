@@ -1,6 +1,7 @@
 #include "browser/folders/dlgrenamefile.h"
 
 #include "app/core/appsettings.h"
+#include "app/widgets/forms.h"
 #include "app/widgets/themedmenu.h"
 #include "files/filenamevalidator.h"
 #include "ui_dlgrenamefile.h"
@@ -12,6 +13,7 @@ DlgRenameFile::DlgRenameFile(QWidget *parent)
     , ui(new Ui::DlgRenameFile)
 {
     ui->setupUi(this);
+    moveToEndOfTabOrder({ ui->tbInsert });
     ui->gridLayout->setColumnStretch(0, 1);
     ui->leExt->setMaximumWidth(10 * fontMetrics().horizontalAdvance('0'));
     auto *validator = new FilenameValidator(true, QString(), this);
@@ -59,8 +61,8 @@ void DlgRenameFile::onMenu()
 {
     auto *menu = new ThemedMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    for (const char *format : { "hh-mm-ss", "yyyy-MM-dd-hh-mm-ss", "yyyy-MM-dd-hh-mm", "yyyy-MM-dd-hh", "yyyy", "yyyy-MM",
-             "yyyy-MM-dd", "MM-dd" }) {
+    for (const char *format : { "hh-mm-ss", "yyyy-MM-dd-hh-mm-ss", "yyyy-MM-dd-hh-mm", "yyyy-MM-dd-hh", "yyyy",
+             "yyyy-MM", "yyyy-MM-dd", "MM-dd" }) {
         menu->addAction(format, this, [this, format] {
             ui->leName->setText(ui->leName->text() + '-' + QDateTime::currentDateTime().toString(format));
         });

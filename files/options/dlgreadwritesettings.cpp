@@ -1,6 +1,7 @@
 #include "files/options/dlgreadwritesettings.h"
 
 #include "app/core/appsettings.h"
+#include "app/widgets/forms.h"
 #include "ui_dlgreadwritesettings.h"
 
 static const char geometryKey[] = "formats/geometry2";
@@ -14,6 +15,7 @@ DlgReadWriteSettings::DlgReadWriteSettings(QWidget *parent)
     writeWidget = ui.widget_2;
     readWidget->init(false);
     writeWidget->init(-1, false);
+    moveToEndOfTabOrder({ ui.buttonBox });
 }
 
 void DlgReadWriteSettings::editOptions(LoadOptions &loadOptions, SaveSettings &saveSettings)

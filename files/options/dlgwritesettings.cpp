@@ -1,6 +1,7 @@
 #include "files/options/dlgwritesettings.h"
 
 #include "app/core/appsettings.h"
+#include "app/widgets/forms.h"
 #include "image/zovfrontend.h"
 #include "ui_dlgwritesettings.h"
 
@@ -13,6 +14,7 @@ DlgWriteSettings::DlgWriteSettings(int formatIndex, QWidget *parent)
     ui.setupUi(this);
     widget = ui.widget;
     widget->init(formatIndex, false);
+    moveToEndOfTabOrder({ ui.buttonBox });
 }
 
 bool DlgWriteSettings::exec(SaveSettings &settings)

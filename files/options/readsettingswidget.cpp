@@ -1,5 +1,6 @@
 #include "files/options/readsettingswidget.h"
 
+#include "app/widgets/forms.h"
 #include "files/options/panels/readpanels.h"
 #include "image/loadoptions.h"
 
@@ -19,6 +20,7 @@ void ReadSettingsWidget::init(bool usesScrollButtons)
     column->setContentsMargins({});
     column->addWidget(tabs);
     column->addWidget(cbIgnoreErrors);
+    alignFields(this);
 }
 
 void ReadSettingsWidget::setOptions(const LoadOptions &options)

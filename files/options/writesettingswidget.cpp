@@ -1,6 +1,7 @@
 #include "files/options/writesettingswidget.h"
 
 #include "app/core/knownformats.h"
+#include "app/widgets/forms.h"
 #include "files/options/panels/writepanels.h"
 #include "image/savesettings.h"
 #include "ui_writesettingswidget.h"
@@ -23,6 +24,8 @@ void WriteSettingsWidget::init(int formatIndex, bool usesScrollButtons)
         showAllFormats(usesScrollButtons);
     else
         showFormat(formatIndex);
+    alignFields(this);
+    moveToEndOfTabOrder({ ui->cbEXIF, ui->cbIPTC, ui->cbXMP, ui->cbICC });
 }
 
 void WriteSettingsWidget::showAllFormats(bool usesScrollButtons)

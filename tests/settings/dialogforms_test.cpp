@@ -28,7 +28,6 @@
 #include "tests/support/testing.h"
 #include "viewer/window/dlggoxy.h"
 
-#include <QDialogButtonBox>
 #include <QScopeGuard>
 #include <QTabWidget>
 
@@ -96,21 +95,18 @@ static QWidgetList tabStops(const QWidget *dialog)
     return stops;
 }
 
-// The Tab key goes on as one reads: to the right, down, or up into the next column.
+// The Tab key goes on as one reads: to the right, down, or up into the next column. Once in a round it goes back.
 static QStringList stepsBack(const QWidget *dialog)
 {
-    QStringList faults;
+    QStringList steps;
     const QWidgetList stops = tabStops(dialog);
-    for (int i = 1; i < stops.size(); ++i) {
-        const QRect from = placeOf(stops[i - 1]), to = placeOf(stops[i]);
-        const bool onward
-            = to.left() > from.right() || to.top() > from.bottom() || stops[i - 1]->isAncestorOf(stops[i]);
-        const bool leavesButtons = qobject_cast<QDialogButtonBox *>(stops[i - 1]->parent())
-            && stops[i]->parent() != stops[i - 1]->parent() && to.bottom() < from.top();
-        if (!onward || leavesButtons)
-            faults << "Tab goes back from " + describe(stops[i - 1]) + " to " + describe(stops[i]);
+    for (int i = 0; i < stops.size(); ++i) {
+        const QWidget *from = stops[i], *to = stops[(i + 1) % stops.size()];
+        const bool onward = placeOf(to).left() > placeOf(from).right() || placeOf(to).top() > placeOf(from).bottom();
+        if (!onward && !from->isAncestorOf(to))
+            steps << "Tab goes back from " + describe(from) + " to " + describe(to);
     }
-    return faults;
+    return steps.size() > 1 ? steps : QStringList();
 }
 
 template <class Dialog, class... Arguments>
@@ -146,7 +142,7 @@ class DialogFormsTest : public QObject {
     {
         QCoreApplication::processEvents();
         for (QTabWidget *tabs : within->findChildren<QTabWidget *>()) {
-            if (!tabs->tabBar()->isVisible())
+            if (!tabs->tabBar()->isVisible() || tabs->count() == 0)
                 continue;
             for (int tab = 0; tab < tabs->count(); ++tab) {
                 tabs->setCurrentIndex(tab);
