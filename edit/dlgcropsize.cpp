@@ -3,7 +3,7 @@
 
 #include "app/core/icons.h"
 #include "app/core/settingshelper.h"
-#include "app/widgets/dlgsizeedit.h"
+#include "edit/dlgsizeedit.h"
 
 DlgCropSize::DlgCropSize(QWidget *parent)
     : QDialog(parent)

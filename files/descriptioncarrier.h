@@ -3,7 +3,7 @@
 // GUI thread.
 #pragma once
 
-#include "browser/model/descriptionfile.h"
+#include "browser/sidefiles/descriptionfile.h"
 
 #include <QMap>
 

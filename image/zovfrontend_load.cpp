@@ -4,9 +4,9 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "browser/archive/archivereader.h"
-#include "image/displaycolor.h"
-#include "image/documentpreview.h"
+#include "image/display/displaycolor.h"
 #include "image/loadoptions.h"
+#include "image/thumbnails/documentpreview.h"
 #include "platform/trace.h"
 
 #include <QSvgRenderer>

@@ -1,6 +1,6 @@
 #include "image/zovfrontend.h"
 
-#include "image/displaycolor.h"
+#include "image/display/displaycolor.h"
 #include "libzov/core/pixellayout.h"
 
 #include <cstring>

@@ -2,10 +2,10 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/filetypemanager.h"
-#include "image/documentpreview.h"
+#include "image/films/videoframegenerator.h"
+#include "image/films/videograbbers.h"
+#include "image/thumbnails/documentpreview.h"
 #include "libzov/core/pixellayout.h"
-#include "media/videoframegenerator.h"
-#include "media/videograbbers.h"
 #include "platform/trace.h"
 
 static void makePixelsSquare(ZOV_BITMAP *bitmap, int boxHeight)

@@ -1,8 +1,8 @@
 #include "media/mediaplayer.h"
 
 #include "image/bitmap.h"
+#include "image/films/videograbbers.h"
 #include "media/framefile.h"
-#include "media/videograbbers.h"
 #include "modules/entrypoint.h"
 #include "modules/systemplayer.h"
 #include "platform/trace.h"

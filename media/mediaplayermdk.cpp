@@ -1,8 +1,8 @@
 #include "media/mediaplayermdk.h"
 
 #include "app/core/appsettings.h"
-#include "app/core/filedialogs.h"
 #include "app/core/knownformats.h"
+#include "files/savefiledialog.h"
 #include "image/bitmap.h"
 #include "media/framefile.h"
 #include "media/qmdkwidget.h"

@@ -2,8 +2,8 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
-#include "app/core/theme.h"
 #include "app/core/viewsettings.h"
+#include "app/theme/theme.h"
 #include "app/widgets/forms.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"

@@ -2,7 +2,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/colorsetting.h"
-#include "app/core/theme.h"
+#include "app/theme/theme.h"
 #include "settings/shellintegration.h"
 #include "ui_dlgstartupwizard.h"
 

@@ -1,6 +1,6 @@
 #include "settings/pagetable.h"
 
-#include "catalog/maintenance/dlgsettingscache.h"
+#include "settings/catalog/dlgsettingscache.h"
 #include "settings/dlgsettings.h"
 #include "settings/interface/dlgsettingsinterface.h"
 #include "settings/pages/dlgsettingsbrowser.h"

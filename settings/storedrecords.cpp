@@ -4,7 +4,7 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
-#include "browser/model/companionfiles.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "files/openwith.h"
 #include "image/loadoptions.h"
 

@@ -1,7 +1,7 @@
 #include "share/smtpaccount.h"
 
-#include "app/core/password.h"
 #include "app/core/settingshelper.h"
+#include "share/password.h"
 
 #include <QNetworkProxy>
 

@@ -1,22 +1,9 @@
 #include "app/core/filedialogs.h"
 
-#include "app/core/savefiledialog.h"
+#include "app/core/formatlists.h"
 
 #include <QDebug>
-
-QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy)
-{
-    QString path;
-    QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
-    dialog->setWindowTitle(
-        saveCopy ? QCoreApplication::translate("Misc", "Save a copy") : QCoreApplication::translate("Misc", "Save as"));
-    if (dialog->exec() == QDialog::Accepted && dialog) {
-        path = dialog->selectedFiles().value(0);
-        formatIndex = dialog->selectedFormat();
-    }
-    delete dialog;
-    return path;
-}
+#include <QFileDialog>
 
 QString openImageFilter(QWidget *parent, const QString &folder)
 {

@@ -6,9 +6,6 @@
 class QUrl;
 class QWidget;
 
-// Asks for a name and a format. The user has agreed to overwrite the file if it exists.
-QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy = false);
-
 // Asks for one image to open.
 QString openImageFilter(QWidget *parent, const QString &folder);
 

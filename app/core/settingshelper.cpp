@@ -1,11 +1,11 @@
 #include "app/core/settingshelper.h"
 
 #include "app/core/appsettings.h"
-#include "app/widgets/fontbutton.h"
-#include "app/widgets/mycolorbutton.h"
-#include "app/widgets/myfoldercomboedit.h"
-#include "app/widgets/myfolderedit.h"
-#include "app/widgets/mytemplatecomboedit.h"
+#include "app/widgets/colors/mycolorbutton.h"
+#include "app/widgets/fields/fontbutton.h"
+#include "app/widgets/fields/myfoldercomboedit.h"
+#include "app/widgets/fields/myfolderedit.h"
+#include "app/widgets/fields/mytemplatecomboedit.h"
 
 #include <QFontComboBox>
 #include <QRadioButton>

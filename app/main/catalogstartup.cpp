@@ -1,7 +1,7 @@
 #include "app/main/catalogstartup.h"
 
 #include "app/core/appsettings.h"
-#include "app/core/theme.h"
+#include "app/theme/theme.h"
 #include "app/widgets/notice.h"
 #include "app/widgets/threadprogress.h"
 #include "catalog/db/catalogsettings.h"

@@ -1,7 +1,7 @@
 #include "app/main/launcher.h"
 
 #include "app/core/appsettings.h"
-#include "app/main/capturetofile.h"
+#include "app/main/capture/capturetofile.h"
 #include "app/main/commandline.h"
 #include "app/main/pagemanager.h"
 #include "app/main/pagetabs.h"

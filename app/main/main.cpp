@@ -1,4 +1,4 @@
-#include "app/main/capturetofile.h"
+#include "app/main/capture/capturetofile.h"
 #include "app/main/catalogstartup.h"
 #include "app/main/commandline.h"
 #include "app/main/lumora.h"

@@ -5,7 +5,7 @@
 #include "app/core/viewsettings.h"
 #include "app/main/pagetabs.h"
 #include "app/main/windowmodes.h"
-#include "app/widgets/mytabbar.h"
+#include "app/widgets/tabs/mytabbar.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/model/itemmodel.h"
 #include "browser/window/browserwindow.h"

@@ -2,7 +2,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/viewsettings.h"
-#include "app/widgets/mytabbar.h"
+#include "app/widgets/tabs/mytabbar.h"
 #include "browser/window/browserwindow.h"
 #include "viewer/window/baseviewwindow.h"
 

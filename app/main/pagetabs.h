@@ -2,7 +2,7 @@
 // opened and closed by PageManager.
 #pragma once
 
-#include "app/widgets/mytabwidget.h"
+#include "app/widgets/tabs/mytabwidget.h"
 
 class AbstractWindow;
 class BaseViewWindow;

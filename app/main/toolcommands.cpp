@@ -1,8 +1,8 @@
 #include "app/main/toolcommands.h"
 
 #include "app/core/appsettings.h"
-#include "app/main/capture.h"
-#include "app/main/capturetofile.h"
+#include "app/main/capture/capture.h"
+#include "app/main/capture/capturetofile.h"
 #include "app/main/dlgnew.h"
 #include "app/main/pagemanager.h"
 #include "app/main/pagetabs.h"

@@ -2,7 +2,7 @@
 
 #include "app/core/viewsettings.h"
 #include "app/main/pagetabs.h"
-#include "app/widgets/mytabbar.h"
+#include "app/widgets/tabs/mytabbar.h"
 #include "viewer/window/abstractviewwindow.h"
 
 #include <QScreen>

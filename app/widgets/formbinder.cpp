@@ -1,7 +1,7 @@
 #include "app/widgets/formbinder.h"
 
-#include "app/widgets/fontbutton.h"
-#include "app/widgets/mycolorbutton.h"
+#include "app/widgets/colors/mycolorbutton.h"
+#include "app/widgets/fields/fontbutton.h"
 
 #include <QGroupBox>
 #include <QSlider>

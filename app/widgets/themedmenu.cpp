@@ -1,6 +1,6 @@
 #include "app/widgets/themedmenu.h"
 
-#include "app/core/theme.h"
+#include "app/theme/theme.h"
 
 #include <QStyleOptionMenuItem>
 

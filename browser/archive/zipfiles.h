@@ -1,3 +1,4 @@
+// Packing a list of files into a new zip in one call.
 #pragma once
 
 #include <QStringList>

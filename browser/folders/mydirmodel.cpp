@@ -1,9 +1,9 @@
 #include "browser/folders/mydirmodel.h"
 
 #include "browser/folders/mydirnode.h"
-#include "browser/model/batchrename.h"
-#include "files/fileoperation.h"
-#include "files/renamefile.h"
+#include "browser/operations/batchrename.h"
+#include "browser/operations/fileoperation.h"
+#include "browser/operations/renamefile.h"
 #include "platform/folderwatcher.h"
 
 #include <QMimeData>
@@ -241,7 +241,8 @@ bool MyDirModel::renameFolder(const QModelIndex &index, const QString &newName)
 
     QStringList watched = unwatchBelow(oldPath);
     emit folderAboutToBeRenamed(parentPath, oldName, newName);
-    const bool renamed = renameItemFileWithCompanions(parentPath, FileOperation::File(oldPath.chopped(1), true), newName);
+    const bool renamed
+        = renameItemFileWithCompanions(parentPath, FileOperation::File(oldPath.chopped(1), true), newName);
     if (renamed) {
         for (QString &path : watched)
             path.replace(0, oldPath.size(), newPath);

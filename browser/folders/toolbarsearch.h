@@ -1,7 +1,7 @@
 // The quick-filter box of the browser's path bar, with its choice of fields and its recent searches.
 #pragma once
 
-#include "app/widgets/searchlineedit.h"
+#include "app/widgets/fields/searchlineedit.h"
 
 class QMenu;
 class QToolButton;

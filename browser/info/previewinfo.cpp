@@ -3,7 +3,7 @@
 
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
-#include "app/widgets/mytabwidgetex.h"
+#include "app/widgets/tabs/mytabwidgetex.h"
 #include "browser/info/infopanels.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/selectionsource.h"

@@ -1,7 +1,7 @@
 // The pane's tabs: which panels have one, which is filled, and the preview's own dock.
 #include "browser/info/previewinfo.h"
 
-#include "app/widgets/mytabwidgetex.h"
+#include "app/widgets/tabs/mytabwidgetex.h"
 #include "browser/info/infopanels.h"
 #include "browser/info/metadatainfoviews.h"
 #include "browser/model/itemmodel.h"

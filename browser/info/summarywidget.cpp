@@ -2,10 +2,10 @@
 
 #include "app/core/displaytext.h"
 #include "app/core/icons.h"
-#include "app/core/theme.h"
-#include "browser/info/iccprofiletexts.h"
-#include "browser/info/mylensid.h"
+#include "app/theme/theme.h"
 #include "image/zovfileinfo.h"
+#include "metadata/exif/mylensid.h"
+#include "metadata/icc/iccprofiletexts.h"
 #include "platform/text.h"
 
 #include <QtEndian>

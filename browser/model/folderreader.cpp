@@ -1,7 +1,7 @@
 // Turns folders and catalog answers into records. Needs no model; any thread.
-#include "browser/model/companionfiles.h"
-#include "browser/model/descriptionfile.h"
 #include "browser/model/itemmodel.h"
+#include "browser/sidefiles/companionfiles.h"
+#include "browser/sidefiles/descriptionfile.h"
 #include "catalog/categories/catalogrequest.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"

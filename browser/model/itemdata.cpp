@@ -3,9 +3,9 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemdetails.h"
-#include "browser/model/sortfile.h"
+#include "browser/sidefiles/sortfile.h"
 #include "catalog/db/cdb.h"
-#include "image/thumbloadresult.h"
+#include "image/thumbnails/thumbloadresult.h"
 
 static const struct {
     quint32 loadFlag, itemFlag;

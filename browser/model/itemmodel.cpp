@@ -4,7 +4,7 @@
 #include "browser/model/itemmodelmanager.h"
 #include "browser/templates/templatefilecache.h"
 #include "catalog/categories/catalogrequest.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 #include "platform/folderwatcher.h"
 
 #include <QFileIconProvider>

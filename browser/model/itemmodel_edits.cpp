@@ -3,7 +3,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/mythumbsettings.h"
-#include "browser/model/descriptionfile.h"
+#include "browser/sidefiles/descriptionfile.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
 

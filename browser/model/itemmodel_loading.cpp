@@ -3,7 +3,7 @@
 
 #include "app/core/mythumbsettings.h"
 #include "catalog/db/cdb.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
 

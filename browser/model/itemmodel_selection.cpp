@@ -3,8 +3,8 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/appsettings.h"
-#include "browser/model/companionfiles.h"
 #include "browser/model/itemmimedata.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "platform/trace.h"
 
 static const int everything = 0xFFFF;

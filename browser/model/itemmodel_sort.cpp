@@ -3,7 +3,7 @@
 
 #include "app/core/fileviewsettings.h"
 #include "browser/model/itemsort.h"
-#include "browser/model/sortfile.h"
+#include "browser/sidefiles/sortfile.h"
 #include "platform/trace.h"
 
 #include <QElapsedTimer>

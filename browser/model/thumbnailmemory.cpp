@@ -1,8 +1,8 @@
 #include "browser/model/thumbnailmemory.h"
 
 #include "catalog/db/cdb.h"
-#include "image/thumbjob.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbjob.h"
+#include "image/thumbnails/thumbloader.h"
 
 #include <QDeadlineTimer>
 #include <QThreadPool>

@@ -3,8 +3,8 @@
 
 #include "app/core/displaytext.h"
 #include "app/core/filetypemanager.h"
+#include "image/films/mediainfo.h"
 #include "libzov/core/zov.h"
-#include "media/mediainfo.h"
 
 #include <optional>
 

@@ -1,12 +1,12 @@
 // The fields that come from a picture's metadata blocks.
 #include "browser/templates/templatefields.h"
 
-#include "browser/info/iccprofiletexts.h"
-#include "browser/info/mylensid.h"
 #include "browser/templates/openlocationcode.h"
 #include "browser/templates/templateengine.h"
 #include "browser/templates/templatefilecache.h"
 #include "metadata/exif/exiftext.h"
+#include "metadata/exif/mylensid.h"
+#include "metadata/icc/iccprofiletexts.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/text.h"

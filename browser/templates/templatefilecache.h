@@ -2,7 +2,7 @@
 // value once. It never notices that a file changes. One batch owns it, on one thread at a time.
 #pragma once
 
-#include "browser/model/descriptionfile.h"
+#include "browser/sidefiles/descriptionfile.h"
 
 #include <QDateTime>
 #include <QHash>

@@ -1,9 +1,9 @@
 #include "browser/views/itemviewparts.h"
 
-#include "browser/model/companionfiles.h"
 #include "browser/model/itemmimedata.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/selectionsource.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "files/dropitems.h"
 #include "files/filenamevalidator.h"
 #include "platform/volumes.h"

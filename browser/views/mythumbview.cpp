@@ -10,7 +10,7 @@
 #include "browser/views/mythumbitemdelegate.h"
 #include "browser/views/mythumblistview.h"
 #include "browser/views/mythumbtreeview.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 
 #include <QHeaderView>
 

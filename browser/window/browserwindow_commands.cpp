@@ -5,7 +5,7 @@
 #include "app/core/appsettings.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemmodel.h"
-#include "browser/model/itemprocess.h"
+#include "browser/operations/itemprocess.h"
 #include "browser/views/mythumbview.h"
 #include "browser/window/browserdocks.h"
 #include "browser/window/browserlayout.h"

@@ -15,7 +15,7 @@
 #include "browser/window/browserwindow.h"
 #include "files/openwith.h"
 #include "files/openwithmenu.h"
-#include "image/documentpreview.h"
+#include "image/thumbnails/documentpreview.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
 #include "viewer/view/mybitmapview.h"

@@ -4,7 +4,7 @@
 #include "app/core/metadataupdateoptions.h"
 #include "browser/model/itemdata.h"
 #include "catalog/db/cdb.h"
-#include "image/thumbloadresult.h"
+#include "image/thumbnails/thumbloadresult.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 #include <QSet>

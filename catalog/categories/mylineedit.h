@@ -1,7 +1,7 @@
 // Line edits for category names, with a pop-up of matches that their owner fills as the user types. GUI thread.
 #pragma once
 
-#include "app/widgets/autocorrectedits.h"
+#include "app/widgets/fields/autocorrectedits.h"
 
 #include <QCompleter>
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "app/widgets/threadprogress.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 
 class QXmlStreamReader;
 
@@ -52,5 +52,5 @@ private:
     void importFile(const QString &filePath, const QStringList &categories);
 
     const QString path;
-    std::atomic<bool> cancelled { false };
+    std::atomic<bool> cancelled{ false };
 };

@@ -5,14 +5,17 @@
 #include "catalog/db/cdb.h"
 #include "catalog/maintenance/maintenanceprocesses.h"
 #include "catalog/maintenance/progressdialogs.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 #include "platform/trace.h"
 
 #include <QEventLoop>
 #include <QPointer>
 #include <QSet>
 
-CatalogFolderProcess::CatalogFolderProcess() : catalog(CDB::instance()) { }
+CatalogFolderProcess::CatalogFolderProcess()
+    : catalog(CDB::instance())
+{
+}
 
 void CatalogFolderProcess::stopIt()
 {

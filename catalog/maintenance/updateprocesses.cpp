@@ -4,11 +4,11 @@
 #include "app/core/myfileattribute.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemdata.h"
-#include "browser/model/metadatatarget.h"
-#include "browser/model/xmpfields.h"
 #include "catalog/db/categorypath.h"
 #include "catalog/db/cdb.h"
 #include "metadata/iptc/iptcwriter.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 

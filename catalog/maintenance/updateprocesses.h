@@ -6,7 +6,7 @@
 #include "app/widgets/threadprogress.h"
 #include "catalog/db/catalogrows.h"
 #include "catalog/db/catalogsettings.h"
-#include "image/thumbloader.h"
+#include "image/thumbnails/thumbloader.h"
 
 class CatalogTransaction;
 
@@ -35,7 +35,7 @@ private:
     const bool importKeywords;
     const bool importFaces;
     CatalogPathFilter allowedFolders;
-    std::atomic<bool> cancelled { false };
+    std::atomic<bool> cancelled{ false };
 };
 
 // "Update files from catalog"

@@ -9,8 +9,8 @@
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
 #include "catalog/maintenance/catalogtransfer.h"
+#include "catalog/panels/editabletags.h"
 #include "catalog/panels/infocategorytreeview.h"
-#include "metadata/widgets/editabletags.h"
 
 #include <QScrollArea>
 

@@ -1,6 +1,6 @@
 // The beginning and the end of a reader's pixels.
 #include "libzov/core/guarded.h"
-#include "libzov/core/loadstate.h"
+#include "libzov/core/loadsave/loadstate.h"
 #include "libzov/core/zov.h"
 
 #include <cstring>
@@ -90,8 +90,8 @@ static int allocatePixels(ZOV_LOAD_CONTEXT *ctx)
     const ZOV_IMAGE_HEADER &header = ctx->header;
     ZovLoadState &state = *ctx->state;
     ZOV_BITMAP &bitmap = ctx->bitmap;
-    if (!zovAllocateBitmap(&bitmap, bitmapTypeOf(state.layout, header.flags), ctx->params.linePadding, header.width,
-                           header.height))
+    if (!zovAllocateBitmap(
+            &bitmap, bitmapTypeOf(state.layout, header.flags), ctx->params.linePadding, header.width, header.height))
         return ZOV_NO_MEMORY;
     bitmap.xDpi = header.xDpi;
     bitmap.yDpi = header.yDpi;

@@ -1,6 +1,6 @@
 // From a reader's lines into the bitmap.
-#include "libzov/core/loadstate.h"
-#include "libzov/core/pixelrows.h"
+#include "libzov/core/loadsave/loadstate.h"
+#include "libzov/core/pixels/pixelrows.h"
 #include "libzov/core/zov.h"
 
 #include <cstring>
@@ -8,8 +8,7 @@
 namespace {
 
 // A piece of one line on its way into a row
-struct Span
-{
+struct Span {
     const uint8_t *line;
     size_t planeStride;
     int plane; // counts with separate planes only
@@ -104,7 +103,7 @@ static void putChannels(const ZovLineLayout &layout, const Span &span)
         return;
     }
     zovConvertPixels(span.line, layout.pixelType(), span.row + size_t(span.x) * layout.channels,
-                     layout.channels == 3 ? ZOV_RGB : ZOV_RGBA, span.width);
+        layout.channels == 3 ? ZOV_RGB : ZOV_RGBA, span.width);
 }
 
 static void putPlanes(const ZovLineLayout &layout, const Span &span)
@@ -123,13 +122,19 @@ static void putPlanes(const ZovLineLayout &layout, const Span &span)
 static void putSpan(const ZovLineLayout &layout, const Span &span)
 {
     switch (layout.kind) {
-    case ZovLineLayout::Packed: return putPacked(layout, span);
-    case ZovLineLayout::Bytes: return putBytes(layout, span);
-    case ZovLineLayout::Words: return putWords(layout, span);
-    case ZovLineLayout::Channels: return putChannels(layout, span);
+    case ZovLineLayout::Packed:
+        return putPacked(layout, span);
+    case ZovLineLayout::Bytes:
+        return putBytes(layout, span);
+    case ZovLineLayout::Words:
+        return putWords(layout, span);
+    case ZovLineLayout::Channels:
+        return putChannels(layout, span);
     case ZovLineLayout::BitPlanes:
-    case ZovLineLayout::ChannelPlanes: return putPlanes(layout, span);
-    case ZovLineLayout::Invalid: return;
+    case ZovLineLayout::ChannelPlanes:
+        return putPlanes(layout, span);
+    case ZovLineLayout::Invalid:
+        return;
     }
 }
 
@@ -186,8 +191,8 @@ int zovLoadPutTileLines(ZOV_LOAD_CONTEXT *ctx, int plane, int line, int count, i
     return zovLoadPutBlock(ctx, state.lineBuffer.data(), stride, plane, line, count, x, tileWidth);
 }
 
-int zovLoadPutBlock(ZOV_LOAD_CONTEXT *ctx, const uint8_t *lines, size_t stride, int plane, int line, int count, int x,
-                    int width)
+int zovLoadPutBlock(
+    ZOV_LOAD_CONTEXT *ctx, const uint8_t *lines, size_t stride, int plane, int line, int count, int x, int width)
 {
     const Span span = { lines, stride / planesPerPut(ctx->state->layout), plane, nullptr, x, width };
     return putLines(ctx, span, stride, line, count);

@@ -1,6 +1,6 @@
 // From the bitmap into the lines that a writer asks for.
 #include "libzov/core/guarded.h"
-#include "libzov/core/savestate.h"
+#include "libzov/core/loadsave/savestate.h"
 
 #include <cstring>
 
@@ -26,8 +26,7 @@ static std::array<uint8_t, 256> valuesFor(const ZOV_SAVE_CONTEXT &ctx, const ZOV
     const int top = (1 << std::min(depth, 8)) - 1;
     const bool inverted = (header.flags & ZOV_LINE_WHITE_IS_ZERO) && ctx.sourceType != ZOV_COLORS;
     const bool wantsPalette = header.paletteFlags || header.paletteBits;
-    const bool keepsIndices = ctx.sourceType == ZOV_COLORS
-        || (ctx.sourceType == ZOV_GREY && wantsPalette && !inverted)
+    const bool keepsIndices = ctx.sourceType == ZOV_COLORS || (ctx.sourceType == ZOV_GREY && wantsPalette && !inverted)
         || (ctx.sourceType == ZOV_BINARY && (header.flags & ZOV_LINE_BYTE_PER_PIXEL));
     const int sourceTop = ctx.sourceType == ZOV_TRUE_COLOR ? 255 : std::max(ctx.colorsUsed - 1, 1);
 
@@ -190,7 +189,8 @@ static void packValue(uint8_t *line, size_t index, int bits, int value)
         line[bit / 8 + 1] |= uint8_t(pair);
 }
 
-static void packBitPlanes(const ZovLineLayout &layout, const uint8_t *pixels, size_t width, uint8_t *line, size_t planeSize)
+static void packBitPlanes(
+    const ZovLineLayout &layout, const uint8_t *pixels, size_t width, uint8_t *line, size_t planeSize)
 {
     for (int plane = 0; plane < layout.planes; ++plane) {
         const int shift = layout.shiftOfPlane(plane);
@@ -214,7 +214,8 @@ static void packWords(const ZovLineLayout &layout, const uint8_t *pixels, size_t
     }
 }
 
-static void spreadChannels(const ZovLineLayout &layout, const uint8_t *pixels, size_t width, uint8_t *line, size_t planeSize)
+static void spreadChannels(
+    const ZovLineLayout &layout, const uint8_t *pixels, size_t width, uint8_t *line, size_t planeSize)
 {
     const bool planar = layout.kind == ZovLineLayout::ChannelPlanes;
     const size_t inStep = layout.channels, outStep = planar ? 1 : inStep;

@@ -3,8 +3,8 @@
 #include "app/core/appsettings.h"
 #include "browser/model/itemdata.h"
 #include "browser/model/itemmodel.h"
-#include "browser/model/progresssignalobject1.h"
 #include "browser/model/selectionsource.h"
+#include "browser/operations/progresssignalobject1.h"
 
 #include <QFutureWatcher>
 #include <QProgressDialog>
@@ -79,7 +79,8 @@ bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, con
         list->startLoading();
     }
     if (failed) {
-        showError(window, QCoreApplication::translate("DlgIptc",
+        showError(window,
+            QCoreApplication::translate("DlgIptc",
                 "An error has occurred during processing. \nPlease make sure that files are not read-only!"));
     }
     return failed == 0;
@@ -92,7 +93,8 @@ bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source
         return true;
     setIPTCStruct job;
     if (!job.fields.loadTemplate(templatePath)) {
-        showError(parent, QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(templatePath));
+        showError(
+            parent, QCoreApplication::translate("DlgIptc", "The template \"%1\" cannot be read.").arg(templatePath));
         return false;
     }
     const AppSettings *settings = AppSettings::instance();

@@ -2,7 +2,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
-#include "browser/model/companionfiles.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "ui_dlgsettingsfilelist.h"
 
 #include <QHeaderView>

@@ -1,15 +1,15 @@
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
-#include "browser/model/xmpfields.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/maintenance/catalogfiles.h"
 #include "catalog/maintenance/categoryfiles.h"
 #include "catalog/maintenance/classicimport.h"
-#include "catalog/maintenance/dlgsettingscache.h"
 #include "catalog/maintenance/folderprocesses.h"
 #include "catalog/maintenance/maintenanceprocesses.h"
 #include "catalog/maintenance/updateprocesses.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "settings/catalog/dlgsettingscache.h"
 #include "tests/catalog/catalogfixture.h"
 
 #include <QJsonArray>

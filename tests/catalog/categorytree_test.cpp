@@ -2,7 +2,7 @@
 #include "browser/model/itemmodel.h"
 #include "catalog/categories/categorymodel.h"
 #include "catalog/categories/simplecategorymodel.h"
-#include "image/thumbloadresult.h"
+#include "image/thumbnails/thumbloadresult.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
 
@@ -35,7 +35,8 @@ private slots:
         manager = CategoryManager::instance();
         f->db->deleteAllTags();
         manager->updateModel();
-        f->db->setImageKeywords(f->rate("/p/a", 0), { "Animals|Ant", "Animals|Bee", "Animals|Cat", "Zoo|Dog" }, 1, false);
+        f->db->setImageKeywords(
+            f->rate("/p/a", 0), { "Animals|Ant", "Animals|Bee", "Animals|Cat", "Zoo|Dog" }, 1, false);
         manager->updateModel();
         model = std::make_unique<CategoryModel>(nullptr, true);
         new QAbstractItemModelTester(model.get(), model.get());

@@ -1,5 +1,5 @@
-#include "image/bitmaprenderer.h"
-#include "image/bitmapresizethread.h"
+#include "image/display/bitmaprenderer.h"
+#include "image/display/bitmapresizethread.h"
 #include "tests/image/testimages.h"
 
 using namespace testing;

@@ -1,7 +1,7 @@
 #include "browser/model/itemdata.h"
 #include "catalog/db/cdb.h"
-#include "image/thumbloader.h"
-#include "image/thumbnailmaker.h"
+#include "image/thumbnails/thumbloader.h"
+#include "image/thumbnails/thumbnailmaker.h"
 #include "image/zovfrontend.h"
 #include "tests/image/testimages.h"
 

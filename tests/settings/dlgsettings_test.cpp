@@ -1,6 +1,6 @@
 #include "app/core/knownformats.h"
-#include "app/core/theme.h"
-#include "app/widgets/mycolorbutton.h"
+#include "app/theme/theme.h"
+#include "app/widgets/colors/mycolorbutton.h"
 #include "catalog/db/cdb.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"

@@ -9,7 +9,7 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
-#include "browser/model/companionfiles.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "image/loadoptions.h"
 #include "settings/dlgsettings.h"
 

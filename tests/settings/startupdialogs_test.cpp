@@ -1,4 +1,4 @@
-#include "app/core/theme.h"
+#include "app/theme/theme.h"
 #include "settings/dlgedit.h"
 #include "settings/dlgstartupwizard.h"
 #include "settings/shellintegration.h"

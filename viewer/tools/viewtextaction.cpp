@@ -1,6 +1,6 @@
 #include "viewer/tools/viewtextaction.h"
 
-#include "app/widgets/mycolorbutton.h"
+#include "app/widgets/colors/mycolorbutton.h"
 #include "viewer/tools/textobject.h"
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/view/mybitmapview.h"

@@ -8,8 +8,8 @@
 
 #include "edit/gridsettings.h"
 #include "image/bitmap.h"
-#include "image/bitmaprenderer.h"
-#include "image/bitmapresizethread.h"
+#include "image/display/bitmaprenderer.h"
+#include "image/display/bitmapresizethread.h"
 #include "image/zovfileinfo.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "viewer/view/bitmapobject.h"
@@ -139,7 +139,6 @@ public:
     QSize zoomedImageSize() const;
     QSize displaySize() const { return displayed; } // in widget pixels
     QPoint scrollPosition() const { return scroll; }
-    QPoint scrollRange() const { return scrollMax; }
     QRect visibleImageRect() const;
     QPoint mapToImage(const QPoint &widgetPoint) const;
     QPoint mapFromImage(const QPoint &imagePoint) const;

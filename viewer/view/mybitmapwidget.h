@@ -26,7 +26,6 @@ public:
     void setScrollValues(int x, int y);
     // The keys and the wheel still scroll.
     void setScrollBarsHidden(bool hidden);
-    bool scrollBarsHidden() const { return barsHidden; }
     // The room that the bars take when they are shown: the vertical one's width, the other's height.
     QSize scrollBarExtents() const;
     // Lays the widget across the top of the view.

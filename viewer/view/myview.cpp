@@ -6,7 +6,7 @@
 #include "app/widgets/dlgmessage.h"
 #include "browser/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
-#include "image/documentpreview.h"
+#include "image/thumbnails/documentpreview.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "viewer/view/iconsheet.h"

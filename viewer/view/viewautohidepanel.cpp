@@ -1,7 +1,7 @@
 #include "viewer/view/viewautohidepanel.h"
 
-#include "app/core/theme.h"
 #include "app/core/viewsettings.h"
+#include "app/theme/theme.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"

@@ -4,7 +4,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filedialogs.h"
 #include "browser/model/itemmodel.h"
-#include "browser/model/itemprocess.h"
+#include "browser/operations/itemprocess.h"
 #include "files/options/dlgreadwritesettings.h"
 #include "image/loadoptions.h"
 #include "platform/shell.h"

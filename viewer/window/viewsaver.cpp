@@ -1,7 +1,6 @@
 #include "viewer/window/viewsaver.h"
 
 #include "app/core/appsettings.h"
-#include "app/core/filedialogs.h"
 #include "app/core/knownformats.h"
 #include "app/core/myfileattribute.h"
 #include "app/core/pathparts.h"
@@ -10,8 +9,9 @@
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemmodelmanager.h"
 #include "files/options/dlgwritesettings.h"
-#include "image/documentpreview.h"
+#include "files/savefiledialog.h"
 #include "image/loadoptions.h"
+#include "image/thumbnails/documentpreview.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/mymovie.h"
 #include "viewer/view/myview.h"

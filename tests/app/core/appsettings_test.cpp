@@ -1,7 +1,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filenames.h"
-#include "app/core/password.h"
 #include "catalog/db/cdb.h"
+#include "share/password.h"
 #include "tests/support/testing.h"
 
 #include <QSettings>

@@ -1,8 +1,8 @@
 #include "app/core/appsettings.h"
 #include "app/core/settingshelper.h"
-#include "app/widgets/mycolorbutton.h"
-#include "app/widgets/myfoldercomboedit.h"
-#include "app/widgets/myfolderedit.h"
+#include "app/widgets/colors/mycolorbutton.h"
+#include "app/widgets/fields/myfoldercomboedit.h"
+#include "app/widgets/fields/myfolderedit.h"
 #include "tests/support/testing.h"
 
 #include <QRadioButton>

@@ -1,5 +1,5 @@
-#include "app/main/aboutwidget.h"
-#include "app/main/pluginlist.h"
+#include "app/main/about/aboutwidget.h"
+#include "app/main/about/pluginlist.h"
 #include "tests/support/testing.h"
 
 class AboutTest : public QObject {

@@ -1,5 +1,5 @@
-#include "app/main/capture.h"
-#include "app/main/capturetofile.h"
+#include "app/main/capture/capture.h"
+#include "app/main/capture/capturetofile.h"
 #include "app/main/commandline.h"
 #include "app/main/lumora.h"
 #include "app/main/pagetabs.h"

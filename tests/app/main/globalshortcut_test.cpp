@@ -1,4 +1,4 @@
-#include "app/main/qxtglobalshortcut.h"
+#include "app/main/capture/qxtglobalshortcut.h"
 #include "tests/support/testing.h"
 
 #include <QProcess>

@@ -1,6 +1,6 @@
 #include "app/core/appsettings.h"
-#include "app/main/updatecheck.h"
-#include "app/main/updater.h"
+#include "app/main/update/updatecheck.h"
+#include "app/main/update/updater.h"
 #include "tests/support/testing.h"
 
 #include <QDesktopServices>

@@ -1,7 +1,7 @@
 #include "app/widgets/abstractwindow.h"
-#include "app/widgets/mytabbar.h"
-#include "app/widgets/mytabwidget.h"
-#include "app/widgets/mytabwidgetex.h"
+#include "app/widgets/tabs/mytabbar.h"
+#include "app/widgets/tabs/mytabwidget.h"
+#include "app/widgets/tabs/mytabwidgetex.h"
 #include "tests/support/testing.h"
 
 #include <QToolBar>

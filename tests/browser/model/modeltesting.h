@@ -4,8 +4,8 @@
 #include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
-#include "browser/model/companionfiles.h"
 #include "browser/model/itemmodel.h"
+#include "browser/sidefiles/companionfiles.h"
 #include "libzov/core/zov.h"
 #include "tests/support/testing.h"
 

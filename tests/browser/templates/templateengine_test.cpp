@@ -1,7 +1,7 @@
-#include "browser/info/mylensid.h"
 #include "browser/templates/infofields.h"
 #include "browser/templates/openlocationcode.h"
 #include "browser/templates/templateengine.h"
+#include "metadata/exif/mylensid.h"
 #include "metadata/exiftool/exiftool.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/testing.h"

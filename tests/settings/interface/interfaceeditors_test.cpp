@@ -1,5 +1,5 @@
 #include "app/commands/commandinfo.h"
-#include "app/widgets/myshortcutedit.h"
+#include "app/widgets/fields/myshortcutedit.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/testing.h"
 

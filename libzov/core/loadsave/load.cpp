@@ -1,0 +1,232 @@
+// Finds the reader of a file and runs it.
+#include "libzov/core/guarded.h"
+#include "libzov/core/loadsave/loadstate.h"
+#include "libzov/core/table/formattable.h"
+#include "libzov/core/zov.h"
+
+#include <cstring>
+#include <sys/stat.h>
+#include <utility>
+
+static thread_local char lastMessage[sizeof ZOV_LOAD_CONTEXT::message];
+
+namespace {
+
+// One reader's try at a file. Whatever is not handed over goes with it.
+class Attempt {
+public:
+    Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly);
+    ~Attempt();
+
+    int run(ZOV_STREAM *stream, const ZovReader &reader);
+    int handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info);
+
+    ZOV_LOAD_CONTEXT ctx = {};
+
+private:
+    ZovLoadState state;
+};
+
+Attempt::Attempt(const ZOV_LOAD_PARAMS &params, bool infoOnly)
+    : state(params)
+{
+    ctx.params = params;
+    ctx.state = &state;
+    ctx.infoOnly = infoOnly;
+    ctx.imageIndex = std::max(params.imageIndex, 0);
+    ctx.imageCount = 1;
+    ctx.thumbnailMode = params.useEmbeddedThumb;
+    ctx.info.formatIndex = -1;
+    if (params.flags & ZOV_LOAD_REDUCED) {
+        ctx.params.flags |= ZOV_LOAD_REQUESTED_IMAGE_ONLY;
+        ctx.requestedWidth = std::max(params.requestedWidth, 0);
+        ctx.requestedHeight = std::max(params.requestedHeight, 0);
+    }
+}
+
+Attempt::~Attempt()
+{
+    zovFreeBitmap(&ctx.bitmap);
+    zovFreeFileInformation(&ctx.info);
+    zovFreeMetadataBlocks(&ctx.metadata);
+    std::free(ctx.comment);
+}
+
+int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
+{
+    const int status = zovGuarded([&] { return reader(stream, &ctx); });
+    ctx.info.fileSize = stream->size;
+    ctx.info.imageCount = std::max(ctx.imageCount, 1);
+    if (int stopped = state.progress.status())
+        return stopped;
+    if (status == ZOV_OK || status == ZOV_INFO_ONLY)
+        return (ctx.infoOnly ? ctx.info.width > 0 : state.begun) ? ZOV_OK : ZOV_CORRUPT;
+    const bool damaged = status == ZOV_READ_ERROR || status == ZOV_CORRUPT;
+    return damaged && state.begun && (ctx.params.flags & ZOV_LOAD_ACCEPT_DAMAGED) ? ZOV_OK : status;
+}
+
+int Attempt::handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
+{
+    if (ctx.infoOnly) {
+        ctx.info.comment = std::exchange(ctx.comment, nullptr);
+        ctx.info.metadata = std::exchange(ctx.metadata, nullptr);
+    } else {
+        if (info && (ctx.params.flags & ZOV_LOAD_METADATA_TO_INFO)) {
+            ctx.info.comment = zovStrDup(ctx.comment);
+            ctx.info.metadata = zovCopyMetadataBlocks(ctx.metadata);
+        }
+        ctx.bitmap.comment = std::exchange(ctx.comment, nullptr);
+        ctx.bitmap.metadata = std::exchange(ctx.metadata, nullptr);
+        state.lineBuffer = std::vector<uint8_t>();
+        if (int status = zovGuarded([&] { return zovFinishPixels(&ctx); }))
+            return status;
+        *bitmap = std::exchange(ctx.bitmap, {});
+    }
+    if (info)
+        *info = std::exchange(ctx.info, {});
+    return ZOV_OK;
+}
+
+} // namespace
+
+void zovSetDefaultLoadParams(ZOV_LOAD_PARAMS *params)
+{
+    *params = {};
+    params->formatIndex = -1;
+    params->linePadding = 4;
+    params->backgroundLevel = 255;
+    params->rawWidth = 768;
+    params->rawHeight = 576;
+    params->rawBitsPerPixel = 24;
+    params->grobBpp = 1;
+    params->rawCameraBalance = 1;
+    params->rawAutoBrightness = 1;
+    params->rawBrightness = 0.6f;
+    params->exrGamma = 1;
+    params->hdrGamma = 1;
+    params->pdfDpi = 72;
+}
+
+static ZOV_LOAD_PARAMS paramsOrDefaults(const ZOV_LOAD_PARAMS *given)
+{
+    if (given)
+        return *given;
+    ZOV_LOAD_PARAMS params;
+    zovSetDefaultLoadParams(&params);
+    return params;
+}
+
+static void clearResults(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
+{
+    if (bitmap)
+        *bitmap = {};
+    if (info) {
+        *info = {};
+        info->formatIndex = -1;
+    }
+}
+
+static std::vector<int> candidatesFor(const char *path, const ZOV_LOAD_PARAMS &params)
+{
+    std::vector<int> candidates, probed;
+    if (zovFormatIsReadable(params.formatIndex))
+        candidates.push_back(params.formatIndex);
+    const std::string_view extension = zovExtensionOf(path);
+    for (int index = 0; const ZOV_FORMAT *format = zovFormatAt(index); ++index) {
+        if (!format->load || index == params.formatIndex)
+            continue;
+        if (zovFormatHasExtension(*format, extension))
+            candidates.push_back(index);
+        else if (format->flags & ZOV_FORMAT_PROBED)
+            probed.push_back(index);
+    }
+    if (!(params.flags & ZOV_LOAD_BY_EXTENSION_ONLY))
+        candidates.insert(candidates.end(), probed.begin(), probed.end());
+    return candidates;
+}
+
+// Without a bitmap it is a probe.
+static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
+{
+    int refusal = ZOV_NOT_THIS_FORMAT;
+    for (const int index : candidatesFor(stream->path, params)) {
+        const ZOV_FORMAT &format = *zovFormatAt(index);
+        std::rewind(stream->file);
+        Attempt attempt(params, !bitmap);
+        ZOV_LOAD_CONTEXT &ctx = attempt.ctx;
+        const int status = attempt.run(stream, format.load);
+        if (status == ZOV_NOT_THIS_FORMAT || (status == ZOV_BAD_DATA && refusal == ZOV_BAD_DATA))
+            continue;
+        std::snprintf(lastMessage, sizeof lastMessage, "%s", status ? ctx.message : "");
+        if (status == ZOV_BAD_DATA) {
+            refusal = status;
+            continue;
+        }
+        if (status)
+            return status;
+        ctx.info.formatIndex = int16_t(index);
+        if (!*ctx.info.formatName)
+            std::snprintf(ctx.info.formatName, sizeof ctx.info.formatName, "%s", format.description);
+        return attempt.handOver(bitmap, info);
+    }
+    return refusal;
+}
+
+static int whyNotOpened(const char *path)
+{
+    struct stat status;
+    const bool isEmpty = path && stat(path, &status) == 0 && S_ISREG(status.st_mode) && status.st_size == 0;
+    return isEmpty ? ZOV_NOT_THIS_FORMAT : ZOV_CANNOT_OPEN;
+}
+
+static int loadFile(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
+{
+    clearResults(bitmap, info);
+    *lastMessage = 0;
+    const ZovStreamPtr stream = zovOpenFileForReading(path);
+    return stream ? zovGuarded([&] { return dispatch(stream.get(), bitmap, params, info); }) : whyNotOpened(path);
+}
+
+int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
+{
+    return loadFile(path, bitmap, paramsOrDefaults(params), info);
+}
+
+int zovLoadBitmapFromMemory(
+    const void *data, size_t size, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
+{
+    clearResults(bitmap, info);
+    *lastMessage = 0;
+    const ZovStreamPtr stream(zovOpenMemoryStream(data, size));
+    if (!stream)
+        return ZOV_NOT_THIS_FORMAT;
+    return zovGuarded([&] { return dispatch(stream.get(), bitmap, paramsOrDefaults(params), info); });
+}
+
+int zovGetFileInformation(const char *path, int formatIndex, unsigned flags, ZOV_FILEINFO *info)
+{
+    ZOV_LOAD_PARAMS params = paramsOrDefaults(nullptr);
+    params.formatIndex = int16_t(formatIndex);
+    params.flags = flags;
+    params.bestIcon = (flags & ZOV_LOAD_REPORT_SELECTED_IMAGE) != 0;
+    if (flags & ZOV_LOAD_PROBE_RAW_PREVIEW) {
+        params.flags |= ZOV_LOAD_SKIP_OPTIONAL | ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED;
+        params.useEmbeddedThumb = 1;
+    }
+    return loadFile(path, nullptr, params, info);
+}
+
+const char *zovGetLastLoadMessage()
+{
+    return lastMessage;
+}
+
+int zovLoadWithReader(
+    ZOV_STREAM *stream, const ZovReader &reader, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
+{
+    clearResults(bitmap, info);
+    Attempt attempt(paramsOrDefaults(params), !bitmap);
+    if (int status = attempt.run(stream, reader))
+        return status;
+    return attempt.handOver(bitmap, info);
+}
