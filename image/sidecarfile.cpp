@@ -5,8 +5,26 @@
 #include "app/core/metadataupdateoptions.h"
 
 #include <QFileInfo>
+#include <QMutex>
 
 static const qint64 largestSidecar = 256 << 20;
+
+namespace {
+
+// Of all folders together: a name from another one is merely not found.
+struct OddNames {
+    QMutex mutex;
+    QMultiHash<QString, QString> byLowerCase;
+};
+
+} // namespace
+
+static OddNames &oddNames()
+{
+    // Never destroyed: workers may still load while the program ends.
+    static auto *names = new OddNames;
+    return *names;
+}
 
 int sidecarFlagIndex(const QString &extension)
 {
@@ -28,4 +46,30 @@ QByteArray readXmpSidecar(const QString &sidecarPath)
         return {};
     const QByteArray text = file.readAll();
     return text.startsWith("\xEF\xBB\xBF") ? text.mid(3) : text;
+}
+
+static QStringList plainSpellings(const QString &stem)
+{
+    return { stem.toLower() + ".xmp", stem.toUpper() + ".xmp", stem.toUpper() + ".XMP" };
+}
+
+void noteSidecarName(const QString &fileName)
+{
+    if (!fileName.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive)
+        || plainSpellings(fileName.chopped(4)).contains(fileName))
+        return;
+    const QString lower = fileName.toLower();
+    QMutexLocker lock(&oddNames().mutex);
+    if (!oddNames().byLowerCase.contains(lower, fileName))
+        oddNames().byLowerCase.insert(lower, fileName);
+}
+
+QStringList sidecarSpellings(const QString &stem)
+{
+    QStringList names = QStringList{ stem + ".xmp", stem + ".XMP", stem + ".Xmp" } + plainSpellings(stem);
+    QMutexLocker lock(&oddNames().mutex);
+    names += oddNames().byLowerCase.values(stem.toLower() + ".xmp");
+    lock.unlock();
+    names.removeDuplicates();
+    return names;
 }

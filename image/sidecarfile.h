@@ -1,10 +1,16 @@
 // What loading a picture and writing its metadata both know of XMP sidecars. Any thread.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 // The place of such a file's switch in MetadataUpdateOptions::sidecarFlags.
 int sidecarFlagIndex(const QString &extension);
 
 // The packet without a byte order mark. Empty when the file is missing, unreadable or absurdly large.
 QByteArray readXmpSidecar(const QString &sidecarPath);
+
+// Loading can't afford to list a folder for a sidecar in odd case, such as "Img_1.xmp" beside "IMG_1.CR2".
+// So whoever lists one anyway passes the names here; all but those of such sidecars are ignored.
+void noteSidecarName(const QString &fileName);
+// The names under which the sidecar "<stem>.xmp" may lie, the exact one first.
+QStringList sidecarSpellings(const QString &stem);

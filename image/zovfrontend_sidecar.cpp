@@ -4,14 +4,11 @@
 #include "app/core/pathparts.h"
 #include "image/sidecarfile.h"
 
-// Files that come from other systems may spell the name in another case. The usual spellings are
-// tried one by one: listing the folder would make every load as slow as the folder is large.
+// Files that come from other systems may spell the name in another case. The spellings are tried
+// one by one: listing the folder would make every load as slow as the folder is large.
 static QString findSpelling(const QString &folder, const QString &stem)
 {
-    QStringList names = { stem + ".xmp", stem + ".XMP", stem + ".Xmp", stem.toLower() + ".xmp", stem.toUpper() + ".xmp",
-        stem.toUpper() + ".XMP" };
-    names.removeDuplicates();
-    for (const QString &name : qAsConst(names)) {
+    for (const QString &name : sidecarSpellings(stem)) {
         if (QFileInfo(folder + name).isFile())
             return folder + name;
     }

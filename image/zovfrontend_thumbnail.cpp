@@ -24,6 +24,38 @@ static void makePixelsSquare(ZOV_BITMAP *bitmap, int boxHeight)
     zovResize(bitmap, nullptr, int(qMax<qint64>(width, 1)), int(qMax<qint64>(height, 1)), ZOV_RESIZE_TRIANGLE);
 }
 
+static bool isBlack(const ZOV_BITMAP *bitmap, const QRect &area)
+{
+    const int darkestGrey = 24; // above the ringing of a coarse JPEG
+    qint64 sum = 0;
+    for (int y = area.top(); y <= area.bottom(); ++y) {
+        for (int x = area.left(); x <= area.right(); ++x) {
+            uint8_t color[4] = {};
+            zovGetPixelRgba(bitmap, x, y, color);
+            sum += std::max({ color[0], color[1], color[2] });
+        }
+    }
+    return sum < qint64(darkestGrey) * area.width() * area.height();
+}
+
+// The thumbnail in a camera's file is 4:3 whatever the photo's shape, and filled up with black.
+static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
+{
+    const QSize whole(bitmap->width, bitmap->height);
+    const QSize photo = QSize(file.width, file.height).scaled(whole, Qt::KeepAspectRatio);
+    const QSize bar = (whole - photo) / 2; // rounded up
+    const bool upAndDown = bar.height() > bar.width();
+    // The line next to the photo is a mixture of both.
+    const QSize sure = upAndDown ? QSize(whole.width(), bar.height() - 1) : QSize(bar.width() - 1, whole.height());
+    const QPoint otherSide(whole.width() - sure.width(), whole.height() - sure.height());
+    if (!isBlack(bitmap, QRect(QPoint(), sure)) || !isBlack(bitmap, QRect(otherSide, sure)))
+        return;
+    const int x = upAndDown ? 0 : bar.width(), y = upAndDown ? bar.height() : 0;
+    const ZOV_RECT kept = { x, y, whole.width() - 2 * x, whole.height() - 2 * y };
+    if (kept.width > 0 && kept.height > 0)
+        zovCrop(bitmap, nullptr, &kept);
+}
+
 bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
     ZovFileInfo *info, const char *formatName)
 {
@@ -50,6 +82,8 @@ bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int hei
         return false;
     }
 
+    if (loaded.info.flags & ZOV_INFO_FROM_THUMBNAIL)
+        cutOffBlackBars(out, loaded.info);
     if (zovHasTransparentColors(out))
         zovChangeColorDepth(out, nullptr, ZOV_TO_RGBA);
     if (params.correctAspect)

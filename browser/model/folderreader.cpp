@@ -5,6 +5,7 @@
 #include "catalog/categories/catalogrequest.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
+#include "image/sidecarfile.h"
 #include "platform/lastslash.h"
 #include "platform/trace.h"
 
@@ -83,6 +84,7 @@ bool FolderScan::read(const QString &folder, ItemModel::Items &items)
                 (entry.facts.isSymLink ? linkedFolders : subfolders).append(folder + entry.name + '/');
             continue;
         }
+        noteSidecarName(entry.name);
         own.append(new ItemData(folder, entry));
         if (!descriptions.isEmpty())
             own.last()->setDescriptionText(descriptions.description(entry.name));

@@ -138,6 +138,7 @@ static QString spellingOnDisk(const QString &folder, const QString &name)
     const QString found = finder.find(folder, name);
     if (expired)
         expiry.setRemainingTime(timer.elapsed() * 10);
+    noteSidecarName(found);
     return found.isEmpty() ? name : found;
 }
 

@@ -49,6 +49,20 @@ inline bool writeJpeg(const QString &path, const QImage &image, int orientation 
     return image.save(&jpeg, "JPEG", 95) && writeFile(path, jpeg.buffer().insert(2, exif));
 }
 
+// With an EXIF block that holds nothing but the thumbnail.
+inline bool writeJpeg(const QString &path, const QImage &image, const QImage &thumbnail)
+{
+    QBuffer jpeg, small;
+    ZOV_METADATA_BLOCK *exif = nullptr;
+    if (!image.save(&jpeg, "JPEG") || !thumbnail.save(&small, "JPEG")
+        || !zovExifSetThumbnail(&exif, small.data().constData(), int(small.size())))
+        return false;
+    QByteArray segment = QByteArray::fromHex("ffe1") + char((exif->size + 2) >> 8) + char(exif->size + 2);
+    segment.append(reinterpret_cast<const char *>(exif->data), exif->size);
+    zovFreeMetadataBlocks(&exif);
+    return writeFile(path, jpeg.buffer().insert(2, segment));
+}
+
 inline bool isNear(QRgb a, QRgb b, int tolerance = 40)
 {
     return qAbs(qRed(a) - qRed(b)) <= tolerance && qAbs(qGreen(a) - qGreen(b)) <= tolerance

@@ -89,6 +89,29 @@ private slots:
         }
     }
 
+    void embeddedThumbnailsLoseTheirBlackBars()
+    {
+        const struct {
+            QSize photo;
+            QRect picture; // within 160 x 120 black pixels
+            QSize shown;
+        } cases[] = {
+            { { 600, 400 }, { 0, 7, 160, 106 }, { 160, 106 } }, { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
+            { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
+            { { 640, 360 }, { 0, 0, 160, 120 }, { 160, 120 } }, // squeezed
+            { { 640, 360 }, { 0, 30, 160, 90 }, { 160, 120 } }, // under a night sky
+            { { 640, 480 }, { 40, 30, 80, 60 }, { 160, 120 } }, // the black is the photo's
+        };
+        const QString path = folder.filePath("bars.jpg");
+        for (const auto &c : cases) {
+            QImage embedded(160, 120, QImage::Format_RGB32);
+            embedded.fill(Qt::black);
+            QPainter(&embedded).drawImage(c.picture, quadrants(8, 8));
+            QVERIFY(writeJpeg(path, quadrants(c.photo.width(), c.photo.height()), embedded));
+            QCOMPARE(ZOV::thumbnailImage(path, 192, 144, ThumbnailSettings().params, nullptr).size(), c.shown);
+        }
+    }
+
     void ratingsOutliveANewThumbnail()
     {
         const QString picture = folder.filePath("rated.jpg");

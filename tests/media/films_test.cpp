@@ -89,6 +89,15 @@ private slots:
         }
     }
 
+    void framesHaveSquarePixels()
+    {
+        const QString wide = scratch.filePath("wide.mkv");
+        QVERIFY(ffmpeg({ "-i", film, "-vf", "setsar=4/3", wide }));
+        const QImage frame = VideoFrameGenerator().frameAt(wide, 0);
+        QCOMPARE(frame.size(), QSize(213, 120));
+        QCOMPARE(quarters(frame), "rbbb");
+    }
+
     void turnedFilmsAreUpright()
     {
         QMDKWidget widget;

@@ -13,6 +13,7 @@
 #include "viewer/window/abstractviewwindow.h"
 #include "viewer/window/folderreader.h"
 #include "viewer/window/viewedits.h"
+#include "viewer/window/viewoverlays.h"
 
 #include <QScopedValueRollback>
 
@@ -196,6 +197,22 @@ bool ViewFileList::eventFilter(QObject *, QEvent *event)
     return false;
 }
 
+// One whose name is in an odd case is known only once the folder has been listed.
+static void mergeLateSidecar(AbstractViewWindow *window)
+{
+    MyBitmapView *view = window->bitmapView();
+    if (!view->hasImage() || window->isModified() || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED))
+        return;
+    LoadParams params(QString(), -1, 0);
+    LoadParams::setSidecarSettings(params);
+    ZovFileInfo sidecar;
+    if (!ZOV::mergeXmpSidecar(view->fileName(), &sidecar.info.metadata, params.sidecarSettings))
+        return;
+    view->reloadInfo();
+    window->overlays()->update();
+    window->overlays()->updateRegions();
+}
+
 // What the picture did not have to wait for.
 void ViewFileList::onPictureSettled()
 {
@@ -208,8 +225,10 @@ void ViewFileList::onPictureSettled()
     if (folderReader && !folderReader->isFinished())
         return;
     completeList();
-    if (std::exchange(readAheadDue, false))
+    if (std::exchange(readAheadDue, false)) {
+        mergeLateSidecar(window);
         readAhead(ItemSelectionModel::NextFile);
+    }
 
     // The scan that brings a file's own rating into the catalog may be a long way off.
     ItemData *item = currentItem();

@@ -49,11 +49,13 @@ class RawFile {
 public:
     RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context);
 
-    int open(const char *path);
+    int open(const char *filePath);
     int load(ZOV_STREAM *stream);
 
 private:
-    void measureStretchedPicture(const char *path);
+    void measureStretchedPicture();
+    bool startAgain();
+    bool hasPreview() const;
     bool previewMayServe() const;
     bool reachesBox(int pictureWidth, int pictureHeight) const;
     int loadPreview();
@@ -64,6 +66,7 @@ private:
     const RawLibrary &library;
     ZOV_LOAD_CONTEXT *ctx;
     std::unique_ptr<libraw_data_t, void (*)(libraw_data_t *)> raw;
+    const char *path = nullptr;
     std::string description;
     int width = 0; // of the full picture, before it is turned
     int height = 0;
@@ -116,7 +119,7 @@ int RawFile::statusOf(int error) const
 
 // Some sensors have oblong or slanted cells. The call that works out their picture's size leaves
 // the object unfit for decoding, hence a second one.
-void RawFile::measureStretchedPicture(const char *path)
+void RawFile::measureStretchedPicture()
 {
     const auto second
         = zovOwned(library.libraw_init(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK),
@@ -130,8 +133,9 @@ void RawFile::measureStretchedPicture(const char *path)
     height = second->sizes.iheight;
 }
 
-int RawFile::open(const char *path)
+int RawFile::open(const char *filePath)
 {
+    path = filePath;
     if (library.libraw_open_file(raw.get(), path))
         return ZOV_NOT_THIS_FORMAT;
     description = std::string("Camera RAW (") + raw->idata.make + ")";
@@ -139,8 +143,15 @@ int RawFile::open(const char *path)
     width = raw->sizes.width;
     height = raw->sizes.height;
     if (raw->sizes.pixel_aspect != 1 || !std::strcmp(raw->idata.make, "Fujifilm"))
-        measureStretchedPicture(path);
+        measureStretchedPicture();
     return ZOV_OK;
+}
+
+// After an error LibRaw has let go of the file and of all that it knew of it.
+bool RawFile::startAgain()
+{
+    damaged = false;
+    return !library.libraw_open_file(raw.get(), path);
 }
 
 ZOV_IMAGE_HEADER RawFile::headerOf(int pixelsWide, int pixelsHigh, int channels, bool turned) const
@@ -162,10 +173,15 @@ bool RawFile::reachesBox(int pictureWidth, int pictureHeight) const
         && std::max(pictureWidth, pictureHeight) >= std::max(neededWidth, neededHeight);
 }
 
+bool RawFile::hasPreview() const
+{
+    return raw->thumbnail.tlength || raw->thumbnail.twidth;
+}
+
 bool RawFile::previewMayServe() const
 {
     const libraw_thumbnail_t &preview = raw->thumbnail;
-    if (ctx->params.rawFullSize || (!preview.tlength && !preview.twidth))
+    if (ctx->params.rawFullSize || !hasPreview())
         return false;
     const bool hasBox = ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
     const bool mustFill = hasBox && (ctx->params.flags & ZOV_LOAD_THUMBNAIL_MUST_FILL_BOX) && preview.twidth;
@@ -242,12 +258,18 @@ int RawFile::load(ZOV_STREAM *stream)
     if (raw->idata.xmpdata && raw->idata.xmplen)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, raw->idata.xmpdata, strnlen(raw->idata.xmpdata, raw->idata.xmplen));
 
+    const auto failed = [](int status) { return status && status != ZOV_INFO_ONLY && status != ZOV_ABORTED; };
     if (previewMayServe()) {
         const int status = loadPreview();
-        if (!status || status == ZOV_INFO_ONLY || status == ZOV_ABORTED)
-            return status;
+        return failed(status) && startAgain() ? develop() : status;
     }
-    return develop();
+    // Of a camera that is newer than LibRaw, a small preview makes a better thumbnail than none.
+    const bool previewWouldDo = hasPreview() && !ctx->params.rawFullSize && ctx->requestedWidth > 0;
+    const int status = develop();
+    if (!failed(status) || !previewWouldDo || !startAgain())
+        return status;
+    ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
+    return loadPreview();
 }
 
 } // namespace

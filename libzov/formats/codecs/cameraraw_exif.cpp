@@ -98,8 +98,16 @@ static Bytes exifOfFindings(const libraw_data_t &raw)
 static Bytes exifOfFile(ZOV_STREAM *stream)
 {
     constexpr size_t headSize = 256 << 10;
+    constexpr std::string_view exifMark("Exif\0\0", 6);
     TiffStructure tiff;
-    const bool isCiff = zovPeek(stream, 14).find("HEAP") != std::string::npos;
+    const std::string start = zovPeek(stream, 14);
+    const bool isCiff = start.find("HEAP") != std::string::npos;
+    // Panasonic's own directory is full of private tags and lacks even the ISO speed; the preview has it all.
+    if (start.rfind("IIU", 0) == 0) {
+        const std::string head = zovPeek(stream, headSize);
+        if (openAfter(head, exifMark, 0, &tiff))
+            return exifBlockFromTiff(tiff, tiff.firstOffset());
+    }
     if (!isCiff && tiff.open(stream->file, uint64_t(stream->size)))
         return exifBlockFromTiff(tiff, tiff.firstOffset());
     zovSeek(stream, 0);
@@ -107,7 +115,7 @@ static Bytes exifOfFile(ZOV_STREAM *stream)
     if (zovHasBrand(stream, { "crx " }))
         return exifOfCanonBoxes(head);
     // Minolta's block of tags, and the preview of Fujifilm and others
-    if (openAfter(head, { "\0TTW", 4 }, 4, &tiff) || openAfter(head, { "Exif\0\0", 6 }, 0, &tiff))
+    if (openAfter(head, { "\0TTW", 4 }, 4, &tiff) || openAfter(head, exifMark, 0, &tiff))
         return exifBlockFromTiff(tiff, tiff.firstOffset());
     return {};
 }

@@ -123,9 +123,16 @@ bool FfmpegFrames::seekAndDecode(qint64 ms, AVFrame *frame)
     return decode(frame);
 }
 
-QImage toImage(const AVFrame &frame)
+// The pixels of DV, DVD and many camcorders are not square.
+int displayWidth(const AVFrame &frame, AVRational pixelShape)
 {
-    const Owned<SwsContext> scaler(sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), frame.width,
+    const double ratio = pixelShape.den ? av_q2d(pixelShape) : 0;
+    return ratio >= 0.25 && ratio <= 4 ? qMax(1, qRound(frame.width * ratio)) : frame.width;
+}
+
+QImage toImage(const AVFrame &frame, int width)
+{
+    const Owned<SwsContext> scaler(sws_getContext(frame.width, frame.height, AVPixelFormat(frame.format), width,
         frame.height, AV_PIX_FMT_RGBA, SWS_BILINEAR, nullptr, nullptr, nullptr));
     Owned<AVFrame> rgba(av_frame_alloc());
     if (!scaler || !rgba)
@@ -136,12 +143,12 @@ QImage toImage(const AVFrame &frame)
 
     // The converter writes past the end of rows that are not padded its way.
     rgba->format = AV_PIX_FMT_RGBA;
-    rgba->width = frame.width;
+    rgba->width = width;
     rgba->height = frame.height;
     if (av_frame_get_buffer(rgba.get(), 0) < 0
         || sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, rgba->data, rgba->linesize) <= 0)
         return QImage();
-    return QImage(rgba->data[0], frame.width, frame.height, rgba->linesize[0], QImage::Format_RGBA8888).copy();
+    return QImage(rgba->data[0], width, frame.height, rgba->linesize[0], QImage::Format_RGBA8888).copy();
 }
 
 QImage FfmpegFrames::frameAt(qint64 ms)
@@ -150,7 +157,9 @@ QImage FfmpegFrames::frameAt(qint64 ms)
     const Owned<AVFrame> frame(av_frame_alloc());
     // Without an index, a seek may land behind the last key frame.
     const bool decoded = frame && (seekAndDecode(ms, frame.get()) || (ms > 0 && seekAndDecode(0, frame.get())));
-    return decoded ? toImage(*frame) : QImage();
+    if (!decoded)
+        return QImage();
+    return toImage(*frame, displayWidth(*frame, av_guess_sample_aspect_ratio(format.get(), stream, frame.get())));
 }
 
 } // namespace

@@ -211,14 +211,7 @@ private slots:
 
     void exifThumbnailTurnsAsItsCommandSays()
     {
-        QBuffer jpeg;
-        QVERIFY(testing::quadrants(160, 128).save(&jpeg, "JPEG"));
-        ZOV_METADATA_BLOCK *exif = nullptr;
-        QVERIFY(zovExifSetThumbnail(&exif, jpeg.data().constData(), jpeg.size()));
-        QByteArray segment = QByteArray::fromHex("ffe1") + char((exif->size + 2) >> 8) + char(exif->size + 2);
-        segment.append(reinterpret_cast<const char *>(exif->data), exif->size);
-        zovFreeMetadataBlocks(&exif);
-        QVERIFY(testing::writeFile(folder + "c.jpg", QByteArray(jpeg.data()).insert(2, segment)));
+        QVERIFY(testing::writeJpeg(folder + "c.jpg", testing::quadrants(160, 128), testing::quadrants(160, 128)));
         files()->refresh();
         const auto run = [this](const char *name) {
             select("c.jpg");

@@ -3,9 +3,39 @@
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 
+#include <QBuffer>
+#include <QtEndian>
+
 #include <future>
 
 using namespace qtpictures;
+
+static QByteArray jpegOf(const QImage &picture)
+{
+    QBuffer jpeg;
+    picture.save(&jpeg, "JPEG");
+    return jpeg.data();
+}
+
+// The sensor's picture is 240 x 150. A second directory names the preview, which ends the file.
+static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = false)
+{
+    QByteArray file = testing::readFile(testing::dataPath("libzov/formats/mosaic.dng"));
+    char *directory = file.data() + qFromLittleEndian<quint32>(file.constData() + 4);
+    char *end = directory + 2 + 12 * qFromLittleEndian<quint16>(directory);
+    for (char *entry = directory + 2; entry < end && sensorDataLost; entry += 12) {
+        if (qFromLittleEndian<quint16>(entry) == 273)
+            qToLittleEndian<quint32>(file.size() - 100, entry + 8);
+    }
+    qToLittleEndian<quint32>(file.size(), end);
+
+    const quint32 previewOffset = file.size() + 2 + 2 * 12 + 4;
+    QDataStream out(&file, QIODevice::Append);
+    out.setByteOrder(QDataStream::LittleEndian);
+    out << quint16(2) << quint16(513) << quint16(4) << quint32(1) << previewOffset;
+    out << quint16(514) << quint16(4) << quint32(1) << quint32(preview.size()) << quint32(0);
+    return file + preview;
+}
 
 class CodecsTest : public QObject {
     Q_OBJECT
@@ -125,6 +155,47 @@ private slots:
         QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(120, 75));
         params.rawFullSize = 1;
         QCOMPARE(loaded(testing::dataPath("libzov/formats/mosaic.dng"), params).size(), QSize(240, 150));
+    }
+
+    void cameraRawGivesWhatIsLeftOfIt()
+    {
+        const QByteArray preview = jpegOf(gradient(64, 40)), bare = "\xFF\xD8\xFF\xE1" + QByteArray(900, 0);
+        const struct {
+            const char *name;
+            QByteArray file;
+            int box; // 0: for viewing
+            QSize size;
+        } cases[] = {
+            { "whole, viewed", rawFileWith(preview), 0, { 64, 40 } },
+            { "whole, reduced", rawFileWith(preview), 96, { 96, 60 } },
+            { "preview cut short", rawFileWith(preview).chopped(100), 0, { 120, 75 } },
+            { "preview without a picture", rawFileWith(bare), 0, { 120, 75 } },
+            { "sensor data lost", rawFileWith(preview, true), 96, { 64, 40 } },
+        };
+        const QString path = folder.filePath("damaged.dng");
+        for (const auto &c : cases) {
+            QVERIFY(testing::writeFile(path, c.file));
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.flags |= ZOV_LOAD_REDUCED | (c.box ? 0 : ZOV_LOAD_RAW_PREVIEW);
+            params.useEmbeddedThumb = 1;
+            params.requestedWidth = params.requestedHeight = c.box;
+            QVERIFY2(loaded(path, params).size() == c.size, c.name);
+        }
+    }
+
+    void panasonicRawHasItsExifInThePreview()
+    {
+        const QByteArray isoSpeed200 = QByteArray::fromHex("ffe10034 457869660000 4d4d002a00000008"
+                                                           "0001 8769 0004 00000001 0000001a 00000000"
+                                                           "0001 8827 0003 00000001 00c80000 00000000");
+        const QString path = folder.filePath("photo.rw2");
+        QVERIFY(testing::writeFile(
+            path, rawFileWith(jpegOf(gradient(64, 40)).insert(2, isoSpeed200)).replace(0, 3, "IIU")));
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load(path, &bitmap), ZOV_OK);
+        unsigned iso = 0;
+        zovExifGetIsoSpeed(bitmap.metadata, &iso);
+        QCOMPARE(iso, 200u);
     }
 
     // Ghostscript is the judge of our writer, and reads all pages at the same time.

@@ -60,6 +60,18 @@ private slots:
         QVERIFY(f.window->status()->texts().contains("50x20x24 (2.50)"));
     }
 
+    void sidecarInOddCaseIsMergedOnceTheFolderIsRead()
+    {
+        ViewerFixture f;
+        QVERIFY(QFile::copy(f.path("a.png"), f.path("IMG_1.PNG")));
+        QVERIFY(writeFile(f.path("Img_1.xmp"),
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        QVERIFY(f.window->open(f.path("IMG_1.PNG")));
+        QTRY_COMPARE_WITH_TIMEOUT(f.window->currentItem()->rating(), 4, 60000);
+        QVERIFY(zovHasMetadataBlock(f.window->bitmapView()->bitmap().metadata(), ZOV_BLOCK_XMP));
+    }
+
     void pagesThroughTheFolder()
     {
         ViewerFixture f;
