@@ -3,6 +3,7 @@
 //
 // The full disk is a real one: a small tmpfs in a mount namespace of the test's own. Where the system
 // grants none, those cases are skipped.
+#include "settings/storedrecords.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
@@ -275,21 +276,37 @@ private slots:
         QCOMPARE(ratings(), QStringList({ "b.png 4", "c.png 5" }));
     }
 
+    // Without the program: how often that writes at its end is chance, and every second write finds room.
     void diskGetsFullInTheMiddleOfTheSettings()
     {
-        const QString ini = home->filePath("settings/lumora.ini");
-        QVERIFY(QDir().mkdir(home->filePath("settings")) && makePhotos(photos(), "png"));
-        BlockedFolder folder(home->filePath("settings"), FullDisk);
-        QVERIFY(QFile::copy(home->iniFile(), ini));
-        int lines = 0;
-        for (const bool blocked : { false, true }) {
-            QProcess *program = home->startWithoutSettings({ "-ini", ini, "." });
-            QVERIFY(select(red));
-            // One page for the lock file, and one for the beginning of the settings.
-            BLOCK_OR_SKIP(!blocked || folder.block(2 * getpagesize()));
-            QVERIFY(quits(program));
-            QVERIFY(readFile(ini).count('\n') >= std::exchange(lines, readFile(ini).count('\n')));
-        }
+        BlockedFolder folder(home->filePath("catalog"), FullDisk);
+        QSettings store(home->catalogFile("lumora.ini"), QSettings::IniFormat);
+        QVERIFY(saveSettingsRecords(store));
+        const QByteArray settings = readFile(store.fileName());
+        // One page for the lock file, and one for the beginning of the settings.
+        BLOCK_OR_SKIP(folder.block(2 * getpagesize()));
+        saveSettingsRecords(store);
+        QCOMPARE(readFile(store.fileName()), settings);
+    }
+
+    void twoInstancesShareOneCatalog()
+    {
+        QVERIFY(makePhotos(photos(), "png"));
+        QProcess *first = home->start({ "." });
+        QVERIFY(select(red));
+        press("ctrl+1");
+        QVERIFY(eventually([&] { return ratings() == QStringList{ "a.png 1" }; }));
+
+        QProcess *second = home->start({ "b.png" });
+        QVERIFY(activeWindowIs("^b.png") && viewerShows(green));
+        press("ctrl+2");
+        QVERIFY(eventually([&] { return ratings().contains("b.png 2"); }));
+        second->kill();
+
+        QVERIFY(select(violet));
+        press("ctrl+3");
+        QVERIFY(quits(first));
+        QCOMPARE(ratings(), QStringList({ "a.png 1", "b.png 2", "c.png 3" }));
     }
 
     void killedWhileSaving()
