@@ -79,6 +79,13 @@ void Lumora::restoreWindowGeometry()
     platform::trace("LUMORA restoreGeometry after : %d %d \n", width(), height());
 }
 
+void Lumora::storeWindowGeometry(const QByteArray &geometry)
+{
+    QSettings &store = AppSettings::instance()->settings();
+    store.setValue("Start/geom", geometry);
+    store.setValue("Start/previousGeometry", fitter->previousGeometry);
+}
+
 void Lumora::createParts()
 {
     menu = new MainMenu(this, globalCommands);
@@ -141,10 +148,25 @@ void Lumora::singleInstanceMessage(quint32, const QByteArray &message)
     // Not inside the socket's handler: opening may show a message and wait for the user.
     QTimer::singleShot(0, this, [this, message] {
         platform::bringToForeground(this);
-        processCommandLine(CommandLine::parse(decodeArguments(message)), false);
+        handedOver.append(message);
+        if (handedOver.size() == 1)
+            openHandedOver();
+    });
+}
+
+void Lumora::openHandedOver()
+{
+    while (!handedOver.isEmpty()) {
+        // An open dialog is about the selection or the picture behind it, and would be applied to the new one.
+        if (QApplication::activeModalWidget()) {
+            constexpr int dialogPollDelay = 200;
+            QTimer::singleShot(dialogPollDelay, this, &Lumora::openHandedOver);
+            return;
+        }
+        processCommandLine(CommandLine::parse(decodeArguments(handedOver.takeFirst())), false);
         if (QWidget *page = tabs->currentWidget())
             page->setFocus();
-    });
+    }
 }
 
 // After a progress dialog that came and went within a moment, Qt may take no window for the active
@@ -164,11 +186,19 @@ void Lumora::closeEvent(QCloseEvent *event)
     event->setAccepted(confirmed && pages->askPagesToClose());
     if (!event->isAccepted())
         return;
+    storeWindowGeometry(geometry);
+    Session::save(tabs, true);
+    closed = true;
+}
 
-    QSettings &store = AppSettings::instance()->settings();
-    store.setValue("Start/geom", geometry);
-    store.setValue("Start/previousGeometry", fitter->previousGeometry);
-    Session::save(tabs);
+void Lumora::storeStateUnasked()
+{
+    if (!closed) {
+        storeWindowGeometry(modes->geometryToKeep());
+        Session::save(tabs, false);
+        pages->storePagesUnasked();
+    }
+    pages->storeBrowser();
 }
 
 void Lumora::onQuit()

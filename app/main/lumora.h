@@ -23,6 +23,8 @@ public:
 
     // Shows the window. Only at start-up is the last session restored.
     void processCommandLine(const CommandLine &commandLine, bool atStartUp);
+    // For an end at which nobody answers questions. What the user chose when closing the window stays.
+    void storeStateUnasked();
 
 public slots:
     void singleInstanceMessage(quint32 instanceId, const QByteArray &message);
@@ -50,8 +52,10 @@ protected:
 
 private:
     void restoreWindowGeometry();
+    void storeWindowGeometry(const QByteArray &geometry);
     void createParts();
     void updateCommands();
+    void openHandedOver();
     void runSettingsDialog(int request);
     void connectSettingsDialog(const DlgSettings *dialog);
 
@@ -62,4 +66,6 @@ private:
     PageManager *pages;
     Launcher *launcher;
     UpdateCheck *updates;
+    QByteArrayList handedOver; // arguments of other instances, still to be opened
+    bool closed = false;
 };

@@ -4,10 +4,12 @@
 #include "app/main/lumora.h"
 #include "app/main/programservices.h"
 #include "app/main/qxtapplication.h"
+#include "app/main/shutdown.h"
 #include "app/main/startup.h"
 #include "app/main/thumbnailserver.h"
 #include "app/product.h"
 #include "platform/process.h"
+#include "platform/processend.h"
 #include "platform/session.h"
 #include "settings/dlgstartupwizard.h"
 
@@ -38,17 +40,22 @@ static int runCapture(const CommandLine &commandLine)
     return QApplication::exec();
 }
 
-static int runMainWindow(QxtApplication &application, const CommandLine &commandLine)
+static int runMainWindow(QxtApplication &application, const CommandLine &commandLine, ProgramServices &services,
+    platform::ProcessEnd &processEnd)
 {
     Lumora window;
     QObject::connect(&application, &SingleApplication::receivedMessage, &window, &Lumora::singleInstanceMessage);
     window.processCommandLine(commandLine, true);
-    return QApplication::exec();
+    Shutdown shutdown(processEnd, window, services);
+    const int exitCode = QApplication::exec();
+    shutdown.begin();
+    return exitCode;
 }
 
 int main(int argc, char **argv)
 {
     platform::prepareProcess();
+    platform::ProcessEnd processEnd;
     QCoreApplication::setOrganizationName(product::maker);
     QCoreApplication::setApplicationName(product::name);
     QGuiApplication::setDesktopFileName(product::maker);
@@ -74,7 +81,7 @@ int main(int argc, char **argv)
     ProgramServices services(commandLine);
     if (!prepareCatalog())
         return 0;
-    const int exitCode = runMainWindow(application, commandLine);
+    const int exitCode = runMainWindow(application, commandLine, services, processEnd);
     services.save();
     return exitCode;
 }

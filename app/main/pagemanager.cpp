@@ -8,6 +8,7 @@
 #include "app/widgets/tabs/mytabbar.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/model/itemmodel.h"
+#include "browser/views/mythumbview.h"
 #include "browser/window/browserwindow.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
@@ -399,12 +400,30 @@ bool PageManager::askPagesToClose()
     return true;
 }
 
+void PageManager::storePagesUnasked()
+{
+    for (AbstractWindow *page : tabs->pages<AbstractWindow>()) {
+        const auto *viewer = qobject_cast<const AbstractViewWindow *>(page);
+        if (viewer && (viewer->isModified() || viewer->isFullScreenMode()))
+            continue;
+        QCloseEvent question;
+        QCoreApplication::sendEvent(page, &question);
+    }
+}
+
+void PageManager::storeBrowser()
+{
+    if (!browserPage)
+        return;
+    const AppSettings *settings = AppSettings::instance();
+    browserPage->saveState(settings->settings(), settings->purgeRecent);
+    browserPage->thumbView()->model()->writeSortFile();
+}
+
 void PageManager::deletePages()
 {
     delete fullScreenViewer;
-    const AppSettings *settings = AppSettings::instance();
-    if (browserPage)
-        browserPage->saveState(settings->settings(), settings->purgeRecent);
+    storeBrowser();
 
     // No page is to come to the front on the way.
     const QSignalBlocker silence(tabs->tabBar());

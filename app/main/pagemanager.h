@@ -52,6 +52,10 @@ public:
     void closePage(AbstractWindow *page);
     // Asks each page as if it were closed, and leaves all of them open.
     bool askPagesToClose();
+    // Those that would ask nothing when they are closed store their state, and stay open.
+    void storePagesUnasked();
+    // At the end: its place, and a custom order of its files.
+    void storeBrowser();
     // At the end, without asking. The browser stores its state.
     void deletePages();
 

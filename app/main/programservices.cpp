@@ -137,6 +137,13 @@ void ProgramServices::save()
         warnAboutUnsavedFile(nullptr, store.fileName());
 }
 
+void ProgramServices::abandon()
+{
+    BookmarksManager::destroyInstance();
+    CDB::instance()->close();
+    TemporaryFileList::instance()->removeAll();
+}
+
 // Those that belong to no window read the settings and call the library to their last moment.
 static void waitForWorkers()
 {

@@ -17,6 +17,8 @@ public:
 
     // Tells the user when the settings could not be written.
     void save();
+    // Instead of the destructor, when the process is about to end with its workers running.
+    void abandon();
 
 private:
     void installLanguage(bool english);

@@ -11,14 +11,14 @@
 
 static const QLatin1String browserEntry("browser");
 
-bool Session::isWanted(QWidget *window)
+bool Session::isWanted(QWidget *window, bool mayAsk)
 {
     enum { Ask, Always, Never };
     const AppSettings *settings = AppSettings::instance();
     const int flag = settings->settings().value("Start/sessionFlag", Ask).toInt();
     if (flag == Never || !settings->useTabs)
         return false;
-    if (flag != Ask)
+    if (flag != Ask || !mayAsk)
         return true;
 
     QMessageBox box(QMessageBox::Question, tr("Session"), tr("Do you want to save session?"),
@@ -32,7 +32,7 @@ bool Session::isWanted(QWidget *window)
     return wanted;
 }
 
-void Session::save(PageTabs *tabs)
+void Session::save(PageTabs *tabs, bool mayAsk)
 {
     QStringList entries;
     int current = -1;
@@ -47,7 +47,7 @@ void Session::save(PageTabs *tabs)
                 current = qMax(entries.size() - 1, 0);
         }
     }
-    if (!entries.isEmpty() && !isWanted(tabs->window()))
+    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk))
         entries.clear();
 
     QSettings &store = AppSettings::instance()->settings();

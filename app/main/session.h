@@ -11,11 +11,11 @@ class Session {
     Q_DECLARE_TR_FUNCTIONS(Lumora)
 
 public:
-    // May ask the user whether it is wanted.
-    static void save(PageTabs *tabs);
+    // A user who wants to be asked, and can't be, gets the tabs back.
+    static void save(PageTabs *tabs, bool mayAsk);
     // layout: for the browser, or -1.
     static void restore(PageManager *pages, PageTabs *tabs, int layout);
 
 private:
-    static bool isWanted(QWidget *window);
+    static bool isWanted(QWidget *window, bool mayAsk);
 };

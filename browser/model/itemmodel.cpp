@@ -24,8 +24,10 @@ ItemModel::ItemModel(QObject *parent, FileViewSettings *viewSettings)
     listFilter = flagsOfFilterType(settings->filter);
     startTimer.setSingleShot(true);
     checkTimer.setSingleShot(true);
+    restlessTimer.setSingleShot(true);
     connect(&startTimer, &QTimer::timeout, this, &ItemModel::onTimerStartThread);
     connect(&checkTimer, &QTimer::timeout, this, &ItemModel::onCheckFolder);
+    connect(&restlessTimer, &QTimer::timeout, this, &ItemModel::onFolderRestless);
     connect(loader, &ThumbLoader::loaded, this, &ItemModel::onThumbThreadUpdated);
     connect(loaderObject(), &ThumbLoaderThread::loadFinished, this, &ItemModel::onThumbThreadFinished);
     connect(watcher, &platform::FolderWatcher::directoryChanged, this, &ItemModel::onFolderChanged);

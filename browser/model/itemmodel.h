@@ -11,6 +11,7 @@
 
 #include <QAbstractItemModel>
 #include <QMultiHash>
+#include <QSet>
 #include <QTimer>
 
 #include <functional>
@@ -367,8 +368,11 @@ private:
     void watchFolders();
     void watchNewFolders();
     void stopWatching();
+    void onFolderRestless();
+    void readAgain(bool moreToCome);
     FolderChanges computeFolderChanges(const Items &fresh);
-    void mergeChanges(const FolderChanges &changes);
+    void mergeChanges(const FolderChanges &changes, bool moreToCome);
+    void announceArrivals();
     void dropMissingFiles();
     void dropFiles(const QStringList &paths);
     void announceRemovedFiles(const QStringList &paths);
@@ -437,6 +441,8 @@ private:
     bool watching = false;
     QString pendingFolder;
     QTimer checkTimer;
+    QTimer restlessTimer;
+    QSet<QString> arrivals; // paths of new rows that itemsAdded has not named yet
 
     std::unique_ptr<TemplateFileCache> templateCache;
     mutable std::unique_ptr<QFileIconProvider> iconProvider;

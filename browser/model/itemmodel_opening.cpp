@@ -46,6 +46,8 @@ void ItemModel::setMode(int mode, const QString &pathname)
     path = showsFolder() && !pathname.isEmpty() ? platform::withLastSlash(pathname) : pathname;
     foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
     pendingFolder.clear();
+    arrivals.clear();
+    restlessTimer.setInterval(0);
     keepPath.clear();
     setUnreadable(false);
 }

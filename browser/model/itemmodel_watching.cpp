@@ -9,8 +9,12 @@
 #include "platform/folderwatcher.h"
 #include "platform/trace.h"
 
+#include <QElapsedTimer>
+
 // Copying many files reports many changes; one reading serves them all.
 static const int calmDelay = 2000;
+// While a card is imported, a folder may not rest for an hour.
+static const int restlessDelay = 5000;
 
 enum ScanMark { Kept = 0, Gone = 2 };
 
@@ -72,6 +76,7 @@ void ItemModel::stopWatching()
 {
     watching = false;
     checkTimer.stop();
+    restlessTimer.stop();
     if (const QStringList watched = watcher->directories(); !watched.isEmpty())
         watcher->removePaths(watched);
 }
@@ -80,8 +85,21 @@ void ItemModel::onFolderChanged(const QString &pathname)
 {
     platform::trace("\n\n### onFolderChanged %s \n\n", qUtf8Printable(pathname));
     pendingFolder = pathname;
-    if (watching)
-        checkTimer.start(calmDelay);
+    if (!watching)
+        return;
+    checkTimer.start(calmDelay);
+    if (!restlessTimer.isActive())
+        restlessTimer.start(qMax(restlessDelay, restlessTimer.interval()));
+}
+
+// The check that follows the last change is still to come.
+void ItemModel::onFolderRestless()
+{
+    QElapsedTimer clock;
+    clock.start();
+    readAgain(true);
+    // The window waits for the reading, so a large tree is read less often.
+    restlessTimer.setInterval(int(10 * clock.elapsed()));
 }
 
 void ItemModel::onCheckFolder()
@@ -99,9 +117,15 @@ void ItemModel::checkContent(const QString &folder)
 {
     if (folder.isEmpty() || borrowsItems)
         return;
-    platform::trace("CheckContent...\n");
     pendingFolder.clear();
     checkTimer.stop();
+    restlessTimer.stop();
+    readAgain(false);
+}
+
+void ItemModel::readAgain(bool moreToCome)
+{
+    platform::trace("CheckContent...\n");
     clearFilterGroups();
     if (currentMode == FileListMode) {
         dropMissingFiles();
@@ -129,7 +153,7 @@ void ItemModel::checkContent(const QString &folder)
     writeSortFile();
     stopLoading();
     emit aboutToBeChanged();
-    mergeChanges(computeFolderChanges(fresh));
+    mergeChanges(computeFolderChanges(fresh), moreToCome);
 }
 
 // Takes the fresh records over: each is either listed as added or deleted.
@@ -179,7 +203,7 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
     return changes;
 }
 
-void ItemModel::mergeChanges(const FolderChanges &changes)
+void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
 {
     QStringList goneFiles;
     for (const ItemData *item : changes.removed) {
@@ -209,16 +233,29 @@ void ItemModel::mergeChanges(const FolderChanges &changes)
     if (!changes.added.isEmpty())
         itemsByName.clear();
     const Items newRows = sorted(quickFiltered(changes.added));
-    const int firstNew = visible.size();
+    for (const ItemData *item : newRows)
+        arrivals.insert(item->filePath());
     appendVisible(newRows);
     emit changed();
-    if (!newRows.isEmpty()) {
-        emit itemsAdded(firstNew, firstNew + newRows.size() - 1); // while these numbers still hold
-        if (!MyThumbSettings::instance()->newFilesAtBottom)
-            sortList();
-    }
+    // New files get selected. Every few seconds, that would take the selection from a user who sorts
+    // out the first photos while the others arrive.
+    if (!moreToCome)
+        announceArrivals();
+    if (!newRows.isEmpty() && !MyThumbSettings::instance()->newFilesAtBottom)
+        sortList();
     restartLoading();
     announceRemovedFiles(goneFiles);
+}
+
+// Those that have been sorted in since they came are not new any more.
+void ItemModel::announceArrivals()
+{
+    const QSet<QString> paths = std::exchange(arrivals, {});
+    int first = visible.size();
+    while (first > 0 && paths.contains(visible[first - 1]->filePath()))
+        --first;
+    if (first < visible.size())
+        emit itemsAdded(first, visible.size() - 1);
 }
 
 void ItemModel::dropMissingFiles()

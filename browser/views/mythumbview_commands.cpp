@@ -174,7 +174,7 @@ void MyThumbView::moveSelectedTo()
     transferSelection(true);
 }
 
-// The files are taken before the folder is asked for: one that arrives meanwhile gets selected.
+// The files are taken before the folder is asked for: the selection may change meanwhile.
 void MyThumbView::transferSelection(bool move)
 {
     if (move && files->mode() == ItemModel::ArchiveMode)

@@ -120,9 +120,17 @@ void MyThumbView::onSelectionChanged(const QItemSelection &added, const QItemSel
     emitSelectionChanged();
 }
 
+// A menu, a question, a drag or a name that is being typed is about the files selected when it began.
+static bool isSelectionInUse(const QAbstractItemView *view)
+{
+    return QApplication::activePopupWidget() || QApplication::activeModalWidget() || QApplication::mouseButtons()
+        || view->isPersistentEditorOpen(view->currentIndex());
+}
+
 void MyThumbView::onItemsAdded(int first, int last)
 {
-    if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom)
+    if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
+        || isSelectionInUse(currentView()))
         return;
     const QPersistentModelIndex firstIndex = files->index(first), lastIndex = files->index(last);
     selection->select(QItemSelection(firstIndex, lastIndex), QItemSelectionModel::ClearAndSelect);

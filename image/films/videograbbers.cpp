@@ -32,7 +32,10 @@ static qint64 probeDuration(const QString &input)
 {
     QProcess ffmpeg;
     ffmpeg.setStandardInputFile(QProcess::nullDevice());
-    ffmpeg.start(ffmpegProgram(), { "-i", input });
+    ffmpeg.setProgram(ffmpegProgram());
+    ffmpeg.setArguments({ "-i", input });
+    platform::endWithParent(&ffmpeg);
+    ffmpeg.start();
     ffmpeg.waitForFinished(ffmpegTimeoutMs);
     const auto time = QRegularExpression(R"(Duration: (\d{1,6}):(\d\d):(\d\d(?:\.\d*)?),)")
                           .match(QString::fromLatin1(ffmpeg.readAllStandardError()));

@@ -269,6 +269,7 @@ void AbstractViewWindow::closeEvent(QCloseEvent *event)
         return;
     }
     event->setAccepted(canLeaveImage());
+    storeViewState();
     ViewSettings::instance()->audioVolume = host->volume();
     ViewSettings::instance()->useAlpha = host->channelMode() != 1;
     AppSettings::instance()->settings().setValue("Viewer/state", saveState());

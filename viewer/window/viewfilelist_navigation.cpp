@@ -16,7 +16,8 @@ static const int dialogPollDelay = 200;
 
 ItemData *ViewFileList::currentItem() const
 {
-    ItemData *item = selectionModel ? selectionModel->currentItem() : nullptr;
+    // When the shown file leaves the list, Qt makes a neighbour current that the user has not seen.
+    ItemData *item = selectionModel && lostRow < 0 ? selectionModel->currentItem() : nullptr;
     const QString shown = window->view()->fileName();
     return item && (shown.isEmpty() || shown == item->filePath()) ? item : nullptr;
 }
@@ -263,8 +264,9 @@ void ViewFileList::replaceLostFile()
 {
     if (lostRow < 0 || removing)
         return;
-    // The command that waits for the dialog expects its image, and its window, to be there afterwards.
-    if (QApplication::activeModalWidget()) {
+    // The command that waits for the dialog expects its image, and its window, to be there afterwards,
+    // and an open menu is about that image too.
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) {
         QTimer::singleShot(dialogPollDelay, this, &ViewFileList::replaceLostFile);
         return;
     }

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QProcess>
+#include <QStandardPaths>
 
 #include <dlfcn.h>
 #include <unistd.h>
@@ -153,7 +154,12 @@ int platform::runProgram(const QString &program, const QStringList &arguments, i
     process.setStandardInputFile(QProcess::nullDevice());
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
-    process.start(program, arguments);
+    process.setProgram(program);
+    process.setArguments(arguments);
+    // One that is missing must fail to start.
+    if (!QStandardPaths::findExecutable(program).isEmpty())
+        endWithParent(&process);
+    process.start();
     if (!process.waitForFinished(timeoutMs)) {
         process.kill();
         process.waitForFinished();

@@ -154,6 +154,26 @@ private slots:
         QCOMPARE(gone.count(), 2);
     }
 
+    void followsAFolderThatNeverRests()
+    {
+        make("a.jpg");
+        const auto model = opened();
+        model->startLoading();
+        const QSignalSpy added(model.get(), &ItemModel::itemsAdded);
+        QTimer download;
+        connect(&download, &QTimer::timeout, this, [this] { make("growing.xml"); });
+        download.start(50);
+        make("b.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg", 30000);
+
+        // Only when all are there may they take the selection.
+        QCOMPARE(added.count(), 0);
+        download.stop();
+        make("c.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(added.count(), 1, 30000);
+        QCOMPARE(added.first(), QVariantList({ 1, 2 }));
+    }
+
     void taggedGroupFollowsItsFiles()
     {
         make("a.jpg b.jpg c.jpg");

@@ -1,0 +1,130 @@
+// The real program is ended in the middle of its work: by the user, by the system, by losing its display.
+#include "catalog/db/sqlconnection.h"
+#include "tests/support/desktop.h"
+#include "tests/support/programhome.h"
+#include "tests/support/testing.h"
+
+#include <csignal>
+
+using namespace testing;
+
+// The server closes the connection, as it does when it ends.
+static void cutOffDisplay()
+{
+    xdotool({ "getactivewindow", "windowkill" });
+}
+
+class ShutdownTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<ProgramHome> home;
+    const QByteArray searchPath = qgetenv("PATH");
+
+    QString photo(const QString &name) const { return home->filePath("photos/" + name); }
+
+    int ratedPhotos() const
+    {
+        SqlConnection catalog;
+        int count = 0;
+        if (catalog.open(home->catalogFile().toUtf8(), SqlConnection::Access::existing))
+            catalog.query("SELECT 1 FROM Images WHERE Rating = 3", {}, [&](const SqlRow &) { ++count; });
+        return count;
+    }
+
+    // A helper program that never answers. It leaves a file when it has been started.
+    QString installStuckProgram(const QString &name) const
+    {
+        const QString script = home->filePath("bin/" + name);
+        writeFile(script, "#!/bin/sh\ntouch \"$0.started\"\nexec sleep 600\n");
+        QFile::setPermissions(script, QFile::ReadOwner | QFile::ExeOwner);
+        qputenv("PATH", QFile::encodeName(home->filePath("bin")) + ':' + searchPath);
+        return script + ".started";
+    }
+
+private slots:
+    void init()
+    {
+        home = std::make_unique<ProgramHome>(programPath("vistoria"));
+        home->set("Start/sessionFlag", 0); // asks whether to keep the tabs
+        QImage picture(64, 48, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QVERIFY(picture.save(photo("a.png")));
+    }
+
+    void cleanup()
+    {
+        home.reset();
+        qputenv("PATH", searchPath);
+    }
+
+    void keepsWhatTheUserHas_data()
+    {
+        QTest::addColumn<int>("signalNumber"); // 0: none
+        QTest::addColumn<bool>("losesDisplay");
+        QTest::addColumn<QString>("key");
+        QTest::addColumn<QString>("title");
+        QTest::newRow("asked to end, with a question open") << SIGTERM << false << "Delete"
+                                                            << "^Delete items$";
+        QTest::newRow("interrupted, with an edited picture") << SIGINT << false << "shift+r"
+                                                             << R"(a.png.*\*|\*.*a.png)";
+        QTest::newRow("display lost") << 0 << true << ""
+                                      << "a.png";
+        QTest::newRow("display lost, with a question open") << 0 << true << "Delete"
+                                                            << "^Delete items$";
+        QTest::newRow("logout") << SIGTERM << true << ""
+                                << "a.png";
+    }
+
+    void keepsWhatTheUserHas()
+    {
+        QFETCH(int, signalNumber);
+        QFETCH(bool, losesDisplay);
+        QFETCH(QString, key);
+        QFETCH(QString, title);
+        const QByteArray original = readFile(photo("a.png"));
+        QProcess *program = home->start({ "a.png", "." });
+        QVERIFY(activeWindowIs("a.png"));
+        QVERIFY(repeatUntil([] { press("ctrl+3"); }, [this] { return ratedPhotos() == 1; }));
+        if (!key.isEmpty())
+            press(key);
+        QVERIFY(activeWindowIs(title));
+
+        // Held, so that both ends meet it in the same instant.
+        const pid_t id = pid_t(program->processId());
+        kill(id, SIGSTOP);
+        if (signalNumber)
+            kill(id, signalNumber);
+        if (losesDisplay)
+            cutOffDisplay();
+        kill(id, SIGCONT);
+        QVERIFY(program->waitForFinished(patienceMs));
+        if (!losesDisplay)
+            QCOMPARE(program->exitCode(), signalNumber);
+        else if (!signalNumber)
+            QCOMPARE(program->exitStatus(), QProcess::NormalExit);
+
+        QCOMPARE(home->setting("Start/session").toStringList(), QStringList({ "browser", photo("a.png") }));
+        QCOMPARE(home->setting("Start/RecentFiles").toStringList(), QStringList(photo("a.png")));
+        QCOMPARE(home->setting("Start/PathBrowser").toString(), photo(""));
+        QCOMPARE(ratedPhotos(), 1);
+        QCOMPARE(readFile(photo("a.png")), original);
+    }
+
+    void quitDoesNotWaitForAStuckHelper()
+    {
+        const QString started = installStuckProgram("ffmpeg");
+        QVERIFY(writeFile(photo("damaged.mp4"), "no film"));
+        home->set("Browser/thumbnailFilter", 0xFFFF); // also of films
+        QProcess *program = home->start({ "." });
+        QVERIFY(activeWindowIs("/ - Vistoria$"));
+        QVERIFY(eventually([&] { return QFile::exists(started); }));
+        press("ctrl+q");
+        QVERIFY(program->waitForFinished(patienceMs));
+        QCOMPARE(program->exitStatus(), QProcess::NormalExit);
+        QCOMPARE(program->exitCode(), 1);
+        QCOMPARE(home->setting("Start/PathBrowser").toString(), photo(""));
+    }
+};
+
+TEST_CLASS(ShutdownTest)
+#include "shutdown_test.moc"
