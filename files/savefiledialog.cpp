@@ -6,7 +6,9 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 
+#include <QHeaderView>
 #include <QStandardPaths>
+#include <QTreeView>
 
 static bool hasExtensionOf(const QString &path, int formatIndex)
 {
@@ -34,6 +36,19 @@ static QList<QUrl> withUsualPlaces(QList<QUrl> places)
     return places;
 }
 
+// At Qt's own widths the sizes and dates are cut.
+static void fitColumns(QFileDialog *dialog)
+{
+    const auto *details = dialog->findChild<QTreeView *>("treeView");
+    if (!details)
+        return;
+    details->header()->setStretchLastSection(false);
+    details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    details->header()->setResizeContentsPrecision(0); // the visible rows: a folder may hold 50,000
+    dialog->resize(dialog->sizeHint().expandedTo(QSize(110, 0) * dialog->fontMetrics().averageCharWidth()));
+}
+
 SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
     : QFileDialog(parent)
     , classic(AppSettings::instance()->classicSaveDialog)
@@ -46,6 +61,7 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     selectFormat(formatIndex);
     if (!classic)
         addOptionsButton();
+    fitColumns(this);
 
     const PathParts parts(suggestedPath);
     if (!parts.folder.isEmpty())

@@ -169,15 +169,6 @@ void Lumora::openHandedOver()
     }
 }
 
-// After a progress dialog that came and went within a moment, Qt may take no window for the active
-// one although we have the keyboard. Every shortcut would be dead until the next click.
-bool Lumora::event(QEvent *event)
-{
-    if (event->type() == QEvent::ShortcutOverride && !QApplication::activeWindow())
-        QApplication::setActiveWindow(this);
-    return MyMainWindow::event(event);
-}
-
 void Lumora::closeEvent(QCloseEvent *event)
 {
     const QByteArray geometry = modes->geometryToKeep();

@@ -47,7 +47,6 @@ public slots:
     void onDonate();
 
 protected:
-    bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
 
 private:

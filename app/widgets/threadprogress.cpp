@@ -23,7 +23,14 @@ MyProgressThreadDialog::MyProgressThreadDialog(QWidget *parent, const QString &t
     progressBar->setRange(0, 0);
     progressBar->setTextVisible(false);
 
-    auto *layout = new QVBoxLayout(this);
+    // Without a title bar most window managers draw no border, and the window would melt into ours.
+    auto *frame = new QFrame;
+    frame->setFrameShape(QFrame::Box);
+    auto *outer = new QVBoxLayout(this);
+    outer->setContentsMargins(0, 0, 0, 0);
+    outer->addWidget(frame);
+
+    auto *layout = new QVBoxLayout(frame);
     layout->addWidget(new QLabel(text.isEmpty() ? tr("Please wait...") : text));
     layout->addWidget(detailLabel);
     layout->addWidget(progressBar);

@@ -83,7 +83,7 @@ void ArchiveReader::nextEntry(ArchiveEntryIterator &iterator)
 {
     while (handle) {
         const int result = library().nextHeader(handle, &iterator.entry);
-        if (!isUsable(result)) {
+        if (!isUsable(result) || (stop && *stop)) {
             damaged |= result != LibArchive::EndOfData;
             break;
         }
@@ -153,7 +153,7 @@ bool ArchiveReader::copyData(QIODevice *target)
     QByteArray buffer(1 << 16, Qt::Uninitialized);
     ptrdiff_t count;
     while ((count = library().readData(handle, buffer.data(), buffer.size())) > 0) {
-        if (target->write(buffer.constData(), count) != count)
+        if ((stop && *stop) || target->write(buffer.constData(), count) != count)
             return false;
     }
     auto *file = qobject_cast<QFileDevice *>(target);

@@ -7,6 +7,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <atomic>
+
 class ArchiveReader;
 class QIODevice;
 struct archive;
@@ -31,6 +33,8 @@ public:
     bool isOpen() const { return handle; }
     bool isDamaged() const { return damaged; } // a walk broke off before the end
     void close();
+    // Once the flag is set, the archive seems to break off where the reader is.
+    void stopWhen(const std::atomic<bool> *flag) { stop = flag; }
 
     // The filter is empty for all entries, "/" for the top level, else a folder such as "a/b/".
     ArchiveEntryIterator begin(const QString &folderFilter = QString());
@@ -65,6 +69,7 @@ private:
     QString path;
     archive *handle = nullptr;
     bool damaged = false;
+    const std::atomic<bool> *stop = nullptr;
 };
 
 bool isArchiveSupportAvailable();

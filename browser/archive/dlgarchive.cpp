@@ -13,14 +13,22 @@
 
 namespace {
 
-class MyArchiveProcess : public QThread {
+class MyArchiveProcess : public MyProgressThreadBase {
 public:
     QString archivePath;
     QStringList files, unreadable;
-    bool written = false;
+    bool written = false, stopped = false;
 
 protected:
-    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
+    void run() override
+    {
+        emit progressStarted(files.size() > 1 ? files.size() : 0);
+        written = zipFiles(archivePath, files, {}, &unreadable, [this](int index) {
+            emit progressChanged(index);
+            stopped = cancelled;
+            return !stopped;
+        });
+    }
 };
 
 } // namespace
@@ -103,8 +111,10 @@ void DlgArchive::pack(const QStringList &files)
     MyArchiveProcess process;
     process.files = files;
     process.archivePath = archivePath();
-    execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
+    execProcessWithProgress(&process, true, parentWidget(), tr("Creating archive, please wait..."));
 
+    if (process.stopped)
+        return;
     if (!process.written) {
         QMessageBox::warning(
             parentWidget(), tr("Archive file"), tr("The archive could not be written:\n%1").arg(process.archivePath));

@@ -3,6 +3,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/mythumbsettings.h"
+#include "app/widgets/longwork.h"
 #include "browser/sidefiles/descriptionfile.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
@@ -50,16 +51,27 @@ bool ItemModel::pauseLoaderFor(const Rows &rows)
     return true;
 }
 
-// In one transaction; ".." is passed over.
+// In one transaction; ".." is passed over. The user may stop it when it takes long.
 void ItemModel::editRows(const Rows &rows, const std::function<void(int row, ItemData *)> &edit)
 {
-    const bool paused = pauseLoaderFor(rows);
+    // By record and path: the list may change under the progress window.
+    QVector<QPair<ItemData *, QString>> files;
+    for (int row : rows) {
+        if (itemAt(row) && !itemAt(row)->isParentEntry())
+            files.append({ itemAt(row), itemAt(row)->filePath() });
+    }
+    bool paused = false;
     {
-        const CatalogTransaction transaction(CDB::instance());
-        for (int row : rows) {
-            if (itemAt(row) && !itemAt(row)->isParentEntry())
-                edit(row, itemAt(row));
-        }
+        CatalogTransaction transaction(CDB::instance());
+        runLongSteps(files.size(), [&](int i) {
+            const auto &[item, filePath] = files.at(i);
+            const int row = indexOfItem(item).row();
+            if (row < 0 || item->filePath() != filePath)
+                return;
+            paused |= pauseLoaderFor({ row });
+            edit(row, item);
+            transaction.commitWhenOld();
+        });
     }
     refreshRange(rows);
     if (paused)
@@ -240,13 +252,16 @@ void ItemModel::writeCategoriesToFiles(const QList<RowKeywords> &records)
     if (!options.exportKeywords && !options.updateSidecar)
         return;
     stopLoading();
-    Rows rows;
+    QHash<const ItemData *, const RowKeywords *> keywords;
+    Rows wanted, rows;
     for (const RowKeywords &record : records) {
-        if (ItemData *item = itemAt(record.row)) {
-            noteWrite(item, item->writeCategories(record.flat, record.hierarchical, options));
-            rows.append(record.row);
-        }
+        keywords.insert(itemAt(record.row), &record);
+        wanted.append(record.row);
     }
+    editRows(wanted, [&](int row, ItemData *item) {
+        noteWrite(item, item->writeCategories(keywords[item]->flat, keywords[item]->hierarchical, options));
+        rows.append(row);
+    });
     emit beginChangeItems();
     for (int row : qAsConst(rows))
         emit itemChanged(row, changeFlags(true));

@@ -255,8 +255,10 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
         FileOperation::deleteFiles(list, toRecycleBin);
 
     QStringList deleted, kept;
-    for (const FileOperation::File &file : files)
-        (file.done ? deleted : kept).append(file.filePath());
+    for (const FileOperation::File &file : files) {
+        if (file.done || file.failed)
+            (file.done ? deleted : kept).append(file.filePath());
+    }
     dropFiles(deleted);
     if (!showsFolder())
         announceRemovedFiles(deleted);

@@ -4,6 +4,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
+#include "app/widgets/longwork.h"
 #include "browser/archive/archivereader.h"
 #include "browser/templates/templatefilecache.h"
 #include "catalog/categories/catalogrequest.h"
@@ -91,11 +92,31 @@ ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursiv
     return items;
 }
 
+// Empty when the user has stopped it: the tree may be a whole disk.
+static ItemModel::Items readTree(const QString &folder, const FileViewSettings &settings, QStringList *folders)
+{
+    ItemModel::Items items{ new ItemData(folder, true) };
+    const bool hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles;
+    const auto scan = [&](LongWork &work) {
+        ItemModel::scanFolder(folder, items, true, hidden, companions, folders, [&] { return work.stop.load(); });
+    };
+    if (!runLongWork(QString(), scan))
+        qDeleteAll(std::exchange(items, {}));
+    return items;
+}
+
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
 {
     Items items{ new ItemData(archive, true) };
     ArchiveReader reader(archive);
-    for (const ArchiveEntry &entry : reader.listFolder(innerPath))
+    QVector<ArchiveEntry> entries;
+    // A compressed tar has to be unpacked to its end to be listed.
+    runLongWork(QString(), [&](LongWork &work) {
+        reader.stopWhen(&work.stop);
+        entries = reader.listFolder(innerPath);
+        reader.stopWhen(nullptr);
+    });
+    for (const ArchiveEntry &entry : qAsConst(entries))
         items.append(new ItemData(entry));
     setUnreadable(!reader.isOpen() || reader.isDamaged());
     return items;
@@ -153,15 +174,20 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         archive = absolute;
         items = readArchiveFolder(QStringLiteral("/"));
     } else {
-        setMode(withSubfolders ? SubfoldersMode : FolderMode, absolute);
+        QStringList folders;
+        if (withSubfolders) {
+            stopLoading(true);
+            items = readTree(platform::withLastSlash(absolute), *settings, &folders);
+        }
+        setMode(items.isEmpty() ? FolderMode : SubfoldersMode, absolute);
         archive.clear();
         watchFolders(); // before the reading, so that no change falls between the two
-        items = listed;
-        if (items.isEmpty()) {
-            foldersRead.clear();
-            items = readFolderItems(path, withSubfolders, &foldersRead);
-            setUnreadable(foldersRead.isEmpty());
+        if (currentMode == FolderMode) {
+            folders = listed.isEmpty() ? QStringList() : foldersRead;
+            items = listed.isEmpty() ? readFolderItems(path, false, &folders) : listed;
         }
+        foldersRead = folders;
+        setUnreadable(folders.isEmpty());
         platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         applyCatalog(items);
         platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));

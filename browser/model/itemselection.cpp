@@ -1,5 +1,6 @@
 #include "browser/model/itemselection.h"
 
+#include "app/widgets/longwork.h"
 #include "browser/archive/archivereader.h"
 #include "browser/model/itemmimedata.h"
 #include "browser/model/itemmodel.h"
@@ -164,8 +165,18 @@ QStringList ItemSelection::localFilePaths() const
 
     const QString archive = at(positions.first()).itemData()->archivePath();
     const QString folder = TemporaryFileList::instance()->create();
-    const QStringList extracted
-        = folder.isEmpty() ? QStringList() : ArchiveReader(archive).extractEntries(innerPaths, folder);
+    QStringList extracted;
+    const auto extract = [&](LongWork &work) {
+        ArchiveReader reader(archive);
+        reader.stopWhen(&work.stop);
+        if (!folder.isEmpty())
+            extracted = reader.extractEntries(innerPaths, folder);
+    };
+    // A single file is also asked for by views that are only showing it.
+    if (LongWork unseen; count() == 1)
+        extract(unseen);
+    else if (!runLongWork(QString(), extract))
+        return {};
     for (int i = 0; i < positions.size(); ++i) {
         paths[positions[i]] = extracted.value(i).isEmpty() ? archive + '/' + innerPaths[i] : extracted[i];
         platform::trace(" ### EXTRACT %s \n", qUtf8Printable(paths[positions[i]]));

@@ -1,5 +1,6 @@
 #include "browser/operations/fileoperation.h"
 
+#include "app/widgets/longwork.h"
 #include "browser/sidefiles/descriptionfile.h"
 #include "catalog/db/catalogsettings.h"
 #include "catalog/db/cdb.h"
@@ -17,7 +18,7 @@ static QString entryPath(QString path)
     return path;
 }
 
-bool FileOperation::removeFolder(const QString &folder)
+bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> &stop)
 {
     const QString path = entryPath(folder);
     const QFileInfo info(path);
@@ -27,21 +28,17 @@ bool FileOperation::removeFolder(const QString &folder)
     const QStringList names
         = QDir(path).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
     for (const QString &name : names) {
-        if (!removeFolder(path + '/' + name))
+        if (stop || !removeFolder(path + '/' + name, stop))
             return false;
     }
     return QDir().rmdir(path);
 }
 
-static void trash(const QList<FileBase *> &files)
+static bool removeFromDisk(const FileBase &file, bool toRecycleBin, const std::atomic<bool> &stop)
 {
-    QStringList paths;
-    for (const FileBase *file : files)
-        paths.append(entryPath(file->filePath()));
-    QVector<bool> done;
-    platform::moveToTrash(paths, &done);
-    for (int i = 0; i < files.size(); ++i)
-        files[i]->done = done.value(i);
+    if (toRecycleBin)
+        return platform::moveToTrash({ entryPath(file.filePath()) }, nullptr);
+    return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
 }
 
 static void removeFromCatalog(const FileBase &file)
@@ -59,12 +56,14 @@ static void removeFromCatalog(const FileBase &file)
 
 bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin)
 {
-    if (toRecycleBin) {
-        trash(files);
-    } else {
-        for (FileBase *file : files)
-            file->done = file->isDir() ? removeFolder(file->filePath()) : QFile::remove(file->filePath());
-    }
+    runLongWork(QString(), [&](LongWork &work) {
+        work.count = files.size() > 1 ? files.size() : 0;
+        for (; work.done < files.size() && !work.stop; ++work.done) {
+            FileBase *file = files.at(work.done);
+            file->done = removeFromDisk(*file, toRecycleBin, work.stop);
+            file->failed = !file->done && !work.stop;
+        }
+    });
 
     DescriptionFile descriptions;
     const CatalogTransaction transaction(CDB::instance());

@@ -4,6 +4,8 @@
 #include <QList>
 #include <QString>
 
+#include <atomic>
+
 namespace FileOperation {
 
 // One file or folder that takes part in an operation. The caller owns it.
@@ -17,6 +19,7 @@ public:
     virtual bool isDir() const { return false; }
 
     bool done = false;
+    bool failed = false; // neither is set when the user has stopped the work before it
 };
 
 class File : public FileBase {
@@ -40,10 +43,10 @@ private:
     int id;
 };
 
-// Sets `done` of each that is gone; true when all are.
+// Sets `done` of each that is gone; true when all are. The user may stop it when it takes long.
 bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin);
 
 // With all that is in it, for good. Links are removed, never entered.
-bool removeFolder(const QString &path);
+bool removeFolder(const QString &path, const std::atomic<bool> &stop = {});
 
 } // namespace FileOperation

@@ -4,6 +4,7 @@
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/widgets/dlgmessage.h"
+#include "app/widgets/longwork.h"
 #include "browser/model/itemmodel.h"
 #include "catalog/db/cdb.h"
 #include "image/bitmap.h"
@@ -79,10 +80,11 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
     QVector<int> rows;
     {
         const CursorScope cursor(Qt::WaitCursor);
-        for (const ItemSelection::Item &entry : selection) {
+        runLongSteps(selection.size(), [&](int i) {
+            const ItemSelection::Item &entry = selection[i];
             // Asked twice: a question about the file lets the list change.
             if (!entry.itemData() || !entry.itemData()->isRenamable() || !change(entry.filePath()) || !entry.itemData())
-                continue;
+                return;
             model->stopLoading();
             entry.itemData()->info()->setFile(QString());
             entry.itemData()->invalidateThumbnail();
@@ -91,7 +93,7 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
             CDB::instance()->invalidateImage(entry.itemData()->imageId());
             rows.append(entry.row());
             model->itemProcessedAt(entry.row(), true);
-        }
+        });
     }
     if (!model)
         return;

@@ -179,17 +179,19 @@ void MyBitmapView::updateLayout()
         refreshInfo();
     if (displaySharpen <= 0)
         requestPreparedImage();
-    if (displayed.width() != oldWidth) {
+    if (displayed.width() != oldWidth)
         emit zoomChanged(int(horizontalZoom * 100));
-        emitCursorPosition();
-    }
 }
 
 void MyBitmapView::relayout()
 {
+    const int oldWidth = displayed.width();
     updateLayout();
     updateScrollBars();
     update();
+    // Only now is it known where the picture lies.
+    if (displayed.width() != oldWidth)
+        emitCursorPosition();
 }
 
 void MyBitmapView::updateScrollBars()
@@ -325,6 +327,8 @@ void MyBitmapView::zoomAt(int zoom, const QPoint *anchor)
     }
     updateScrollBars();
     update();
+    if (exactDisplayed != before)
+        emitCursorPosition();
 }
 
 void MyBitmapView::zoomInAt(const QPoint *anchor)

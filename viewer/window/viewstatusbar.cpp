@@ -211,6 +211,8 @@ void ViewStatusBar::update()
         labels[i]->setVisible(!list.value(i).isEmpty());
     }
 
+    if (!window->view()->hasImage() && !window->view()->isLoading())
+        showPosition(QString());
     const QSignalBlocker blocker(zoomSpin);
     zoomSpin->setEnabled(window->view()->hasImage());
     if (zoomSpin->value() != window->view()->zoomPercent())

@@ -20,8 +20,6 @@
 #include "viewer/window/viewfilelist.h"
 
 #include <QClipboard>
-#include <QShortcut>
-#include <QWindow>
 
 class LumoraTest : public QObject {
     Q_OBJECT
@@ -75,21 +73,6 @@ private slots:
 
     void cleanup() { window.reset(); }
     void cleanupTestCase() { services.reset(); }
-
-    void shortcutsWorkAfterQtHasLostTheActiveWindow()
-    {
-        pages->open(file("a.png"));
-        QVERIFY(QTest::qWaitForWindowActive(window.get(), 60000));
-        QShortcut shortcut(Qt::CTRL + Qt::Key_F10, window.get());
-        const QSignalSpy activated(&shortcut, &QShortcut::activated);
-        // A window that is no widget leaves the widgets without an active one.
-        QWindow other;
-        other.show();
-        other.requestActivate();
-        QTRY_VERIFY_WITH_TIMEOUT(other.isActive() && !QApplication::activeWindow(), 60000);
-        QTest::keyClick(window->windowHandle(), Qt::Key_F10, Qt::ControlModifier);
-        QCOMPARE(activated.size(), 1);
-    }
 
     void viewersAreReused()
     {
