@@ -138,6 +138,9 @@ void MyThumbView::connectModel()
             showSortIndicator(sortId, order);
     });
 
+    // Qt scrolls to the row that takes over from a removed current one while the others are still there.
+    connect(files, &ItemModel::endFileOperation, this, &MyThumbView::scrollToCurrent, Qt::QueuedConnection);
+
     // Rows come and go in bursts, and the status lines add up all of them.
     const auto soon = qOverload<>(&QTimer::start);
     connect(files, &ItemModel::modelReset, &statusTimer, soon);

@@ -5,6 +5,7 @@
 #include "browser/archive/zipfiles.h"
 #include "browser/model/itemselectionmodel.h"
 #include "browser/model/temporaryfilelist.h"
+#include "browser/operations/fileoperation.h"
 #include "browser/operations/itemprocess.h"
 #include "browser/views/mythumbview.h"
 #include "files/myfiledialog.h"
@@ -277,6 +278,102 @@ private slots:
         QCOMPARE(onDisk(), "a.jpg x.zip");
         QCOMPARE(content("a.jpg"), picture);
         QCOMPARE(content("x.zip"), "x.zip");
+    }
+
+    void theCurrentFileIsInSightAfterADelete()
+    {
+        for (int i = 100; i < 400; ++i)
+            make(QString("%1.dat").arg(i));
+        show("400.dat");
+        files->resize(500, 400);
+        files->show();
+        QVERIFY(QTest::qWaitForWindowExposed(files.get(), 60000));
+        QItemSelectionModel *selection = files->selectionModel();
+        selection->setCurrentIndex(model()->index(0), QItemSelectionModel::NoUpdate);
+        selection->select(
+            { model()->index(0), model()->index(149) }, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        files->deleteCurrent(false);
+        const QAbstractItemView *list = files->currentView();
+        QCOMPARE(model()->itemAt(selection->currentIndex().row())->fileName(), "250.dat");
+        QTRY_VERIFY(list->viewport()->rect().intersects(list->visualRect(selection->currentIndex())));
+    }
+
+    void slowRatingsAndTurnsCanBeStopped()
+    {
+        const std::function<void()> commands[] = {
+            [&] {
+                model()->setRating({ 0, 1, 2, 3, 4, 5 }, 3);
+            },
+            [&] { ItemProcess::losslessOnThumbView(nullptr, files->selectionSource(), 90, false); },
+        };
+        for (const char *name : { "a.jpg", "b.jpg", "c.jpg", "d.jpg", "e.jpg", "f.jpg" })
+            makePicture(name, 32, 16);
+        show("z.dat");
+        files->selectAllFiles();
+        for (const auto &command : commands) {
+            int changed = 0;
+            const QObject scope;
+            connect(model(), &ItemModel::itemChanged, &scope, [&] { QThread::msleep(++changed < 4 ? 750 : 0); });
+            expect("MyProgressThreadDialog", [](QWidget *dialog) { dialog->findChild<QAbstractButton *>()->click(); });
+            command();
+            QVERIFY(changed > 0 && changed < 4);
+        }
+        QCOMPARE(model()->itemAt(0)->rating(), 3);
+        QCOMPARE(model()->itemAt(5)->rating(), 0);
+        QCOMPARE(QImage(folder + "a.jpg").size(), QSize(16, 32));
+        QCOMPARE(QImage(folder + "f.jpg").size(), QSize(32, 16));
+    }
+
+    void escapeEndsTheQuestionsAboutEachFile()
+    {
+        for (const char *name : { "a.jpg", "b.jpg" })
+            makePicture(name, 33, 16);
+        makePicture("c.jpg", 32, 16); // would be turned without a question
+        show("z.dat");
+        files->selectAllFiles();
+        expect("QDialog", [](QWidget *box) { QTest::keyClick(box, Qt::Key_Escape); });
+        ItemProcess::losslessOnThumbView(nullptr, files->selectionSource(), 90, false);
+        QCOMPARE(QImage(folder + "c.jpg").size(), QSize(32, 16));
+    }
+
+    void aSlowDeleteCanBeStopped()
+    {
+        struct SlowFile : FileOperation::File {
+            using File::File;
+            bool isDir() const override
+            {
+                while (!released)
+                    QThread::msleep(10);
+                return false;
+            }
+            std::atomic<bool> released{ false };
+        };
+        make("a.dat b.dat");
+        SlowFile first(folder + "a.dat");
+        FileOperation::File second(folder + "b.dat");
+        expect("MyProgressThreadDialog", [&](QWidget *dialog) {
+            dialog->findChild<QAbstractButton *>()->click();
+            first.released = true;
+        });
+        QVERIFY(!FileOperation::deleteFiles({ &first, &second }, false));
+        QCOMPARE(onDisk(), "b.dat");
+        QVERIFY(first.done && !second.done && !second.failed);
+    }
+
+    void packingAndUnpackingCanBeStopped()
+    {
+        make("a.dat b.dat");
+        pack({ "one", "two" });
+        const QByteArray before = content("x.zip");
+        QVERIFY(!zipFiles(folder + "x.zip", { folder + "a.dat", folder + "b.dat" }, {}, nullptr,
+            [](int index) { return index < 1; }));
+        QCOMPARE(content("x.zip"), before);
+
+        const std::atomic<bool> stop{ true };
+        ArchiveReader reader(folder + "x.zip");
+        reader.stopWhen(&stop);
+        QCOMPARE(reader.extractEntries({ "one", "two" }, folder), QStringList({ "", "" }));
+        QCOMPARE(onDisk(), "a.dat b.dat x.zip");
     }
 
     void jobsNameTheFilesThatTheyCouldNotChange()
