@@ -85,7 +85,6 @@ DlgSettingsPanel *DlgSettings::page(int index)
     // In line with the title above and the buttons below.
     for (int tab = 0; tab < tabsOf(page)->count(); ++tab)
         tabsOf(page)->widget(tab)->layout()->setContentsMargins(0, 6, 0, 0);
-    alignFields(page);
     // Pages also learn from the request which window the dialog was opened for.
     page->tabForRequest(openingRequest);
 
@@ -144,6 +143,7 @@ void DlgSettings::onSelectionChanged()
     if (!shown->loaded) {
         shown->load();
         shown->loaded = true;
+        alignFields(shown);
         moveToEndOfTabOrder({ ui->buttonBox });
     }
     ui->title->setText(row->text().trimmed());

@@ -1,6 +1,12 @@
 #include "app/theme/flatstyle.h"
 
+#include "app/core/icons.h"
+
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QListView>
+#include <QScreen>
+#include <QSplitter>
 #include <QStyleOption>
 #include <QStyledItemDelegate>
 
@@ -328,6 +334,22 @@ static void drawProgress(const QStyleOptionProgressBar *bar, QPainter *painter)
         drawBox(painter, QStyle::visualRect(bar->direction, bar->rect, filled), accent(bar));
 }
 
+// The toolkit's file dialog starts so narrow that sizes and dates are cut.
+static void makeRoom(QFileDialog *dialog)
+{
+    auto *header = dialog->findChild<QHeaderView *>();
+    auto *splitter = dialog->findChild<QSplitter *>();
+    if (!header || !splitter)
+        return; // the desktop shows its own
+    const int digit = dialog->fontMetrics().horizontalAdvance('0');
+    const int digits[] = { 38, 12, 12, 21 }; // name, size, type, date
+    for (int column = 0; column < int(std::size(digits)); ++column)
+        header->resizeSection(column, std::max(header->sectionSize(column), digits[column] * digit));
+    const QSize wanted(110 * digit, 34 * dialog->fontMetrics().height());
+    dialog->resize(dialog->size().expandedTo(wanted.boundedTo(dialog->screen()->availableSize() * 0.9)));
+    splitter->setSizes({ 18 * digit, 88 * digit });
+}
+
 FlatStyle::FlatStyle()
     : QProxyStyle("fusion")
 {
@@ -582,13 +604,46 @@ void FlatStyle::polish(QWidget *widget)
     auto *list = qobject_cast<QListView *>(widget);
     if (list && list->itemDelegate() && list->itemDelegate()->inherits("QComboBoxDelegate"))
         list->setItemDelegate(new QStyledItemDelegate(list));
+    if (qobject_cast<QFileDialog *>(widget))
+        widget->installEventFilter(this); // it is polished before it sets its own sizes
+}
+
+bool FlatStyle::eventFilter(QObject *watched, QEvent *event)
+{
+    if (auto *dialog = event->type() == QEvent::Show ? qobject_cast<QFileDialog *>(watched) : nullptr) {
+        dialog->removeEventFilter(this);
+        makeRoom(dialog);
+    }
+    return false;
 }
 
 QIcon FlatStyle::standardIcon(StandardPixmap which, const QStyleOption *option, const QWidget *widget) const
 {
     if (which == SP_TitleBarCloseButton || which == SP_DockWidgetCloseButton || which == SP_TitleBarNormalButton)
         return titleButtonIcon(which != SP_TitleBarNormalButton);
-    return QProxyStyle::standardIcon(which, option, widget);
+    static const QHash<int, const char *> pictures = {
+        { SP_ArrowBack, "previousFile" },
+        { SP_ArrowForward, "nextFile" },
+        { SP_FileDialogToParent, "standard_up" },
+        { SP_FileDialogNewFolder, "cmd_newFolder" },
+        { SP_FileDialogListView, "cmd_viewas6" },
+        { SP_FileDialogDetailedView, "cmd_viewas4" },
+        { SP_DirIcon, "standard_folder" },
+        { SP_DirLinkIcon, "standard_folder" },
+        { SP_DirHomeIcon, "standard_home" },
+        { SP_FileIcon, "standard_file" },
+        { SP_FileLinkIcon, "standard_file" },
+        { SP_DesktopIcon, "standard_desktop" },
+        { SP_ComputerIcon, "standard_computer" },
+        { SP_DriveHDIcon, "standard_drive" },
+        { SP_LineEditClearButton, "standard_clear" },
+        { SP_MessageBoxInformation, "standard_information" },
+        { SP_MessageBoxQuestion, "standard_question" },
+        { SP_MessageBoxWarning, "standard_warning" },
+        { SP_MessageBoxCritical, "standard_error" },
+    };
+    const QIcon own = pictures.contains(which) ? namedIcon(pictures[which] + QString(".png")) : QIcon();
+    return own.isNull() ? QProxyStyle::standardIcon(which, option, widget) : own;
 }
 
 #include "moc_flatstyle.cpp"

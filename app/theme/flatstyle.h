@@ -28,4 +28,7 @@ public:
     using QProxyStyle::polish;
     void polish(QWidget *widget) override;
     QIcon standardIcon(StandardPixmap which, const QStyleOption *option, const QWidget *widget) const override;
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
 };

@@ -72,6 +72,7 @@ static QPalette whiteOnDarkPalette(
     palette.setColor(QPalette::Shadow, Qt::black);
     palette.setColor(QPalette::LinkVisited, QColor(160, 130, 230));
     palette.setColor(QPalette::Disabled, QPalette::Light, gray(53));
+    palette.setColor(QPalette::Disabled, QPalette::Base, window);
     return palette;
 }
 

@@ -32,6 +32,10 @@ void ThemedMenu::paintEvent(QPaintEvent *event)
         option.rect = place;
         style()->drawControl(QStyle::CE_MenuItem, &option, &painter, this);
     }
+    // Without an edge it would melt into the thumbnails behind it.
+    QStyleOptionFrame frame;
+    frame.initFrom(this);
+    style()->drawPrimitive(QStyle::PE_FrameMenu, &frame, &painter, this);
 }
 
 #include "moc_themedmenu.cpp"

@@ -80,6 +80,15 @@ void MyFolderView::goToWantedPath()
     scrollTo(index, onScreen ? EnsureVisible : PositionAtCenter);
 }
 
+// A pane that gets lower doesn't lose sight of the current folder.
+void MyFolderView::resizeEvent(QResizeEvent *event)
+{
+    const QRect row = visualRect(currentIndex());
+    QTreeView::resizeEvent(event);
+    if (row.isValid() && row.top() < event->oldSize().height() && row.bottom() >= event->size().height())
+        scrollTo(currentIndex());
+}
+
 void MyFolderView::makeCurrentSilently(const QModelIndex &index)
 {
     const QScopedValueRollback<bool> guard(silent, true);

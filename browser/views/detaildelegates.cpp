@@ -167,7 +167,7 @@ void IconsItemDelegate::paint(QPainter *painter, const QStyleOptionViewItem &opt
         return;
     painter->save();
     painter->setClipRect(option.rect, Qt::IntersectClip);
-    drawOverlayIcons(painter, option.rect.right() - 1, option.rect.y() + 14, item,
+    drawOverlayIcons(painter, option.rect.right() - 1, option.rect.center().y() + 6, item,
         MyThumbSettings::instance()->appearance.overlayIcons);
     painter->restore();
 }

@@ -127,6 +127,9 @@ void MyThumbView::connectModel()
     connect(selection, &ItemSelectionModel::selectionChanged, this, &MyThumbView::onSelectionChanged);
     connect(files, &ItemModel::modelReset, this, &MyThumbView::onModelResetted);
     connect(files, &ItemModel::unreadableChanged, this, &MyThumbView::updateNotice);
+    connect(files, &ItemModel::modelReset, this, &MyThumbView::updateNotice);
+    connect(files, &ItemModel::rowsInserted, this, &MyThumbView::updateNotice);
+    connect(&statusTimer, &QTimer::timeout, this, &MyThumbView::updateNotice);
     connect(files, &ItemModel::itemsAdded, this, &MyThumbView::onItemsAdded);
     connect(files, &ItemModel::folderChanged, this, &MyThumbView::onFolderChanged);
     connect(files, &ItemModel::folderAboutToBeRemoved, this, &MyThumbView::folderAboutToBeMoved);

@@ -63,21 +63,40 @@ QString MyThumbView::summaryLine() const
 }
 
 // Without it, a folder that can't be read would pass for an empty one.
+static QString noticeText(const ItemModel *files)
+{
+    const int mode = files->mode();
+    if (files->isUnreadable())
+        return mode == ItemModel::ArchiveMode ? MyThumbView::tr("This archive is damaged or can't be read.")
+                                              : MyThumbView::tr("This folder can't be read.");
+    if (files->rowCount() > 0 || mode == ItemModel::NoMode)
+        return {};
+    const auto &all = files->allItems();
+    const bool hidesFiles
+        = std::any_of(all.begin(), all.end(), [](const ItemData *item) { return !item->isParentEntry(); });
+    if (hidesFiles || mode == ItemModel::CatalogMode)
+        return MyThumbView::tr("No file matches the filter.");
+    return files->pathname().isEmpty() ? QString() : MyThumbView::tr("There is nothing to show here.");
+}
+
+// Says why the list is empty, or not whole.
 void MyThumbView::updateNotice()
 {
-    if (!files->isUnreadable()) {
+    const QString text = noticeText(files);
+    if (text.isEmpty()) {
         delete std::exchange(notice, nullptr);
         return;
     }
     if (!notice) {
         notice = new QLabel(this);
-        notice->setAutoFillBackground(true);
-        notice->setFrameShape(QFrame::StyledPanel);
         notice->setMargin(fontMetrics().height() / 2);
         notice->setAttribute(Qt::WA_TransparentForMouseEvents);
     }
-    notice->setText(files->mode() == ItemModel::ArchiveMode ? tr("This archive is damaged or can't be read.")
-                                                            : tr("This folder can't be read."));
+    const bool isFault = files->isUnreadable();
+    notice->setAutoFillBackground(isFault);
+    notice->setFrameShape(isFault ? QFrame::StyledPanel : QFrame::NoFrame);
+    notice->setForegroundRole(isFault ? QPalette::WindowText : QPalette::PlaceholderText);
+    notice->setText(text);
     notice->setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, notice->sizeHint(), rect()));
     notice->raise();
     notice->show();

@@ -47,6 +47,7 @@ CategorySets::CategorySets(QWidget *parent)
 QBoxLayout *CategorySets::createEntryRow()
 {
     entry = new MyLineEdit(false, this);
+    entry->setPlaceholderText(InfoCategoryView::tr("Type a category"));
     entry->setEnabled(false);
     auto *settingsButton = new QToolButton(this);
     settingsButton->setText("...");
@@ -57,6 +58,7 @@ QBoxLayout *CategorySets::createEntryRow()
     connect(settingsButton, &QToolButton::clicked, this, &CategorySets::onSettings);
 
     auto *row = new QHBoxLayout;
+    row->setContentsMargins(3, 0, 3, 0);
     row->addWidget(entry);
     row->addWidget(settingsButton);
     return row;
@@ -71,20 +73,22 @@ QBoxLayout *CategorySets::createLayoutBar(bool onTop)
     connect(layoutCombo, qOverload<int>(&QComboBox::currentIndexChanged), this, &CategorySets::onLayout);
 
     auto *row = new QHBoxLayout;
+    row->setContentsMargins(3, 0, 3, 0);
     row->addWidget(new QLabel(tr("Layout"), this));
     row->addWidget(layoutCombo);
-    const auto addButton = [&](const char *text, void (CategorySets::*slot)()) {
+    const auto addButton = [&](const char *text, const QString &tip, void (CategorySets::*slot)()) {
         auto *button = new QToolButton(this);
         button->setText(text);
+        button->setToolTip(tip);
         button->setMinimumWidth(24);
         button->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
         connect(button, &QToolButton::clicked, this, slot);
         row->addWidget(button);
         return button;
     };
-    removeLayoutButton = addButton("-", &CategorySets::onRemoveLayout);
-    addButton("+", &CategorySets::onSaveLayout);
-    renameLayoutButton = addButton("~", &CategorySets::onRenameLayout);
+    removeLayoutButton = addButton("-", tr("Remove this layout"), &CategorySets::onRemoveLayout);
+    addButton("+", tr("Save the layout"), &CategorySets::onSaveLayout);
+    renameLayoutButton = addButton("~", tr("Rename this layout"), &CategorySets::onRenameLayout);
     row->insertStretch(onTop ? 0 : -1);
     onLayout(0);
     return row;

@@ -29,7 +29,7 @@ InfoCategoryView::InfoCategoryView(QWidget *parent)
     hide();
     actionMode = settings().value("Preview/actionMode", AssignCategory).toInt();
     auto *row = new QHBoxLayout(bar);
-    row->setContentsMargins(0, 0, 0, 0);
+    row->setContentsMargins(3, 0, 3, 0);
     row->addWidget(createEntry());
     completions->matchMode = settings().value("Preview/searchMode", 0).toInt();
 
@@ -62,6 +62,7 @@ QWidget *InfoCategoryView::createEntry()
     }
 
     lineEdit = new MyLineEdit(bar);
+    lineEdit->setPlaceholderText(tr("Type a category"));
     lineEdit->setEnabled(false);
     completions = lineEdit->completions();
     connect(lineEdit, &QLineEdit::textEdited, this, &InfoCategoryView::onTextEdited);

@@ -32,6 +32,8 @@ QString readText(const QString &path)
 // The drawing that was made for this size comes first: its lines lie on whole pixels.
 QString findThemeIcon(const Theme &theme, const QString &name, int side)
 {
+    if (name.contains('/'))
+        return QString("%1/%2.svg").arg(theme.iconFolder, name);
     const QStringList sizes = side < 20 ? QStringList{ "16", "22" } : QStringList{ "22", "16" };
     for (const QString &size : sizes) {
         for (const char *kind : { "actions", "places", "status", "devices" }) {

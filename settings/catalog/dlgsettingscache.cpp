@@ -74,7 +74,7 @@ void DlgSettingsCache::load()
     ui->wDbBase->setDisabled(application->policy & AppSettings::NoBaseFolderSetting);
     QHeaderView *header = ui->twCacheList->header();
     if (!header->restoreState(application->settings().value(headerKey).toByteArray())) {
-        header->resizeSection(DirectoryColumn, fontMetrics().averageCharWidth() * 34);
+        header->resizeSection(DirectoryColumn, fontMetrics().averageCharWidth() * 54);
         header->resizeSection(FilesColumn, fontMetrics().averageCharWidth() * 9);
     }
 

@@ -27,13 +27,32 @@ static ToolBarEntry entryOf(const QTreeWidgetItem *row)
     return ToolBarEntry::parse(row->data(TextColumn, entryRole).toString());
 }
 
+// Between two separators there may be nothing but hidden commands. The bar and the menu show one line for both.
+static void hideIdleSeparators(QTreeWidget *list)
+{
+    bool afterSeparator = false, skippedCommand = false;
+    for (QTreeWidgetItemIterator row(list); *row; ++row) {
+        const QByteArray name = entryOf(*row).name;
+        if (isHiddenCommand(name)) {
+            skippedCommand = true;
+            continue;
+        }
+        (*row)->setHidden(name == separatorName && afterSeparator && skippedCommand);
+        afterSeparator = name == separatorName;
+        skippedCommand = false;
+    }
+}
+
 CommandListEditor::CommandListEditor(QWidget *parent)
     : QWidget(parent)
     , ui(new Ui::CommandListEditor)
 {
     ui->setupUi(this);
-    for (QTreeWidget *tree : { ui->twDst, ui->twSrc })
-        tree->header()->setSectionResizeMode(QHeaderView::Stretch);
+    for (QTreeWidget *tree : { ui->twDst, ui->twSrc }) {
+        tree->header()->setStretchLastSection(false);
+        tree->header()->setSectionResizeMode(TextColumn, QHeaderView::Stretch);
+        tree->header()->resizeSection(NameColumn, fontMetrics().horizontalAdvance("cmd_showRecursive") + 12);
+    }
     connect(ui->twSrc, &QTreeWidget::itemSelectionChanged, this,
         [this] { ui->tbAdd->setEnabled(!ui->twSrc->selectedItems().isEmpty()); });
     connect(ui->twDst, &QTreeWidget::itemSelectionChanged, this, [this] {
@@ -41,6 +60,9 @@ CommandListEditor::CommandListEditor(QWidget *parent)
             button->setEnabled(!ui->twDst->selectedItems().isEmpty());
         emit selectionChanged();
     });
+    connect(
+        ui->twDst->model(), &QAbstractItemModel::rowsInserted, this, [this] { hideIdleSeparators(ui->twDst); },
+        Qt::QueuedConnection);
     connect(ui->leFilter, &QLineEdit::textChanged, this, &CommandListEditor::showAvailable);
     connect(ui->tbAdd, &QToolButton::clicked, this, &CommandListEditor::onAdd);
     connect(ui->tbDel, &QToolButton::clicked, this, &CommandListEditor::onDel);
@@ -69,6 +91,8 @@ void CommandListEditor::fillCommandTree(const CommandSet &commands, const QList<
     const auto makeRow = [this](const QByteArray &name, const QString &text, const QIcon &icon) {
         auto row = new QTreeWidgetItem(QStringList{ text, name });
         row->setIcon(TextColumn, icon);
+        row->setToolTip(TextColumn, text);
+        row->setToolTip(NameColumn, name);
         return sourceRows[name] = row;
     };
 
@@ -109,6 +133,7 @@ void CommandListEditor::showEntry(QTreeWidgetItem *row, const ToolBarEntry &entr
 
 void CommandListEditor::showAvailable()
 {
+    hideIdleSeparators(ui->twDst);
     QSet<QByteArray> used;
     for (const ToolBarEntry &entry : entries()) {
         if (specialText(entry.name).isEmpty())

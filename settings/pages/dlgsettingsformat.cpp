@@ -65,6 +65,7 @@ void DlgSettingsFormat::load()
     const QStringList chosen = AppSettings::instance()->settings().value(formatsKey).toStringList();
     checkFormats([&](const QString &name) { return chosen.isEmpty() || chosen.contains(name); });
     ui->treeWidget->resizeColumnToContents(0);
+    ui->treeWidget->setColumnWidth(0, ui->treeWidget->columnWidth(0) + 2 * fontMetrics().height());
 
     ui->wReadSettings->setOptions(*LoadOptions::instance());
     ui->wWriteSettings->setOptions(LoadOptions::instance()->saveSettings);

@@ -28,6 +28,7 @@
 #include "tests/support/testing.h"
 #include "viewer/window/dlggoxy.h"
 
+#include <QHeaderView>
 #include <QScopeGuard>
 #include <QTabWidget>
 
@@ -176,7 +177,6 @@ private slots:
         zovInit(1);
         fillKnownFormats();
         startWithDefaults();
-        applyTheme(qEnvironmentVariableIsSet("VISTORIA_DARK") ? Theme::Dark : Theme::Default);
         QImage photo(600, 400, QImage::Format_RGB32);
         photo.fill(Qt::darkCyan);
         QVERIFY(photo.save(folder.filePath("old.png")) && photo.copy(0, 0, 300, 400).save(folder.filePath("new.png")));
@@ -235,6 +235,7 @@ private slots:
     void everyPage()
     {
         QFETCH(Opener, open);
+        applyTheme(qEnvironmentVariableIsSet("VISTORIA_DARK") ? Theme::Dark : Theme::Default);
         faults.clear();
         pagesSeen = 0;
         QTimer watcher;
@@ -250,6 +251,21 @@ private slots:
         for (const QString &fault : qAsConst(faults))
             qWarning("%s", qPrintable(fault));
         QCOMPARE(faults.size(), 0);
+    }
+
+    void theFileDialogCanBeReadInTheDark()
+    {
+        applyTheme(Theme::Dark);
+        SaveFileDialog dialog(nullptr, folder.filePath("old.png"), 0);
+        dialog.show();
+        const QImage arrow = dialog.findChild<QToolButton *>("toParentButton")->icon().pixmap(16).toImage();
+        for (int y = 0; y < arrow.height(); ++y) {
+            for (int x = 0; x < arrow.width(); ++x)
+                QVERIFY(arrow.pixelColor(x, y).alpha() < 128 || arrow.pixelColor(x, y).lightness() > 180);
+        }
+        const QHeaderView *header = dialog.findChild<QHeaderView *>();
+        QVERIFY(header->sectionSize(1) > dialog.fontMetrics().horizontalAdvance(" 157.92 KiB "));
+        QTRY_VERIFY(header->length() <= header->width());
     }
 };
 

@@ -80,6 +80,7 @@ static void fillFormats(const Ui::AboutWidget &ui)
     ui.twFormats->sortByColumn(0, Qt::AscendingOrder);
     QHeaderView *header = ui.twFormats->header();
     header->setSectionResizeMode(0, QHeaderView::ResizeToContents);
+    header->resizeSection(1, 30 * ui.twFormats->fontMetrics().averageCharWidth());
     header->setSectionResizeMode(2, QHeaderView::ResizeToContents);
     header->setSectionResizeMode(3, QHeaderView::Stretch);
     ui.lFormatInfo->setText(

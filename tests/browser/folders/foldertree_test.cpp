@@ -67,6 +67,16 @@ private slots:
         QTRY_COMPARE(children(), "a b");
     }
 
+    void aLowerPaneKeepsTheFolderInSight()
+    {
+        show("a/ b/ c/ d/ e/ f/ g/ h/", "h/");
+        const auto inSight = [this] { return tree->viewport()->rect().intersects(tree->visualRect(at("h"))); };
+        QTRY_VERIFY(inSight());
+        tree->resize(tree->width(), 80);
+        QTRY_COMPARE(tree->height(), 80);
+        QTRY_VERIFY(inSight());
+    }
+
     void renamesCreatesAndDeletes()
     {
         show("a/ a/deep/ m/", "a/deep/");

@@ -236,6 +236,23 @@ private slots:
         QVERIFY(!files->findChild<QLabel *>());
     }
 
+    void anEmptyListSaysWhy()
+    {
+        const auto notice = [this] {
+            const QLabel *label = files->findChild<QLabel *>();
+            return label ? label->text() : QString();
+        };
+        show("a.jpg");
+        make("empty/");
+        QCOMPARE(notice(), "");
+        files->model()->setQuickRatingFilter(1, 5);
+        QTRY_COMPARE(notice(), "No file matches the filter.");
+        files->setPathname(folder + "empty/");
+        QTRY_COMPARE(notice(), "There is nothing to show here.");
+        make("empty/b.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(notice(), "", 30000);
+    }
+
     void packingAsksBeforeItReplaces()
     {
         show("a.jpg x.zip");
