@@ -5,6 +5,7 @@
 #include "ui_qtcopydialog.h"
 
 #include <QFileInfo>
+#include <QGuiApplication>
 
 QtCopyDialog::QtCopyDialog(QtFileCopier *copier, QWidget *parent, Qt::WindowFlags flags)
     : QDialog(parent, flags)
@@ -62,10 +63,14 @@ void QtCopyDialog::cancelWaitingBatch()
 
 void QtCopyDialog::onDone()
 {
+    const bool inFront = isVisible() && QGuiApplication::applicationState() == Qt::ApplicationActive;
     if (std::exchange(canceling, false))
         QDialog::reject();
     else if (closesItself)
         accept();
+    // After the last question the window manager hands the keyboard to this dialog just as it goes, and so to nobody.
+    if (inFront && !isVisible() && parentWidget())
+        parentWidget()->activateWindow();
 }
 
 void QtCopyDialog::onStateChanged(QtFileCopier::State state)

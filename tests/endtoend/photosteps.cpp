@@ -5,6 +5,7 @@
 
 #include <QDebug>
 #include <QImage>
+#include <QRegularExpression>
 
 bool testing::makePhotos(const QString &folder, const QString &extension)
 {
@@ -60,8 +61,11 @@ bool testing::transfer(const QString &key, const QString &titlePattern, const QS
     press("ctrl+a");
     // With the last slash nothing is left to propose, so no list takes the Return key.
     type(folder + '/');
-    press("Return");
-    return true;
+    // A busy program may still show the list for an earlier letter.
+    const auto isGone = [&] {
+        return !xdotool({ "getactivewindow", "getwindowname" }).contains(QRegularExpression(titlePattern));
+    };
+    return repeatUntil([] { press("Return"); }, isGone);
 }
 
 QStringList testing::catalogRows(const QString &catalogFile, const char *query)
