@@ -1,5 +1,6 @@
 #include "edit/bitmapviewprocess.h"
 
+#include "app/widgets/cursorscope.h"
 #include "edit/bitmapprocessbase.h"
 #include "viewer/view/mybitmapview.h"
 
@@ -20,16 +21,8 @@ bool BitmapViewProcess::apply(BitmapProcessBase &process)
     if (!editedView)
         return false;
     process.bitmap = startImage();
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const bool applied = editedView->applyProcess(&process);
-    QGuiApplication::restoreOverrideCursor();
-    return applied;
-}
-
-void BitmapViewProcess::takeBackPreview()
-{
-    if (editedView)
-        applyBitmapToView(editedView, startImage());
+    const CursorScope cursor(Qt::WaitCursor);
+    return editedView->applyProcess(&process);
 }
 
 void BitmapViewProcess::commitStep()

@@ -20,7 +20,6 @@ public:
 
     // Shows the result of the operation on startImage(), under the wait cursor. False when it failed.
     bool apply(BitmapProcessBase &process);
-    void takeBackPreview();
 
     // A dialog's Apply button: records what is shown, and goes on from there.
     void commitStep();

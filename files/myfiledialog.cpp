@@ -1,5 +1,6 @@
 #include "files/myfiledialog.h"
 
+#include "app/core/pathparts.h"
 #include "app/widgets/notice.h"
 #include "browser/model/itemmodel.h"
 #include "catalog/db/cdb.h"
@@ -11,19 +12,9 @@
 #include <QDir>
 #include <QItemSelectionModel>
 
-static QString folderOf(const QString &path)
-{
-    return path.left(path.lastIndexOf('/') + 1);
-}
-
-static QString nameOf(const QString &path)
-{
-    return path.mid(path.lastIndexOf('/') + 1);
-}
-
 static QString storedFolderOf(const QString &path)
 {
-    return catalogSettings().toStoredPath(folderOf(path));
+    return catalogSettings().toStoredPath(folderOfPath(path));
 }
 
 MyFileDialog::MyFileDialog(QWidget *parent)
@@ -56,7 +47,7 @@ void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &fold
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
     for (int i = 0; i < sources.size(); ++i) {
-        if (folderOf(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
+        if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
             queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder));
     }
     run();
@@ -91,7 +82,7 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
     int row = -1;
     for (const ItemSelection::Item &entry : selection) {
         const QString path = platform::withoutLastSlash(entry.filePath());
-        if (folderOf(path) == platform::withLastSlash(folder) || leadsIntoItself(path, folder))
+        if (folderOfPath(path) == platform::withLastSlash(folder) || leadsIntoItself(path, folder))
             continue;
         // Its path is one inside the archive, and might name any file on the disk.
         if (entry.itemData() && entry.itemData()->isArchiveEntry())
@@ -119,9 +110,10 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target)
 {
     const QFileInfo source(path);
-    if (path.isEmpty() || nameOf(path) == "..")
+    if (path.isEmpty() || fileNameOfPath(path) == "..")
         return;
-    const QString destination = target.endsWith('/') && !QFileInfo(target).isDir() ? target + nameOf(path) : target;
+    const QString destination
+        = target.endsWith('/') && !QFileInfo(target).isDir() ? target + fileNameOfPath(path) : target;
     descriptions.pickUp(path);
 
     if (!source.isDir()) {
@@ -185,10 +177,11 @@ void MyFileDialog::onFinished(int id, bool error)
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
     CDB *catalog = CDB::instance();
-    if (catalogFilter.isAllowed(folderOf(target)))
-        catalog->moveImage(storedFolderOf(source), nameOf(source), storedFolderOf(target), nameOf(target));
+    if (catalogFilter.isAllowed(folderOfPath(target)))
+        catalog->moveImage(
+            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
     else if (request.item)
-        catalog->deleteImage(storedFolderOf(source), nameOf(source));
+        catalog->deleteImage(storedFolderOf(source), fileNameOfPath(source));
 
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
@@ -196,8 +189,9 @@ void MyFileDialog::moveInCatalog(const Request &request, const QString &source, 
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (catalogFilter.isAllowed(folderOf(target)))
-        CDB::instance()->copyImage(storedFolderOf(source), nameOf(source), storedFolderOf(target), nameOf(target));
+    if (catalogFilter.isAllowed(folderOfPath(target)))
+        CDB::instance()->copyImage(
+            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
 }
 
 #include "moc_myfiledialog.cpp"

@@ -1,5 +1,6 @@
 #include "files/openwithmenu.h"
 
+#include "app/core/displaytext.h"
 #include "files/dlgopenwith.h"
 #include "files/openwith.h"
 
@@ -30,8 +31,8 @@ void OpenWithMenu::fill(bool withIcons)
     const OpenWith *programs = OpenWith::instance();
     for (int i = 0; i < programs->paths.size(); ++i) {
         const QString &path = programs->paths[i];
-        addEntry(withIcons ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(), programs->names.value(i).replace('&', "&&"),
-            { path, programs->parameters.value(i) },
+        addEntry(withIcons ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(),
+            withoutAccessKey(programs->names.value(i)), { path, programs->parameters.value(i) },
             i < programsWithShortcut ? QKeySequence(Qt::ALT | (Qt::Key_1 + i)) : QKeySequence());
     }
     if (!programs->paths.isEmpty())

@@ -1,13 +1,12 @@
 #include "image/zovfrontend.h"
 
 #include "image/loadoptions.h"
+#include "image/metadatablocks.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 bool ZOV::xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word)
 {
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    return block && block->data
-        && QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size).contains(word);
+    return blockView(blocks, ZOV_BLOCK_XMP).contains(word);
 }
 
 int ZOV::orientationTag(ZOV_METADATA_BLOCK *blocks)

@@ -1,5 +1,6 @@
 #include "media/mediaplayerbase.h"
 
+#include "app/core/displaytext.h"
 #include "app/core/icons.h"
 #include "app/widgets/themedmenu.h"
 #include "media/clickableslider.h"
@@ -123,9 +124,7 @@ void MediaPlayerBase::showSaveError()
 
 QString MediaPlayerBase::formatTime(qint64 ms)
 {
-    const qint64 seconds = ms / 1000;
-    const QString text = QString::asprintf("%02lld:%02lld", seconds / 60 % 60, seconds % 60);
-    return seconds < 3600 ? text : QString::asprintf("%02lld:", seconds / 3600) + text;
+    return formatDuration(ms);
 }
 
 void MediaPlayerBase::onUpdatePosition(qint64 ms)

@@ -2,6 +2,7 @@
 #include "app/core/appsettings.h"
 
 #include "app/core/filenames.h"
+#include "app/widgets/cursorscope.h"
 #include "catalog/db/cdb.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
@@ -198,14 +199,13 @@ bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &
 
     bool copied = true;
     if (catalogFolder() != oldCatalog || thumbnailDbFolder() != oldThumbnails) {
-        QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+        const CursorScope cursor(Qt::WaitCursor);
         CDB::closeGlobal(catalog);
         copied = copyDatabase("Thumb.db", oldThumbnails, thumbnailDbFolder())
             && copyDatabase("Lumora.db", oldCatalog, catalogFolder());
         if (!copied)
             folders() = before;
         catalog->open();
-        QGuiApplication::restoreOverrideCursor();
     }
     if (userDataFolder() != oldUserData && QDir().mkpath(userDataFolder()))
         carryUserFiles(oldUserData, userDataFolder());

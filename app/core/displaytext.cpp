@@ -44,6 +44,12 @@ QString dateTimeText(const QDateTime &time, const char *separator)
     return locale.toString(time.date(), QLocale::ShortFormat) + separator + locale.toString(time.time(), timeFormat);
 }
 
+QString formatDuration(qint64 milliseconds)
+{
+    const auto field = [](qint64 value) { return QString::number(value).rightJustified(2, '0'); };
+    const qint64 seconds = milliseconds / 1000, hours = seconds / 3600;
+    return (hours ? field(hours) + ':' : QString()) + field(seconds / 60 % 60) + ':' + field(seconds % 60);
+}
 QString aspectRatioText(int width, int height)
 {
     const int divisor = std::gcd(width, height);
@@ -70,4 +76,9 @@ QString elidePath(const QString &path, int length)
     while (tail.size() < length / 2 && last >= std::max(first, 1))
         tail.prepend(parts[last--] + separator);
     return first > last ? whole : head + "..." + separator + tail;
+}
+
+QString withoutAccessKey(QString text)
+{
+    return text.replace('&', "&&");
 }

@@ -1,5 +1,25 @@
 #include "app/core/pathparts.h"
 
+QString folderOfPath(const QString &path)
+{
+    return path.left(path.lastIndexOf('/') + 1);
+}
+
+QString fileNameOfPath(const QString &path)
+{
+    return path.mid(path.lastIndexOf('/') + 1);
+}
+
+QStringList localPathsOf(const QList<QUrl> &urls)
+{
+    QStringList paths;
+    for (const QUrl &url : urls) {
+        if (url.isLocalFile())
+            paths.append(url.toLocalFile());
+    }
+    return paths;
+}
+
 void splitPath(const QString &path, QString *folder, QString *baseName, QString *extension)
 {
     const QString whole = path; // an output may be the same string

@@ -1,7 +1,16 @@
 // The one rule by which paths are taken apart. Text only: the file system is not asked.
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+class QUrl;
+
+// Up to the last "/" and with it; empty for a bare name.
+QString folderOfPath(const QString &path);
+// What follows the last "/".
+QString fileNameOfPath(const QString &path);
+// Addresses of anything but local files are left out.
+QStringList localPathsOf(const QList<QUrl> &urls);
 
 // The folder keeps its last "/", the extension has no dot. Each output may be null.
 void splitPath(const QString &path, QString *folder, QString *baseName, QString *extension);

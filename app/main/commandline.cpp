@@ -1,9 +1,8 @@
 #include "app/main/commandline.h"
 
+#include "app/core/listfile.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
-
-#include <QTextStream>
 
 #include <optional>
 
@@ -122,19 +121,8 @@ QStringList decodeArguments(const QByteArray &message)
 
 QStringList readListFile(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
-        return {};
-    QTextStream in(&file);
-    in.setCodec("UTF-8");
-    QStringList paths;
-    for (QString line; in.readLineInto(&line);) {
-        if (line.startsWith('"')) {
-            line.remove(0, 1);
-            if (const int quote = line.lastIndexOf('"'); quote > 0)
-                line.truncate(quote);
-        }
-        paths.append(platform::portablePath(line.section('|', 0, 0).trimmed()));
-    }
+    QStringList paths = readListLines(path);
+    for (QString &listed : paths)
+        listed = platform::portablePath(listed.trimmed());
     return paths;
 }

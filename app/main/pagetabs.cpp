@@ -1,6 +1,8 @@
 #include "app/main/pagetabs.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
+#include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
 #include "app/widgets/tabs/mytabbar.h"
 #include "browser/window/browserwindow.h"
@@ -108,10 +110,10 @@ void PageTabs::setBarSuppressed(bool suppressed)
 
 QString PageTabs::tabText(const QString &path, int limit)
 {
-    QString text = path.section('/', -1);
+    QString text = fileNameOfPath(path);
     if (text.size() > limit)
         text = text.left(limit) + "...";
-    return text.replace('&', "&&");
+    return withoutAccessKey(text);
 }
 
 #include "moc_pagetabs.cpp"

@@ -1,8 +1,7 @@
 #include "app/widgets/dlgmessage.h"
 
 #include "app/core/appsettings.h"
-
-#include <QScopeGuard>
+#include "app/widgets/cursorscope.h"
 
 DlgMessage::DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent)
     : QMessageBox(parent)
@@ -52,8 +51,7 @@ int DlgMessage::ask(
     if (settings->showAgain & number)
         return answerFor(settings->showAgainResults.value(int(number), Ok));
 
-    QGuiApplication::setOverrideCursor(Qt::ArrowCursor);
-    const auto restoreCursor = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+    const CursorScope cursor(Qt::ArrowCursor);
 
     QPointer<DlgMessage> box = new DlgMessage(title, text, detail, parent);
     if (detail.contains("a href")) {

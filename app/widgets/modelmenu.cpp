@@ -1,15 +1,11 @@
 #include "app/widgets/modelmenu.h"
 
+#include "app/core/displaytext.h"
+
 // A model may change while its menu is open, so the entries hold persistent indexes.
 static QModelIndex indexOf(const QAction *action)
 {
     return action->data().toPersistentModelIndex();
-}
-
-// An "&" in a name is no mnemonic.
-static QString menuText(QString text)
-{
-    return text.replace('&', "&&");
 }
 
 ModelMenu::ModelMenu(QWidget *parent)
@@ -52,7 +48,8 @@ void ModelMenu::fill(QMenu *target, const QModelIndex &parent, int rowLimit)
 
 void ModelMenu::addSubmenu(QMenu *target, const QModelIndex &index)
 {
-    QMenu *submenu = target->addMenu(index.data(Qt::DecorationRole).value<QIcon>(), menuText(index.data().toString()));
+    QMenu *submenu
+        = target->addMenu(index.data(Qt::DecorationRole).value<QIcon>(), withoutAccessKey(index.data().toString()));
     submenu->menuAction()->setData(QPersistentModelIndex(index));
     if (target == this)
         submenus.append(submenu);
@@ -67,7 +64,7 @@ QAction *ModelMenu::addEntry(QMenu *target, const QModelIndex &index)
 {
     const int maxWidth = 30 * fontMetrics().horizontalAdvance('m');
     const QString text = fontMetrics().elidedText(index.data().toString(), Qt::ElideMiddle, maxWidth);
-    QAction *action = target->addAction(index.data(Qt::DecorationRole).value<QIcon>(), menuText(text));
+    QAction *action = target->addAction(index.data(Qt::DecorationRole).value<QIcon>(), withoutAccessKey(text));
     action->setData(QPersistentModelIndex(index));
     return action;
 }

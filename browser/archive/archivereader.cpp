@@ -1,5 +1,6 @@
 #include "browser/archive/archivereader.h"
 
+#include "app/core/pathparts.h"
 #include "browser/archive/libarchive.h"
 #include "platform/filestamp.h"
 #include "platform/lastslash.h"
@@ -215,7 +216,7 @@ bool ArchiveReader::extractAs(const ArchiveEntryIterator &iterator, const QStrin
 QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const QString &folder)
 {
     const QString first = withoutOuterSlashes(innerPaths.value(0));
-    const QString prefix = first.left(first.lastIndexOf('/') + 1);
+    const QString prefix = folderOfPath(first);
     QStringList names;
     for (const QString &innerPath : innerPaths)
         names.append(withoutOuterSlashes(innerPath).mid(prefix.size()));

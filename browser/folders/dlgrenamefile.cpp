@@ -1,6 +1,7 @@
 #include "browser/folders/dlgrenamefile.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/pathparts.h"
 #include "app/widgets/forms.h"
 #include "app/widgets/themedmenu.h"
 #include "files/filenamevalidator.h"
@@ -42,7 +43,7 @@ void DlgRenameFile::setName(const QString &name, bool nameOnly)
 {
     for (QWidget *part : std::initializer_list<QWidget *>{ ui->label_3, ui->lDot, ui->leExt })
         part->setHidden(nameOnly);
-    const QString fileName = name.mid(name.lastIndexOf('/') + 1);
+    const QString fileName = fileNameOfPath(name);
     const int dot = nameOnly ? -1 : fileName.lastIndexOf('.');
     ui->leName->setText(dot <= 0 ? fileName : fileName.left(dot));
     ui->leExt->setText(dot <= 0 ? QString() : fileName.mid(dot + 1));

@@ -1,6 +1,7 @@
 // How a MyDirModel reads the disk and follows its changes.
 #include "browser/folders/mydirmodel.h"
 
+#include "app/core/pathparts.h"
 #include "browser/folders/mydirnode.h"
 #include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
@@ -232,7 +233,7 @@ void MyDirModel::removeWatchFolder(const QString &pathname)
 
 void MyDirModel::checkFolderContent(const QString &subfolder)
 {
-    onDirectoryChanged(subfolder.left(subfolder.lastIndexOf('/') + 1));
+    onDirectoryChanged(folderOfPath(subfolder));
 }
 
 void MyDirModel::onDirectoryChanged(const QString &path)

@@ -1,6 +1,7 @@
 #include "browser/folders/myfolderview.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/pathparts.h"
 #include "app/widgets/notice.h"
 #include "browser/folders/dlgrenamefile.h"
 #include "browser/folders/mydirmodel.h"
@@ -384,7 +385,7 @@ static bool canGoInto(const QList<QUrl> &urls, const QString &folder)
 {
     return !urls.isEmpty() && !folder.isEmpty() && std::none_of(urls.begin(), urls.end(), [&](const QUrl &url) {
         const QString path = QDir::cleanPath(url.toLocalFile());
-        return url.isLocalFile() && (path.left(path.lastIndexOf('/') + 1) == folder || folder.startsWith(path + '/'));
+        return url.isLocalFile() && (folderOfPath(path) == folder || folder.startsWith(path + '/'));
     });
 }
 

@@ -1,6 +1,7 @@
 #include "browser/folders/recentfilesmenu.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
 
 #include <QFileIconProvider>
 
@@ -51,7 +52,7 @@ void RecentFilesMenu::onMenuShow(QMenu *menu)
     for (const QString &path : qAsConst(files)) {
         const QFileInfo file(path);
         QString text = metrics.elidedText(path, Qt::ElideMiddle, 60 * metrics.horizontalAdvance('X'));
-        QAction *action = menu->addAction(icons.icon(file), text.replace('&', "&&"));
+        QAction *action = menu->addAction(icons.icon(file), withoutAccessKey(text));
         action->setData(path);
         action->setEnabled(file.exists());
     }

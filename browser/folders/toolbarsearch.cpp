@@ -2,6 +2,7 @@
 
 #include "app/commands/commandinfo.h"
 #include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
 #include "app/core/icons.h"
 #include "app/core/mythumbsettings.h"
 #include "app/widgets/themedmenu.h"
@@ -122,7 +123,7 @@ void ToolbarSearch::aboutToShowMenu()
     }
     addMenuHeader(tr("Recent Searches"));
     for (const QString &entry : qAsConst(history))
-        searchInMenu->addAction(QString(entry).replace('&', "&&"))->setData(entry);
+        searchInMenu->addAction(withoutAccessKey(entry))->setData(entry);
     searchInMenu->addSeparator();
     searchInMenu->addAction(tr("Clear Recent Searches"), this, &ToolbarSearch::clearHistory);
 }

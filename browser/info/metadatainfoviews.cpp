@@ -4,6 +4,7 @@
 #include "app/core/textcodecs.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemdata.h"
+#include "image/metadatablocks.h"
 #include "metadata/exif/exiftext.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcfields.h"
@@ -27,7 +28,8 @@ static QString shortened(const QString &value)
     return value.size() > longestValue ? value.left(longestValue) + "..." : value;
 }
 
-InfoEXIFView::InfoEXIFView(PreviewInfo *host) : InfoTreeView(host, firstExifSlot)
+InfoEXIFView::InfoEXIFView(PreviewInfo *host)
+    : InfoTreeView(host, firstExifSlot)
 {
     tree->setUniformRowHeights(false);
 }
@@ -71,7 +73,7 @@ void InfoEXIFView::fill(ItemData &)
         { ZOV_IFD_MAKER_NOTES, QT_TRANSLATE_NOOP("InfoExif", "Makernotes") },
     };
 
-    const std::unique_ptr<ZOV_EXIF, void (*)(ZOV_EXIF *)> exif(zovExifParse(host->currentMetadata(true)), zovExifFree);
+    const ParsedExif exif = parseExif(host->currentMetadata(true));
     for (int i = 0; exif && i < exif->count; ++i) {
         const ZOV_EXIF_DIRECTORY &directory = exif->directories[i];
         const auto *known = std::find_if(
@@ -99,54 +101,60 @@ struct IptcGroup {
 static std::vector<IptcGroup> iptcGroups()
 {
     return {
-        { QT_TRANSLATE_NOOP("InfoIPTCView", "Caption"), {
-            { 120, QT_TRANSLATE_NOOP("InfoIptc", "Caption") },
-            { 121, QT_TRANSLATE_NOOP("InfoIptc", "Local caption") },
-            { 122, QT_TRANSLATE_NOOP("InfoIptc", "Caption writer") },
-            { 105, QT_TRANSLATE_NOOP("InfoIptc", "Headline") },
-            { 40, QT_TRANSLATE_NOOP("InfoIptc", "Special instructions") },
-        } },
-        { QT_TRANSLATE_NOOP("InfoIPTCView", "Keywords & Categories"), {
-            { 25, QT_TRANSLATE_NOOP("InfoIptc", "Keywords") },
-            { 15, QT_TRANSLATE_NOOP("InfoIptc", "Category") },
-            { 20, QT_TRANSLATE_NOOP("InfoIptc", "Supplemental categories") },
-        } },
-        { QT_TRANSLATE_NOOP("InfoIPTCView", "Credits"), {
-            { 116, QT_TRANSLATE_NOOP("InfoIptc", "Copyright") },
-            { 80, QT_TRANSLATE_NOOP("InfoIptc", "Byline") },
-            { 85, QT_TRANSLATE_NOOP("InfoIptc", "Byline title") },
-            { 110, QT_TRANSLATE_NOOP("InfoIptc", "Credits") },
-            { 115, QT_TRANSLATE_NOOP("InfoIptc", "Source") },
-        } },
-        { QT_TRANSLATE_NOOP("InfoIPTCView", "Status"), {
-            { 7, QT_TRANSLATE_NOOP("InfoIptc", "Edit status") },
-            { 22, QT_TRANSLATE_NOOP("InfoIptc", "Job ID") },
-            { 65, QT_TRANSLATE_NOOP("InfoIptc", "Program") },
-            { 70, QT_TRANSLATE_NOOP("InfoIptc", "Program version") },
-            { 10, QT_TRANSLATE_NOOP("InfoIptc", "Priority") },
-            { 75, QT_TRANSLATE_NOOP("InfoIptc", "Object cycle") },
-        } },
-        { QT_TRANSLATE_NOOP("InfoIPTCView", "Origin"), {
-            { 5, QT_TRANSLATE_NOOP("InfoIptc", "Document title") },
-            { 90, QT_TRANSLATE_NOOP("InfoIptc", "City") },
-            { 92, QT_TRANSLATE_NOOP("InfoIptc", "Location") },
-            { 95, QT_TRANSLATE_NOOP("InfoIptc", "State/Province") },
-            { 101, QT_TRANSLATE_NOOP("InfoIptc", "Country") },
-            { 100, QT_TRANSLATE_NOOP("InfoIptc", "Country code") },
-            { 103, QT_TRANSLATE_NOOP("InfoIptc", "Original tr. ref.") },
-            { 55, QT_TRANSLATE_NOOP("InfoIptc", "Created date") },
-            { 60, QT_TRANSLATE_NOOP("InfoIptc", "Created time") },
-            { 30, QT_TRANSLATE_NOOP("InfoIptc", "Released date") },
-            { 35, QT_TRANSLATE_NOOP("InfoIptc", "Release time") },
-            { 62, QT_TRANSLATE_NOOP("InfoIptc", "Digitized date") },
-            { 63, QT_TRANSLATE_NOOP("InfoIptc", "Digitized time") },
-            { 118, QT_TRANSLATE_NOOP("InfoIptc", "Contact") },
-            { 27, QT_TRANSLATE_NOOP("InfoIptc", "Content location") },
-        } },
+        { QT_TRANSLATE_NOOP("InfoIPTCView", "Caption"),
+            {
+                { 120, QT_TRANSLATE_NOOP("InfoIptc", "Caption") },
+                { 121, QT_TRANSLATE_NOOP("InfoIptc", "Local caption") },
+                { 122, QT_TRANSLATE_NOOP("InfoIptc", "Caption writer") },
+                { 105, QT_TRANSLATE_NOOP("InfoIptc", "Headline") },
+                { 40, QT_TRANSLATE_NOOP("InfoIptc", "Special instructions") },
+            } },
+        { QT_TRANSLATE_NOOP("InfoIPTCView", "Keywords & Categories"),
+            {
+                { 25, QT_TRANSLATE_NOOP("InfoIptc", "Keywords") },
+                { 15, QT_TRANSLATE_NOOP("InfoIptc", "Category") },
+                { 20, QT_TRANSLATE_NOOP("InfoIptc", "Supplemental categories") },
+            } },
+        { QT_TRANSLATE_NOOP("InfoIPTCView", "Credits"),
+            {
+                { 116, QT_TRANSLATE_NOOP("InfoIptc", "Copyright") },
+                { 80, QT_TRANSLATE_NOOP("InfoIptc", "Byline") },
+                { 85, QT_TRANSLATE_NOOP("InfoIptc", "Byline title") },
+                { 110, QT_TRANSLATE_NOOP("InfoIptc", "Credits") },
+                { 115, QT_TRANSLATE_NOOP("InfoIptc", "Source") },
+            } },
+        { QT_TRANSLATE_NOOP("InfoIPTCView", "Status"),
+            {
+                { 7, QT_TRANSLATE_NOOP("InfoIptc", "Edit status") },
+                { 22, QT_TRANSLATE_NOOP("InfoIptc", "Job ID") },
+                { 65, QT_TRANSLATE_NOOP("InfoIptc", "Program") },
+                { 70, QT_TRANSLATE_NOOP("InfoIptc", "Program version") },
+                { 10, QT_TRANSLATE_NOOP("InfoIptc", "Priority") },
+                { 75, QT_TRANSLATE_NOOP("InfoIptc", "Object cycle") },
+            } },
+        { QT_TRANSLATE_NOOP("InfoIPTCView", "Origin"),
+            {
+                { 5, QT_TRANSLATE_NOOP("InfoIptc", "Document title") },
+                { 90, QT_TRANSLATE_NOOP("InfoIptc", "City") },
+                { 92, QT_TRANSLATE_NOOP("InfoIptc", "Location") },
+                { 95, QT_TRANSLATE_NOOP("InfoIptc", "State/Province") },
+                { 101, QT_TRANSLATE_NOOP("InfoIptc", "Country") },
+                { 100, QT_TRANSLATE_NOOP("InfoIptc", "Country code") },
+                { 103, QT_TRANSLATE_NOOP("InfoIptc", "Original tr. ref.") },
+                { 55, QT_TRANSLATE_NOOP("InfoIptc", "Created date") },
+                { 60, QT_TRANSLATE_NOOP("InfoIptc", "Created time") },
+                { 30, QT_TRANSLATE_NOOP("InfoIptc", "Released date") },
+                { 35, QT_TRANSLATE_NOOP("InfoIptc", "Release time") },
+                { 62, QT_TRANSLATE_NOOP("InfoIptc", "Digitized date") },
+                { 63, QT_TRANSLATE_NOOP("InfoIptc", "Digitized time") },
+                { 118, QT_TRANSLATE_NOOP("InfoIptc", "Contact") },
+                { 27, QT_TRANSLATE_NOOP("InfoIptc", "Content location") },
+            } },
     };
 }
 
-InfoIPTCView::InfoIPTCView(PreviewInfo *host) : InfoTreeView(host, firstIptcSlot)
+InfoIPTCView::InfoIPTCView(PreviewInfo *host)
+    : InfoTreeView(host, firstIptcSlot)
 {
     tree->setUniformRowHeights(false); // captions have several lines
 }
@@ -184,7 +192,10 @@ void InfoIPTCView::fill(ItemData &)
     showGroups();
 }
 
-InfoXMPView::InfoXMPView(PreviewInfo *host) : InfoTreeView(host, xmpSlot) {}
+InfoXMPView::InfoXMPView(PreviewInfo *host)
+    : InfoTreeView(host, xmpSlot)
+{
+}
 
 bool InfoXMPView::hasData(const ItemData &, const PreviewInfo &host)
 {
@@ -193,9 +204,8 @@ bool InfoXMPView::hasData(const ItemData &, const PreviewInfo &host)
 
 void InfoXMPView::fill(ItemData &)
 {
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(host->currentMetadata(), ZOV_BLOCK_XMP);
-    if (block && block->data)
-        showPacket(QByteArray(reinterpret_cast<const char *>(block->data), block->size));
+    if (const QByteArray packet = blockCopy(host->currentMetadata(), ZOV_BLOCK_XMP); !packet.isNull())
+        showPacket(packet);
 }
 
 // "exif:Flash/exif:Fired" becomes "Flash.Fired", and the German "dc:title[2]" "title[de-DE]".
@@ -231,7 +241,8 @@ void InfoXMPView::showPacket(const QByteArray &packet)
         if (prefixRows.isEmpty() || prefixRows.last()->text(0) != prefix)
             prefixRows.append(createGroupRow(prefix));
         const QString text = QString::fromUtf8(value);
-        auto *row = new QTreeWidgetItem(prefixRows.last(), { xmpRowName(path, languages.value(path)), shortened(text) });
+        auto *row
+            = new QTreeWidgetItem(prefixRows.last(), { xmpRowName(path, languages.value(path)), shortened(text) });
         row->setData(1, FullTextRole, text);
     }
     tree->addTopLevelItems(prefixRows);
@@ -239,7 +250,8 @@ void InfoXMPView::showPacket(const QByteArray &packet)
     showGroups();
 }
 
-InfoExifToolView::InfoExifToolView(PreviewInfo *host) : InfoTreeView(host, firstExifToolSlot)
+InfoExifToolView::InfoExifToolView(PreviewInfo *host)
+    : InfoTreeView(host, firstExifToolSlot)
 {
     showHeader();
     worker.setMaxThreadCount(1);

@@ -1,5 +1,6 @@
 #include "browser/info/previewpanelfilter.h"
 
+#include "app/core/displaytext.h"
 #include "app/core/icons.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/views/thumbpainting.h"
@@ -12,7 +13,8 @@ static constexpr int cellSize = 20;
 static constexpr int labelLeft = (stripWidth - 125) / 2;
 static constexpr int starsLeft = labelLeft + cellSize + 5;
 
-PreviewPanelFilter::PreviewPanelFilter(QWidget *viewport) : QWidget(viewport)
+PreviewPanelFilter::PreviewPanelFilter(QWidget *viewport)
+    : QWidget(viewport)
 {
     hide();
     setMouseTracking(true);
@@ -151,7 +153,7 @@ void PreviewPanelFilter::showLabelMenu(const QPoint &globalPosition)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const MyThumbSettings *settings = MyThumbSettings::instance();
     for (int i = 0; i < settings->metadataOptions.colorLabels.size(); ++i) {
-        QAction *action = menu->addAction(colourLabelIcon(i), settings->labelName(i).replace('&', "&&"), this,
+        QAction *action = menu->addAction(colourLabelIcon(i), withoutAccessKey(settings->labelName(i)), this,
             [this, i] { change(label, i, LabelChanged); });
         if (i == label)
             menu->setDefaultAction(action);

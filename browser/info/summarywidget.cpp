@@ -3,6 +3,7 @@
 #include "app/core/displaytext.h"
 #include "app/core/icons.h"
 #include "app/theme/theme.h"
+#include "image/metadatablocks.h"
 #include "image/zovfileinfo.h"
 #include "metadata/exif/mylensid.h"
 #include "metadata/icc/iccprofiletexts.h"
@@ -39,7 +40,7 @@ static constexpr int columns = 5;
 static ExifValues readExifValues(const ZOV_METADATA_BLOCK *metadata)
 {
     ExifValues values;
-    const std::unique_ptr<ZOV_EXIF, void (*)(ZOV_EXIF *)> exif(zovExifParse(metadata), zovExifFree);
+    const ParsedExif exif = parseExif(metadata);
     for (int i = 0; exif && i < exif->count; ++i) {
         const ZOV_EXIF_DIRECTORY &directory = exif->directories[i];
         for (int j = 0; j < directory.count; ++j) {

@@ -1,4 +1,5 @@
 // What an ItemData knows of its picture and its metadata.
+#include "app/core/calendarfields.h"
 #include "app/core/filetypemanager.h"
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
@@ -38,12 +39,6 @@ static quint32 flagsOfLoad(const ZOV_FILEINFO &info)
 {
     return (info.flags & ZOV_INFO_FROM_THUMBNAIL ? quint32(ItemData::EmbeddedThumbnail) : 0)
         | (info.flags & (ZOV_INFO_TURN_LEFT | ZOV_INFO_TURN_RIGHT) ? quint32(ItemData::AutoRotated) : 0);
-}
-
-static QDateTime localDate(const tm &date)
-{
-    return QDateTime(
-        QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday), QTime(date.tm_hour, date.tm_min, date.tm_sec));
 }
 
 static QString takeText(char *text)
@@ -142,9 +137,9 @@ void ItemData::refreshInfoFlags(int extraFlags)
     tm taken, modified;
     const int found = hasExif() ? zovExifGetDates(blocks, &taken, nullptr, &modified) : 0;
     if (found & ZOV_EXIF_DATE_TAKEN)
-        ownDetails().dateTaken = localDate(taken);
+        ownDetails().dateTaken = dateTimeOf(taken);
     if (found & ZOV_EXIF_DATE_MODIFIED)
-        ownDetails().dateModified = localDate(modified);
+        ownDetails().dateModified = dateTimeOf(modified);
 }
 
 void ItemData::setImageInfo(ThumbLoadResult &result)

@@ -1,5 +1,6 @@
 // The operations of an ItemData that write into its file, its sidecar and the catalog.
 #include "app/core/appsettings.h"
+#include "app/core/calendarfields.h"
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/textcodecs.h"
@@ -316,12 +317,7 @@ static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dat
 static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
 {
     const auto convert = [](const QDateTime &date, tm &fields) -> const tm * {
-        fields.tm_year = date.date().year() - 1900;
-        fields.tm_mon = date.date().month() - 1;
-        fields.tm_mday = date.date().day();
-        fields.tm_hour = date.time().hour();
-        fields.tm_min = date.time().minute();
-        fields.tm_sec = date.time().second();
+        fields = calendarFields(date);
         return date.isValid() ? &fields : nullptr;
     };
     tm taken = {}, digitized = {}, modified = {};

@@ -1,5 +1,6 @@
 #include "browser/model/iteminfo.h"
 
+#include "app/core/pathparts.h"
 #include "platform/lastslash.h"
 
 static QString before(const QString &text, int position)
@@ -154,7 +155,7 @@ ItemInfo *ItemArchiveInfo::clone() const
 
 QString ItemArchiveInfo::fileName() const
 {
-    return entry.path.mid(entry.path.lastIndexOf('/') + 1);
+    return fileNameOfPath(entry.path);
 }
 
 QString ItemArchiveInfo::path() const

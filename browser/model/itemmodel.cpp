@@ -1,6 +1,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
 #include "browser/model/itemmodelmanager.h"
 #include "browser/templates/templatefilecache.h"
 #include "catalog/categories/catalogrequest.h"
@@ -92,7 +93,7 @@ const QMultiHash<QString, ItemData *> &ItemModel::nameIndex() const
 // More than one only in a list to which a file was added twice.
 ItemModel::Items ItemModel::recordsOfPath(const QString &filePath) const
 {
-    const QString name = filePath.endsWith('/') ? QStringLiteral("..") : filePath.mid(filePath.lastIndexOf('/') + 1);
+    const QString name = filePath.endsWith('/') ? QStringLiteral("..") : fileNameOfPath(filePath);
     Items records;
     for (auto [entry, end] = nameIndex().equal_range(name); entry != end; ++entry) {
         if (entry.value()->filePath() == filePath)

@@ -3,6 +3,7 @@
 
 #include "app/core/filenames.h"
 #include "app/core/fileviewsettings.h"
+#include "app/core/pathparts.h"
 #include "app/widgets/notice.h"
 #include "browser/model/itemmodelmanager.h"
 #include "browser/operations/batchrename.h"
@@ -61,7 +62,7 @@ static QString renameAskingUser(const FileOperation::File &file, QString newName
         const int answer = dialog->ask(file.filePath(), target);
         delete dialog;
         if (answer == DlgFileReplace::Rename)
-            newName = target.mid(target.lastIndexOf('/') + 1);
+            newName = fileNameOfPath(target);
         else if (answer != DlgFileReplace::Overwrite && answer != DlgFileReplace::OverwriteAll)
             return {};
         // The dialog lets the user delete either file.
@@ -120,7 +121,7 @@ ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newName
 {
     QStringList replaced;
     for (auto entry = newNameByPath.begin(); entry != newNameByPath.end(); ++entry) {
-        const QString newPath = entry.key().left(entry.key().lastIndexOf('/') + 1) + entry.value();
+        const QString newPath = folderOfPath(entry.key()) + entry.value();
         if (!newNameByPath.contains(newPath) && !recordsOfPath(entry.key()).isEmpty())
             replaced.append(newPath);
     }

@@ -4,6 +4,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
 #include "app/widgets/longwork.h"
 #include "browser/archive/archivereader.h"
 #include "browser/templates/templatefilecache.h"
@@ -237,7 +238,7 @@ void ItemModel::reopen(bool withSubfolders)
 void ItemModel::openFolderDelayed(const QString &filePath, const Items &listed)
 {
     const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
-    readPath(filePath.left(filePath.lastIndexOf('/') + 1), false, keep ? filePath : QString(), listed);
+    readPath(folderOfPath(filePath), false, keep ? filePath : QString(), listed);
 }
 
 int ItemModel::upFolder()

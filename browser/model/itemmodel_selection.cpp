@@ -3,6 +3,7 @@
 #include "browser/model/itemmodel.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/pathparts.h"
 #include "browser/model/itemmimedata.h"
 #include "browser/sidefiles/companionfiles.h"
 #include "platform/trace.h"
@@ -93,7 +94,7 @@ void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const
     const auto existingPath = [&](const QString &candidate) -> QString {
         if (!askDisk)
             return listed.contains(candidate.toLower(), candidate) ? candidate : listed.value(candidate.toLower());
-        const QString folder = candidate.left(candidate.lastIndexOf('/') + 1);
+        const QString folder = folderOfPath(candidate);
         const QString name = finder.find(folder, candidate.mid(folder.size()));
         return name.isEmpty() ? name : folder + name;
     };

@@ -3,6 +3,7 @@
 
 #include "app/core/knownformats.h"
 #include "app/core/mythumbsettings.h"
+#include "app/widgets/cursorscope.h"
 #include "app/widgets/dlgmessage.h"
 #include "app/widgets/longwork.h"
 #include "browser/model/itemmodel.h"
@@ -22,13 +23,6 @@ namespace {
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ItemProcess)
-};
-
-class CursorScope {
-public:
-    explicit CursorScope(Qt::CursorShape shape) { QApplication::setOverrideCursor(shape); }
-    ~CursorScope() { QApplication::restoreOverrideCursor(); }
-    Q_DISABLE_COPY_MOVE(CursorScope)
 };
 
 // Writes the changed picture from the first path to the second.

@@ -12,19 +12,9 @@
 
 namespace {
 
-QString nameOf(const QString &path)
-{
-    return path.mid(path.lastIndexOf('/') + 1);
-}
-
-QString folderOf(const QString &path)
-{
-    return path.left(path.lastIndexOf('/') + 1);
-}
-
 QString baseName(const TemplateData &data)
 {
-    return fileNamePart(data.flags & TemplateData::IsFolder ? 1 : 0, nameOf(data.path));
+    return fileNamePart(data.flags & TemplateData::IsFolder ? 1 : 0, fileNameOfPath(data.path));
 }
 
 QString lastNumber(const QString &name)
@@ -37,9 +27,9 @@ QString lastNumber(const QString &name)
 
 QString folderName(const QString &path)
 {
-    QString folder = folderOf(path);
+    QString folder = folderOfPath(path);
     folder.chop(1);
-    return folder.contains('/') ? nameOf(folder) : QString();
+    return folder.contains('/') ? fileNameOfPath(folder) : QString();
 }
 
 QString fileType(const QString &name)
@@ -93,15 +83,15 @@ QString fileField(int id, const QString &format, const TemplateData &data)
     case FieldFilename:
         return baseName(data);
     case FieldFilenameWithExt:
-        return nameOf(data.path);
+        return fileNameOfPath(data.path);
     case FieldFilenameNumber:
         return lastNumber(baseName(data));
     case FieldDirectory:
-        return data.nativeSeparators ? platform::nativePath(folderOf(data.path)) : folderOf(data.path);
+        return data.nativeSeparators ? platform::nativePath(folderOfPath(data.path)) : folderOfPath(data.path);
     case FieldFolderName:
         return folderName(data.path);
     case FieldFileType:
-        return fileType(nameOf(data.path));
+        return fileType(fileNameOfPath(data.path));
     case FieldAccessedDate:
         return dateText(data.fileDate(TemplateData::Accessed), format, data);
     case FieldCreationDate:
@@ -251,7 +241,7 @@ std::pair<QString, QString> catalogKeyOf(const QString &path)
     const QString stored = catalogSettings().toStoredPath(path);
     if (stored.startsWith('@') && !stored.contains('/'))
         return { stored.left(1), stored.mid(1) };
-    return { folderOf(stored), nameOf(stored) };
+    return { folderOfPath(stored), fileNameOfPath(stored) };
 }
 
 QString templateCategories(const TemplateData &data)

@@ -4,6 +4,7 @@
 #include "browser/templates/openlocationcode.h"
 #include "browser/templates/templateengine.h"
 #include "browser/templates/templatefilecache.h"
+#include "image/metadatablocks.h"
 #include "metadata/exif/exiftext.h"
 #include "metadata/exif/mylensid.h"
 #include "metadata/icc/iccprofiletexts.h"
@@ -31,12 +32,10 @@ enum ExifTag {
     LensModel = 42036
 };
 
-using ParsedExif = std::unique_ptr<ZOV_EXIF, void (*)(ZOV_EXIF *)>;
-
 template <class Visitor>
 void forEachExifEntry(const ZOV_METADATA_BLOCK *blocks, Visitor visit)
 {
-    const ParsedExif exif(blocks ? zovExifParse(blocks) : nullptr, zovExifFree);
+    const ParsedExif exif = parseExif(blocks);
     for (int i = 0; exif && i < exif->count; ++i) {
         const ZOV_EXIF_DIRECTORY &directory = exif->directories[i];
         for (int k = 0; k < directory.count; ++k)
@@ -85,17 +84,9 @@ QString xmpDateText(const TemplateData &data, bool created, const QString &forma
     return text;
 }
 
-QByteArray blockBytes(const ZOV_METADATA_BLOCK *blocks, int type)
-{
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, type);
-    if (!block || !block->data)
-        return QByteArray();
-    return QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size);
-}
-
 QByteArray textChunk(const TemplateData &data, const QByteArrayList &keys)
 {
-    const QByteArrayList texts = blockBytes(data.metadataList(), ZOV_BLOCK_TEXT_PAIRS).mid(4).split('\0');
+    const QByteArrayList texts = blockView(data.metadataList(), ZOV_BLOCK_TEXT_PAIRS).mid(4).split('\0');
     for (int i = 0; i + 1 < texts.size(); i += 2) {
         if (keys.contains(texts[i]))
             return texts[i + 1];
@@ -218,7 +209,7 @@ QString templateXmpField(const TemplateData &data, const QString &property)
 QString templateColorProfile(const TemplateData &data)
 {
     const ZOV_METADATA_BLOCK *blocks = data.metadataList();
-    if (const QByteArray stored = blockBytes(blocks, ZOV_BLOCK_ICC_DESCRIPTION); stored.size() > 4)
+    if (const QByteArray stored = blockView(blocks, ZOV_BLOCK_ICC_DESCRIPTION); stored.size() > 4)
         return platform::textFromLocal(stored.mid(4).constData());
     return readIccProfileTexts(blocks).value_or(IccProfileTexts()).description;
 }

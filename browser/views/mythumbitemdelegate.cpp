@@ -1,5 +1,6 @@
 #include "browser/views/mythumbitemdelegate.h"
 
+#include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemlabels.h"
 #include "browser/model/itemmodel.h"

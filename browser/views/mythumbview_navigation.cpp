@@ -3,7 +3,9 @@
 
 #include "app/core/filetypemanager.h"
 #include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
 #include "app/core/policies.h"
+#include "app/widgets/cursorscope.h"
 #include "browser/archive/archivereader.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
@@ -85,7 +87,7 @@ void MyThumbView::upFolder()
         return;
     }
     const QString folder = platform::withoutLastSlash(pathname());
-    openAndSelectPrevious(folder.left(folder.lastIndexOf('/') + 1));
+    openAndSelectPrevious(folderOfPath(folder));
 }
 
 // True for a file that is the window's to open.
@@ -153,10 +155,9 @@ void MyThumbView::goToHistoryItem(const QSharedPointer<HistoryItem> &entry)
 
 void MyThumbView::refresh()
 {
-    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const CursorScope cursor(Qt::WaitCursor);
     files->checkContentOfCurrent();
     setSort(-1, currentSortOrder());
-    QApplication::restoreOverrideCursor();
 }
 
 void MyThumbView::setRecursive(int mode)

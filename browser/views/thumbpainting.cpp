@@ -303,10 +303,3 @@ QPixmap labelIconPixmap(int bit)
         std::begin(infoMarkers), std::end(infoMarkers), [bit](const InfoMarker &one) { return one.bit == uint(bit); });
     return copyOfCell(loaded().infoStrip, marker == std::end(infoMarkers) ? 0 : marker->cell, infoMarkerSize);
 }
-
-QString formatDuration(qint64 milliseconds)
-{
-    const auto field = [](qint64 value) { return QString::number(value).rightJustified(2, '0'); };
-    const qint64 seconds = milliseconds / 1000, hours = seconds / 3600;
-    return (hours ? field(hours) + ':' : QString()) + field(seconds / 60 % 60) + ':' + field(seconds % 60);
-}

@@ -53,6 +53,3 @@ QIcon ratingIcon(int rating);
 QIcon colourLabelIcon(int label);
 // The marker of one ThumbAppearance::Overlay bit.
 QPixmap labelIconPixmap(int bit);
-
-// "01:15", or "01:02:05" from an hour on.
-QString formatDuration(qint64 milliseconds);

@@ -153,18 +153,12 @@ void BrowserPreview::applySettings(const ViewSettings &settings)
     parts.info->setPreviewVisible(MyThumbSettings::instance()->useRating);
     view->bitmapWidget()->setScrollBarsHidden(settings.hideScrollbar);
     image->setGamma(settings.useGamma ? settings.gamma : 1.0);
-    if (settings.useZoom)
-        image->setZoomLevelsFixed(settings.zoomFixed);
-    else
-        image->setZoomLevelsRelative(settings.zoomRelative);
+    applyZoomSettings(image, settings);
     view->setScrollStep(settings.scrollbarValue);
-    image->setZoomFilters(settings.outZoomFilter, settings.inZoomFilter);
     view->setPlaybarVisible(settings.videoPlaybar);
     view->setAutoPlay(settings.autoPlay);
     view->setLoopVideo(settings.loopVideo);
-    image->setAdjustZoomDpi(settings.adjustZoomDpi);
     image->setUseAnimation(settings.useAnimation);
-    image->setPixelAspectRatio(pixelAspectRatio(settings.ratio));
     view->setResetPosition(settings.resetXY);
     settings.applyTo(image);
 }

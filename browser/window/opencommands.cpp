@@ -4,6 +4,7 @@
 #include "app/core/appsettings.h"
 #include "app/core/filedialogs.h"
 #include "app/core/filetypemanager.h"
+#include "app/core/listfile.h"
 #include "app/core/mythumbsettings.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/info/previewinfo.h"
@@ -23,7 +24,6 @@
 
 #include <QDesktopServices>
 #include <QFileDialog>
-#include <QTextStream>
 
 constexpr int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
 
@@ -87,29 +87,10 @@ void OpenCommands::chooseFile()
         emit parts.window->openNewTab(path, true);
 }
 
-static QString pathOfListLine(const QString &line)
-{
-    QString path = line.trimmed();
-    if (line.startsWith('"')) {
-        path = line.mid(1);
-        if (const int closing = path.lastIndexOf('"'); closing > 0)
-            path.truncate(closing);
-    }
-    return path.section('|', 0, 0);
-}
-
 QStringList readFileList(const QString &listFile)
 {
-    QFile file(listFile);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
-        return {};
-    QTextStream text(&file);
-    text.setCodec("UTF-8");
-    QStringList paths;
-    while (!text.atEnd()) {
-        if (const QString path = pathOfListLine(text.readLine()); !path.isEmpty())
-            paths.append(path);
-    }
+    QStringList paths = readListLines(listFile);
+    paths.removeAll(QString());
     return paths;
 }
 

@@ -1,5 +1,6 @@
 #include "catalog/panels/categorysetpanels.h"
 
+#include "app/core/displaytext.h"
 #include "app/widgets/flowlayout.h"
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
@@ -9,7 +10,11 @@
 static constexpr int longestHistory = 15;
 static constexpr qint32 historyVersion = 1;
 
-CategorySetPanel::CategorySetPanel(QWidget *parent) : QWidget(parent), flowLayout(new FlowLayout(this, 1, 0, 0)) {}
+CategorySetPanel::CategorySetPanel(QWidget *parent)
+    : QWidget(parent)
+    , flowLayout(new FlowLayout(this, 1, 0, 0))
+{
+}
 
 void CategorySetPanel::loadSet(int id)
 {
@@ -60,7 +65,7 @@ void CategorySetPanel::clear()
 void CategorySetPanel::setCategoryText(int id, const QString &label)
 {
     if (QToolButton *button = buttons.value(id))
-        button->setText(QString(label).replace('&', "&&"));
+        button->setText(withoutAccessKey(label));
 }
 
 void CategorySetPanel::showState(int id, int state)

@@ -1,6 +1,7 @@
 // The albums, and files that are dropped on an entry.
 #include "catalog/panels/dbfiltermodel.h"
 
+#include "app/core/pathparts.h"
 #include "browser/model/itemmimedata.h"
 #include "browser/model/itemmodel.h"
 #include "catalog/categories/categorymanager.h"
@@ -78,7 +79,7 @@ static void addFilesToAlbum(const QStringList &paths, int albumId)
     QVector<int> imageIds;
     for (const QString &path : paths) {
         const QFileInfo file(path);
-        const QString folder = catalogSettings().toStoredPath(path.left(path.lastIndexOf('/') + 1));
+        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
         int imageId = catalog->getImageId(folder, file.fileName());
         if (imageId <= 0 && file.exists())
             imageId = catalog->getOrCreateImageId(folder, file.fileName(), file.lastModified(), file.size());
@@ -120,16 +121,6 @@ bool DBFilterModel::canDropMimeData(
     return QAbstractItemModel::canDropMimeData(data, action, row, column, parent);
 }
 
-static QStringList localFiles(const QMimeData *data)
-{
-    QStringList paths;
-    for (const QUrl &url : data->urls()) {
-        if (url.isLocalFile())
-            paths.append(url.toLocalFile());
-    }
-    return paths;
-}
-
 // The rows of a drag from another tab, or of a list that has changed since, are other files here.
 bool DBFilterModel::areOwnRows(const QMimeData *data) const
 {
@@ -137,7 +128,7 @@ bool DBFilterModel::areOwnRows(const QMimeData *data) const
     if (!dragged || !itemModel || dragged->rows.isEmpty())
         return false;
     QStringList draggedPaths;
-    const QStringList urlPaths = localFiles(data);
+    const QStringList urlPaths = localPathsOf(data->urls());
     for (int i = 0; i < dragged->selection.count(); ++i) {
         if (!dragged->selection[i].companion)
             draggedPaths.append(urlPaths.value(i));
@@ -163,7 +154,7 @@ bool DBFilterModel::dropMimeData(
         ItemModel dropped;
         if (itemModel)
             connect(&dropped, &ItemModel::writeFailed, itemModel, &ItemModel::writeFailed);
-        dropped.setFileList(localFiles(data), {});
+        dropped.setFileList(localPathsOf(data->urls()), {});
         QVector<int> rows(dropped.rowCount());
         std::iota(rows.begin(), rows.end(), 0);
         applyDrop(target->type, target->tagId, &dropped, rows);

@@ -1,5 +1,6 @@
 #include "catalog/panels/dlgcategorysetssettings.h"
 
+#include "app/core/displaytext.h"
 #include "app/core/settingshelper.h"
 #include "catalog/categories/categorycompletermodel.h"
 #include "catalog/categories/categorymanager.h"
@@ -16,7 +17,8 @@ static int tagIdOf(const QListWidgetItem *row)
 
 class TabSetsWidget : public QListWidget {
 public:
-    explicit TabSetsWidget(int setId) : setId(setId)
+    explicit TabSetsWidget(int setId)
+        : setId(setId)
     {
         setSelectionMode(ExtendedSelection);
         for (const TagRow &member : CDB::instance()->getTagSetTags(setId))
@@ -42,7 +44,8 @@ public:
 };
 
 DlgCategorySetsSettings::DlgCategorySetsSettings(QWidget *parent)
-    : QDialog(parent), ui(new Ui::DlgCategorySetsSettings)
+    : QDialog(parent)
+    , ui(new Ui::DlgCategorySetsSettings)
 {
     ui->setupUi(this);
     for (const TextNumber &set : CDB::instance()->getTagSets())
@@ -107,7 +110,7 @@ TabSetsWidget *DlgCategorySetsSettings::addPage(int setId, const QString &name)
 void DlgCategorySetsSettings::setName(TabSetsWidget *set, const QString &name)
 {
     set->name = name;
-    ui->tabWidget->setTabText(ui->tabWidget->indexOf(set), QString(name).replace('&', "&&"));
+    ui->tabWidget->setTabText(ui->tabWidget->indexOf(set), withoutAccessKey(name));
 }
 
 TabSetsWidget *DlgCategorySetsSettings::page(int index) const

@@ -1,5 +1,6 @@
 #include "image/thumbnails/thumbloadresult.h"
 
+#include "app/core/calendarfields.h"
 #include "app/core/metadataupdateoptions.h"
 #include "browser/model/itemdata.h"
 #include "image/zovfrontend.h"
@@ -25,12 +26,6 @@ void ThumbLoadResult::classifyMetadata()
     }
 }
 
-static QDateTime dateTime(const tm &time)
-{
-    return QDateTime(
-        QDate(time.tm_year + 1900, time.tm_mon + 1, time.tm_mday), QTime(time.tm_hour, time.tm_min, time.tm_sec));
-}
-
 static bool hasRegions(const XmpMetadata &xmp)
 {
     for (const char *key :
@@ -49,9 +44,9 @@ void ThumbLoadResult::readMetadataDetails()
         tm taken, modified;
         const int found = zovExifGetDates(blocks, &taken, nullptr, &modified);
         if (found & ZOV_EXIF_DATE_TAKEN)
-            dateOriginal = dateTime(taken);
+            dateOriginal = dateTimeOf(taken);
         if (found & ZOV_EXIF_DATE_MODIFIED)
-            dateModified = dateTime(modified);
+            dateModified = dateTimeOf(modified);
         double latitude, longitude;
         hasGps = zovExifGetGpsPosition(blocks, &latitude, &longitude);
     }

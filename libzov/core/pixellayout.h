@@ -44,3 +44,37 @@ inline void zovCopyBits(const uint8_t *from, int fromX, uint8_t *to, int toX, in
     for (; count > 0; --count)
         zovSetPixelBit(to, toX++, zovGetPixelBit(from, fromX++));
 }
+
+constexpr uint8_t zovReversedBits(uint8_t byte)
+{
+    byte = uint8_t(byte << 4 | byte >> 4);
+    byte = uint8_t((byte & 0x33) << 2 | (byte >> 2 & 0x33));
+    return uint8_t((byte & 0x55) << 1 | (byte >> 1 & 0x55));
+}
+
+// Offsets inside a pixel; alpha is -1 when there is none.
+struct ZovChannels {
+    int size, red, green, blue, alpha;
+};
+
+constexpr ZovChannels zovChannelsOf(int type)
+{
+    switch (type) {
+    case ZOV_RGB:
+        return { 3, 0, 1, 2, -1 };
+    case ZOV_BGR:
+        return { 3, 2, 1, 0, -1 };
+    case ZOV_RGBA:
+        return { 4, 0, 1, 2, 3 };
+    case ZOV_ABGR:
+        return { 4, 3, 2, 1, 0 };
+    case ZOV_BGRA:
+        return { 4, 2, 1, 0, 3 };
+    case ZOV_ARGB:
+        return { 4, 1, 2, 3, 0 };
+    case ZOV_CMYK:
+        return { 4, 0, 1, 2, -1 };
+    default:
+        return { 1, 0, 0, 0, -1 };
+    }
+}

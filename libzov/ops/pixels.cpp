@@ -7,28 +7,12 @@ using namespace ops;
 
 void zovGetChannelOffsets(const ZOV_BITMAP *bitmap, int *red, int *green, int *blue, int *alpha)
 {
-    const auto set = [&](int r, int g, int b, int a) {
-        *red = r;
-        *green = g;
-        *blue = b;
-        *alpha = a;
-    };
-    switch (bitmap->type) {
-    case ZOV_RGB:
-        return set(0, 1, 2, -1);
-    case ZOV_RGBA:
-        return set(0, 1, 2, 3);
-    case ZOV_BGR:
-        return set(2, 1, 0, -1);
-    case ZOV_ABGR:
-        return set(3, 2, 1, 0);
-    case ZOV_BGRA:
-        return set(2, 1, 0, 3);
-    case ZOV_ARGB:
-        return set(1, 2, 3, 0);
-    default:
-        return set(0, 0, 0, -1);
-    }
+    // Inks are no channels of colour.
+    const ZovChannels offsets = zovChannelsOf(bitmap->type == ZOV_CMYK ? ZOV_GREY : bitmap->type);
+    *red = offsets.red;
+    *green = offsets.green;
+    *blue = offsets.blue;
+    *alpha = offsets.alpha;
 }
 
 static uint8_t sampleAsByte(const ZOV_BITMAP &bitmap, const uint8_t *pixel, int index)

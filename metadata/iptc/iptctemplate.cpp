@@ -1,5 +1,6 @@
 #include "metadata/iptc/iptctemplate.h"
 
+#include "app/core/calendarfields.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "platform/text.h"
@@ -48,18 +49,6 @@ static void setDate(ZOV_IPTC *record, int dateDataset, int timeDataset, const tm
     zovIptcSetDataset(record, timeDataset, qPrintable(time));
 }
 
-static tm calendarFields(const QDateTime &moment)
-{
-    tm fields = {};
-    fields.tm_year = moment.date().year() - 1900;
-    fields.tm_mon = moment.date().month() - 1;
-    fields.tm_mday = moment.date().day();
-    fields.tm_hour = moment.time().hour();
-    fields.tm_min = moment.time().minute();
-    fields.tm_sec = moment.time().second();
-    return fields;
-}
-
 bool saveIptcTemplate(const IptcFields &fields, const QString &path)
 {
     return fields.saveTemplate(path);
@@ -74,7 +63,7 @@ bool readIptcTemplateV1(const QString &path, ZOV_IPTC *record)
         return false;
     QDataStream in(&file);
     in.setByteOrder(QDataStream::LittleEndian);
-    while (readTemplateDataset(in, record)) { }
+    while (readTemplateDataset(in, record)) {}
     return true;
 }
 

@@ -3,6 +3,7 @@
 #include "app/core/knownformats.h"
 #include "app/core/pathparts.h"
 #include "browser/sidefiles/companionfiles.h"
+#include "image/metadatablocks.h"
 #include "image/sidecarfile.h"
 #include "libzov/core/zov.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -27,8 +28,7 @@ EditedMetadata::~EditedMetadata()
 
 QByteArray EditedMetadata::blockData(int type) const
 {
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, type);
-    return block && block->data ? QByteArray(reinterpret_cast<const char *>(block->data), block->size) : QByteArray();
+    return blockCopy(blocks, type);
 }
 
 KeptFileStamp::KeptFileStamp(const QString &path, bool keepTimes)

@@ -1,7 +1,7 @@
 #include "settings/interface/commandlisteditor.h"
 
 #include "app/commands/commandinfo.h"
-#include "settings/interface/editorhelpers.h"
+#include "settings/interface/commandrows.h"
 #include "ui_commandlisteditor.h"
 
 #include <QHeaderView>

@@ -5,7 +5,8 @@
 #include "app/commands/shortcutmanager.h"
 #include "app/core/appsettings.h"
 #include "settings/dlgsettingspanel.h"
-#include "settings/interface/editorhelpers.h"
+#include "settings/interface/commandrows.h"
+#include "settings/interface/filequestions.h"
 #include "ui_shortcuteditor.h"
 
 enum Column { IconColumn, ActionColumn, NameColumn, KeyColumn };

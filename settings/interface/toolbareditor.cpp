@@ -4,7 +4,7 @@
 #include "app/commands/customisationfile.h"
 #include "app/core/appsettings.h"
 #include "settings/dlgsettingspanel.h"
-#include "settings/interface/editorhelpers.h"
+#include "settings/interface/filequestions.h"
 #include "ui_toolbareditor.h"
 
 #include <QFileDialog>

@@ -11,6 +11,8 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "settings/catalog/dlgsettingscache.h"
 #include "tests/catalog/catalogfixture.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/imagelibrary.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -45,19 +47,14 @@ class CatalogJobsTest : public QObject {
     static void run(QThread &process) { execThreadWithProgress(&process, nullptr); }
 
 private slots:
-    void initTestCase()
-    {
-        zovInit(1);
-        fillKnownFormats();
-    }
+    void initTestCase() { testing::startImageLibrary(); }
 
     void progressWindowStaysUntilTheEnd()
     {
         for (bool showCancel : { false, true }) {
             WaitingWorker worker;
             bool stayed = false;
-            QTimer::singleShot(0, &worker, [&] {
-                QWidget *dialog = QApplication::activeModalWidget();
+            testing::whenShown<QDialog>(&worker, [&](QDialog *dialog) {
                 QTest::keyClick(dialog, Qt::Key_Escape);
                 dialog->close();
                 stayed = dialog->isVisible();

@@ -17,6 +17,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/browser/model/modeltesting.h"
 #include "tests/catalog/catalogfixture.h"
+#include "tests/support/dialogs.h"
 
 #include <QListWidget>
 
@@ -35,9 +36,7 @@ class CategoryPanelsTest : public ModelTestBase {
 
     static void answerDialog(const std::function<void(QDialog *)> &fillIn)
     {
-        QTimer::singleShot(0, [fillIn] {
-            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            QVERIFY(dialog);
+        testing::whenShown<QDialog>(qApp, [fillIn](QDialog *dialog) {
             fillIn(dialog);
             dialog->accept();
         });

@@ -14,6 +14,7 @@
 #include "libzov/core/zov.h"
 #include "platform/components.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QComboBox>
@@ -55,11 +56,7 @@ class FileCommandsTest : public QObject {
     }
 
 private slots:
-    void initTestCase()
-    {
-        zovInit(1);
-        fillKnownFormats();
-    }
+    void initTestCase() { testing::startImageLibrary(); }
 
     void init()
     {

@@ -1,5 +1,6 @@
 #include "app/core/appsettings.h"
 #include "files/savefiledialog.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 
 class SaveFileDialogTest : public QObject {
@@ -46,11 +47,9 @@ private slots:
         nameField(dialog)->setText("photo.jpeg");
 
         QString question;
-        QTimer::singleShot(0, &dialog, [&] {
-            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
-                question = box->text();
-                box->button(QMessageBox::No)->click();
-            }
+        testing::whenShown<QMessageBox>(&dialog, [&](QMessageBox *box) {
+            question = box->text();
+            box->button(QMessageBox::No)->click();
         });
         dialog.accept();
         QVERIFY(question.contains("photo.jpg"));

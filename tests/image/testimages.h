@@ -1,19 +1,13 @@
 // Small images and files for the tests of image loading and viewing.
 #pragma once
 
-#include "app/core/knownformats.h"
 #include "image/bitmap.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QBuffer>
 
 namespace testing {
-
-inline void startImageLibrary()
-{
-    zovInit(1);
-    fillKnownFormats();
-}
 
 // Red, green above; blue, white below.
 inline QImage quadrants(int width, int height)

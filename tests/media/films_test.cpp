@@ -8,6 +8,7 @@
 #include "media/mediaplayermdk.h"
 #include "media/qmdkwidget.h"
 #include "platform/components.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QLabel>
@@ -58,8 +59,7 @@ class FilmsTest : public QObject {
 private slots:
     void initTestCase()
     {
-        zovInit(1);
-        fillKnownFormats();
+        testing::startImageLibrary();
         QVERIFY(ffmpeg({ "-f", "lavfi", "-i",
             "color=blue:160x120:d=2:r=10,drawbox=0:0:80:60:red:fill,drawbox=0:0:80:60:lime:fill:enable='gte(t,1)'",
             "-g", "5", "-pix_fmt", "yuv420p", film }));

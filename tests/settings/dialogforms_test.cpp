@@ -25,6 +25,7 @@
 #include "share/dlgemail.h"
 #include "share/dlgemailsettings.h"
 #include "tests/settings/settingsrun.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "viewer/window/dlggoxy.h"
 
@@ -174,8 +175,7 @@ class DialogFormsTest : public QObject {
 private slots:
     void initTestCase()
     {
-        zovInit(1);
-        fillKnownFormats();
+        testing::startImageLibrary();
         startWithDefaults();
         QImage photo(600, 400, QImage::Format_RGB32);
         photo.fill(Qt::darkCyan);

@@ -6,6 +6,7 @@
 #include "settings/pagetable.h"
 #include "settings/shellintegration.h"
 #include "tests/settings/settingsrun.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QGroupBox>
@@ -114,11 +115,7 @@ class DlgSettingsTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        zovInit(1);
-        fillKnownFormats();
-    }
+    void initTestCase() { testing::startImageLibrary(); }
 
     void init() { startWithDefaults(); }
 

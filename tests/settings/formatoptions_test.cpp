@@ -3,6 +3,7 @@
 #include "files/options/dlgwritesettings.h"
 #include "files/options/readsettingswidget.h"
 #include "image/loadoptions.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QDialogButtonBox>
@@ -11,11 +12,7 @@ class FormatOptionsTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase()
-    {
-        zovInit(1);
-        fillKnownFormats();
-    }
+    void initTestCase() { testing::startImageLibrary(); }
 
     void rawLayoutFollowsTheDepth()
     {

@@ -2,6 +2,7 @@
 #include "viewer/view/myview.h"
 
 #include "app/core/filetypemanager.h"
+#include "app/core/knownformats.h"
 #include "app/core/viewsettings.h"
 #include "app/widgets/dlgmessage.h"
 #include "browser/archive/archivereader.h"
@@ -35,11 +36,6 @@ static bool isIconFormatIndex(int formatIndex)
 {
     const QByteArray name = formatIndex < 0 ? nullptr : zovGetFormatName(formatIndex);
     return name == "ico" || name == "icns" || name == "rsrc";
-}
-
-static bool hasIconExtension(const QString &file)
-{
-    return file.endsWith(".ico") || file.endsWith(".icns") || file.endsWith(".rsrc");
 }
 
 MyView::MyView(QWidget *parent)
@@ -196,7 +192,7 @@ bool MyView::change(const QString &file)
 
 bool MyView::loadImage(const QString &file)
 {
-    if (hasIconExtension(file)) {
+    if (isIconContainerFile(file)) {
         ZovFileInfo info;
         if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(info)
                                                    : loadSingleIcon())

@@ -3,6 +3,7 @@
 #include "app/commands/contextmenumanager.h"
 #include "app/commands/mainmenu.h"
 #include "app/core/appsettings.h"
+#include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
 #include "browser/model/itemdata.h"
 #include "browser/templates/templateengine.h"
@@ -121,7 +122,7 @@ QIcon AbstractViewWindow::tabIcon() const
 QString AbstractViewWindow::title() const
 {
     const QString file = currentFilename();
-    return file.isEmpty() ? tr("< Empty >") : (isModified() ? "* " : "") + file.section('/', -1);
+    return file.isEmpty() ? tr("< Empty >") : (isModified() ? "* " : "") + fileNameOfPath(file);
 }
 
 QString AbstractViewWindow::tabTitle() const

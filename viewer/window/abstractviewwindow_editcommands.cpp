@@ -58,7 +58,9 @@ void AbstractViewWindow::onVertFlip()
 
 void AbstractViewWindow::onSwap(int mode)
 {
-    imageEdits->apply([mode](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) { return zovSwapChannels(source, target, area, mode); });
+    imageEdits->apply([mode](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        return zovSwapChannels(source, target, area, mode);
+    });
 }
 
 void AbstractViewWindow::onRotate90()
@@ -78,12 +80,15 @@ void AbstractViewWindow::onRotate270()
 
 void AbstractViewWindow::onExtractChannel(int channel)
 {
-    imageEdits->apply([channel](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) { return zovExtractChannel(source, target, channel); });
+    imageEdits->apply([channel](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+        return zovExtractChannel(source, target, channel);
+    });
 }
 
 void AbstractViewWindow::onRemoveAlpha()
 {
-    imageEdits->apply([](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) { return zovRemoveAlpha(source, target); });
+    imageEdits->apply(
+        [](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) { return zovRemoveAlpha(source, target); });
 }
 
 void AbstractViewWindow::onRedEyes()
@@ -143,7 +148,7 @@ void AbstractViewWindow::onCopyImage()
 
 void AbstractViewWindow::onCopyFilename()
 {
-    QGuiApplication::clipboard()->setText(currentFilename().section('/', -1));
+    QGuiApplication::clipboard()->setText(fileNameOfPath(currentFilename()));
 }
 
 void AbstractViewWindow::onCopyFullFilename()
@@ -191,7 +196,8 @@ void AbstractViewWindow::onSelectionSwap()
     MyBitmapView *view = bitmapView();
     const QRect area = view->selectionRect();
     const int orientation = view->selectionOrientation();
-    const bool landscape = orientation == ViewSelection::Automatic ? area.width() > area.height() : orientation == ViewSelection::Landscape;
+    const bool landscape = orientation == ViewSelection::Automatic ? area.width() > area.height()
+                                                                   : orientation == ViewSelection::Landscape;
     view->setSelectionOrientation(landscape ? ViewSelection::Portrait : ViewSelection::Landscape);
 }
 

@@ -1,5 +1,6 @@
 #include "viewer/window/baseviewwindow.h"
 
+#include "app/core/pathparts.h"
 #include "browser/model/itemmodel.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
@@ -57,11 +58,7 @@ void BaseViewWindow::dragMoveEvent(QDragMoveEvent *event)
 
 void BaseViewWindow::dropEvent(QDropEvent *event)
 {
-    QStringList paths;
-    for (const QUrl &url : event->mimeData()->urls()) {
-        if (url.isLocalFile())
-            paths.append(url.toLocalFile());
-    }
+    const QStringList paths = localPathsOf(event->mimeData()->urls());
     if (paths.isEmpty())
         return;
     // Never a move, after which the other program would delete the files.

@@ -1,5 +1,6 @@
 #include "viewer/window/browserviewwindow.h"
 
+#include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/info/previewinfo.h"
@@ -82,7 +83,7 @@ void BrowserViewWindow::leaveFullScreen()
     const bool keepsImage = !canLeaveImage() && view()->hasImage();
     // There is no staying here, so the edits move to a tab.
     if (keepsImage)
-        QTimer::singleShot(0, this, [this, name = currentFilename().section('/', -1), image = bitmapView()->bitmap()] {
+        QTimer::singleShot(0, this, [this, name = fileNameOfPath(currentFilename()), image = bitmapView()->bitmap()] {
             emit openRequested(name, image, ZovFileInfo());
         });
 

@@ -5,7 +5,7 @@
 #include "viewer/view/mybitmapwidget.h"
 #include "viewer/view/myview.h"
 
-double pixelAspectRatio(int choice)
+static double pixelAspectRatio(int choice)
 {
     static const double ratios[] = { 1.0, 0.91, 0.95, 1.09, 1.2, 1.46, 1.9, 2.0, 1.33, 1.5 };
     return uint(choice) < std::size(ratios) ? ratios[choice] : 1.0;
@@ -30,7 +30,7 @@ static void applyCanvas(MyBitmapView *view, const ViewSettings &settings)
     view->setNavigatorVisible(settings.usePan);
 }
 
-static void applyZoom(MyBitmapView *view, const ViewSettings &settings)
+void applyZoomSettings(MyBitmapView *view, const ViewSettings &settings)
 {
     if (settings.useZoom)
         view->setZoomLevelsFixed(settings.zoomFixed);
@@ -38,7 +38,6 @@ static void applyZoom(MyBitmapView *view, const ViewSettings &settings)
         view->setZoomLevelsRelative(settings.zoomRelative);
     view->setZoomFilters(settings.outZoomFilter, settings.inZoomFilter);
     view->setAdjustZoomDpi(settings.adjustZoomDpi);
-    view->setIgnoreDevicePixelRatio(settings.hdpiPixel);
     view->setPixelAspectRatio(pixelAspectRatio(settings.ratio));
 }
 
@@ -59,7 +58,8 @@ void applyViewSettings(MyView *host, const ViewSettings &settings, bool fullScre
     }
     applyScreenSettings(host, settings, fullScreen);
     applyCanvas(view, settings);
-    applyZoom(view, settings);
+    view->setIgnoreDevicePixelRatio(settings.hdpiPixel);
+    applyZoomSettings(view, settings);
     settings.applyTo(view);
 
     host->setResetPosition(settings.resetXY);

@@ -61,8 +61,7 @@ ItemSelection ViewFileCommands::selectFile(bool withCompanions) const
 bool ViewFileCommands::confirmDeletion(const QString &file, int count)
 {
     const QFontMetrics metrics = window->fontMetrics();
-    const QString name
-        = metrics.elidedText(file.section('/', -1), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
+    const QString name = metrics.elidedText(fileNameOfPath(file), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
     const QString question = count > 1
         ? tr("Are you sure to delete \n\"%1\" (%2 items)?").arg(name, QString::number(count))
         : window->isModified() ? tr("Would you like to discard your edits and delete \n\"%1\"?").arg(name)

@@ -54,7 +54,7 @@ static QString suggestedPath(QString name)
     if (!name.contains('.'))
         name += ".jpg";
     if (QDir::isRelativePath(name) || (!settings->saveUseOrg && !settings->saveFolder.isEmpty()))
-        return settings->saveFolder + name.section('/', -1);
+        return settings->saveFolder + fileNameOfPath(name);
     return name;
 }
 
@@ -140,7 +140,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     if (rememberedAnswer != Ask)
         return rememberedAnswer;
     const QScopedValueRollback<bool> guard(busy, true);
-    const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(window->currentFilename().section('/', -1));
+    const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(fileNameOfPath(window->currentFilename()));
     QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save changed file"), text,
         QMessageBox::NoButton, window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     box->setTextFormat(Qt::PlainText);

@@ -3,6 +3,7 @@
 #include "app/commands/mainmenu.h"
 #include "app/core/displaytext.h"
 #include "app/core/mythumbsettings.h"
+#include "app/core/pathparts.h"
 #include "app/core/textcodecs.h"
 #include "app/core/viewsettings.h"
 #include "browser/model/itemdata.h"
@@ -139,7 +140,7 @@ bool ViewStatusBar::eventFilter(QObject *, QEvent *event)
 
 QString ViewStatusBar::fileNameText() const
 {
-    const QString name = window->currentFilename().section('/', -1);
+    const QString name = fileNameOfPath(window->currentFilename());
     const int most = ViewSettings::instance()->maxCharsFilename;
     const QFontMetrics metrics = window->fontMetrics();
     return most < 1 ? name : metrics.elidedText(name, Qt::ElideMiddle, most * metrics.horizontalAdvance('X'));

@@ -1,14 +1,16 @@
 #include "app/main/capture/capturetofile.h"
 
 #include "app/core/knownformats.h"
+#include "app/core/pathparts.h"
 #include "app/main/capture/capture.h"
 #include "app/main/commandline.h"
 #include "image/bitmap.h"
 
 static QString extensionOf(const QString &path)
 {
-    const int dot = path.lastIndexOf('.');
-    return dot > path.lastIndexOf('/') ? path.mid(dot + 1) : QString();
+    QString extension;
+    splitPath(path, nullptr, nullptr, &extension);
+    return extension;
 }
 
 bool uniqueCaptureFileName(QString &path)

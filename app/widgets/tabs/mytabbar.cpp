@@ -1,5 +1,6 @@
 #include "app/widgets/tabs/mytabbar.h"
 
+#include "app/core/pathparts.h"
 #include "app/core/viewsettings.h"
 #include "app/widgets/themedmenu.h"
 
@@ -206,12 +207,7 @@ void MyTabBar::dropEvent(QDropEvent *event)
     const int index = tabAt(event->pos());
     if (index >= 0)
         setCurrentIndex(index);
-    QStringList paths;
-    for (const QUrl &url : event->mimeData()->urls()) {
-        if (url.isLocalFile())
-            paths.append(url.toLocalFile());
-    }
-    emit openRequested(index, paths);
+    emit openRequested(index, localPathsOf(event->mimeData()->urls()));
 }
 
 #include "moc_mytabbar.cpp"

@@ -1,45 +1,15 @@
 #include "libzov/core/pixels/pixelrows.h"
 
 #include "libzov/core/parallel.h"
+#include "libzov/core/pixellayout.h"
 
 #include <algorithm>
 #include <cstring>
 
-namespace {
-
-// Offsets inside a pixel; alpha is -1 when there is none.
-struct Channels {
-    int size, red, green, blue, alpha;
-};
-
-} // namespace
-
-static constexpr Channels channelsOf(int type)
-{
-    switch (type) {
-    case ZOV_RGB:
-        return { 3, 0, 1, 2, -1 };
-    case ZOV_BGR:
-        return { 3, 2, 1, 0, -1 };
-    case ZOV_RGBA:
-        return { 4, 0, 1, 2, 3 };
-    case ZOV_ABGR:
-        return { 4, 3, 2, 1, 0 };
-    case ZOV_BGRA:
-        return { 4, 2, 1, 0, 3 };
-    case ZOV_ARGB:
-        return { 4, 1, 2, 3, 0 };
-    case ZOV_CMYK:
-        return { 4, 0, 1, 2, -1 };
-    default:
-        return { 1, 0, 0, 0, -1 };
-    }
-}
-
 template <int In, int Out>
 ZOV_VECTORIZED static void convert(const uint8_t *__restrict in, uint8_t *__restrict out, int count)
 {
-    constexpr Channels from = channelsOf(In), to = channelsOf(Out);
+    constexpr ZovChannels from = zovChannelsOf(In), to = zovChannelsOf(Out);
     for (int i = 0; i < count; ++i, in += from.size, out += to.size) {
         uint8_t red = in[from.red], green = in[from.green], blue = in[from.blue];
         if constexpr (In == ZOV_CMYK) {
@@ -86,7 +56,7 @@ static void convertFrom(const uint8_t *in, uint8_t *out, int outType, int count)
 void zovConvertPixels(const uint8_t *in, int inType, uint8_t *out, int outType, int count)
 {
     if (inType == outType) {
-        std::memcpy(out, in, size_t(count) * channelsOf(inType).size);
+        std::memcpy(out, in, size_t(count) * zovChannelsOf(inType).size);
         return;
     }
     switch (inType) {

@@ -1,5 +1,6 @@
 // JPEG 2000 through OpenJPEG: JP2 files and bare code streams.
 #include "libzov/core/parallel.h"
+#include "libzov/core/pixels/colorspaces.h"
 #include "libzov/formats/codecs/codecsupport.h"
 #include "platform/isolation.h"
 
@@ -247,17 +248,6 @@ static void copyChannel(const opj_image_t &image, int channel, int line, int cha
     }
 }
 
-// The core converts three such channels only; these may have alpha beside them.
-static void yCbCrToRgb(uint8_t *pixel, int width, int channels)
-{
-    for (int x = 0; x < width; ++x, pixel += channels) {
-        const int luma = pixel[0] * 65536 + 32768, blue = pixel[1] - 128, red = pixel[2] - 128;
-        pixel[0] = uint8_t(std::clamp((luma + 91881 * red) >> 16, 0, 255));
-        pixel[1] = uint8_t(std::clamp((luma - 22554 * blue - 46802 * red) >> 16, 0, 255));
-        pixel[2] = uint8_t(std::clamp((luma + 116130 * blue) >> 16, 0, 255));
-    }
-}
-
 static void convertLine(const opj_image_t &image, int line, int channels, uint8_t *row)
 {
     for (int channel = 0; channel < channels; ++channel)
@@ -266,7 +256,7 @@ static void convertLine(const opj_image_t &image, int line, int channels, uint8_
     if (channels >= 3
         && (image.color_space == OPJ_CLRSPC_SYCC || image.color_space == OPJ_CLRSPC_EYCC
             || (channels == 3 && image.comps[1].dx > image.comps[0].dx)))
-        yCbCrToRgb(row, int(image.comps[0].w), channels);
+        zovYCbCrToRgb(row, int(image.comps[0].w), channels);
 }
 
 static void putPixels(const opj_image_t &image, ZOV_LOAD_CONTEXT *ctx)

@@ -1,3 +1,4 @@
+#include "libzov/core/pixellayout.h"
 #include "libzov/formats/tiff/ccitt.h"
 #include "libzov/formats/tiff/ccittcodes.h"
 
@@ -230,8 +231,7 @@ const uint8_t *zovGetBitReverseTable(int reverse)
     static constexpr auto table = [] {
         std::array<uint8_t, 512> bytes = {};
         for (int i = 0; i < 256; i++) {
-            for (int bit = 0; bit < 8; bit++)
-                bytes[i] |= uint8_t((i >> bit & 1) << (7 - bit));
+            bytes[i] = zovReversedBits(uint8_t(i));
             bytes[256 + i] = uint8_t(i);
         }
         return bytes;

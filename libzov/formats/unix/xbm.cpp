@@ -1,16 +1,9 @@
 // X bitmaps: C source with the size as two macros and the pixels as an array, 1 for black.
+#include "libzov/core/pixellayout.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
 #include <string>
-
-static uint8_t mirrored(unsigned byte)
-{
-    uint8_t result = 0;
-    for (int bit = 0; bit < 8; ++bit)
-        result |= uint8_t((byte >> bit & 1) << (7 - bit));
-    return result;
-}
 
 static int macroValue(const std::string &head, const char *nameEnding)
 {
@@ -56,7 +49,7 @@ static int loadXbm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             if (value < 0)
                 return ZOV_READ_ERROR;
             for (int byte = 0; byte < valueSize; ++byte)
-                *line++ = mirrored(unsigned(value) >> 8 * byte);
+                *line++ = zovReversedBits(uint8_t(unsigned(value) >> 8 * byte));
         }
         return ZOV_OK;
     });
@@ -74,7 +67,7 @@ static int zovWriteXbm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
             stream, "#define x_width %d\n#define x_height %d\nstatic char x_bits[] = {\n", ctx->width, ctx->height);
         const int status = zovForEachLine(ctx, header, [&](const uint8_t *line) {
             for (int i = 0; i < header.bytesPerPlane; ++i)
-                zovPrintf(stream, "0x%02x, ", mirrored(line[i]));
+                zovPrintf(stream, "0x%02x, ", zovReversedBits(line[i]));
             zovWriteString(stream, "\n");
             return ZOV_OK;
         });

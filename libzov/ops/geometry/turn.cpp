@@ -1,4 +1,5 @@
 // Exact turns and mirrors.
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/progress.h"
 #include "libzov/ops/operation.h"
 
@@ -81,18 +82,11 @@ static int quarterTurn(ZOV_BITMAP *source, ZOV_BITMAP *target, bool clockwise, Z
     });
 }
 
-static uint8_t reversedBits(uint8_t byte)
-{
-    byte = uint8_t(byte << 4 | byte >> 4);
-    byte = uint8_t((byte & 0x33) << 2 | (byte >> 2 & 0x33));
-    return uint8_t((byte & 0x55) << 1 | (byte >> 1 & 0x55));
-}
-
 static void mirrorBitRow(uint8_t *row, int width)
 {
     const int bytes = (width + 7) / 8, spare = bytes * 8 - width;
     std::reverse(row, row + bytes);
-    std::transform(row, row + bytes, row, reversedBits);
+    std::transform(row, row + bytes, row, zovReversedBits);
     for (int i = 0; spare && i < bytes; ++i)
         row[i] = uint8_t(row[i] << spare | (i + 1 < bytes ? row[i + 1] >> (8 - spare) : 0));
 }

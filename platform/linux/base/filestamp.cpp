@@ -1,5 +1,7 @@
 #include "platform/filestamp.h"
 
+#include "platform/linux/base/hiddenmark.h"
+
 #include <QDir>
 
 #include <cerrno>
@@ -7,7 +9,6 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
-static const char hiddenMark[] = "user.lumora.hidden";
 constexpr qint64 ticksPerSecond = 10'000'000;
 constexpr qint64 ticksPerMillisecond = 10'000;
 constexpr qint64 secondsBefore1970 = 11'644'473'600;
@@ -30,18 +31,12 @@ static bool hasHiddenName(const QString &path)
     return name.startsWith('.') && name != QLatin1String(".") && name != QLatin1String("..");
 }
 
-static bool hasHiddenMark(const QByteArray &path)
-{
-    char value = 0;
-    return getxattr(path.constData(), hiddenMark, &value, 1) == 1 && value == '1';
-}
-
 static void setHiddenMark(const QByteArray &path, bool hidden)
 {
     if (hidden)
-        setxattr(path.constData(), hiddenMark, "1", 1, 0);
+        setxattr(path.constData(), platform::hiddenMark, "1", 1, 0);
     else
-        removexattr(path.constData(), hiddenMark);
+        removexattr(path.constData(), platform::hiddenMark);
 }
 
 bool platform::readFileStamp(const QString &path, FileStamp *out, int *errorCode)
@@ -70,7 +65,7 @@ bool platform::setFileAttributes(const QString &path, int attributes)
     mode_t current = mode;
 
     const bool hidden = attributes & hiddenFile;
-    if (!hasHiddenName(path) && hidden != hasHiddenMark(name)) {
+    if (!hasHiddenName(path) && hidden != platform::hasHiddenMark(name.constData())) {
         // Only a writable file takes the mark.
         if (!(mode & S_IWUSR) && chmod(name.constData(), mode | S_IWUSR) == 0)
             current = mode | S_IWUSR;
@@ -91,7 +86,7 @@ bool platform::setFileTimes(const QString &path, quint64 accessed, quint64 modif
 
 bool platform::isHiddenFile(const QString &path)
 {
-    return hasHiddenName(path) || hasHiddenMark(QFile::encodeName(path));
+    return hasHiddenName(path) || platform::hasHiddenMark(QFile::encodeName(path).constData());
 }
 
 quint64 platform::fileTime(const QDateTime &time)

@@ -1,12 +1,13 @@
 #include "platform/folderlisting.h"
 
+#include "platform/linux/base/hiddenmark.h"
+
 #include <QFile>
 #include <QThread>
 
 #include <dirent.h>
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <sys/xattr.h>
 
 #include <algorithm>
 #include <cstring>
@@ -56,23 +57,12 @@ static FileFacts readFacts(int folder, const char *name)
     return facts;
 }
 
-// The attribute that setFileAttributes() writes.
-static bool hasHiddenMark(const char *path, bool *supported)
-{
-    char value = 0;
-    const ssize_t length = getxattr(path, "user.lumora.hidden", &value, 1);
-    if (length < 0 && errno == ENOTSUP)
-        *supported = false;
-    return length == 1 && value == '1';
-}
-
 FileFacts readFileFacts(const QString &path)
 {
     const QByteArray encoded = QFile::encodeName(path);
     FileFacts facts = readFacts(AT_FDCWD, encoded.constData());
-    bool supported = true;
     facts.isHidden = encoded.mid(encoded.lastIndexOf('/') + 1).startsWith('.')
-        || (facts.exists && hasHiddenMark(encoded.constData(), &supported));
+        || (facts.exists && hasHiddenMark(encoded.constData()));
     return facts;
 }
 

@@ -13,6 +13,7 @@
 #include "app/widgets/mytooltip.h"
 #include "edit/cropsize.h"
 #include "edit/dlgsizeedit.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 
 #include <QStandardItemModel>
@@ -22,9 +23,7 @@ class SharedWidgetsTest : public QObject {
 
     static void tickAndPress(QMessageBox::StandardButton button)
     {
-        QTimer::singleShot(0, [button] {
-            auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
-            QVERIFY(box);
+        testing::whenShown<QMessageBox>(qApp, [button](QMessageBox *box) {
             box->checkBox()->setChecked(true);
             box->button(button)->click();
         });

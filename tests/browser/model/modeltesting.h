@@ -7,6 +7,7 @@
 #include "browser/model/itemmodel.h"
 #include "browser/sidefiles/companionfiles.h"
 #include "libzov/core/zov.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QAbstractItemModelTester>
@@ -16,7 +17,7 @@ class ModelTestBase : public QObject {
 protected:
     void reset()
     {
-        static const bool started = (zovInit(1), fillKnownFormats(), true);
+        static const bool started = (testing::startImageLibrary(), true);
         Q_UNUSED(started)
         directory = std::make_unique<QTemporaryDir>();
         folder = directory->path() + '/';

@@ -1,4 +1,5 @@
 #include "app/core/appsettings.h"
+#include "app/core/displaytext.h"
 #include "browser/model/itemlabels.h"
 #include "browser/model/itemselectionmodel.h"
 #include "browser/views/detaildelegates.h"

@@ -14,6 +14,7 @@
 #include "catalog/panels/categoryview.h"
 #include "tests/browser/model/modeltesting.h"
 #include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
 
 #include <QDockWidget>
 
@@ -101,12 +102,9 @@ private slots:
         AppSettings::instance()->confirmDel = true;
         makePicture("c.jpg", 32, 16);
         window->onRefresh();
-        QTimer canceller;
-        canceller.callOnTimeout([] {
-            if (QWidget *dialog = QApplication::activeModalWidget())
-                dialog->close();
-        });
-        canceller.start(20);
+        QObject user;
+        testing::whileShown<QWidget>(
+            &user, [](QWidget *dialog) { dialog->close(); }, 20);
 
         for (const CommandInfo *row = browserCommands.commands; row->name; ++row) {
             window->setFilename(folder);

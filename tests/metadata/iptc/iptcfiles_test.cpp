@@ -5,6 +5,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcjob.h"
 #include "metadata/xmp/iptcxmpmap.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 
 #include <QProgressDialog>
@@ -118,14 +119,11 @@ private slots:
         job.fields.setText(headline, "new");
 
         QStringList boxes;
-        QTimer user;
-        connect(&user, &QTimer::timeout, this, [&] {
-            if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
-                boxes.append(box->windowTitle());
-                box->accept();
-            }
+        QObject user;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            boxes.append(box->windowTitle());
+            box->accept();
         });
-        user.start(0);
         QVERIFY(!runIptcJob(nullptr, &model, { 0, 1, 2 }, job));
         QCOMPARE(boxes, QStringList("Error"));
         QCOMPARE(testing::readFile(files[0]), "no picture");
@@ -147,13 +145,11 @@ private slots:
         setIPTCStruct job;
         job.fields.setText(headline, "new");
 
-        QTimer user;
-        connect(&user, &QTimer::timeout, this, [] {
-            auto *dialog = qobject_cast<QProgressDialog *>(QApplication::activeModalWidget());
-            if (dialog && dialog->value() > 0)
+        QObject user;
+        testing::whileShown<QProgressDialog>(&user, [](QProgressDialog *dialog) {
+            if (dialog->value() > 0)
                 dialog->findChild<QPushButton *>()->click();
         });
-        user.start(0);
         QVERIFY(runIptcJob(nullptr, &model, rows, job));
         QCOMPARE(model.itemAt(0)->iptcValue(headline), "new");
         QCOMPARE(testing::readFile(model.itemAt(rows.last())->filePath()), photo);

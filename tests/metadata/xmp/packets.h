@@ -1,6 +1,7 @@
 // Block lists with a hand-written XMP packet, for the tests of everything that reads or writes metadata.
 #pragma once
 
+#include "image/metadatablocks.h"
 #include "libzov/core/zov.h"
 
 #include <QByteArrayList>
@@ -30,11 +31,7 @@ struct Blocks {
     ~Blocks() { zovFreeMetadataBlocks(&head); }
 
     void setPacket(const QByteArray &text) { zovSetMetadataBlock(&head, ZOV_BLOCK_XMP, text.constData(), text.size()); }
-    QByteArray packet() const
-    {
-        const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(head, ZOV_BLOCK_XMP);
-        return block ? QByteArray(reinterpret_cast<const char *>(block->data), block->size) : QByteArray();
-    }
+    QByteArray packet() const { return blockCopy(head, ZOV_BLOCK_XMP); }
 
     ZOV_METADATA_BLOCK *head = nullptr;
 };

@@ -1,10 +1,8 @@
-#include "settings/interface/editorhelpers.h"
+#include "settings/interface/commandrows.h"
 
 #include "app/commands/commandinfo.h"
-#include "app/core/appsettings.h"
 #include "app/core/icons.h"
 
-#include <QFileDialog>
 #include <QRegularExpression>
 #include <QTreeWidgetItem>
 
@@ -30,16 +28,4 @@ bool rowContains(const QTreeWidgetItem *row, int columns, const QString &text)
             return true;
     }
     return false;
-}
-
-QString askFileToLoad(QWidget *parent, const QString &title, const QString &suffix)
-{
-    return QFileDialog::getOpenFileName(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
-}
-
-QString askFileToSave(QWidget *parent, const QString &title, const QString &suffix)
-{
-    const QString path
-        = QFileDialog::getSaveFileName(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
-    return path.isEmpty() || path.endsWith(suffix) ? path : path + suffix;
 }

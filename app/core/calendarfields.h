@@ -1,0 +1,24 @@
+// Between Qt's dates and the C library's, in which the image library speaks. Both mean local time.
+#pragma once
+
+#include <QDateTime>
+
+#include <ctime>
+
+inline tm calendarFields(const QDateTime &moment)
+{
+    tm fields = {};
+    fields.tm_year = moment.date().year() - 1900;
+    fields.tm_mon = moment.date().month() - 1;
+    fields.tm_mday = moment.date().day();
+    fields.tm_hour = moment.time().hour();
+    fields.tm_min = moment.time().minute();
+    fields.tm_sec = moment.time().second();
+    return fields;
+}
+
+inline QDateTime dateTimeOf(const tm &fields)
+{
+    return QDateTime(QDate(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday),
+        QTime(fields.tm_hour, fields.tm_min, fields.tm_sec));
+}
