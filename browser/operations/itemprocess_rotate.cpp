@@ -7,6 +7,7 @@
 #include "app/widgets/dlgmessage.h"
 #include "app/widgets/longwork.h"
 #include "browser/model/itemmodel.h"
+#include "browser/sidefiles/sidefile.h"
 #include "catalog/db/cdb.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
@@ -99,7 +100,7 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
 static QString backupPathOf(const QString &path)
 {
     const bool jpegName = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
-    return jpegName ? path.chopped(4) + ".lmbak.jpg" : QString();
+    return jpegName ? path.chopped(4) + backupEnding : QString();
 }
 
 static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &path, const ZOV_FILEINFO &info,

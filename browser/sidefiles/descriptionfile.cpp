@@ -1,6 +1,7 @@
 #include "browser/sidefiles/descriptionfile.h"
 
 #include "app/core/mythumbsettings.h"
+#include "browser/sidefiles/sidefile.h"
 #include "platform/filestamp.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
@@ -10,7 +11,6 @@
 #include <QRegularExpression>
 #include <QTextCodec>
 
-static const char fileName[] = "descript.ion";
 static const char byteOrderMark[] = "\xEF\xBB\xBF";
 // U+0004 U+00C2 ends a line whose "\n" stand for line breaks.
 static const char legacyMarker[] = "\x04\xC2";
@@ -46,7 +46,7 @@ DescriptionFile::~DescriptionFile()
 
 QString DescriptionFile::path() const
 {
-    return folder + fileName;
+    return folder + descriptionFileName;
 }
 
 bool DescriptionFile::load(const QString &newFolder)

@@ -5,6 +5,7 @@
 #include "app/core/mythumbsettings.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
+#include "browser/sidefiles/sidefile.h"
 #include "browser/views/mythumblistview.h"
 
 template <class Predicate>
@@ -131,6 +132,11 @@ void MyThumbView::onItemsAdded(int first, int last)
 {
     if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
         || isSelectionInUse(currentView()))
+        return;
+    // The sidecar of a rating comes a moment later, when the next key is already meant for a photo.
+    const auto &items = files->visibleItems();
+    if (std::all_of(items.begin() + first, items.begin() + last + 1,
+            [](const ItemData *item) { return isSideFile(item->fileName()); }))
         return;
     const QPersistentModelIndex firstIndex = files->index(first), lastIndex = files->index(last);
     selection->select(QItemSelection(firstIndex, lastIndex), QItemSelectionModel::ClearAndSelect);

@@ -145,6 +145,19 @@ private slots:
         QCOMPARE(content("b.xmp") + content("descript.ion"), "b.xmpa.jpg At the lake");
     }
 
+    void sideFilesDoNotTakeTheSelection()
+    {
+        view().filter = FileViewSettings().filter;
+        show("a.jpg");
+        files->selectAllFiles();
+        for (const QString name : { "a.xmp", "a.lmbak.jpg", "b.jpg" }) {
+            make(name);
+            model()->checkContentOfCurrent();
+            QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
+            QCOMPARE(files->singleSelectedItem()->fileName(), name == "b.jpg" ? "b.jpg" : "a.jpg");
+        }
+    }
+
     void otherListsFollowARenamedFolder()
     {
         show("old/inner/ old/inner/a.jpg");
