@@ -50,8 +50,9 @@ bool isArchiveSupportAvailable()
     return LibArchive::instance();
 }
 
-ArchiveReader::ArchiveReader(const QString &archivePath)
+ArchiveReader::ArchiveReader(const QString &archivePath, const std::atomic<bool> *stop)
     : path(archivePath)
+    , stop(stop)
 {
     // An empty name would mean the standard input.
     if (!isArchiveSupportAvailable() || path.isEmpty() || !(handle = library().readNew()))

@@ -27,14 +27,13 @@ struct ArchiveEntryIterator {
 
 class ArchiveReader {
 public:
-    explicit ArchiveReader(const QString &archivePath);
+    // Once `stop` is set, the archive seems to break off where the reader is.
+    explicit ArchiveReader(const QString &archivePath, const std::atomic<bool> *stop = nullptr);
     ~ArchiveReader();
 
     bool isOpen() const { return handle; }
     bool isDamaged() const { return damaged; } // a walk broke off before the end
     void close();
-    // Once the flag is set, the archive seems to break off where the reader is.
-    void stopWhen(const std::atomic<bool> *flag) { stop = flag; }
 
     // The filter is empty for all entries, "/" for the top level, else a folder such as "a/b/".
     ArchiveEntryIterator begin(const QString &folderFilter = QString());
@@ -69,7 +68,7 @@ private:
     QString path;
     archive *handle = nullptr;
     bool damaged = false;
-    const std::atomic<bool> *stop = nullptr;
+    const std::atomic<bool> *const stop;
 };
 
 bool isArchiveSupportAvailable();

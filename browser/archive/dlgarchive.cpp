@@ -111,7 +111,7 @@ void DlgArchive::pack(const QStringList &files)
     MyArchiveProcess process;
     process.files = files;
     process.archivePath = archivePath();
-    execProcessWithProgress(&process, true, parentWidget(), tr("Creating archive, please wait..."));
+    execProcessWithLateCancel(&process, parentWidget(), tr("Creating archive, please wait..."));
 
     if (process.stopped)
         return;

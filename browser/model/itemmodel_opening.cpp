@@ -109,17 +109,17 @@ static ItemModel::Items readTree(const QString &folder, const FileViewSettings &
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
 {
     Items items{ new ItemData(archive, true) };
-    ArchiveReader reader(archive);
     QVector<ArchiveEntry> entries;
+    bool whole = false;
     // A compressed tar has to be unpacked to its end to be listed.
     runLongWork(QString(), [&](LongWork &work) {
-        reader.stopWhen(&work.stop);
+        ArchiveReader reader(archive, &work.stop);
         entries = reader.listFolder(innerPath);
-        reader.stopWhen(nullptr);
+        whole = reader.isOpen() && !reader.isDamaged();
     });
     for (const ArchiveEntry &entry : qAsConst(entries))
         items.append(new ItemData(entry));
-    setUnreadable(!reader.isOpen() || reader.isDamaged());
+    setUnreadable(!whole);
     return items;
 }
 

@@ -167,8 +167,7 @@ QStringList ItemSelection::localFilePaths() const
     const QString folder = TemporaryFileList::instance()->create();
     QStringList extracted;
     const auto extract = [&](LongWork &work) {
-        ArchiveReader reader(archive);
-        reader.stopWhen(&work.stop);
+        ArchiveReader reader(archive, &work.stop);
         if (!folder.isEmpty())
             extracted = reader.extractEntries(innerPaths, folder);
     };

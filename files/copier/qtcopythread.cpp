@@ -9,6 +9,11 @@ QtCopyThread::QtCopyThread()
     : QThread(QCoreApplication::instance())
 {
     connect(this, &QThread::finished, this, &QObject::deleteLater);
+    connect(this, &QtCopyThread::finished, this, [this] {
+        const QMutexLocker lock(&mutex);
+        if (--unheardCount == 0)
+            heardCondition.wakeOne();
+    });
 }
 
 QtCopyThread::~QtCopyThread()
@@ -51,6 +56,7 @@ void QtCopyThread::copierDestroyed()
     const QMutexLocker lock(&mutex);
     stopRequested = true;
     newRequestCondition.wakeOne();
+    heardCondition.wakeOne();
     wake();
     if (!isRunning() && requests.isEmpty())
         deleteLater();
@@ -176,9 +182,19 @@ void QtCopyThread::run()
     }
 }
 
+// Renames go faster than the catalog can follow. The backlog would keep the window from painting, and
+// Cancel would come when all is done.
+void QtCopyThread::waitForListeners()
+{
+    constexpr int mostUnheard = 200;
+    while (unheardCount >= mostUnheard && !stopRequested)
+        heardCondition.wait(&mutex);
+}
+
 void QtCopyThread::processRequest(int id)
 {
     QMutexLocker lock(&mutex);
+    waitForListeners();
     if (cancelAllRequested || !requests.contains(id))
         return;
     lock.unlock();
@@ -237,6 +253,7 @@ void QtCopyThread::finishRequest(int id, bool failed)
         batchFiles.insert(request.destinationPath.toLower());
     // What is left in a folder that failed fails with it.
     removeTree(id);
+    ++unheardCount;
     emit finished(id, failed);
 }
 

@@ -74,6 +74,7 @@ private:
     void visitTree(int id, const std::function<void(QueuedRequest &)> &visit);
     void removeTree(int id);
     void wake();
+    void waitForListeners();
 
     QMutex mutex;
     QWaitCondition newRequestCondition;
@@ -82,6 +83,8 @@ private:
     // What this batch reads or has written; in lower case, since memory cards ignore it.
     QSet<QString> batchFiles;
     QSet<int> skipAllErrors;
+    int unheardCount = 0; // finished() signals that the GUI thread has yet to come to
+    QWaitCondition heardCondition;
     int waitingId = -1;
     QtFileCopier::Error waitingError = QtFileCopier::NoError;
     bool overwriteAllSet = false;

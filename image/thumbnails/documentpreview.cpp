@@ -1,6 +1,7 @@
 #include "image/thumbnails/documentpreview.h"
 
 #include "app/core/filetypemanager.h"
+#include "app/widgets/longwork.h"
 #include "browser/archive/archive.h"
 #include "browser/archive/archivereader.h"
 #include "image/zovfrontend.h"
@@ -31,8 +32,11 @@ bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
 
 Bitmap loadArchivedImage(const QString &archive, const QString &entry, ZovFileInfo *info)
 {
+    QString copy;
+    runLongWork(
+        QString(), [=, &copy](LongWork &work) { copy = ArchiveReader(archive, &work.stop).extractToTemporary(entry); });
     Bitmap bitmap;
-    if (const QString copy = ArchiveReader(archive).extractToTemporary(entry); !copy.isEmpty()) {
+    if (!copy.isEmpty()) {
         bitmap.load(copy, LoadParams::forViewer(copy), info, 0);
         QFile::remove(copy);
     }

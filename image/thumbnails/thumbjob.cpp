@@ -167,7 +167,7 @@ void ThumbJob::readFileInformation()
     if (isFolder)
         return;
     if (!archivePath.isEmpty()) {
-        const QString temporaryFile = ArchiveReader(archivePath).extractToTemporary(path);
+        const QString temporaryFile = ArchiveReader(archivePath, &cancelled).extractToTemporary(path);
         if (!temporaryFile.isEmpty()) {
             ZOV::loadInfo(temporaryFile, info, true);
             QFile::remove(temporaryFile);

@@ -128,7 +128,7 @@ bool ThumbnailMaker::createThumbnail(
     const QString &path, const QString &archivePath, ZOV_BITMAP *out, ZovFileInfo &info) const
 {
     if (!archivePath.isEmpty()) {
-        ArchiveReader archive(archivePath);
+        ArchiveReader archive(archivePath, &cancelled);
         return archive.isOpen() && loadAndRemove(archive.extractToTemporary(path), out, info);
     }
     const uint kind = FileTypeManager::instance()->typeOf(path);

@@ -328,9 +328,11 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
 
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
-    execThreadWithProgress(&process, window, tr("Saving image..."));
+    execProcessWithLateCancel(&process, window, tr("Saving image..."));
     ItemModelManager::instance()->resumeAll(model);
 
+    if (process.status == ZOV_ABORTED)
+        return false;
     if (process.status != ZOV_OK) {
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
         return false;

@@ -400,8 +400,7 @@ private slots:
         QCOMPARE(content("x.zip"), before);
 
         const std::atomic<bool> stop{ true };
-        ArchiveReader reader(folder + "x.zip");
-        reader.stopWhen(&stop);
+        ArchiveReader reader(folder + "x.zip", &stop);
         QCOMPARE(reader.extractEntries({ "one", "two" }, folder), QStringList({ "", "" }));
         QCOMPARE(onDisk(), "a.dat b.dat x.zip");
     }
