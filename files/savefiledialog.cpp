@@ -1,14 +1,14 @@
 #include "files/savefiledialog.h"
 
 #include "app/core/appsettings.h"
+#include "app/core/filedialogs.h"
 #include "app/core/pathparts.h"
+#include "app/widgets/forms.h"
 #include "files/options/dlgwritesettings.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 
-#include <QHeaderView>
 #include <QStandardPaths>
-#include <QTreeView>
 
 static bool hasExtensionOf(const QString &path, int formatIndex)
 {
@@ -36,19 +36,6 @@ static QList<QUrl> withUsualPlaces(QList<QUrl> places)
     return places;
 }
 
-// At Qt's own widths the sizes and dates are cut.
-static void fitColumns(QFileDialog *dialog)
-{
-    const auto *details = dialog->findChild<QTreeView *>("treeView");
-    if (!details)
-        return;
-    details->header()->setStretchLastSection(false);
-    details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    details->header()->setResizeContentsPrecision(0); // the visible rows: a folder may hold 50,000
-    dialog->resize(dialog->sizeHint().expandedTo(QSize(110, 0) * dialog->fontMetrics().averageCharWidth()));
-}
-
 SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
     : QFileDialog(parent)
     , classic(AppSettings::instance()->classicSaveDialog)
@@ -59,9 +46,11 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     setSidebarUrls(withUsualPlaces(sidebarUrls()));
     fillFormats();
     selectFormat(formatIndex);
+    moveToEndOfTabOrder({ findChild<QWidget *>("fileTypeCombo") });
     if (!classic)
         addOptionsButton();
-    fitColumns(this);
+    moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
+    makeRoomInFileDialog(this);
 
     const PathParts parts(suggestedPath);
     if (!parts.folder.isEmpty())

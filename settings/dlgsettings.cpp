@@ -10,6 +10,7 @@
 #include "settings/storedrecords.h"
 #include "ui_dlgsettings.h"
 
+#include <QScreen>
 #include <QTabWidget>
 
 enum RowRole { PageRole = Qt::UserRole, TabRole };
@@ -44,6 +45,8 @@ DlgSettings::DlgSettings(QWidget *parent)
     , pages(settingsPages().size())
 {
     ui->setupUi(this);
+    const QSize windowFrame(16, 48);
+    resize(size().boundedTo(screen()->availableSize() - windowFrame));
     QFont heading = font();
     heading.setPointSize(14);
     heading.setBold(true);
@@ -81,6 +84,7 @@ DlgSettingsPanel *DlgSettings::page(int index)
     DlgSettingsPanel *page = pages[index] = settingsPages()[index].create();
     ui->swPanel->addWidget(page);
     tabsOf(page)->tabBar()->hide();
+    tabsOf(page)->setFocusPolicy(Qt::NoFocus); // or the Tab key stops at the hidden bar
     tabsOf(page)->setDocumentMode(true);
     // In line with the title above and the buttons below.
     for (int tab = 0; tab < tabsOf(page)->count(); ++tab)

@@ -3,6 +3,7 @@
 
 #include <QString>
 
+class QFileDialog;
 class QUrl;
 class QWidget;
 
@@ -11,6 +12,9 @@ QString openImageFilter(QWidget *parent, const QString &folder);
 
 // Without a start folder it opens where the last one ended.
 QString chooseDirectory(QWidget *parent, const QString &startFolder = QString());
+
+// At the toolkit's own widths the sizes and dates are cut. Does nothing to a dialog that the desktop shows.
+void makeRoomInFileDialog(QFileDialog *dialog);
 
 // The local folder that an address stands for, or empty.
 QString shellItemFromUrl(const QUrl &url);

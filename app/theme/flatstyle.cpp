@@ -1,12 +1,10 @@
 #include "app/theme/flatstyle.h"
 
+#include "app/core/filedialogs.h"
 #include "app/core/icons.h"
 
 #include <QFileDialog>
-#include <QHeaderView>
 #include <QListView>
-#include <QScreen>
-#include <QSplitter>
 #include <QStyleOption>
 #include <QStyledItemDelegate>
 
@@ -78,8 +76,8 @@ static void drawChevron(const QStyleOption *option, QPainter *painter, const QRe
     const qreal half = qBound(2.0, std::min(rect.width(), rect.height()) / 2 - 1, 3.5);
     const QTransform place = QTransform::fromTranslate(rect.center().x(), rect.center().y()).rotate(angle);
     const QPolygonF points({ { -half, -half / 2 }, { 0, half / 2 }, { half, -half / 2 } });
-    const bool onHighlight
-        = has(option, QStyle::State_Selected) && qstyleoption_cast<const QStyleOptionMenuItem *>(option);
+    const bool onHighlight = has(option, QStyle::State_Selected)
+        && (option->type == QStyleOption::SO_MenuItem || option->type == QStyleOption::SO_ViewItem);
     drawStroke(painter, place.map(points),
         onHighlight ? option->palette.color(QPalette::HighlightedText)
                     : veil(option, has(option, QStyle::State_Enabled) ? 180 : 70),
@@ -317,10 +315,10 @@ static QIcon titleButtonIcon(bool close)
     QPainter painter(&picture);
     const QColor grey(140, 140, 140);
     if (close) {
-        drawStroke(&painter, { { 7, 7 }, { 25, 25 } }, grey, 4);
-        drawStroke(&painter, { { 7, 25 }, { 25, 7 } }, grey, 4);
+        drawStroke(&painter, { { 8, 8 }, { 24, 24 } }, grey, 3);
+        drawStroke(&painter, { { 8, 24 }, { 24, 8 } }, grey, 3);
     } else {
-        drawStroke(&painter, { { 6, 6 }, { 26, 6 }, { 26, 26 }, { 6, 26 }, { 6, 6 } }, grey, 3.5);
+        drawStroke(&painter, { { 8, 8 }, { 24, 8 }, { 24, 24 }, { 8, 24 }, { 8, 8 } }, grey, 2.6);
     }
     painter.end();
     return picture;
@@ -332,22 +330,6 @@ static void drawProgress(const QStyleOptionProgressBar *bar, QPainter *painter)
     const QRect filled(bar->rect.topLeft(), QSize(qRound(bar->rect.width() * std::min(done, 1.0)), bar->rect.height()));
     if (done > 0)
         drawBox(painter, QStyle::visualRect(bar->direction, bar->rect, filled), accent(bar));
-}
-
-// The toolkit's file dialog starts so narrow that sizes and dates are cut.
-static void makeRoom(QFileDialog *dialog)
-{
-    auto *header = dialog->findChild<QHeaderView *>();
-    auto *splitter = dialog->findChild<QSplitter *>();
-    if (!header || !splitter)
-        return; // the desktop shows its own
-    const int digit = dialog->fontMetrics().horizontalAdvance('0');
-    const int digits[] = { 38, 12, 12, 21 }; // name, size, type, date
-    for (int column = 0; column < int(std::size(digits)); ++column)
-        header->resizeSection(column, std::max(header->sectionSize(column), digits[column] * digit));
-    const QSize wanted(110 * digit, 34 * dialog->fontMetrics().height());
-    dialog->resize(dialog->size().expandedTo(wanted.boundedTo(dialog->screen()->availableSize() * 0.9)));
-    splitter->setSizes({ 18 * digit, 88 * digit });
 }
 
 FlatStyle::FlatStyle()
@@ -612,7 +594,7 @@ bool FlatStyle::eventFilter(QObject *watched, QEvent *event)
 {
     if (auto *dialog = event->type() == QEvent::Show ? qobject_cast<QFileDialog *>(watched) : nullptr) {
         dialog->removeEventFilter(this);
-        makeRoom(dialog);
+        makeRoomInFileDialog(dialog);
     }
     return false;
 }

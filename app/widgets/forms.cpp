@@ -4,23 +4,36 @@
 #include <QComboBox>
 #include <QFormLayout>
 
+static void moveToEnd(QWidget *stop)
+{
+    // The order is a ring. Without a second marker, what comes first would count as being behind the end already.
+    QWidget end(stop->window()), beyond(stop->window());
+    end.setFocusPolicy(Qt::TabFocus);
+    beyond.setFocusPolicy(Qt::TabFocus);
+    QWidget::setTabOrder(&end, stop);
+}
+
 void moveToEndOfTabOrder(const QWidgetList &parts)
 {
     QWidget *window = parts.first()->window();
     QWidgetList stops;
     for (const QWidget *part : parts) {
         for (QWidget *stop = window->nextInFocusChain(); stop != window; stop = stop->nextInFocusChain()) {
-            if (stop->focusPolicy() != Qt::NoFocus && part->isAncestorOf(stop))
+            if (part->isAncestorOf(stop))
                 stops << stop;
         }
     }
-    // The order is a ring. Without a second marker, what comes first would count as being behind the end already.
-    QWidget end(window), beyond(window);
-    end.setFocusPolicy(Qt::TabFocus);
-    beyond.setFocusPolicy(Qt::TabFocus);
-    QWidget *previous = &end;
-    for (QWidget *stop : qAsConst(stops))
-        QWidget::setTabOrder(std::exchange(previous, stop), stop);
+    for (QWidget *stop : qAsConst(stops)) {
+        // The toolkit moves only what takes the focus itself. A button box that stayed behind would still hand the
+        // focus to its buttons from there, past everything in between.
+        QWidget *const proxy = stop->focusProxy();
+        const Qt::FocusPolicy policy = stop->focusPolicy();
+        stop->setFocusProxy(nullptr);
+        stop->setFocusPolicy(Qt::TabFocus);
+        moveToEnd(stop);
+        stop->setFocusPolicy(policy);
+        stop->setFocusProxy(proxy);
+    }
 }
 
 void alignFields(const QWidget *form)

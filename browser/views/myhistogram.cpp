@@ -155,6 +155,7 @@ void MyHistogram::paintBars(QPainter &painter, const QRect &plot) const
 void MyHistogram::paintCurves(QPainter &painter, const QRect &plot) const
 {
     const int bottom = plot.y() + plot.height();
+    painter.setRenderHint(QPainter::Antialiasing);
     for (int table = 1; table < tableCount; ++table) {
         QPainterPath curve(QPoint(plot.x(), bottom - barHeight(plot, counts[table][0], overallMaximum)));
         for (int level = 1; level < levels; ++level) {

@@ -144,10 +144,8 @@ void MyThumbItemDelegate::paintBackground(QPainter *painter, const QStyleOptionV
     if (appearance->borderSize > 0) {
         painter->save();
         painter->setClipping(false);
-        painter->setPen(
-            QPen(appearance->borderColor, appearance->borderSize, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter->setBrush(Qt::NoBrush);
-        painter->drawRect(cell);
+        const int width = appearance->borderSize, before = width / 2, after = width - before;
+        drawOutline(painter, cell.adjusted(-before, -before, after, after), width, appearance->borderColor);
         painter->restore();
     }
 }
@@ -172,9 +170,9 @@ void MyThumbItemDelegate::paintPicture(QPainter *painter, const QRect &area, con
     if (appearance->useShadow && size.width() > 12 && size.height() > 12)
         drawThumbShadow(painter, frame.x(), frame.y(), frame.width(), frame.height());
     if (border > 0 && !item->isDir()) {
-        painter->setPen(appearance->thumbBorderColor);
-        painter->setBrush(appearance->useThumbBackColor ? QBrush(appearance->thumbBackColor) : QBrush());
-        painter->drawRect(frame.adjusted(0, 0, -1, -1));
+        if (appearance->useThumbBackColor)
+            painter->fillRect(frame, appearance->thumbBackColor);
+        drawOutline(painter, frame, 1, appearance->thumbBorderColor);
     }
     drawThumbPicture(painter, picture, item);
     if (selected)

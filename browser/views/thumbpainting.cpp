@@ -170,13 +170,19 @@ void drawItemIcon(QPainter *painter, const QRect &area, const ItemData *item, bo
         .paint(painter, area, Qt::AlignCenter, selected ? QIcon::Selected : QIcon::Normal, QIcon::Off);
 }
 
+// On a scaled screen a pen would lie half outside of the pixels that it is meant for.
+void drawOutline(QPainter *painter, const QRect &r, int width, const QColor &color)
+{
+    painter->fillRect(r.left(), r.top(), r.width(), width, color);
+    painter->fillRect(r.left(), r.bottom() + 1 - width, r.width(), width, color);
+    painter->fillRect(r.left(), r.top(), width, r.height(), color);
+    painter->fillRect(r.right() + 1 - width, r.top(), width, r.height(), color);
+}
+
 void drawSelectionFrame(QPainter *painter, const QRect &rect)
 {
-    painter->setBrush(Qt::NoBrush);
-    for (int inset = 0; inset < 3; ++inset) {
-        painter->setPen(inset < 2 ? QColor(49, 106, 197) : QColor(Qt::white));
-        painter->drawRect(rect.adjusted(inset, inset, -inset - 1, -inset - 1));
-    }
+    drawOutline(painter, rect, 2, QColor(49, 106, 197));
+    drawOutline(painter, rect.adjusted(2, 2, -2, -2), 1, Qt::white);
 }
 
 static QRect sourceCell(int cell, int size)

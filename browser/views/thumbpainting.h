@@ -33,6 +33,7 @@ void drawShadowEdgeV(QPainter *painter, int x, int y1, int y2, const QPixmap &pi
 void drawThumbPicture(QPainter *painter, const QRect &rect, const ItemData *item);
 // For an item without a thumbnail.
 void drawItemIcon(QPainter *painter, const QRect &area, const ItemData *item, bool selected);
+void drawOutline(QPainter *painter, const QRect &outer, int width, const QColor &color);
 // Three lines, from rect inwards.
 void drawSelectionFrame(QPainter *painter, const QRect &rect);
 

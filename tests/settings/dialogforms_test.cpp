@@ -32,6 +32,7 @@
 #include <QHeaderView>
 #include <QScopeGuard>
 #include <QTabWidget>
+#include <QTreeView>
 
 // What a laptop's 1366 x 768 leave beside a panel and the title bar.
 static constexpr QSize smallestScreen(1366, 700);
@@ -111,6 +112,26 @@ static QStringList stepsBack(const QWidget *dialog)
     return steps.size() > 1 ? steps : QStringList();
 }
 
+// The order alone doesn't tell: a widget that hands the focus on can make the key skip others.
+static QStringList outOfReach(QWidget *dialog)
+{
+    QStringList faults;
+    QWidgetList missed = tabStops(dialog);
+    for (int presses = 2 * missed.size() + 2; presses > 0; --presses) {
+        QTest::keyClick(dialog, Qt::Key_Tab);
+        QWidget *focused = dialog->focusWidget();
+        missed.removeOne(focused);
+        if (focused && !focused->isVisible())
+            faults << "Tab stops at the hidden " + describe(focused);
+    }
+    for (const QWidget *stop : qAsConst(missed)) {
+        if (stop->isEnabled() && (stop->focusPolicy() & Qt::TabFocus) && !stop->inherits("QRadioButton"))
+            faults << "Tab doesn't reach " + describe(stop);
+    }
+    faults.removeDuplicates();
+    return faults;
+}
+
 template <class Dialog, class... Arguments>
 static Opener plain(Arguments... arguments)
 {
@@ -127,7 +148,7 @@ class DialogFormsTest : public QObject {
     void inspectPage(QDialog *dialog, const QString &page)
     {
         QCoreApplication::processEvents();
-        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog);
+        QStringList found = cutOrOverlapping(dialog) + stepsBack(dialog) + outOfReach(dialog);
         const QSize size = dialog->size().expandedTo(dialog->minimumSizeHint());
         if (size.boundedTo(smallestScreen) != size)
             found << QString("too large: %1 x %2").arg(size.width()).arg(size.height());
@@ -256,16 +277,18 @@ private slots:
     void theFileDialogCanBeReadInTheDark()
     {
         applyTheme(Theme::Dark);
-        SaveFileDialog dialog(nullptr, folder.filePath("old.png"), 0);
+        QFileDialog dialog(nullptr, {}, folder.path());
         dialog.show();
         const QImage arrow = dialog.findChild<QToolButton *>("toParentButton")->icon().pixmap(16).toImage();
         for (int y = 0; y < arrow.height(); ++y) {
             for (int x = 0; x < arrow.width(); ++x)
                 QVERIFY(arrow.pixelColor(x, y).alpha() < 128 || arrow.pixelColor(x, y).lightness() > 180);
         }
-        const QHeaderView *header = dialog.findChild<QHeaderView *>();
-        QVERIFY(header->sectionSize(1) > dialog.fontMetrics().horizontalAdvance(" 157.92 KiB "));
-        QTRY_VERIFY(header->length() <= header->width());
+        const auto *files = dialog.findChild<QTreeView *>();
+        QTRY_COMPARE(files->model()->rowCount(files->rootIndex()), 2);
+        const QModelIndex date = files->model()->index(0, 3, files->rootIndex());
+        QTRY_VERIFY(files->columnWidth(3) > files->fontMetrics().horizontalAdvance(date.data().toString()));
+        QTRY_VERIFY(files->header()->length() <= files->header()->width());
     }
 };
 
