@@ -24,7 +24,9 @@
 #include "viewer/window/viewoverlays.h"
 
 #include <QDirIterator>
+#include <QDockWidget>
 #include <QRegularExpression>
+#include <QTreeWidget>
 
 static constexpr int patienceMs = 120000;
 
@@ -39,6 +41,11 @@ static const QStringList oddThumbnails = {
     // A line of text that shrinks to one row of pixels.
     "mng/T01SCRL.mng"
 };
+
+static bool isLongWalk()
+{
+    return !qEnvironmentVariableIsEmpty("VISTORIA_WALK");
+}
 
 using FolderContent = QMap<QString, QByteArray>;
 
@@ -169,6 +176,11 @@ class SampleWalkTest : public QObject {
         auto *tabs = pane->findChild<QTabWidget *>();
         for (int page = tabs->count() - 1; page >= 0; --page) {
             tabs->setCurrentIndex(page);
+            // This page is filled by another program, which is too slow for the short walk.
+            if (tabs->tabText(page) == "ExifTool" && isLongWalk()) {
+                const auto *tree = tabs->currentWidget()->findChild<QTreeWidget *>();
+                QVERIFY2(QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, patienceMs), qPrintable(path));
+            }
             pane->repaint();
         }
     }
@@ -199,6 +211,18 @@ class SampleWalkTest : public QObject {
             complain(path, QString("the thumbnail is %1 off the viewer's picture").arg(off));
     }
 
+    // Out from behind the info pane, since hidden docks are not filled.
+    void showDock(const QString &title)
+    {
+        for (QDockWidget *dock : pages->browser()->findChildren<QDockWidget *>()) {
+            if (dock->windowTitle() == title) {
+                qobject_cast<QMainWindow *>(dock->parentWidget())->addDockWidget(Qt::RightDockWidgetArea, dock);
+                return dock->show();
+            }
+        }
+        QFAIL(qPrintable("no dock " + title));
+    }
+
     void dismissMessage()
     {
         if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
@@ -223,6 +247,8 @@ private slots:
         pages->browse(copies.path());
         QVERIFY(QTest::qWaitFor([this] { return list()->pathname() == copies.path() + '/'; }, patienceMs));
         pages->browser()->previewInfo()->setVisibleTabs(0xFF);
+        showDock("Metadata");
+        showDock("Histogram");
 
         auto *poll = new QTimer(window.get());
         connect(poll, &QTimer::timeout, this, &SampleWalkTest::dismissMessage);
@@ -239,7 +265,7 @@ private slots:
     {
         QTest::addColumn<QString>("source");
         const QRegularExpression wanted(qEnvironmentVariable("VISTORIA_WALK"));
-        const QDir root(wanted.pattern().isEmpty() ? testing::dataPath("read") : testing::samplesFolder());
+        const QDir root(isLongWalk() ? testing::samplesFolder() : testing::dataPath("read"));
         QVERIFY2(root.isAbsolute(), "VISTORIA_WALK needs the whole path of a folder in VISTORIA_SAMPLES");
         QStringList folders;
         for (QDirIterator entry(root.path(), QDir::Dirs | QDir::NoDotAndDotDot, QDirIterator::Subdirectories);
