@@ -6,10 +6,19 @@
 
 #include "platform/trace.h"
 
+#include <atomic>
+
 namespace platform {
 
 struct NotBuilt {
-    explicit NotBuilt(const char *what) { trace("Not built: %s\n", what); }
+    explicit NotBuilt(const char *what)
+    {
+        last = what;
+        trace("Not built: %s\n", what);
+    }
+
+    // For the test that no visible command ends here.
+    static inline std::atomic<const char *> last{ nullptr };
 
     template <typename Value>
     operator Value() const

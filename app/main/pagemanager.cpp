@@ -195,6 +195,7 @@ void PageManager::openFiles(const QStringList &files)
 
 void PageManager::openBitmap(const QString &name, const Bitmap &bitmap)
 {
+    leaveBrowserFullScreen();
     forgetStartFile();
     const QPointer<BaseViewWindow> viewer = addViewer();
     if (!viewer->openBitmap(name, bitmap) && tabs->count() > 1)
@@ -203,6 +204,7 @@ void PageManager::openBitmap(const QString &name, const Bitmap &bitmap)
 
 void PageManager::openEmpty()
 {
+    leaveBrowserFullScreen();
     addViewer()->open(QString(), nullptr);
 }
 

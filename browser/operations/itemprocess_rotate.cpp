@@ -197,8 +197,7 @@ void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &so
 static QString reasonNotToSave(const QString &path, const ZovFileInfo &file)
 {
     const auto is = [&](int id) { return file.formatIndex() == knownFormatIndex(id); };
-    // The header of a GIF does not tell how many frames follow.
-    if (file.info.imageCount > 1 || (is(KnownFormat::Gif) && Bitmap().load(path, nullptr, 1) == 0))
+    if (file.info.imageCount > 1)
         return Texts::tr("This file contains more than one page/image, so it's not possible to rotate it.");
     // Many camera raw files pass for TIFF.
     if (!zovFormatIsWritable(file.formatIndex()) || is(KnownFormat::Pdf) || is(KnownFormat::Eps) || is(KnownFormat::Ps)

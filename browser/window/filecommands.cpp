@@ -175,9 +175,13 @@ void FileCommands::renameFocused()
     } else if (parts.navigation->listHasFocus()) {
         parts.info->checkChanges();
         if (source().rows(SelectionSource::Selected).size() > 1 && !isHiddenCommand("cmd_batchRename"))
-            parts.window->onBatchRename();
-        else
-            parts.files->renameCurrent();
+            return parts.window->onBatchRename();
+        ItemSelectionModel *selection = parts.files->selectionModel();
+        if (const QVector<int> rows = source().rows(itemFlags(false)); rows.size() > 1) {
+            const int current = selection->currentIndex().row();
+            selection->setCurrentRow(rows.contains(current) ? current : rows.first());
+        }
+        parts.files->renameCurrent();
     }
 }
 

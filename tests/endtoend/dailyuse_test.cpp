@@ -1,4 +1,5 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
+#include "app/widgets/dlgmessage.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
@@ -110,6 +111,60 @@ private slots:
         QVERIFY(quits(program));
         QCOMPARE(readFile(photo("a.png")), first);
         QVERIFY(folderHolds("photos", { "a.png", "b.png", "c.png" }));
+    }
+
+    // On a real keyboard "+", "*" and Shift with a digit are other keys than a test of widgets sends.
+    void viewerAnswersToItsMainKeys()
+    {
+        QVERIFY(QDir().mkdir(photo("jpeg")) && makePhotos(photo("jpeg"), "jpg"));
+        home->set("General/showAgain", uint(DlgMessage::Quit | DlgMessage::LosslessModifiesOriginal));
+        QProcess *program = home->start({ "jpeg" });
+        QVERIFY(select(red));
+        press("Return");
+        QVERIFY(activeWindowIs("^a.jpg") && viewerShows(red));
+
+        const auto shownWidth = [] { return patchesOf(red).value(0).width(); };
+        for (const bool keypad : { false, true }) {
+            press(keypad ? "KP_Add" : "plus");
+            QVERIFY(eventually([&] { return shownWidth() > photoSize.width(); }));
+            press(keypad ? "KP_Multiply" : "asterisk");
+            QVERIFY(viewerShows(red));
+            press(keypad ? "KP_Subtract" : "minus");
+            QVERIFY(eventually([&] { return shownWidth() < photoSize.width(); }));
+            press(keypad ? "KP_Divide" : "slash");
+            QVERIFY(viewerShows(red));
+        }
+
+        const QPoint inWindow = patchesOf(red).value(0).topLeft();
+        press("F11");
+        QVERIFY(eventually([&] { return shownWidth() && patchesOf(red).value(0).topLeft() != inWindow; }));
+        press("F11");
+        QVERIFY(eventually([&] { return patchesOf(red).value(0).topLeft() == inWindow; }));
+
+        const char *const marks = "SELECT Rating || ' ' || Color FROM Images WHERE Filename = 'a.jpg'";
+        const std::pair<const char *, const char *> markingKeys[] = { { "ctrl+5", "5 0" }, { "ctrl+shift+1", "5 1" },
+            { "ctrl+0", "0 1" }, { "ctrl+shift+8", "0 8" }, { "ctrl+shift+0", "0 0" } };
+        for (const auto &[key, wanted] : markingKeys) {
+            press(key);
+            QVERIFY2(catalogAnswers(marks, { wanted }), key);
+        }
+
+        press("shift+l");
+        QVERIFY(viewerShows(red, photoSize.transposed()));
+        press("ctrl+z");
+        QVERIFY(viewerShows(red));
+        press("F12");
+        QVERIFY(answer("^Settings$", "Escape") && activeWindowIs("^a.jpg"));
+        press("ctrl+shift+l");
+        const QSize wholeBlocks(photoSize.width() / 16 * 16, photoSize.height());
+        QVERIFY(viewerShows(red, wholeBlocks.transposed()) && activeWindowIs("^a.jpg"));
+        QCOMPARE(QImage(photo("jpeg/a.jpg")).size(), wholeBlocks.transposed());
+        press("ctrl+shift+r");
+        QVERIFY(viewerShows(red, wholeBlocks) && activeWindowIs("^a.jpg"));
+        QCOMPARE(QImage(photo("jpeg/a.jpg")).size(), wholeBlocks);
+        press("Return");
+        QVERIFY(hasThumbnails({ red, green, violet }));
+        QVERIFY(quits(program));
     }
 
     void rateCategoriseAndFilter()

@@ -1,3 +1,4 @@
+#include "app/commands/mainmenu.h"
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
@@ -167,6 +168,18 @@ private slots:
         pages->open(file("a.png"));
         QVERIFY(pages->browserViewer()->isHidden());
         QTRY_COMPARE(tabTexts(), QString("Browser [a.png]"));
+    }
+
+    void newTabIsNotHiddenByTheBrowsersFullScreen()
+    {
+        for (const char *command : { "cmd_importClipboard", "cmd_emptyImage" }) {
+            pages->browse(file("b.png"));
+            QTRY_COMPARE(selectedInBrowser(), file("b.png"));
+            pages->toggleBrowserFullScreen();
+            emit pages->browserViewer()->commands()->action(command)->triggered();
+            QVERIFY2(!pages->isBrowserFullScreen(), command);
+            QCOMPARE(tabs->currentPage(), tabs->viewers().last());
+        }
     }
 
     void unsavedImageCanStopTheQuit()

@@ -9,6 +9,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/browser/model/modeltesting.h"
+#include "tests/support/dialogs.h"
 
 #include <QImageReader>
 
@@ -129,6 +130,23 @@ private slots:
         QCOMPARE(sizeOf("b.png"), QSize(10, 30));
         QCOMPARE(testing::readFile(folder + "a.lmbak.jpg"), original);
         QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg b.png b.png.tmp");
+    }
+
+    void rotatesGifsOfOneFrameOnly()
+    {
+        const QByteArray animation = testing::readFile(testing::dataPath("read/gif/frames.gif"));
+        QVERIFY(testing::writeFile(folder + "moving.gif", animation));
+        QVERIFY(QFile::copy(testing::dataPath("read/gif/transparent.gif"), folder + "still.gif"));
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        for (const char *name : { "moving.gif", "still.gif" }) {
+            QObject scope;
+            testing::whenShown<QMessageBox>(&scope, &QMessageBox::accept);
+            selection.setCurrentFilename(folder + name);
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, false);
+        }
+        QCOMPARE(testing::readFile(folder + "moving.gif"), animation);
+        QCOMPARE(sizeOf("still.gif"), QSize(17, 23));
     }
 
     void iptcDatesAndCrop()

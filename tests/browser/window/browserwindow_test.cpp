@@ -138,6 +138,24 @@ private slots:
         }
     }
 
+    void renamesOneOfSeveralSelectedFiles()
+    {
+        const struct {
+            const char *current, *edited;
+        } cases[] = { { "b.png", "b.png" }, { "note.txt", "a.png" } };
+        for (const auto &c : cases) {
+            select("a.png b.png");
+            files()->selectionModel()->setCurrentIndex(
+                files()->model()->indexOfFilePath(folder + c.current), QItemSelectionModel::NoUpdate);
+            files()->currentView()->setFocus();
+            window->onRename();
+            QWidget *editor = window->focusWidget();
+            QVERIFY(editor != files()->currentView());
+            QCOMPARE(files()->selectionModel()->currentFilePath(), folder + c.edited);
+            QTest::keyClick(editor, Qt::Key_Escape);
+        }
+    }
+
     void pathBarTreeAndHistoryFollowTheList()
     {
         QComboBox *combo = bar()->pathCombo;

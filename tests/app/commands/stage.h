@@ -1,0 +1,83 @@
+// The real main window over a scratch folder of small files of every kind, set up for one scene
+// at a time, and put back into it after whatever a command has done. One for a test's process.
+#pragma once
+
+#include "app/core/mythumbsettings.h"
+#include "app/core/viewsettings.h"
+#include "app/main/lumora.h"
+#include "app/main/programservices.h"
+
+#include <QTemporaryDir>
+
+#include <functional>
+#include <memory>
+
+class AbstractViewWindow;
+class BrowserWindow;
+class MyView;
+class PageManager;
+class PageTabs;
+
+namespace testing {
+
+class Stage;
+
+struct Scene {
+    enum Page { Browser, Viewer, ViewerInFullScreen, BrowserInFullScreen };
+
+    const char *name;
+    Page page;
+    QStringList files; // selected, or the one that is shown
+    // After each command again, so doing it twice must be like doing it once.
+    std::function<void(Stage &)> prepare = nullptr;
+};
+
+class Stage {
+public:
+    Stage();
+    ~Stage();
+
+    // With a new window, new files and the settings of a first start.
+    bool start(const Scene &scene);
+    // Much quicker, where it can keep the window. What a command has changed of the looks then stays.
+    bool restore(const Scene &scene);
+    // Until nothing is loading any more.
+    bool settle() const;
+
+    Lumora *mainWindow() const { return lumora.get(); }
+    QWidget *frontWindow() const;
+    PageTabs *tabs() const;
+    PageManager *pages() const;
+    BrowserWindow *browser() const;
+    AbstractViewWindow *viewer() const; // null while the browser is in front
+    MyView *view() const;               // the viewer's, or the browser's preview
+
+    QString path(const QString &name = {}) const { return folder + '/' + name; }
+    // Of the folder's files: each name with a checksum; and what the catalog has on them.
+    QString contents() const;
+    QString marks() const;
+
+    void trigger(const char *command) const;
+
+private:
+    void makeOriginals();
+    void takeNewFolder();
+    void clearMarks() const;
+    void closeOtherPages(const QWidget *kept) const;
+    bool enter(const Scene &scene);
+    bool enterBrowser(const Scene &scene);
+    bool enterViewer(const Scene &scene);
+    bool isBusy() const;
+
+    QTemporaryDir scratch;
+    QMap<QString, QByteArray> originals;
+    QString folder;
+    int folderCount = 0;
+    QString untouched; // what contents() answers for a new folder
+    std::unique_ptr<ProgramServices> services;
+    MyThumbSettings firstThumbSettings;
+    ViewSettings firstViewSettings;
+    std::unique_ptr<Lumora> lumora;
+};
+
+} // namespace testing
