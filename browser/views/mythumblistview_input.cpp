@@ -98,7 +98,8 @@ void MyThumbListView::mouseDoubleClickEvent(QMouseEvent *event)
     const QModelIndex index = indexAt(event->pos());
     if (index.isValid() && event->button() == Qt::MiddleButton)
         emit middleDoubleClicked(index);
-    else if (!isExtraButton(event->button()) && !(event->button() == Qt::LeftButton && pressMarker(index, event->pos())))
+    else if (!isExtraButton(event->button())
+        && !(event->button() == Qt::LeftButton && pressMarker(index, event->pos())))
         QListView::mouseDoubleClickEvent(event);
 }
 
@@ -149,6 +150,9 @@ void MyThumbListView::wheelEvent(QWheelEvent *event)
 QModelIndex MyThumbListView::moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers)
 {
     const QModelIndex current = currentIndex();
+    // In a folder that has just been opened, the toolkit takes every key to the first file.
+    if (action == MoveEnd && !current.isValid())
+        return model()->index(model()->rowCount() - 1, 0);
     const CursorAction back = flow() == TopToBottom ? MoveUp : isRightToLeft() ? MoveRight : MoveLeft;
     const CursorAction forward = flow() == TopToBottom ? MoveDown : isRightToLeft() ? MoveLeft : MoveRight;
     if (viewMode() != IconMode || !current.isValid() || (action != back && action != forward))

@@ -156,10 +156,26 @@ void drawThumbShadow(QPainter *painter, int x, int y, int w, int h)
     drawShadowEdgeV(painter, x - 3, y + 4, y + h - 3, piece[Left]);
 }
 
+QImage withoutFolderBackdrop(const QImage &thumbnail)
+{
+    constexpr int tabRows = 6, tolerance = 48;
+    QImage picture = thumbnail.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    const QRgb backdrop = picture.pixel(picture.width() - 1, 0);
+    const auto isBackdrop = [backdrop](QRgb pixel) {
+        return qAbs(qRed(pixel) - qRed(backdrop)) < tolerance && qAbs(qGreen(pixel) - qGreen(backdrop)) < tolerance
+            && qAbs(qBlue(pixel) - qBlue(backdrop)) < tolerance;
+    };
+    for (int y = 0; y < qMin(tabRows, picture.height()); ++y) {
+        auto *row = reinterpret_cast<QRgb *>(picture.scanLine(y));
+        std::replace_if(row, row + picture.width(), isBackdrop, 0);
+    }
+    return picture;
+}
+
 void drawThumbPicture(QPainter *painter, const QRect &rect, const ItemData *item)
 {
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    painter->drawImage(rect, *item->thumbnail());
+    painter->drawImage(rect, item->isDir() ? withoutFolderBackdrop(*item->thumbnail()) : *item->thumbnail());
     if (item->info()->isHidden())
         painter->fillRect(rect, QColor(255, 255, 255, 128));
 }

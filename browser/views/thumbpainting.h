@@ -29,6 +29,8 @@ int thumbSpaceForHeight(int height, ThumbAppearance &appearance);
 void drawThumbShadow(QPainter *painter, int x, int y, int w, int h);
 void drawShadowEdgeH(QPainter *painter, int x1, int x2, int y, const QPixmap &pixmap);
 void drawShadowEdgeV(QPainter *painter, int x, int y1, int y2, const QPixmap &pixmap);
+// Beside its tab, a folder's stored thumbnail has the background of the theme that it was made in.
+QImage withoutFolderBackdrop(const QImage &thumbnail);
 // The item's thumbnail, which must exist, veiled when the file is hidden.
 void drawThumbPicture(QPainter *painter, const QRect &rect, const ItemData *item);
 // For an item without a thumbnail.

@@ -136,6 +136,10 @@ private slots:
     void keysWrapAndExtend()
     {
         show("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg g.jpg");
+        files->selectionModel()->clear();
+        QTest::keyClick(files->currentView(), Qt::Key_End);
+        QCOMPARE(selected(), "g.jpg");
+
         QSignalSpy reported(files.get(), &MyThumbView::itemSelected);
         files->selectFilename("f.jpg");
         for (int i = 0; i < 5; ++i)
@@ -259,6 +263,17 @@ private slots:
         QCOMPARE(fittedThumbSize({ 40, 30 }, { 40, 30 }, { 160, 120 }), QSize(40, 30));
         QCOMPARE(fittedThumbSize({ 40, 30 }, {}, { 160, 120 }), QSize(160, 120));
         QCOMPARE(fittedThumbSize({ 4000, 1 }, {}, { 160, 120 }), QSize(160, 1));
+    }
+
+    void aFolderFromAnotherThemeHasNoStripe()
+    {
+        QImage stored(64, 48, QImage::Format_RGB888);
+        stored.fill(Qt::white);
+        stored.setPixelColor(10, 1, Qt::yellow);
+        const QImage shown = withoutFolderBackdrop(stored);
+        QCOMPARE(shown.pixelColor(40, 1).alpha(), 0);
+        QCOMPARE(shown.pixelColor(10, 1), QColor(Qt::yellow));
+        QCOMPARE(shown.pixelColor(40, 20), QColor(Qt::white)); // a white photo in the folder
     }
 
     void stripFollowsItsSource()
