@@ -153,9 +153,15 @@ void ItemModel::refilterLoadedItems()
         return;
 
     writeSortFile();
-    removeRowsIf([this](const ItemData *item) {
-        return !item->passesFilter(listFilter, false) && item->filePath() != keepPath;
-    });
+    QSet<const ItemData *> unfit;
+    for (const ItemData *item : qAsConst(visible)) {
+        if (!item->passesFilter(listFilter, false) && item->filePath() != keepPath)
+            unfit.insert(item);
+    }
+    // A viewer must know before a neighbour takes its file's place. Without one, it would close.
+    if (unfit.size() < visible.size())
+        announceLeaving(unfit);
+    removeRowsIf([&](const ItemData *item) { return unfit.contains(item); });
     // Sorted by their numbers, rows would turn over after each pass.
     if (id != CustomOrder && id != NumberColumn)
         sortList();

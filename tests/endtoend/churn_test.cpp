@@ -34,7 +34,7 @@
 
 using namespace testing;
 
-constexpr int usualSteps = 200, stepsBetweenRests = 400, mostTabs = 6, infoPanels = 7;
+constexpr int usualSteps = 200, stepsBetweenRests = 200, mostTabs = 6, infoPanels = 7;
 
 static const QByteArrayList browsingCommands = { "cmd_refreshThumb", "cmd_showRecursive", "cmd_viewAs1", "cmd_viewAs2",
     "cmd_viewAs3", "cmd_viewAs4", "cmd_viewAs5", "cmd_viewAs6", "cmd_viewAs7", "cmd_historyPrev", "cmd_historyNext",
@@ -361,8 +361,10 @@ private slots:
     {
         QVERIFY(QDir().mkpath(outbox));
         QVERIFY(writeJpeg(models + "small.jpg", noise(100, 75), 6));
-        QVERIFY(writeJpeg(models + "medium.jpg", noise(640, 480)));
-        QVERIFY(writeJpeg(models + "large.jpg", quadrants(3000, 2000)));
+        // Most are cheap, so that the steps follow each other quickly.
+        for (int width = 64; width < 80; ++width)
+            QVERIFY(writeJpeg(models + QString("small%1.jpg").arg(width), noise(width, 48)));
+        QVERIFY(writeJpeg(models + "large.jpg", quadrants(1400, 1000))); // is loaded in the background
         QVERIFY(quadrants(300, 200).save(models + "picture.png"));
         QVERIFY(writeFile(models + "note.txt", "A few words"));
         for (const char *name : { "film.mp4", "animation.gif" }) {
@@ -431,13 +433,16 @@ private slots:
     void viewerTakesNoOtherFileWhileAMenuIsOpen_data()
     {
         QTest::addColumn<bool>("damaged");
-        QTest::newRow("picture") << false;
-        QTest::newRow("damaged file") << true;
+        QTest::addColumn<bool>("deleted");
+        QTest::newRow("deleted picture") << false << true;
+        QTest::newRow("deleted damaged file") << true << true;
+        QTest::newRow("damaged file that the scan sorts out") << true << false;
     }
 
     void viewerTakesNoOtherFileWhileAMenuIsOpen()
     {
         QFETCH(bool, damaged);
+        QFETCH(bool, deleted);
         const QString first = addPhoto(root), shown = addPhoto(root), next = addPhoto(root);
         QVERIFY(!damaged || writeFile(shown, "no picture"));
         pages->open(first);
@@ -447,8 +452,14 @@ private slots:
         QMenu menu;
         menu.addAction("Delete");
         menu.popup(window->geometry().center());
-        QVERIFY(QFile::remove(shown));
-        viewer->files()->model()->checkContentOfCurrent();
+        ItemModel *model = viewer->files()->model();
+        if (deleted) {
+            QVERIFY(QFile::remove(shown));
+            model->checkContentOfCurrent();
+        } else {
+            model->setThumbnailsEnabled(true);
+        }
+        QTRY_COMPARE_WITH_TIMEOUT(model->findRow(shown), -1, patienceMs);
         QCoreApplication::processEvents();
         QVERIFY(!viewer->currentItem());
         menu.close();
@@ -494,9 +505,9 @@ private slots:
                 if (QTest::currentTestFailed())
                     return;
                 other.write("go on\n");
+                qInfo("%d steps, %d dialogs, %d files touched", step, dialogsAnswered, filesTouched);
             }
         }
-        qInfo("%d steps, %d dialogs, %d files touched", steps, dialogsAnswered, filesTouched);
         other.closeWriteChannel();
         QVERIFY(other.waitForFinished(patienceMs));
     }
