@@ -1,5 +1,6 @@
 #include "catalog/categories/categorynode.h"
 
+#include "app/core/icons.h"
 #include "catalog/categories/categorymanager.h"
 
 #include <QDataStream>
@@ -49,7 +50,7 @@ QIcon CategoryNode::icon() const
         name = "item_face";
     else if (type == Album && isGroup)
         name = "item_album";
-    return name.isEmpty() ? QIcon() : QIcon(":/lumora/Resources/" + name + ".png");
+    return name.isEmpty() ? QIcon() : namedIcon(name + ".png");
 }
 
 // Views ask for this all the time, and imported keywords make thousands of siblings.

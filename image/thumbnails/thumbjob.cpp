@@ -172,6 +172,7 @@ void ThumbJob::readFileInformation()
             ZOV::loadInfo(temporaryFile, info, true);
             QFile::remove(temporaryFile);
         }
+        failed = temporaryFile.isEmpty() && cancelled;
         return;
     }
     ZOV::loadInfo(path, info, true);

@@ -1,4 +1,5 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
+#include "app/core/icons.h"
 #include "app/widgets/dlgmessage.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
@@ -9,6 +10,22 @@
 #include <QMimeData>
 
 using namespace testing;
+
+static QPoint placeOfIcon(const char *name, int side)
+{
+    return placeOf(namedIcon(name).pixmap(side).toImage());
+}
+
+// Its tab has no icon to be found by, so the tabs at the window's left edge are tried from the top.
+static bool openCatalogFilter(int top)
+{
+    const QString geometry = xdotool({ "getactivewindow", "getwindowgeometry", "--shell" });
+    QPoint tab(geometry.section("X=", 1).section('\n', 0, 0).toInt() + 10, top);
+    const auto isOpen = [] { return !placeOfIcon("rating5.png", 16).isNull(); };
+    for (int tries = 0; tries < 8 && !isOpen(); ++tries, tab.ry() += 30)
+        click(tab);
+    return eventually(isOpen);
+}
 
 class DailyUseTest : public QObject {
     Q_OBJECT
@@ -197,6 +214,54 @@ private slots:
         QVERIFY(activeWindowIs("Tagged files") && hasThumbnails({ red }));
         QVERIFY(quits(program));
         QVERIFY(ratingsAre({ "b.png 4" }));
+    }
+
+    void filterByRatingAndByCatalog()
+    {
+        QVERIFY(QDir(photo("..")).mkdir("best"));
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(green));
+        press("ctrl+4");
+        QVERIFY(select(violet));
+        press("ctrl+2");
+        QVERIFY(ratingsAre({ "b.png 4", "c.png 2" }));
+
+        // The row of stars above the list begins with the one for "any"; the button before it compares.
+        constexpr int starSide = 20;
+        QPoint anyStars;
+        QVERIFY(eventually([&] { return !(anyStars = placeOfIcon("rating0.png", starSide)).isNull(); }));
+        const auto clickStar = [&](int stars) { click(anyStars + QPoint(stars * starSide, 0)); };
+        clickStar(3);
+        QVERIFY(hasThumbnails({ green }));
+        clickStar(2);
+        QVERIFY(hasThumbnails({ green, violet }));
+        click(anyStars - QPoint(starSide + 5, 0));
+        QVERIFY(hasThumbnails({ red, violet })); // at most two
+        click(anyStars - QPoint(starSide + 5, 0));
+        QVERIFY(hasThumbnails({ violet })); // exactly two
+        click(anyStars - QPoint(starSide + 5, 0));
+        clickStar(0);
+        QVERIFY(hasThumbnails({ red, green, violet }));
+
+        // The catalog finds a photo wherever it has gone.
+        QVERIFY(select(green));
+        QVERIFY(transfer("alt+m", "^Move to$", home->filePath("best")));
+        QVERIFY(ratingsAre({ "best/b.png 4", "c.png 2" }) && hasThumbnails({ red, violet }));
+        QVERIFY(activeWindowIs(browserTitle) && openCatalogFilter(anyStars.y()));
+        const QPoint four = placeOfIcon("rating4.png", 16), five = placeOfIcon("rating5.png", 16);
+        click(four + QPoint(30, 0));
+        QVERIFY(activeWindowIs("Catalog filter results") && hasThumbnails({ green }));
+        press("Up");
+        QVERIFY(hasThumbnails({}));
+        press("Up");
+        QVERIFY(hasThumbnails({ violet }));
+        xdotool({ "keydown", "ctrl" });
+        click(four + QPoint(30, 0));
+        xdotool({ "keyup", "ctrl" });
+        QVERIFY(hasThumbnails({ green, violet }));
+        click(five + QPoint(30, 0));
+        QVERIFY(hasThumbnails({}));
+        QVERIFY(quits(program));
     }
 
     void copyMoveRenameAndDelete()

@@ -70,6 +70,23 @@ private slots:
         QDir().mkpath(at("to"));
     }
 
+    void cancelIsInTimeForAListenerThatLags()
+    {
+        const int count = 1000;
+        for (int i = 0; i < count; ++i) {
+            make({ QString("from/%1=x").arg(i) });
+            copier->move(at(QString("from/%1").arg(i)), at("to/"));
+        }
+        connect(copier.get(), &QtFileCopier::finished, this, [&, first = true]() mutable {
+            if (std::exchange(first, false))
+                QThread::msleep(500);
+            copier->cancelAll();
+        });
+        run();
+        QVERIFY(contents(at("to")).size() < count / 2);
+        QCOMPARE(contents(at("to")).size() + contents(at("from")).size(), count);
+    }
+
     void copiesTreeWithDatesAndLinks()
     {
         make({ "from/a=1", "from/.hidden/b=2", "from/empty=" });

@@ -3,6 +3,8 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
 
+#include <QHeaderView>
+
 class SaveFileDialogTest : public QObject {
     Q_OBJECT
 
@@ -37,6 +39,20 @@ private slots:
             QCOMPARE(dialog.selectedFiles(), QStringList(dir.filePath("my.photos/") + c.saved));
             QCOMPARE(zovGetFormatName(dialog.selectedFormat()), c.format);
         }
+    }
+
+    void sizesAndDatesAreNotCut()
+    {
+        QVERIFY(testing::writeFile(dir.filePath("listed/photo.jpg"), QByteArray(999000, 'x')));
+        SaveFileDialog dialog(nullptr, dir.filePath("listed/x"), zovGetFormatIndexByName("jpeg"));
+        dialog.setViewMode(QFileDialog::Detail);
+        dialog.show();
+        const auto *details = dialog.findChild<QTreeView *>("treeView");
+        const QAbstractItemView *view = details;
+        QTRY_COMPARE_WITH_TIMEOUT(details->model()->rowCount(details->rootIndex()), 1, 60000);
+        for (int column : { 1, 3 })
+            QTRY_VERIFY(details->columnWidth(column) >= view->sizeHintForColumn(column));
+        QTRY_VERIFY(details->header()->length() <= details->viewport()->width());
     }
 
     void asksAboutTheFileThatWouldBeReplaced()

@@ -115,3 +115,23 @@ QVector<QRect> testing::patchesOf(const QColor &color)
     }
     return patches;
 }
+
+QPoint testing::placeOf(const QImage &icon)
+{
+    QVector<QPair<QPoint, QRgb>> opaque;
+    for (int y = 0; y < icon.height(); ++y) {
+        for (int x = 0; x < icon.width(); ++x) {
+            if (qAlpha(icon.pixel(x, y)) == 255)
+                opaque.append({ { x, y }, icon.pixel(x, y) });
+        }
+    }
+    const QImage screen = QGuiApplication::primaryScreen()->grabWindow(0).toImage();
+    for (int y = 0; !opaque.isEmpty() && y + icon.height() <= screen.height(); ++y) {
+        for (int x = 0; x + icon.width() <= screen.width(); ++x) {
+            const auto isThere = [&](const auto &dot) { return screen.pixel(dot.first + QPoint(x, y)) == dot.second; };
+            if (std::all_of(opaque.cbegin(), opaque.cend(), isThere))
+                return QPoint(x, y) + icon.rect().center();
+        }
+    }
+    return {};
+}

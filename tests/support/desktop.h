@@ -9,6 +9,8 @@
 
 #include <functional>
 
+class QImage;
+
 namespace testing {
 
 constexpr int patienceMs = 60000;
@@ -31,5 +33,8 @@ bool activeWindowIs(const QString &titlePattern);
 
 // The rectangles of the screen that are filled with this colour and larger than an icon, from the top.
 QVector<QRect> patchesOf(const QColor &color);
+
+// The middle of the first place, from the top, where the screen shows the icon's opaque pixels; else null.
+QPoint placeOf(const QImage &icon);
 
 } // namespace testing

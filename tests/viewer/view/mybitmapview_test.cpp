@@ -61,6 +61,16 @@ class MyBitmapViewTest : public QObject {
 private slots:
     void initTestCase() { startImageLibrary(); }
 
+    void namesThePixelUnderThePointerAfterAZoom()
+    {
+        View view(blank(4000, 3000));
+        QCursor::setPos(view.mapToGlobal(QPoint(400, 300)));
+        QSignalSpy cursor(&view, &MyBitmapView::cursorChanged);
+        view.setZoom(10000);
+        QVERIFY(!cursor.isEmpty());
+        QCOMPARE(cursor.last().at(0).toPoint(), QPoint(2000, 1500));
+    }
+
     void fits()
     {
         const struct {

@@ -184,6 +184,21 @@ private slots:
         QCOMPARE(f.window->title(), "* z.png");
     }
 
+    void noPixelPositionIsLeftWithoutAPicture()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("b.png"), "broken"));
+        QVERIFY(f.open("a.png"));
+        const auto showsPosition = [&] {
+            const QList<QLabel *> labels = f.window->statusBar()->findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(), [](QLabel *l) { return l->text().startsWith("X:"); });
+        };
+        emit f.window->bitmapView()->cursorChanged({ 3, 4 });
+        QVERIFY(showsPosition());
+        f.window->onFileNext();
+        QTRY_VERIFY_WITH_TIMEOUT(!showsPosition(), 60000);
+    }
+
     void closingInFullScreenOnlyLeavesIt()
     {
         ViewerFixture f;
