@@ -24,7 +24,6 @@
 #include "image/shareddecode.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/xmp/xmpmetadata.h"
-#include "settings/dlgsettingspanel.h"
 #include "settings/storedrecords.h"
 
 #include <QLibraryInfo>
@@ -122,7 +121,7 @@ void ProgramServices::installLanguage(bool english)
     settings->language = language;
 }
 
-void ProgramServices::save()
+bool ProgramServices::save()
 {
     AppSettings *settings = AppSettings::instance();
     QSettings &store = settings->settings();
@@ -133,8 +132,7 @@ void ProgramServices::save()
     RecentFolder::instance()->save(store);
     if (AutoCorrectManager *corrections = AutoCorrectManager::existingInstance())
         corrections->save();
-    if (!saveSettingsRecords(store))
-        warnAboutUnsavedFile(nullptr, store.fileName());
+    return saveSettingsRecords(store);
 }
 
 void ProgramServices::abandon()

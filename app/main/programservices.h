@@ -15,8 +15,8 @@ public:
     ~ProgramServices();
     Q_DISABLE_COPY_MOVE(ProgramServices)
 
-    // Tells the user when the settings could not be written.
-    void save();
+    // False when the settings could not be written. Shows nothing.
+    bool save();
     // Instead of the destructor, when the process is about to end with its workers running.
     void abandon();
 

@@ -1,8 +1,10 @@
 #include "app/main/shutdown.h"
 
+#include "app/core/appsettings.h"
 #include "app/main/lumora.h"
 #include "app/main/programservices.h"
 #include "platform/processend.h"
+#include "settings/dlgsettingspanel.h"
 
 #include <QDrag>
 
@@ -19,13 +21,16 @@ Shutdown::Shutdown(platform::ProcessEnd &processEnd, Lumora &window, ProgramServ
 
 void Shutdown::begin()
 {
-    storeState();
+    // When the system ends us, nobody is there to read a message.
+    if (!storeState() && !endRequested)
+        warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
     platform::ProcessEnd::startTimeLimit();
 }
 
 // Stored at once, since a job that can't be stopped may use up the time.
 void Shutdown::onEndRequested()
 {
+    endRequested = true;
     storeState();
     leaveTimer.start(leaveInterval);
 }
@@ -53,8 +58,8 @@ void Shutdown::onDisplayLost()
     services.abandon();
 }
 
-void Shutdown::storeState()
+bool Shutdown::storeState()
 {
     window.storeStateUnasked();
-    services.save();
+    return services.save();
 }

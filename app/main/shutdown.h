@@ -22,9 +22,10 @@ private:
     void onEndRequested();
     void leaveDialogs();
     void onDisplayLost();
-    void storeState();
+    bool storeState();
 
     Lumora &window;
     ProgramServices &services;
     QTimer leaveTimer;
+    bool endRequested = false;
 };

@@ -61,9 +61,17 @@ static Contents contentsOf(const QString &folder)
     return contents;
 }
 
-static bool dismiss(const QString &titlePattern)
+// A question that opens together with a progress dialog may lose the keyboard to it for a moment.
+static bool answerUntilGone(const QString &title, const QString &key)
 {
-    return answer(titlePattern, "Escape") && activeWindowIs(" - Vistoria$");
+    const auto activeTitle = [] { return xdotool({ "getactivewindow", "getwindowname" }); };
+    return activeWindowIs('^' + title + '$')
+        && repeatUntil([&] { press(key); }, [&] { return activeTitle() != title; });
+}
+
+static bool dismiss(const QString &title)
+{
+    return answerUntilGone(title, "Escape") && activeWindowIs(" - Vistoria$");
 }
 
 // A folder that takes what the test puts into it, until it is blocked.
@@ -198,18 +206,18 @@ private slots:
         BLOCK_OR_SKIP(folder.block());
 
         press("ctrl+3");
-        QVERIFY(dismiss("^Error$"));
+        QVERIFY(dismiss("Error"));
         press("ctrl+shift+r");
-        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("^Problem$"));
+        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("Problem"));
         press("Delete");
-        QVERIFY(answer("^Delete items$", "alt+y") && dismiss("^Error$"));
+        QVERIFY(answer("^Delete items$", "alt+y") && dismiss("Error"));
         QVERIFY(select(red));
         press("Return");
         QVERIFY(activeWindowIs("^a.jpg") && viewerShows(red));
         press("shift+r");
         QVERIFY(viewerShows(red, photoSize.transposed()));
         press("ctrl+s");
-        QVERIFY(answer("^Confirm Save$", "alt+y") && dismiss("^Error$"));
+        QVERIFY(answer("^Confirm Save$", "alt+y") && dismiss("Error"));
         QCOMPARE(contentsOf(photos()), before);
 
         // The edit is still there.
@@ -234,9 +242,9 @@ private slots:
         QProcess *program = home->start({ "." });
         QVERIFY(select(red));
         press("ctrl+4");
-        QVERIFY(transfer("alt+m", "^Move to$", card) && dismiss("^Copy Warning$"));
+        QVERIFY(transfer("alt+m", "^Move to$", card) && dismiss("Copy Warning"));
         QVERIFY(select(green) && transfer("alt+m", "^Move to$", card));
-        QVERIFY(answer("^Vistoria$", "alt+r") && dismiss("^Copy Warning$"));
+        QVERIFY(answerUntilGone("Vistoria", "alt+r") && dismiss("Copy Warning"));
         QVERIFY(quits(program));
         QCOMPARE(contentsOf(photos()), before);
         QCOMPARE(contentsOf(card), onCard);
@@ -263,7 +271,7 @@ private slots:
         program = start();
         QVERIFY(select(red));
         press("ctrl+2");
-        QVERIFY(dismiss("^Catalog$"));
+        QVERIFY(dismiss("Catalog"));
         press("ctrl+q");
         QVERIFY(answer("^Vistoria$", "Escape") && endsWell(program));
         QCOMPARE(readFile(ini), settings);
