@@ -24,6 +24,7 @@ private:
 
 // The answer of `work`; false when it crashed, used up its seconds of processor time, or was `stopped`.
 // The copy has no other threads, so `work` may take memory but no lock and must leave open files alone.
+// Should it get stuck on a library's lock all the same, it is begun anew, with the shared block as it was left.
 bool runIsolated(const std::function<bool()> &work, int seconds, const std::function<bool()> &stopped);
 
 } // namespace platform

@@ -2,6 +2,7 @@
 #include "platform/components.h"
 #include "platform/filestamp.h"
 #include "platform/folderwatcher.h"
+#include "platform/isolation.h"
 #include "platform/module.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -13,6 +14,8 @@
 #include <QClipboard>
 #include <QCryptographicHash>
 #include <QMimeData>
+
+#include <mutex>
 
 using namespace platform;
 using testing::readFile;
@@ -118,6 +121,19 @@ private slots:
         file.close();
         QVERIFY(changed.wait());
         QVERIFY(!isBeingWritten(file.fileName()));
+    }
+
+    void isolatedWorkOutlivesALockHeldAtItsStart()
+    {
+        std::mutex mutex;
+        std::unique_lock heldAtFirst(mutex);
+        const QDeadlineTimer patience(60000);
+        const auto letGo = [&] {
+            if (heldAtFirst)
+                heldAtFirst.unlock();
+            return patience.hasExpired();
+        };
+        QVERIFY(platform::runIsolated([&] { return std::unique_lock(mutex).owns_lock(); }, 10, letGo));
     }
 
     void namesAreOrderedAsPeopleCount()

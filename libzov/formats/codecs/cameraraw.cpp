@@ -22,6 +22,7 @@ struct RawLibrary : ZovCodecLibrary {
     ZOV_IMPORT(libraw_init);
     ZOV_IMPORT(libraw_close);
     ZOV_IMPORT(libraw_open_file);
+    ZOV_IMPORT(libraw_recycle);
     ZOV_IMPORT(libraw_set_progress_handler);
     ZOV_IMPORT(libraw_set_dataerror_handler);
     ZOV_IMPORT(libraw_set_memerror_handler);
@@ -147,10 +148,11 @@ int RawFile::open(const char *filePath)
     return ZOV_OK;
 }
 
-// After an error LibRaw has let go of the file and of all that it knew of it.
+// After some errors LibRaw has let go of the file and of all that it knew of it, after others not.
 bool RawFile::startAgain()
 {
     damaged = false;
+    library.libraw_recycle(raw.get());
     return !library.libraw_open_file(raw.get(), path);
 }
 

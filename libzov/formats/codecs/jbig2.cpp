@@ -55,6 +55,7 @@ static bool decode(const Jbig2 &jbig2, const ZovBuffer &bytes, int wantedPage, R
         return false;
     const bool damaged = jbig2.jbig2_data_in(codec, bytes.data(), bytes.size()) < 0;
 
+    result->pages = result->status = 0;
     const Jbig2Image *wanted = nullptr;
     const auto takePages = [&] {
         while (const Jbig2Image *page = jbig2.jbig2_page_out(codec)) {

@@ -42,6 +42,12 @@ static const QStringList oddThumbnails = {
     "mng/T01SCRL.mng"
 };
 
+// The film player's search for a sound device loses a few bytes.
+extern "C" [[gnu::visibility("default")]] const char *__lsan_default_suppressions()
+{
+    return "leak:libSDL2";
+}
+
 static bool isLongWalk()
 {
     return !qEnvironmentVariableIsEmpty("VISTORIA_WALK");
@@ -303,6 +309,15 @@ private slots:
 
         QVERIFY2(contentOf(folder) == content, "looking has changed the folder");
         QCOMPARE(faults, 0);
+    }
+
+    void foldersHaveThumbnailsToo()
+    {
+        seen.clear();
+        lookAtThumbnails(copies.path());
+        QVERIFY(list()->rowCount() > 0);
+        for (const ItemData *folder : list()->visibleItems())
+            QVERIFY2(folder->thumbnail(), qPrintable(folder->fileName()));
     }
 };
 
