@@ -46,6 +46,22 @@ private slots:
         QVERIFY(ContextMenuManager::instance()->fileName.isEmpty());
     }
 
+    void hiddenCommandsLeaveNoRunOfSeparators()
+    {
+        runSettings(
+            QDialog::Rejected,
+            [](DlgSettings &dialog) {
+                QString names;
+                for (QTreeWidgetItemIterator row(
+                         control<QTreeWidget>(dialog, "twDst"), QTreeWidgetItemIterator::NotHidden);
+                     *row; ++row)
+                    names += (*row)->text(1);
+                QVERIFY(names.contains(separatorName));
+                QVERIFY(!names.contains(QByteArray(separatorName).repeated(2)));
+            },
+            DlgSettings::BrowserToolBarRequest);
+    }
+
     void menuIsRearranged()
     {
         QStringList expected = ContextMenuManager::defaultActionNames(ContextMenuManager::BrowserThumbnailMenu);
