@@ -56,6 +56,8 @@ void setTitleVisible(QDockWidget *dock, bool visible)
     }
 }
 
+constexpr int widestBorders = 24; // some window managers keep them on a maximized window
+
 // A window that starts maximized gets its size from the window manager only a moment later.
 QSize sizeToCome(const QWidget *page)
 {
@@ -241,6 +243,22 @@ void BrowserLayout::settle()
         giveFirstSizes();
     if (isFilmStrip())
         parts.docks->dock(Docks::Info)->hide();
+    // Docks that were squeezed for that moment would not grow back, and be narrower with each start.
+    if (!restoredState.isEmpty() && parts.window->width() < sizeToCome(parts.window).width() - widestBorders)
+        parts.window->installEventFilter(this);
+}
+
+bool BrowserLayout::eventFilter(QObject *window, QEvent *event)
+{
+    if (event->type() != QEvent::Resize)
+        return false;
+    if (!parts.window->window()->isMaximized()) {
+        window->removeEventFilter(this);
+    } else if (parts.window->width() >= sizeToCome(parts.window).width() - widestBorders) {
+        settle();
+        window->removeEventFilter(this);
+    }
+    return false;
 }
 
 void BrowserLayout::giveFirstSizes()

@@ -35,6 +35,7 @@ public:
     void detachPreview();
 
 private:
+    bool eventFilter(QObject *window, QEvent *event) override;
     void arrangeFree();
     void arrangeFixed(int layout);
     void arrangeFilmStrip(int layout);

@@ -17,6 +17,7 @@
 #include "tests/support/dialogs.h"
 
 #include <QDockWidget>
+#include <QScreen>
 
 class BrowserWindowTest : public ModelTestBase {
     Q_OBJECT
@@ -75,6 +76,25 @@ private slots:
     }
 
     void cleanup() { window.reset(); }
+
+    void docksKeepTheirWidthsInAWindowThatStartsMaximized()
+    {
+        const int screenWidth = window->screen()->availableSize().width();
+        window->showMaximized();
+        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        window->resizeDocks({ dock("prevD") }, { screenWidth * 2 / 3 }, Qt::Horizontal);
+        QTRY_VERIFY(dock("prevD")->width() > screenWidth / 2);
+        const int width = dock("prevD")->width();
+        window->saveGeometryState(store());
+
+        window = std::make_unique<BrowserWindow>(nullptr, nullptr);
+        window->restoreSavedState();
+        window->resize(900, 700);
+        window->showMaximized();
+        QCoreApplication::sendPostedEvents(); // it starts before the window manager has answered
+        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        QTRY_COMPARE(dock("prevD")->width(), width);
+    }
 
     void everyCommandHasItsSlot()
     {
