@@ -330,8 +330,15 @@ void PageManager::onViewerFullscreenRequested(AbstractViewWindow *viewer)
 
 void PageManager::closeSoon(AbstractWindow *page)
 {
-    QMetaObject::invokeMethod(
-        this, [this, page = QPointer<AbstractWindow>(page)] { closePage(page); }, Qt::QueuedConnection);
+    constexpr int dialogPollDelay = 200;
+    const int delay = QApplication::activeModalWidget() ? dialogPollDelay : 0;
+    QTimer::singleShot(delay, this, [this, page = QPointer<AbstractWindow>(page)] {
+        // A message that has come up meanwhile may be the page's child, and stand on the stack.
+        if (QApplication::activeModalWidget())
+            closeSoon(page);
+        else
+            closePage(page);
+    });
 }
 
 QString PageManager::fileToReturnTo(const AbstractWindow *page) const

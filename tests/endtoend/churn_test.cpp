@@ -337,6 +337,17 @@ class ChurnTest : public QObject {
         }
     }
 
+    // As in the program: outside any loop, deleteLater would not wait for the dialogs that follow.
+    void takeStepInEventLoop()
+    {
+        QEventLoop loop;
+        QTimer::singleShot(0, &loop, [&] {
+            takeStep();
+            QTimer::singleShot(oneIn(20) ? 200 : random.bounded(10), &loop, &QEventLoop::quit);
+        });
+        loop.exec();
+    }
+
     // The other process stands still. A folder that is gone keeps its rows, so it proves nothing.
     void compareListWithDisk()
     {
@@ -374,6 +385,7 @@ private slots:
         }
         services = std::make_unique<ProgramServices>(CommandLine());
         AppSettings::instance()->renameDialog = true;
+        AppSettings::instance()->lastTab = false; // or the window would close with it
         MyThumbSettings::instance()->view.thumbnailFilter |= ItemData::ShowVideo;
     }
 
@@ -466,6 +478,21 @@ private slots:
         QTRY_COMPARE_WITH_TIMEOUT(viewer->currentFilename(), next, patienceMs);
     }
 
+    // The message about a file that vanished while it was loaded meets the closing of its empty viewer.
+    void tabOutlivesItsMessage()
+    {
+        pages->browse(root);
+        pages->open(addPhoto(root));
+        const QPointer<AbstractViewWindow> viewer = viewerInFront();
+        const QPointer<QMessageBox> message = new QMessageBox(viewer);
+        message->show();
+        viewer->closeView();
+        QCoreApplication::processEvents();
+        QCOMPARE(tabs->count(), 2);
+        message->accept();
+        QTRY_VERIFY_WITH_TIMEOUT(!viewer, patienceMs);
+    }
+
     void secondInstanceWaitsForAnOpenDialog()
     {
         const QString shown = addPhoto(root), wanted = addPhoto(root);
@@ -493,10 +520,9 @@ private slots:
 
         pages->browse(root);
         for (int step = 1; step <= steps; ++step) {
-            takeStep();
+            takeStepInEventLoop();
             if (QTest::currentTestFailed())
                 return;
-            QTest::qWait(oneIn(20) ? 200 : random.bounded(10));
             QTRY_VERIFY_WITH_TIMEOUT(!QApplication::activeModalWidget(), patienceMs);
             if (step % stepsBetweenRests == 0 || step == steps) {
                 other.write("pause\n");
