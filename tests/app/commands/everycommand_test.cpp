@@ -1,6 +1,6 @@
 // Gives every visible command of browser and viewer, and cancels what it opens. None may crash, end
 // in a tool that is not built, or be without an effect in all scenes. A new command is found by
-// itself; one that needs a special file or state gets a row in scenes().
+// itself; one that needs a special file or state gets a row in specialScenes.
 //
 // VISTORIA_COMMANDS=1 gives every command in every scene, and prints what each has done.
 #include "app/core/appsettings.h"

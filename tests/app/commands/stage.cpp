@@ -315,7 +315,7 @@ bool Stage::start(const Scene &scene)
     lumora = std::make_unique<Lumora>();
     lumora->show();
     takeNewFolder();
-    return QTest::qWaitForWindowExposed(lumora.get(), 60000) && enter(scene);
+    return QTest::qWaitForWindowExposed(lumora.get(), 60000) && enter(scene, 60000);
 }
 
 bool Stage::restore(const Scene &scene)
@@ -324,16 +324,16 @@ bool Stage::restore(const Scene &scene)
         clearMarks();
     if (contents() != untouched || !marks().isEmpty())
         takeNewFolder();
-    return (lumora->isVisible() && enter(scene)) || start(scene);
+    return (lumora->isVisible() && enter(scene, 0)) || start(scene);
 }
 
-bool Stage::enter(const Scene &scene)
+bool Stage::enter(const Scene &scene, int patience)
 {
     if (!QApplication::clipboard()->mimeData()->formats().isEmpty())
         QApplication::clipboard()->clear();
     QTest::keyRelease(lumora.get(), Qt::Key_F35); // with it, Qt forgets a held Shift key
     const bool inBrowser = scene.page == Scene::Browser || scene.page == Scene::BrowserInFullScreen;
-    if (!(inBrowser ? enterBrowser(scene) : enterViewer(scene)))
+    if (!(inBrowser ? enterBrowser(scene, patience) : enterViewer(scene)))
         return false;
     if (scene.prepare)
         scene.prepare(*this);
@@ -362,7 +362,7 @@ void Stage::closeOtherPages(const QWidget *kept) const
     }
 }
 
-bool Stage::enterBrowser(const Scene &scene)
+bool Stage::enterBrowser(const Scene &scene, int patience)
 {
     const bool fullScreen = scene.page == Scene::BrowserInFullScreen;
     if (pages()->isBrowserFullScreen())
@@ -398,8 +398,11 @@ bool Stage::enterBrowser(const Scene &scene)
         pages()->toggleBrowserFullScreen();
     settle();
 
+    // The tree may still be reading. Until it is here, its menu would act on some folder above ours.
     const auto *tree = browser()->findChild<MyFolderView *>();
-    return list->pathname() == path() && tree->dirModel()->pathname(tree->currentIndex()) == path() && isSelected();
+    const auto treeIsHere
+        = [&] { return !tree->isVisible() || tree->dirModel()->pathname(tree->currentIndex()) == path(); };
+    return list->pathname() == path() && isSelected() && (treeIsHere() || QTest::qWaitFor(treeIsHere, patience));
 }
 
 bool Stage::enterViewer(const Scene &scene)

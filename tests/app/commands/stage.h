@@ -64,8 +64,8 @@ private:
     void takeNewFolder();
     void clearMarks() const;
     void closeOtherPages(const QWidget *kept) const;
-    bool enter(const Scene &scene);
-    bool enterBrowser(const Scene &scene);
+    bool enter(const Scene &scene, int patience);
+    bool enterBrowser(const Scene &scene, int patience);
     bool enterViewer(const Scene &scene);
     bool isBusy() const;
 
