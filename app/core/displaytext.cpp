@@ -50,6 +50,7 @@ QString formatDuration(qint64 milliseconds)
     const qint64 seconds = milliseconds / 1000, hours = seconds / 3600;
     return (hours ? field(hours) + ':' : QString()) + field(seconds / 60 % 60) + ':' + field(seconds % 60);
 }
+
 QString aspectRatioText(int width, int height)
 {
     const int divisor = std::gcd(width, height);

@@ -9,6 +9,7 @@
 #include "platform/folderwatcher.h"
 #include "platform/trace.h"
 
+#include <QApplication>
 #include <QElapsedTimer>
 
 // Copying many files reports many changes; one reading serves them all.
@@ -95,6 +96,10 @@ void ItemModel::onFolderChanged(const QString &pathname)
 // The check that follows the last change is still to come.
 void ItemModel::onFolderRestless()
 {
+    // Our own copy or move may be at work. A file that is found before its catalog row has followed it
+    // would get a second row, and ratings given to that one would be lost with it.
+    if (QApplication::activeModalWidget())
+        return;
     QElapsedTimer clock;
     clock.start();
     readAgain(true);

@@ -10,6 +10,7 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -93,6 +94,27 @@ private slots:
     void hasAHiddenNameOnAMemoryCard()
     {
         if (!withFailingCall(SYS_openat, O_TMPFILE, EOPNOTSUPP, [this] { replaceOrGiveUp(2); }))
+            QSKIP("System calls can't be filtered here");
+    }
+
+    // As a lossless turn does: the library replaces the file whose path it is given.
+    void replacementWrittenByPathKeepsThePermissions()
+    {
+        const auto replaceTwice = [this] {
+            QVERIFY(writeFile(old, "old") && chmod(qPrintable(old), 0664) == 0);
+            ReplacementFile outer(old);
+            PendingFile inner;
+            QVERIFY(inner.create(outer.path().toStdString(), 0600) && writeFile(inner.path().c_str(), "new"));
+            QCOMPARE(inner.publish(true), PendingFile::Done);
+            QVERIFY(outer.commit());
+            struct stat status;
+            QVERIFY(stat(qPrintable(old), &status) == 0);
+            QCOMPARE(status.st_mode & 0777, 0664u);
+            QCOMPARE(readFile(old), "new");
+            QCOMPARE(names(), QStringList{ "old" });
+        };
+        replaceTwice();
+        if (!withFailingCall(SYS_openat, O_TMPFILE, EOPNOTSUPP, replaceTwice))
             QSKIP("System calls can't be filtered here");
     }
 

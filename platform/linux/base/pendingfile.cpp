@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdio>
 #include <utility>
@@ -21,6 +22,21 @@ static std::string folderOf(const std::string &path)
     return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
 }
 
+// No other process has it, so a file of such a name is one that we are writing.
+static const std::string &ownHiddenPrefix()
+{
+    // Never destroyed: workers may still write while the program ends.
+    static const auto *prefix
+        = new std::string(".lumora-" + std::to_string(QRandomGenerator::system()->generate64()) + '-');
+    return *prefix;
+}
+
+static bool isPendingFile(const std::string &path)
+{
+    return platform::isNamelessFile(path)
+        || path.compare(path.rfind('/') + 1, ownHiddenPrefix().size(), ownHiddenPrefix()) == 0;
+}
+
 PendingFile::~PendingFile()
 {
     if (file >= 0)
@@ -34,14 +50,15 @@ bool PendingFile::create(const std::string &targetPath, unsigned permissions)
     constexpr int access = O_RDWR | O_CLOEXEC;
     static const bool canNameLater = ::access(openFilesFolder, X_OK) == 0;
     target = targetPath;
-    kind = isNamelessFile(target) ? Borrowed : Nameless;
+    // Replacing a pending file would leave its owner to give the permissions to, and wait for, one that is gone.
+    kind = isPendingFile(target) ? Borrowed : Nameless;
     if (kind == Borrowed)
         file = open(target.c_str(), access | O_TRUNC);
     else if (canNameLater)
         file = open(folderOf(target).c_str(), access | O_TMPFILE, permissions);
 
     if (file >= 0) {
-        provisionalPath = openFilesFolder + std::to_string(file);
+        provisionalPath = kind == Borrowed ? target : openFilesFolder + std::to_string(file);
     } else if (kind == Nameless) {
         kind = Hidden;
         const std::string name = hiddenNameBeside(target);
@@ -116,7 +133,8 @@ bool platform::isNamelessFile(const std::string &path)
 
 std::string platform::hiddenNameBeside(const std::string &path)
 {
-    return folderOf(path) + ".lumora-" + std::to_string(QRandomGenerator::system()->generate64());
+    static std::atomic<uint64_t> count = 0;
+    return folderOf(path) + ownHiddenPrefix() + std::to_string(++count);
 }
 
 bool platform::renameNative(const std::string &from, const std::string &to, bool replace)
