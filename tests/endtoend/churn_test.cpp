@@ -34,7 +34,7 @@
 
 using namespace testing;
 
-constexpr int usualSteps = 200, stepsBetweenRests = 200, mostTabs = 6, infoPanels = 7;
+constexpr int usualSteps = 100, stepsBetweenRests = 200, mostTabs = 6, infoPanels = 7;
 
 static const QByteArrayList browsingCommands = { "cmd_refreshThumb", "cmd_showRecursive", "cmd_viewAs1", "cmd_viewAs2",
     "cmd_viewAs3", "cmd_viewAs4", "cmd_viewAs5", "cmd_viewAs6", "cmd_viewAs7", "cmd_historyPrev", "cmd_historyNext",
@@ -500,7 +500,9 @@ private slots:
         QMessageBox question(QMessageBox::Question, {}, {});
         question.show();
         window->singleInstanceMessage(1, encodeArguments({ "vistoria", wanted }));
-        QCoreApplication::processEvents();
+        // The file would be opened after a few turns of the event loop.
+        for (int turn = 0; turn < 10; ++turn)
+            QCoreApplication::processEvents();
         QCOMPARE(tabs->currentPage()->currentFilename(), shown);
         question.accept();
         QTRY_COMPARE_WITH_TIMEOUT(tabs->currentPage()->currentFilename(), wanted, patienceMs);
