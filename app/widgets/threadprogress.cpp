@@ -7,7 +7,6 @@
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QTimer>
 
 MyProgressThreadDialog::MyProgressThreadDialog(QWidget *parent, const QString &text)
     : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint)
@@ -79,8 +78,10 @@ static void connectWhatExists(QThread *thread, MyProgressThreadDialog *dialog)
         QObject::connect(dialog, SIGNAL(rejected()), thread, SLOT(cancel()));
 }
 
-static void execUnder(const QPointer<MyProgressThreadDialog> &dialog, QThread *thread)
+void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
 {
+    QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, text);
+    dialog->cancelButton->setVisible(showCancel);
     connectWhatExists(thread, dialog);
     QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
 
@@ -90,20 +91,6 @@ static void execUnder(const QPointer<MyProgressThreadDialog> &dialog, QThread *t
     thread->wait();
     QApplication::restoreOverrideCursor();
     delete dialog;
-}
-
-void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
-{
-    auto *dialog = new MyProgressThreadDialog(parent, text);
-    dialog->cancelButton->setVisible(showCancel);
-    execUnder(dialog, thread);
-}
-
-void execProcessWithLateCancel(QThread *thread, QWidget *parent, const QString &text)
-{
-    auto *dialog = new MyProgressThreadDialog(parent, text);
-    QTimer::singleShot(1000, dialog->cancelButton, &QWidget::show);
-    execUnder(dialog, thread);
 }
 
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text)

@@ -20,9 +20,6 @@ void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, 
 // The same without a Cancel button.
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
 
-// The Cancel button comes after a second: an Escape typed ahead must not undo what would have ended at once.
-void execProcessWithLateCancel(QThread *thread, QWidget *parent, const QString &text);
-
 // The user cannot close it. Cancel, Escape and a close request emit rejected() while the button is shown,
 // and do nothing while it is hidden; done() closes it.
 class MyProgressThreadDialog : public QDialog {

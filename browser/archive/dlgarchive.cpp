@@ -13,22 +13,14 @@
 
 namespace {
 
-class MyArchiveProcess : public MyProgressThreadBase {
+class MyArchiveProcess : public QThread {
 public:
     QString archivePath;
     QStringList files, unreadable;
-    bool written = false, stopped = false;
+    bool written = false;
 
 protected:
-    void run() override
-    {
-        emit progressStarted(files.size() > 1 ? files.size() : 0);
-        written = zipFiles(archivePath, files, {}, &unreadable, [this](int index) {
-            emit progressChanged(index);
-            stopped = cancelled;
-            return !stopped;
-        });
-    }
+    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
 };
 
 } // namespace
@@ -111,10 +103,8 @@ void DlgArchive::pack(const QStringList &files)
     MyArchiveProcess process;
     process.files = files;
     process.archivePath = archivePath();
-    execProcessWithLateCancel(&process, parentWidget(), tr("Creating archive, please wait..."));
+    execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
 
-    if (process.stopped)
-        return;
     if (!process.written) {
         QMessageBox::warning(
             parentWidget(), tr("Archive file"), tr("The archive could not be written:\n%1").arg(process.archivePath));

@@ -14,8 +14,8 @@ static QString freeEntryName(packvault::Archive &archive, const QFileInfo &file,
     return name;
 }
 
-bool zipFiles(const QString &archivePath, const QStringList &files, const QStringList &alternates,
-    QStringList *unreadable, const std::function<bool(int)> &goOn)
+bool zipFiles(
+    const QString &archivePath, const QStringList &files, const QStringList &alternates, QStringList *unreadable)
 {
     packvault::Archive archive(archivePath, packvault::Archive::ZIP);
     if (!archive.startEmpty())
@@ -24,10 +24,6 @@ bool zipFiles(const QString &archivePath, const QStringList &files, const QStrin
     QHash<QString, int> lastNumbers;
     int packed = 0;
     for (int i = 0; i < files.size(); ++i) {
-        if (goOn && !goOn(i)) {
-            packed = 0;
-            break;
-        }
         const QFileInfo info(alternates.value(i).isEmpty() ? files[i] : alternates[i]);
         if (info.isDir())
             continue;

@@ -3,12 +3,9 @@
 
 #include <QStringList>
 
-#include <functional>
-
 // Packs files into a new zip, all at its top level; equal names are numbered. A non-empty
 // alternates[i] is packed in place of files[i]. Folders are passed over; files that can't be opened
 // too, and they are named in unreadable. False when nothing was packed or a write failed; a file at
-// archivePath is then untouched. The same when goOn, which is told the index of each file before it
-// is packed, answers false. Any thread.
+// archivePath is then untouched. Any thread.
 bool zipFiles(const QString &archivePath, const QStringList &files, const QStringList &alternates = QStringList(),
-    QStringList *unreadable = nullptr, const std::function<bool(int)> &goOn = {});
+    QStringList *unreadable = nullptr);

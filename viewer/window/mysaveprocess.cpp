@@ -35,5 +35,5 @@ int MySaveProcess::progressCallback(int current, int total, void *process)
     const int percent = total > 0 ? int(qint64(current) * 100 / total) : 0;
     if (std::exchange(self->lastProgress, percent) != percent)
         emit self->progressChanged(percent);
-    return self->cancelled;
+    return 0;
 }

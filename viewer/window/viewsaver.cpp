@@ -328,11 +328,9 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
 
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
-    execProcessWithLateCancel(&process, window, tr("Saving image..."));
+    execThreadWithProgress(&process, window, tr("Saving image..."));
     ItemModelManager::instance()->resumeAll(model);
 
-    if (process.status == ZOV_ABORTED)
-        return false;
     if (process.status != ZOV_OK) {
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
         return false;

@@ -6,7 +6,6 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
-#include "viewer/window/mysaveprocess.h"
 #include "viewer/window/viewsaver.h"
 
 #include <QScopedValueRollback>
@@ -18,19 +17,6 @@ class ViewSaverTest : public QObject {
 
 private slots:
     void initTestCase() { startImageLibrary(); }
-
-    void aCancelledSaveLeavesTheFile()
-    {
-        const QTemporaryDir folder;
-        const QString path = folder.filePath("a.png");
-        QVERIFY(writeFile(path, "precious"));
-        MySaveProcess process(path, Bitmap::fromImage(quadrants(400, 200)), zovGetFormatIndexByName("png"), 0, true);
-        process.cancel();
-        execProcessWithLateCancel(&process, nullptr, QString());
-        QCOMPARE(process.status, int(ZOV_ABORTED));
-        QCOMPARE(readFile(path), "precious");
-        QCOMPARE(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 1);
-    }
 
     void everyWayOutAsksOnce()
     {
