@@ -5,8 +5,10 @@
 
 #include <QFileDialog>
 #include <QListView>
+#include <QMainWindow>
 #include <QStyleOption>
 #include <QStyledItemDelegate>
+#include <QTabBar>
 
 static constexpr qreal cornerRadius = 4;
 static constexpr int scrollBarWidth = 12;
@@ -586,6 +588,9 @@ void FlatStyle::polish(QWidget *widget)
     auto *list = qobject_cast<QListView *>(widget);
     if (list && list->itemDelegate() && list->itemDelegate()->inherits("QComboBoxDelegate"))
         list->setItemDelegate(new QStyledItemDelegate(list));
+    // The tabs of a low dock would all read "F..."; whole names that scroll tell more.
+    if (auto *tabs = qobject_cast<QTabBar *>(widget); tabs && qobject_cast<QMainWindow *>(tabs->parentWidget()))
+        tabs->setElideMode(Qt::ElideNone);
     if (qobject_cast<QFileDialog *>(widget))
         widget->installEventFilter(this); // it is polished before it sets its own sizes
 }

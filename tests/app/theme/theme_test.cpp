@@ -2,6 +2,7 @@
 #include "app/widgets/themedmenu.h"
 #include "tests/support/testing.h"
 
+#include <QDockWidget>
 #include <QScrollBar>
 
 class ThemeTest : public QObject {
@@ -53,6 +54,20 @@ private slots:
         QMouseEvent drag(QEvent::MouseMove, QPoint(6, 199), Qt::NoButton, Qt::LeftButton, {});
         QApplication::sendEvent(&bar, &drag);
         QCOMPARE(bar.value(), bar.maximum());
+    }
+
+    void tabsOfDocksKeepTheirWholeNames()
+    {
+        applyTheme(Theme::Light);
+        QMainWindow window;
+        QDockWidget folders("Folders"), favorites("Favorites");
+        window.setDockOptions(QMainWindow::VerticalTabs);
+        window.addDockWidget(Qt::LeftDockWidgetArea, &folders);
+        window.tabifyDockWidget(&folders, &favorites);
+        window.setFixedSize(300, 100);
+        window.show();
+        const auto *tabs = window.findChild<QTabBar *>();
+        QVERIFY(tabs->tabRect(1).height() > tabs->fontMetrics().horizontalAdvance(favorites.windowTitle()));
     }
 };
 
