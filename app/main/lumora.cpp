@@ -18,6 +18,7 @@
 #include "app/product.h"
 #include "app/theme/theme.h"
 #include "app/widgets/dlgmessage.h"
+#include "app/widgets/opendialogs.h"
 #include "app/widgets/tabs/mytabbar.h"
 #include "browser/window/browserwindow.h"
 #include "platform/clipboard.h"
@@ -157,12 +158,8 @@ void Lumora::singleInstanceMessage(quint32, const QByteArray &message)
 void Lumora::openHandedOver()
 {
     while (!handedOver.isEmpty()) {
-        // An open dialog is about the selection or the picture behind it, and would be applied to the new one.
-        if (QApplication::activeModalWidget()) {
-            constexpr int dialogPollDelay = 200;
-            QTimer::singleShot(dialogPollDelay, this, &Lumora::openHandedOver);
-            return;
-        }
+        if (isDialogOrMenuOpen())
+            return afterDialogsAndMenus(this, [this] { openHandedOver(); });
         processCommandLine(CommandLine::parse(decodeArguments(handedOver.takeFirst())), false);
         if (QWidget *page = tabs->currentWidget())
             page->setFocus();

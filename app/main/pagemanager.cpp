@@ -5,6 +5,7 @@
 #include "app/core/viewsettings.h"
 #include "app/main/pagetabs.h"
 #include "app/main/windowmodes.h"
+#include "app/widgets/opendialogs.h"
 #include "app/widgets/tabs/mytabbar.h"
 #include "browser/folders/recentfilesmenu.h"
 #include "browser/model/itemmodel.h"
@@ -330,15 +331,8 @@ void PageManager::onViewerFullscreenRequested(AbstractViewWindow *viewer)
 
 void PageManager::closeSoon(AbstractWindow *page)
 {
-    constexpr int dialogPollDelay = 200;
-    const int delay = QApplication::activeModalWidget() ? dialogPollDelay : 0;
-    QTimer::singleShot(delay, this, [this, page = QPointer<AbstractWindow>(page)] {
-        // A message that has come up meanwhile may be the page's child, and stand on the stack.
-        if (QApplication::activeModalWidget())
-            closeSoon(page);
-        else
-            closePage(page);
-    });
+    // A message may be the page's child, and stand on the stack.
+    afterDialogsAndMenus(this, [this, page = QPointer<AbstractWindow>(page)] { closePage(page); });
 }
 
 QString PageManager::fileToReturnTo(const AbstractWindow *page) const

@@ -3,6 +3,7 @@
 
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
+#include "app/widgets/opendialogs.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
 #include "browser/sidefiles/sidefile.h"
@@ -124,8 +125,7 @@ void MyThumbView::onSelectionChanged(const QItemSelection &added, const QItemSel
 // A menu, a question, a drag or a name that is being typed is about the files selected when it began.
 static bool isSelectionInUse(const QAbstractItemView *view)
 {
-    return QApplication::activePopupWidget() || QApplication::activeModalWidget() || QApplication::mouseButtons()
-        || view->isPersistentEditorOpen(view->currentIndex());
+    return isDialogOrMenuOpen() || QApplication::mouseButtons() || view->isPersistentEditorOpen(view->currentIndex());
 }
 
 void MyThumbView::onItemsAdded(int first, int last)

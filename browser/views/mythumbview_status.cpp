@@ -62,7 +62,7 @@ QString MyThumbView::summaryLine() const
     return free < 0 ? line : line + ' ' + withSize(tr("[Free disk space: %1 %2]"), free);
 }
 
-// Without it, a folder that can't be read would pass for an empty one.
+// Says why the list is empty or not whole: a folder that can't be read would pass for an empty one.
 static QString noticeText(const ItemModel *files)
 {
     const int mode = files->mode();
@@ -79,7 +79,6 @@ static QString noticeText(const ItemModel *files)
     return files->pathname().isEmpty() ? QString() : MyThumbView::tr("There is nothing to show here.");
 }
 
-// Says why the list is empty, or not whole.
 void MyThumbView::updateNotice()
 {
     const QString text = noticeText(files);

@@ -3,6 +3,7 @@
 
 #include "app/core/filetypemanager.h"
 #include "app/core/viewsettings.h"
+#include "app/widgets/opendialogs.h"
 #include "browser/model/itemmodel.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
@@ -11,8 +12,6 @@
 #include "viewer/window/viewsaver.h"
 
 using Step = ItemSelectionModel::Step;
-
-static const int dialogPollDelay = 200;
 
 ItemData *ViewFileList::currentItem() const
 {
@@ -264,12 +263,8 @@ void ViewFileList::replaceLostFile()
 {
     if (lostRow < 0 || removing)
         return;
-    // The command that waits for the dialog expects its image, and its window, to be there afterwards,
-    // and an open menu is about that image too.
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) {
-        QTimer::singleShot(dialogPollDelay, this, &ViewFileList::replaceLostFile);
-        return;
-    }
+    if (isDialogOrMenuOpen())
+        return afterDialogsAndMenus(this, [this] { replaceLostFile(); });
     if (ViewSettings::instance()->dirtyWhenDisappear && window->view()->ensureFullImage())
         window->edits()->markModified();
     if (window->isModified() || window->edits()->tool() || window->saver()->isBusy()) {
