@@ -1,18 +1,11 @@
 // A hasty user in the real main window, while another process (zchurn) keeps changing the folders.
 // No command may touch a file that the user had not chosen, and at rest the list must equal the disk.
-// Meant for the sanitizers too:
 //
-//     VISTORIA_CHURN_STEPS=5000 VISTORIA_CHURN_SEED=7 ctest --test-dir build/asan -R churn
-//
-// The seed fixes the dice, but not which of the two processes comes first.
+// VISTORIA_CHURN_STEPS lengthens it. VISTORIA_CHURN_SEED fixes the dice, but not which of the two
+// processes comes first.
 #include "app/commands/mainmenu.h"
 #include "app/core/appsettings.h"
 #include "app/core/mythumbsettings.h"
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagemanager.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
@@ -22,6 +15,8 @@
 #include "platform/folderwatcher.h"
 #include "tests/image/testimages.h"
 #include "tests/support/desktop.h"
+#include "tests/support/madefiles.h"
+#include "tests/support/mainwindow.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/baseviewwindow.h"
 #include "viewer/window/browserviewwindow.h"
@@ -81,17 +76,13 @@ static QStringList entriesOf(const ItemModel::Items &items, bool recursive)
     return entries;
 }
 
-class ChurnTest : public QObject {
+class ChurnTest : public MainWindowTestBase {
     Q_OBJECT
 
     QTemporaryDir scratch;
     const QString models = scratch.filePath("models/"), outbox = scratch.filePath("outbox/");
     const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/";
     QString root;
-    std::unique_ptr<ProgramServices> services;
-    std::unique_ptr<Lumora> window;
-    PageTabs *tabs = nullptr;
-    PageManager *pages = nullptr;
 
     QRandomGenerator random;
     int serial = 0;
@@ -378,12 +369,9 @@ private slots:
         QVERIFY(writeJpeg(models + "large.jpg", quadrants(1400, 1000))); // is loaded in the background
         QVERIFY(quadrants(300, 200).save(models + "picture.png"));
         QVERIFY(writeFile(models + "note.txt", "A few words"));
-        for (const char *name : { "film.mp4", "animation.gif" }) {
-            QCOMPARE(QProcess::execute(
-                         "ffmpeg", { "-v", "error", "-f", "lavfi", "-i", "testsrc=d=2:s=160x120:r=10", models + name }),
-                0);
-        }
-        services = std::make_unique<ProgramServices>(CommandLine());
+        for (const char *name : { "film.mp4", "animation.gif" })
+            QVERIFY(ffmpeg({ "-f", "lavfi", "-i", "testsrc=d=2:s=160x120:r=10", models + name }));
+        startServices();
         AppSettings::instance()->renameDialog = true;
         AppSettings::instance()->lastTab = false; // or the window would close with it
         MyThumbSettings::instance()->view.thumbnailFilter |= ItemData::ShowVideo;
@@ -393,10 +381,7 @@ private slots:
     {
         root = scratch.filePath(QString("photos%1/").arg(++serial));
         QVERIFY(QDir().mkpath(root));
-        window = std::make_unique<Lumora>();
-        tabs = window->findChild<PageTabs *>();
-        pages = window->findChild<PageManager *>();
-        window->show();
+        openWindow();
         QVERIFY(QTest::qWaitForWindowActive(window.get(), patienceMs));
     }
 

@@ -6,6 +6,7 @@
 #include "settings/storedrecords.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
+#include "tests/support/madefiles.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
 
@@ -21,8 +22,6 @@ using namespace testing;
 
 enum Obstacle { FullDisk, ReadOnlyFolder };
 Q_DECLARE_METATYPE(Obstacle)
-
-using Contents = QMap<QString, QByteArray>;
 
 static const char namespaceMark[] = "VISTORIA_TEST_MAY_MOUNT";
 static const char ratingsQuery[] = "SELECT Filename || ' ' || Rating FROM Images WHERE Rating > 0 ORDER BY 1";
@@ -53,18 +52,9 @@ static void makeChildrenObeyPermissions()
     prctl(PR_CAP_AMBIENT, PR_CAP_AMBIENT_CLEAR_ALL, 0, 0, 0);
 }
 
-static Contents contentsOf(const QString &folder)
-{
-    Contents contents;
-    for (const QString &name : QDir(folder).entryList(QDir::Files | QDir::Hidden))
-        contents.insert(name, readFile(folder + '/' + name));
-    return contents;
-}
-
 // A question that opens together with a progress dialog may lose the keyboard to it for a moment.
 static bool answerUntilGone(const QString &title, const QString &key)
 {
-    const auto activeTitle = [] { return xdotool({ "getactivewindow", "getwindowname" }); };
     return activeWindowIs('^' + title + '$')
         && repeatUntil([&] { press(key); }, [&] { return activeTitle() != title; });
 }

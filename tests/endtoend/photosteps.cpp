@@ -62,9 +62,7 @@ bool testing::transfer(const QString &key, const QString &titlePattern, const QS
     // With the last slash nothing is left to propose, so no list takes the Return key.
     type(folder + '/');
     // A busy program may still show the list for an earlier letter.
-    const auto isGone = [&] {
-        return !xdotool({ "getactivewindow", "getwindowname" }).contains(QRegularExpression(titlePattern));
-    };
+    const auto isGone = [&] { return !activeTitle().contains(QRegularExpression(titlePattern)); };
     return repeatUntil([] { press("Return"); }, isGone);
 }
 

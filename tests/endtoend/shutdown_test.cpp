@@ -1,5 +1,5 @@
 // The real program is ended in the middle of its work: by the user, by the system, by losing its display.
-#include "catalog/db/sqlconnection.h"
+#include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
@@ -24,11 +24,7 @@ class ShutdownTest : public QObject {
 
     int ratedPhotos() const
     {
-        SqlConnection catalog;
-        int count = 0;
-        if (catalog.open(home->catalogFile().toUtf8(), SqlConnection::Access::existing))
-            catalog.query("SELECT 1 FROM Images WHERE Rating = 3", {}, [&](const SqlRow &) { ++count; });
-        return count;
+        return catalogRows(home->catalogFile(), "SELECT Filename FROM Images WHERE Rating = 3").size();
     }
 
     // A helper program that never answers. It leaves a file when it has been started.

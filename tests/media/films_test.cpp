@@ -9,12 +9,15 @@
 #include "media/qmdkwidget.h"
 #include "platform/components.h"
 #include "tests/support/imagelibrary.h"
+#include "tests/support/madefiles.h"
 #include "tests/support/testing.h"
 
 #include <QLabel>
 #include <QScreen>
 #include <QTcpServer>
 #include <QVBoxLayout>
+
+using testing::ffmpeg;
 
 // The test film lasts two seconds. Its top left quarter is red in the first and green in the
 // second; the rest is blue.
@@ -24,11 +27,6 @@ class FilmsTest : public QObject {
     QTemporaryDir scratch;
     const QString film = scratch.filePath(QString::fromUtf8("caf\xc3\xa9: 100%.mp4"));
     const QString damaged = scratch.filePath("damaged.mp4");
-
-    static bool ffmpeg(const QStringList &arguments)
-    {
-        return platform::runProgram(platform::findProgram({}, "ffmpeg"), arguments, 60000) == 0;
-    }
 
     QString turned(int degrees) const { return scratch.filePath(QString("turned%1.mp4").arg(degrees)); }
 

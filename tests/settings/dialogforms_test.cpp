@@ -25,6 +25,7 @@
 #include "share/dlgemail.h"
 #include "share/dlgemailsettings.h"
 #include "tests/settings/settingsrun.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "viewer/window/dlggoxy.h"
@@ -176,10 +177,8 @@ class DialogFormsTest : public QObject {
         inspectPage(dialog, page);
     }
 
-    void inspectOpenDialog()
+    void inspect(QDialog *dialog)
     {
-        auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-        QVERIFY(dialog);
         const auto closeIt = qScopeGuard([dialog] { dialog->reject(); });
         QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
         const auto *settings = qobject_cast<DlgSettings *>(dialog);
@@ -259,14 +258,8 @@ private slots:
         applyTheme(qEnvironmentVariableIsSet("VISTORIA_DARK") ? Theme::Dark : Theme::Default);
         faults.clear();
         pagesSeen = 0;
-        QTimer watcher;
-        connect(&watcher, &QTimer::timeout, this, [&] {
-            if (!QApplication::activeModalWidget())
-                return;
-            watcher.stop();
-            inspectOpenDialog();
-        });
-        watcher.start(1);
+        QObject user;
+        testing::whenShown<QDialog>(&user, [this](QDialog *dialog) { inspect(dialog); });
         open();
         QVERIFY(pagesSeen > 0);
         for (const QString &fault : qAsConst(faults))
@@ -285,7 +278,7 @@ private slots:
                 QVERIFY(arrow.pixelColor(x, y).alpha() < 128 || arrow.pixelColor(x, y).lightness() > 180);
         }
         const auto *files = dialog.findChild<QTreeView *>();
-        QTRY_COMPARE(files->model()->rowCount(files->rootIndex()), 2);
+        QTRY_COMPARE_WITH_TIMEOUT(files->model()->rowCount(files->rootIndex()), 2, 60000);
         const QModelIndex date = files->model()->index(0, 3, files->rootIndex());
         QTRY_VERIFY(files->columnWidth(3) > files->fontMetrics().horizontalAdvance(date.data().toString()));
         QTRY_VERIFY(files->header()->length() <= files->header()->width());

@@ -67,11 +67,16 @@ bool testing::repeatUntil(const std::function<void()> &action, const std::functi
     return false;
 }
 
+QString testing::activeTitle()
+{
+    return xdotool({ "getactivewindow", "getwindowname" });
+}
+
 bool testing::activeWindowIs(const QString &titlePattern)
 {
     const QRegularExpression wanted(titlePattern);
     QString title;
-    if (eventually([&] { return (title = xdotool({ "getactivewindow", "getwindowname" })).contains(wanted); }))
+    if (eventually([&] { return (title = activeTitle()).contains(wanted); }))
         return true;
     qWarning() << "The active window is" << title;
     return false;

@@ -29,6 +29,7 @@ bool eventually(const std::function<bool()> &condition, int timeoutMs = patience
 // For an action that does no harm when done twice: the program drops input while it works on files.
 bool repeatUntil(const std::function<void()> &action, const std::function<bool()> &condition);
 
+QString activeTitle();
 bool activeWindowIs(const QString &titlePattern);
 
 // The rectangles of the screen that are filled with this colour and larger than an icon, from the top.

@@ -376,6 +376,7 @@ private slots:
     {
         QVERIFY2(!records.isEmpty(), "This judges what noneGoesWrong has seen");
         bool allDo = true;
+        faults.clear();
         for (auto record = records.begin(); record != records.end(); ++record) {
             if (record->effective || isExcepted(record.key()))
                 continue;
@@ -391,6 +392,7 @@ private slots:
             allDo &= record->effective;
         }
         QVERIFY(allDo);
+        QVERIFY2(faults.isEmpty(), qPrintable(faults.join('\n')));
     }
 };
 

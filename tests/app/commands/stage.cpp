@@ -21,8 +21,8 @@
 #include "catalog/categories/categorymanager.h"
 #include "catalog/db/cdb.h"
 #include "image/thumbnails/thumbloader.h"
-#include "platform/components.h"
 #include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
 #include "viewer/window/baseviewwindow.h"
@@ -36,15 +36,9 @@
 #include <QMimeData>
 #include <QScopedValueRollback>
 
+using testing::encoded;
 using testing::Scene;
 using testing::Stage;
-
-static QByteArray encoded(const QImage &image, const char *format)
-{
-    QBuffer buffer;
-    image.save(&buffer, format);
-    return buffer.buffer();
-}
 
 // Dull, askew and with a red spot, so that every correction has something to do.
 static QImage picture(int width, int height)
@@ -96,8 +90,7 @@ static QByteArray photo()
 
 static QByteArray film(const QString &path)
 {
-    const QStringList arguments = { "-f", "lavfi", "-i", "color=blue:160x120:d=2:r=5", "-pix_fmt", "yuv420p", path };
-    platform::runProgram(platform::findProgram({}, "ffmpeg"), arguments, 60000);
+    testing::ffmpeg({ "-f", "lavfi", "-i", "color=blue:160x120:d=2:r=5", "-pix_fmt", "yuv420p", path });
     return testing::readFile(path);
 }
 
@@ -107,26 +100,12 @@ static QByteArray archive(const QString &path)
     return testing::readFile(path);
 }
 
-// Of two pictures.
-static QByteArray icon()
-{
-    QByteArray head = QByteArray::fromHex("000001000200"), pictures;
-    QDataStream out(&head, QIODevice::Append);
-    out.setByteOrder(QDataStream::LittleEndian);
-    for (const quint8 side : { 16, 32 }) {
-        const QByteArray png = encoded(picture(side, side).convertToFormat(QImage::Format_ARGB32), "PNG");
-        out << side << side << quint16(0) << quint16(1) << quint16(32) << png.size() << 38 + pictures.size();
-        pictures += png;
-    }
-    return head + pictures;
-}
-
 void Stage::makeOriginals()
 {
     originals = {
         { "alpha.png", encoded(noise(60, 40, QImage::Format_ARGB32), "PNG") },
         { "animation.gif", readFile(dataPath("read/gif/frames.gif")) },
-        { "icon.ico", icon() },
+        { "icon.ico", iconFile({ picture(16, 16), picture(32, 32) }) },
         { "nice.jpg", photo() },
         { "other.jpg", photo() },
         { "pages.dcx", readFile(dataPath("read/dcx/pages.dcx")) },

@@ -1,26 +1,20 @@
 #include "app/main/capture/capture.h"
 #include "app/main/capture/capturetofile.h"
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
 #include "app/main/toolcommands.h"
 #include "app/widgets/abstractwindow.h"
 #include "image/bitmap.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
 
 #include <QProcess>
 #include <QScreen>
 #include <QWindow>
 
-class CaptureTest : public QObject {
+class CaptureTest : public MainWindowTestBase {
     Q_OBJECT
 
-    std::unique_ptr<ProgramServices> services;
     std::unique_ptr<QTemporaryDir> folder;
-    std::unique_ptr<Lumora> window;
-    PageTabs *tabs = nullptr;
     ToolCommands *tools = nullptr;
     QImage picture{ 33, 21, QImage::Format_RGB32 };
 
@@ -44,16 +38,14 @@ private slots:
     void initTestCase()
     {
         picture.fill(Qt::red);
-        services = std::make_unique<ProgramServices>(CommandLine());
+        startServices();
     }
 
     void init()
     {
         folder = std::make_unique<QTemporaryDir>();
-        window = std::make_unique<Lumora>();
-        tabs = window->findChild<PageTabs *>();
+        openWindow();
         tools = window->findChild<ToolCommands *>();
-        window->show();
     }
 
     void cleanup() { window.reset(); }

@@ -1,14 +1,10 @@
 // What is changed in the settings dialog must reach the windows that are open.
 #include "app/commands/mainmenu.h"
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagemanager.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
 #include "app/theme/theme.h"
 #include "app/widgets/fields/myshortcutedit.h"
 #include "browser/window/browserwindow.h"
 #include "tests/settings/settingsrun.h"
+#include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
 #include "viewer/window/baseviewwindow.h"
 
@@ -48,24 +44,18 @@ static QStringList deadEntries(const QWidget *menu)
     return dead;
 }
 
-class LiveSettingsTest : public QObject {
+class LiveSettingsTest : public MainWindowTestBase {
     Q_OBJECT
 
     QTemporaryDir folder;
-    std::unique_ptr<ProgramServices> services;
-    std::unique_ptr<Lumora> window;
-    PageManager *pages = nullptr;
     BaseViewWindow *viewer = nullptr;
 
-    void openWindow()
+    void openBrowserAndViewer()
     {
-        window.reset();
-        window = std::make_unique<Lumora>();
-        pages = window->findChild<PageManager *>();
-        window->show();
+        openWindow();
         pages->browse(folder.filePath("a.png"));
         pages->open(folder.filePath("a.png"));
-        viewer = window->findChild<PageTabs *>()->viewers().first();
+        viewer = tabs->viewers().first();
         QTRY_VERIFY(!viewer->isEmpty());
         QVERIFY(QTest::qWaitForWindowActive(window.get()));
     }
@@ -100,7 +90,7 @@ private slots:
         picture.fill(Qt::red);
         for (const char *name : { "a.png", "b.png", "c.png" })
             QVERIFY(picture.save(folder.filePath(name)));
-        services = std::make_unique<ProgramServices>(CommandLine());
+        startServices();
     }
 
     void cleanup()
@@ -113,7 +103,7 @@ private slots:
 
     void cancelEndsThePreviewButNotTheTheme()
     {
-        openWindow();
+        openBrowserAndViewer();
         changeSettings(QDialog::Rejected, [](DlgSettings &dialog) {
             showRow(dialog, "Appearance");
             control<QSpinBox>(dialog, "sbPadding")->setValue(33);
@@ -128,7 +118,7 @@ private slots:
     void spaceKeyFollowsItsSettingAndGivesWay()
     {
         ViewSettings::instance()->spaceKey = 2;
-        openWindow();
+        openBrowserAndViewer();
         changeSettings(QDialog::Accepted, [](DlgSettings &dialog) {
             showRow(dialog, "Keyboard");
             control<QComboBox>(dialog, "cbSpaceKey")->setCurrentText("Next file");
@@ -144,7 +134,7 @@ private slots:
 
     void keysOfTheMainWindowAreRefused()
     {
-        openWindow();
+        openBrowserAndViewer();
         const MessageLog messages;
         changeSettings(QDialog::Accepted, [](DlgSettings &dialog) {
             for (const char *key : { "Ctrl+J", "F12", "Ctrl+Q", "Del", "Esc" })
@@ -157,11 +147,11 @@ private slots:
 
     void untouchedEditorsChangeNoBarAndNoKey()
     {
-        openWindow();
+        openBrowserAndViewer();
         viewer->addToolBar(Qt::LeftToolBarArea, viewer->toolBars().first());
         const auto describe = [this] {
             QStringList facts;
-            for (AbstractWindow *page : window->findChild<PageTabs *>()->pages<AbstractWindow>()) {
+            for (AbstractWindow *page : tabs->pages<AbstractWindow>()) {
                 for (QToolBar *bar : page->toolBars()) {
                     facts << QString::number(page->toolBarArea(bar));
                     for (const QAction *action : bar->actions())
@@ -179,8 +169,8 @@ private slots:
 
     void everyMenuEntryIsConnected()
     {
-        openWindow();
-        for (const AbstractWindow *page : window->findChild<PageTabs *>()->pages<AbstractWindow>()) {
+        openBrowserAndViewer();
+        for (const AbstractWindow *page : tabs->pages<AbstractWindow>()) {
             const QMenuBar *bar = page->findChild<MainMenu *>()->menuBar();
             bar->actions().first()->menu()->addAction("Idle");
             QCOMPARE(deadEntries(bar).join(", "), "Idle");
@@ -190,7 +180,7 @@ private slots:
     void policyMayTakeHelpCommandsAway()
     {
         AppSettings::instance()->policy = AppOptions::NoHelpMenu;
-        openWindow();
+        openBrowserAndViewer();
         QVERIFY(!window->findChild<QAction *>("cmd_donate"));
     }
 

@@ -3,11 +3,6 @@
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
 #include "app/main/about/aboutwindow.h"
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagemanager.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
 #include "app/main/toolcommands.h"
 #include "app/widgets/dlgmessage.h"
 #include "app/widgets/tabs/mytabbar.h"
@@ -15,6 +10,7 @@
 #include "browser/views/mythumbview.h"
 #include "browser/window/browserwindow.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
 #include "viewer/window/baseviewwindow.h"
 #include "viewer/window/browserviewwindow.h"
@@ -22,14 +18,10 @@
 
 #include <QClipboard>
 
-class LumoraTest : public QObject {
+class LumoraTest : public MainWindowTestBase {
     Q_OBJECT
 
     QTemporaryDir folder;
-    std::unique_ptr<ProgramServices> services;
-    std::unique_ptr<Lumora> window;
-    PageTabs *tabs = nullptr;
-    PageManager *pages = nullptr;
 
     QString file(const QString &name) const { return folder.filePath(name); }
 
@@ -57,7 +49,7 @@ private slots:
         for (const char *name : { "a.png", "b.png", "c.png", "R&D-with-a-very-long-name.png" })
             QVERIFY(picture.save(file(name)));
         QApplication::clipboard()->setImage(picture);
-        services = std::make_unique<ProgramServices>(CommandLine());
+        startServices();
         AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
     }
 
@@ -66,10 +58,7 @@ private slots:
         static_cast<AppOptions &>(*AppSettings::instance()) = AppOptions();
         AppSettings::instance()->showAgain = DlgMessage::Quit;
         ViewSettings::instance()->maxViewTab = 99;
-        window = std::make_unique<Lumora>();
-        tabs = window->findChild<PageTabs *>();
-        pages = window->findChild<PageManager *>();
-        window->show();
+        openWindow();
     }
 
     void cleanup() { window.reset(); }

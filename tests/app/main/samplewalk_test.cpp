@@ -5,11 +5,6 @@
 // that regular expression ("." for all). Each folder is copied first.
 #include "app/core/mythumbsettings.h"
 #include "app/core/viewsettings.h"
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagemanager.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
 #include "browser/info/previewinfo.h"
 #include "browser/model/itemmodel.h"
 #include "browser/model/itemselectionmodel.h"
@@ -17,6 +12,9 @@
 #include "browser/window/browserwindow.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
+#include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
 #include "viewer/view/mybitmapview.h"
 #include "viewer/view/myview.h"
@@ -51,16 +49,6 @@ extern "C" [[gnu::visibility("default")]] const char *__lsan_default_suppression
 static bool isLongWalk()
 {
     return !qEnvironmentVariableIsEmpty("VISTORIA_WALK");
-}
-
-using FolderContent = QMap<QString, QByteArray>;
-
-static FolderContent contentOf(const QDir &folder)
-{
-    FolderContent content;
-    for (const QString &name : folder.entryList(QDir::Files | QDir::Hidden))
-        content.insert(name, testing::readFile(folder.filePath(name)));
-    return content;
 }
 
 // Upright; invalid when the library does not read the file.
@@ -114,7 +102,7 @@ static bool haveSameShape(const QSize &thumbnail, const QSize &picture)
     return gap.width() <= 1 + thumbnail.width() / 16 && gap.height() <= 1 + thumbnail.height() / 16;
 }
 
-class SampleWalkTest : public QObject {
+class SampleWalkTest : public MainWindowTestBase {
     Q_OBJECT
 
     struct Seen {
@@ -122,9 +110,6 @@ class SampleWalkTest : public QObject {
         QImage thumbnail;
     };
 
-    std::unique_ptr<ProgramServices> services;
-    std::unique_ptr<Lumora> window;
-    PageManager *pages = nullptr;
     QTemporaryDir copies;
     QMap<QString, Seen> seen; // by path
     QStringList messages;
@@ -179,12 +164,12 @@ class SampleWalkTest : public QObject {
             = [&] { return pane->shownFile() && pane->shownFile()->filePath() == path && !pane->view()->isLoading(); };
         QVERIFY2(QTest::qWaitFor(arrived, patienceMs), qPrintable(path));
         checkShown(path, "the preview", pane->view());
-        auto *tabs = pane->findChild<QTabWidget *>();
-        for (int page = tabs->count() - 1; page >= 0; --page) {
-            tabs->setCurrentIndex(page);
+        auto *info = pane->findChild<QTabWidget *>();
+        for (int page = info->count() - 1; page >= 0; --page) {
+            info->setCurrentIndex(page);
             // This page is filled by another program, which is too slow for the short walk.
-            if (tabs->tabText(page) == "ExifTool" && isLongWalk()) {
-                const auto *tree = tabs->currentWidget()->findChild<QTreeWidget *>();
+            if (info->tabText(page) == "ExifTool" && isLongWalk()) {
+                const auto *tree = info->currentWidget()->findChild<QTreeWidget *>();
                 QVERIFY2(QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, patienceMs), qPrintable(path));
             }
             pane->repaint();
@@ -229,36 +214,28 @@ class SampleWalkTest : public QObject {
         QFAIL(qPrintable("no dock " + title));
     }
 
-    void dismissMessage()
-    {
-        if (auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget())) {
-            messages.append(box->text());
-            box->accept();
-        }
-    }
-
 private slots:
     void initTestCase()
     {
-        services = std::make_unique<ProgramServices>(CommandLine());
+        startServices();
         FileViewSettings &files = MyThumbSettings::instance()->view;
         files.customFilter &= ~FileViewSettings::Excluded;
         files.thumbnailFilter = files.customFilter;
         LoadOptions::instance()->ICOIn32bits = true; // as in thumbnails
         ViewSettings::instance()->checkerColor2 = Qt::white;
-        window = std::make_unique<Lumora>();
-        pages = window->findChild<PageManager *>();
+        openWindow();
         window->resize(1500, 950);
-        window->show();
         pages->browse(copies.path());
         QVERIFY(QTest::qWaitFor([this] { return list()->pathname() == copies.path() + '/'; }, patienceMs));
         pages->browser()->previewInfo()->setVisibleTabs(0xFF);
         showDock("Metadata");
         showDock("Histogram");
 
-        auto *poll = new QTimer(window.get());
-        connect(poll, &QTimer::timeout, this, &SampleWalkTest::dismissMessage);
-        poll->start(10);
+        const auto dismiss = [this](QMessageBox *box) {
+            messages.append(box->text());
+            box->accept();
+        };
+        testing::whileShown<QMessageBox>(window.get(), dismiss, 10);
     }
 
     void cleanupTestCase()
@@ -286,7 +263,7 @@ private slots:
     {
         QFETCH(QString, source);
         const QString folder = copies.filePath(QTest::currentDataTag());
-        const FolderContent content = contentOf(source);
+        const testing::Contents content = testing::contentsOf(source);
         QVERIFY(QDir().mkpath(folder));
         for (auto file = content.begin(); file != content.end(); ++file)
             QVERIFY(testing::writeFile(folder + '/' + file.key(), *file));
@@ -300,14 +277,14 @@ private slots:
             lookAtPreview(path);
 
         pages->openEmpty();
-        BaseViewWindow *viewer = window->findChild<PageTabs *>()->viewers().last();
+        BaseViewWindow *viewer = tabs->viewers().last();
         viewer->overlays()->setInfoVisible(true);
         viewer->bitmapView()->setHistogramVisible(true);
         for (const QString &path : seen.keys())
             lookAtViewer(viewer, path);
         pages->closePage(viewer);
 
-        QVERIFY2(contentOf(folder) == content, "looking has changed the folder");
+        QVERIFY2(testing::contentsOf(folder) == content, "looking has changed the folder");
         QCOMPARE(faults, 0);
     }
 

@@ -1,21 +1,14 @@
 // What the pairs and the round trips of all writers leave open about the codec libraries.
 #include "libzov/core/zovcodec.h"
 #include "tests/libzov/qtpictures.h"
+#include "tests/support/madefiles.h"
 #include "tests/support/testing.h"
 
-#include <QBuffer>
 #include <QtEndian>
 
 #include <future>
 
 using namespace qtpictures;
-
-static QByteArray jpegOf(const QImage &picture)
-{
-    QBuffer jpeg;
-    picture.save(&jpeg, "JPEG");
-    return jpeg.data();
-}
 
 // The sensor's picture is 240 x 150. A second directory names the preview, which ends the file.
 static QByteArray rawFileWith(const QByteArray &preview, bool sensorDataLost = false)
@@ -159,7 +152,8 @@ private slots:
 
     void cameraRawGivesWhatIsLeftOfIt()
     {
-        const QByteArray preview = jpegOf(gradient(64, 40)), bare = "\xFF\xD8\xFF\xE1" + QByteArray(900, 0);
+        const QByteArray preview = testing::encoded(gradient(64, 40), "JPEG"),
+                         bare = "\xFF\xD8\xFF\xE1" + QByteArray(900, 0);
         const struct {
             const char *name;
             QByteArray file;
@@ -191,7 +185,7 @@ private slots:
                                                            "0001 8827 0003 00000001 00c80000 00000000");
         const QString path = folder.filePath("photo.rw2");
         QVERIFY(testing::writeFile(
-            path, rawFileWith(jpegOf(gradient(64, 40)).insert(2, isoSpeed200)).replace(0, 3, "IIU")));
+            path, rawFileWith(testing::encoded(gradient(64, 40), "JPEG").insert(2, isoSpeed200)).replace(0, 3, "IIU")));
         ZovScopedBitmap bitmap;
         QCOMPARE(load(path, &bitmap), ZOV_OK);
         unsigned iso = 0;

@@ -237,10 +237,11 @@ private slots:
         ViewerFixture f;
         QVERIFY(f.openTurned("a.png"));
         platform::setFileAttributes(f.path("a.png"), platform::hiddenFile);
-        const bool hidden = platform::isHiddenFile(f.path("a.png"));
+        if (!platform::isHiddenFile(f.path("a.png")))
+            QSKIP("This file system has no extended attributes");
         f.user.answers = QStringList{ f.path("copy.png") };
         QVERIFY(f.window->saver()->saveCurrent(false));
-        QCOMPARE(platform::isHiddenFile(f.path("a.png")), hidden);
+        QVERIFY(platform::isHiddenFile(f.path("a.png")));
     }
 
     void aToolsPreviewIsNotSaved()

@@ -4,6 +4,7 @@
 #include "browser/archive/archive.h"
 #include "browser/model/itemmodel.h"
 #include "image/zovfrontend.h"
+#include "tests/support/madefiles.h"
 #include "viewer/view/playbar.h"
 #include "viewer/window/dlggoxy.h"
 #include "viewer/window/quickslideshow.h"
@@ -14,22 +15,6 @@
 #include <QStatusBar>
 
 using namespace testing;
-
-static QByteArray iconFile(const QVector<int> &sides)
-{
-    QByteArray directory, pictures;
-    QDataStream out(&directory, QIODevice::WriteOnly);
-    out.setByteOrder(QDataStream::LittleEndian);
-    out << quint16(0) << quint16(1) << quint16(sides.size());
-    for (const int side : sides) {
-        QBuffer png;
-        noise(side, side, QImage::Format_ARGB32).save(&png, "PNG");
-        out << quint8(side) << quint8(side) << quint16(0) << quint16(1) << quint16(32) << quint32(png.size())
-            << quint32(6 + 16 * sides.size() + pictures.size());
-        pictures += png.buffer();
-    }
-    return directory + pictures;
-}
 
 class ViewWindowTest : public QObject {
     Q_OBJECT
@@ -294,7 +279,7 @@ private slots:
     void iconSheetIsNeverSavedOverItsFile()
     {
         ViewerFixture f;
-        const QByteArray icon = iconFile({ 16, 64, 32 });
+        const QByteArray icon = iconFile({ noise(16, 16), noise(64, 64), noise(32, 32) });
         QVERIFY(writeFile(f.path("app.ico"), icon));
         ViewSettings::instance()->iconSnapshot = true;
         QVERIFY(f.open("app.ico"));
