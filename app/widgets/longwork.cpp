@@ -4,7 +4,6 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QKeyEvent>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
@@ -14,26 +13,6 @@
 
 static const int unnoticedMs = 700;
 static const int refreshMs = 50;
-
-namespace {
-
-// A question that comes for each of 600 files lies over the Stop button, and needs a way out of its own.
-class EscapeWatcher : public QObject {
-public:
-    EscapeWatcher() { qApp->installEventFilter(this); }
-
-    bool escaped = false;
-
-private:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride)
-            escaped |= static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape;
-        return false;
-    }
-};
-
-} // namespace
 
 static MyProgressThreadDialog *createDialog(const QString &text)
 {
@@ -56,15 +35,13 @@ static void showProgress(MyProgressThreadDialog *dialog, int done, int count)
 void runLongSteps(int count, const std::function<void(int)> &step)
 {
     int next = 0;
-    EscapeWatcher user;
-    const auto goesOn = [&] { return next < count && !user.escaped; };
     const auto stepFor = [&](int ms) {
         QElapsedTimer timer;
-        for (timer.start(); goesOn() && !timer.hasExpired(ms);)
+        for (timer.start(); next < count && !timer.hasExpired(ms);)
             step(next++);
     };
     stepFor(unnoticedMs);
-    if (!goesOn())
+    if (next == count)
         return;
 
     const QPointer<MyProgressThreadDialog> dialog = createDialog(QString());
@@ -80,7 +57,7 @@ void runLongSteps(int count, const std::function<void(int)> &step)
         if (!dialog)
             return;
         showProgress(dialog, next, count);
-        if (goesOn())
+        if (next < count)
             pause.start(1);
         else
             dialog->accept();

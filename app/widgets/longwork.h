@@ -8,7 +8,7 @@
 #include <atomic>
 #include <functional>
 
-// For steps that must run on the GUI thread. They may ask the user; Escape there ends them all.
+// For steps that must run on the GUI thread.
 void runLongSteps(int count, const std::function<void(int index)> &step);
 
 struct LongWork {

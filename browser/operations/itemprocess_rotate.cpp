@@ -5,7 +5,6 @@
 #include "app/core/mythumbsettings.h"
 #include "app/widgets/cursorscope.h"
 #include "app/widgets/dlgmessage.h"
-#include "app/widgets/longwork.h"
 #include "browser/model/itemmodel.h"
 #include "browser/sidefiles/sidefile.h"
 #include "catalog/db/cdb.h"
@@ -75,11 +74,10 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
     QVector<int> rows;
     {
         const CursorScope cursor(Qt::WaitCursor);
-        runLongSteps(selection.size(), [&](int i) {
-            const ItemSelection::Item &entry = selection[i];
+        for (const ItemSelection::Item &entry : selection) {
             // Asked twice: a question about the file lets the list change.
             if (!entry.itemData() || !entry.itemData()->isRenamable() || !change(entry.filePath()) || !entry.itemData())
-                return;
+                continue;
             model->stopLoading();
             entry.itemData()->info()->setFile(QString());
             entry.itemData()->invalidateThumbnail();
@@ -88,7 +86,7 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
             CDB::instance()->invalidateImage(entry.itemData()->imageId());
             rows.append(entry.row());
             model->itemProcessedAt(entry.row(), true);
-        });
+        }
     }
     if (!model)
         return;

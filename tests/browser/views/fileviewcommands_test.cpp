@@ -328,42 +328,16 @@ private slots:
         QTRY_VERIFY(list->viewport()->rect().intersects(list->visualRect(selection->currentIndex())));
     }
 
-    void slowRatingsAndTurnsCanBeStopped()
+    void slowRatingsCanBeStopped()
     {
-        const std::function<void()> commands[] = {
-            [&] {
-                model()->setRating({ 0, 1, 2, 3, 4, 5 }, 3);
-            },
-            [&] { ItemProcess::losslessOnThumbView(nullptr, files->selectionSource(), 90, false); },
-        };
-        for (const char *name : { "a.jpg", "b.jpg", "c.jpg", "d.jpg", "e.jpg", "f.jpg" })
-            makePicture(name, 32, 16);
-        show("z.dat");
-        files->selectAllFiles();
-        for (const auto &command : commands) {
-            int changed = 0;
-            const QObject scope;
-            connect(model(), &ItemModel::itemChanged, &scope, [&] { QThread::msleep(++changed < 4 ? 750 : 0); });
-            expect("MyProgressThreadDialog", [](QWidget *dialog) { dialog->findChild<QAbstractButton *>()->click(); });
-            command();
-            QVERIFY(changed > 0 && changed < 4);
-        }
+        show("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg");
+        int changed = 0;
+        const QObject scope;
+        connect(model(), &ItemModel::itemChanged, &scope, [&] { QThread::msleep(++changed < 6 ? 750 : 0); });
+        expect("MyProgressThreadDialog", [](QWidget *dialog) { dialog->findChild<QAbstractButton *>()->click(); });
+        model()->setRating({ 0, 1, 2, 3, 4, 5 }, 3);
         QCOMPARE(model()->itemAt(0)->rating(), 3);
         QCOMPARE(model()->itemAt(5)->rating(), 0);
-        QCOMPARE(QImage(folder + "a.jpg").size(), QSize(16, 32));
-        QCOMPARE(QImage(folder + "f.jpg").size(), QSize(32, 16));
-    }
-
-    void escapeEndsTheQuestionsAboutEachFile()
-    {
-        for (const char *name : { "a.jpg", "b.jpg" })
-            makePicture(name, 33, 16);
-        makePicture("c.jpg", 32, 16); // would be turned without a question
-        show("z.dat");
-        files->selectAllFiles();
-        expect("QDialog", [](QWidget *box) { QTest::keyClick(box, Qt::Key_Escape); });
-        ItemProcess::losslessOnThumbView(nullptr, files->selectionSource(), 90, false);
-        QCOMPARE(QImage(folder + "c.jpg").size(), QSize(32, 16));
     }
 
     void aSlowDeleteCanBeStopped()
