@@ -10,8 +10,7 @@ endfunction()
 # or they could not share the precompiled header.
 add_library(program_options INTERFACE)
 target_link_libraries(program_options INTERFACE
-    Qt5::Concurrent Qt5::Multimedia Qt5::MultimediaWidgets Qt5::Network Qt5::QuickWidgets Qt5::Svg
-    Qt5::Widgets Qt5::Xml PkgConfig::programLibraries)
+    Qt5::Concurrent Qt5::Network Qt5::Svg Qt5::Widgets PkgConfig::programLibraries)
 
 add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/app/pch.cpp)
 target_link_libraries(program_pch PRIVATE program_options)

@@ -23,7 +23,7 @@ static int pixelIndexAt(const ZOV_BITMAP *bitmap, int x, int y)
 
 Bitmap &LibraryProcess::process(Bitmap &result, const Bitmap &source, const QRect &area)
 {
-    const ZOV_RECT region = area.isEmpty() ? ZOV_RECT{} : ZOV_RECT{ area.x(), area.y(), area.width(), area.height() };
+    const ZOV_RECT region = area.isEmpty() ? ZOV_RECT{} : zovRect(area);
     ZovScopedBitmap target;
     return result = source.isNull() || run(source.zovBitmap(), &target, &region) ? Bitmap() : Bitmap(&target);
 }

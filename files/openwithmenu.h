@@ -1,4 +1,5 @@
-// Keeps a menu filled with the programs of OpenWith and reports the chosen entry.
+// Keeps a menu filled with the programs of OpenWith and reports the chosen entry. GUI thread; its
+// parent owns it.
 #pragma once
 
 #include <QObject>

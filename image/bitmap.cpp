@@ -192,7 +192,7 @@ Bitmap Bitmap::copy(const QRect &area) const
 {
     if (isNull())
         return Bitmap();
-    const ZOV_RECT wanted = { area.x(), area.y(), area.width(), area.height() };
+    const ZOV_RECT wanted = zovRect(area);
     ZovScopedBitmap clone;
     if (zovCloneBitmap(zovBitmap(), &clone, &wanted))
         return Bitmap();

@@ -24,6 +24,11 @@ struct BitmapPalette {
     int transparentIndex = -1;
 };
 
+inline ZOV_RECT zovRect(const QRect &rect)
+{
+    return { rect.x(), rect.y(), rect.width(), rect.height() };
+}
+
 class Bitmap {
 public:
     // Bits of cleanMetadata().

@@ -1,5 +1,6 @@
 #include "image/zovfrontend.h"
 
+#include "image/bitmap.h"
 #include "image/display/displaycolor.h"
 #include "libzov/core/pixellayout.h"
 
@@ -125,7 +126,7 @@ QImage ZOV::toImage(const ZOV_BITMAP *bitmap, const QRect &area, bool colorManag
     const QRect part = area.isEmpty() || !area.intersects(whole) ? whole : area & whole;
 
     if (colorManaged && zovFindIccBlock(bitmap->metadata)) {
-        const ZOV_RECT rect = { part.x(), part.y(), part.width(), part.height() };
+        const ZOV_RECT rect = zovRect(part);
         ZovScopedBitmap converted;
         if (zovCloneBitmap(bitmap, &converted, &rect))
             return QImage();

@@ -26,6 +26,7 @@ qint64 freeBytes(const QString &path);
 // "/" and what the user sees as a drive.
 QVector<Volume> volumes();
 
+// Tells when something is mounted or unmounted. It signals on the thread that made it.
 class VolumeWatcher : public QObject {
     Q_OBJECT
 

@@ -1,4 +1,5 @@
-// Gets files ready for a mail: reduces, converts and packs them. The originals are only read.
+// Gets files ready for a mail: reduces, converts and packs them. The originals are only read. It works
+// on a thread of its own; the sender holds it until the mail has gone.
 #pragma once
 
 #include "app/widgets/threadprogress.h"

@@ -116,7 +116,6 @@ void ToolBarManager::setIconSet(const QString &name)
         return;
     iconSize = size;
     iconSetFolder = folder;
-    iconSetName = name;
 }
 
 QPixmap shellIconPixmap(const QString &path, int width, int height)

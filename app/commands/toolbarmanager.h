@@ -44,7 +44,7 @@ public:
     QString fileName; // empty when no file is in use
     ToolBarEntries viewerEntries, browserEntries;
     int iconSize = 24;
-    QString iconSetName, iconSetFolder;
+    QString iconSetFolder;
 
 signals:
     void toolbarChanged();

@@ -120,7 +120,6 @@ public:
     // Before a secret is stored: takes the right to read the file from everybody but its owner.
     static void restrictToOwner(QSettings &settings);
     int settingsMode() const { return mode; } // a Location; CustomFolder: named on the command line
-    bool isTestMode() const { return testMode; }
 
     void load(QSettings &settings);
     void save(QSettings &settings) const;

@@ -35,7 +35,6 @@ public:
 
         Video = Mpeg | QuickTime | Avi | OtherVideo,
         VideoOrAudio = Video | Audio,
-        WithEmbeddedPreview = OpenDocument | OfficeOpenXml | CorelDraw | Craft,
     };
 
     static FileTypeManager *instance();

@@ -214,7 +214,6 @@ public:
     quint32 filterFlags() const { return listFilter; }
     int filterTypeOfFlags() const;
     QString textFilter() const { return quickText; }
-    int quickRating() const { return quickRatingValue; }
     int quickColorLabel() const { return quickLabel; }
     void setFilterFlags(int flags);
     void setFilterType(int type);

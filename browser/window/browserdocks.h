@@ -1,5 +1,5 @@
-// The browser's docks and what they hold. All but the folder tree and the info pane stay empty
-// until they first come on screen.
+// The browser's docks and what they hold. All but the folder tree and the info pane stay empty until
+// they first come on screen. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

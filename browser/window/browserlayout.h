@@ -1,5 +1,5 @@
 // Where the browser's list, info pane and docks stand: as the user arranged them, in one of eight
-// fixed layouts, or as a film strip.
+// fixed layouts, or as a film strip. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

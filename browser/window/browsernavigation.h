@@ -1,5 +1,5 @@
-// Keeps path bar, folder tree, catalog filter and file list on the same folder, whichever of them
-// the user turns to. The list leads: the others follow its model.
+// Keeps path bar, folder tree, catalog filter and file list on the same folder, whichever of them the
+// user turns to. The list leads: the others follow its model. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

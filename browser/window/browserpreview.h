@@ -1,5 +1,5 @@
 // Joins the info pane's preview to the browser: its commands, its mouse gestures and the viewer
-// settings that apply to it.
+// settings that apply to it. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

@@ -1,4 +1,4 @@
-// How a browser window starts, and what it remembers for the next time.
+// How a browser window starts, and what it remembers for the next time. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

@@ -1,5 +1,5 @@
-// Which of the browser's commands are enabled and checked. It follows selection, preview and
-// clipboard by itself; what only menus show is brought up to date when one opens.
+// Which of the browser's commands are enabled and checked. It follows selection, preview and clipboard
+// by itself; what only menus show is brought up to date when one opens. A child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

@@ -1,4 +1,5 @@
-// The browser's commands that copy, move, rename and delete files, by way of the clipboard or not.
+// The browser's commands that copy, move, rename and delete files, by way of the clipboard or not. A
+// child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

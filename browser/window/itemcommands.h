@@ -1,4 +1,5 @@
-// The browser's commands that mark the selected files (rating, label, categories) or rewrite them.
+// The browser's commands that mark the selected files (rating, label, categories) or rewrite them. A
+// child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

@@ -1,4 +1,5 @@
-// The browser's ways to open what is listed: in a viewer tab, in full screen, in another program.
+// The browser's ways to open what is listed: in a viewer tab, in full screen, in another program. A
+// child of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

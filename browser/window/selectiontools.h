@@ -1,4 +1,5 @@
-// The browser's commands that hand the selection to a tool, another program or a web service.
+// The browser's commands that hand the selection to a tool, another program or a web service. A child
+// of the browser window.
 #pragma once
 
 #include "browser/window/browserparts.h"

@@ -77,6 +77,7 @@ void zovPnmSaveTypes(ZOV_SAVE_TYPE *types);
 void zovGifSaveTypes(ZOV_SAVE_TYPE *types);
 void zovBinarySaveTypes(ZOV_SAVE_TYPE *types);
 void zovIcoSaveTypes(ZOV_SAVE_TYPE *types);
+void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types);
 void zovGetDdsTypes(ZOV_SAVE_TYPE *types);
 inline constexpr auto zovGetBinaryTypes = zovBinarySaveTypes;
 inline constexpr auto zovTrueColorAlphaSaveTypes = zovTrueColourSaveTypes;

@@ -119,13 +119,6 @@ int zovCloseStream(ZOV_STREAM *stream)
     return failedBefore || result != 0 ? ZOV_WRITE_ERROR : ZOV_OK;
 }
 
-const char *zovGetOutputPath(ZOV_SOURCE *source)
-{
-    if (!source->replacement)
-        return source->path;
-    return source->replacement->open() ? nullptr : source->replacement->temporaryPath();
-}
-
 bool ZovBuffer::allocate(uint64_t size)
 {
     constexpr uint64_t limit = uint64_t(8) << 30;

@@ -36,8 +36,6 @@ ZOV_STREAM *zovOpenMemoryStream(const void *data, size_t size);
 ZOV_STREAM *zovOpenCompanionStream(const ZOV_STREAM *stream, const char *extension);
 // ZOV_WRITE_ERROR when a write has failed. A save notices that by itself too.
 int zovCloseStream(ZOV_STREAM *stream);
-// For codecs that write by name: the file to write in place of source->path, or null.
-const char *zovGetOutputPath(ZOV_SOURCE *source);
 
 struct ZovStreamCloser {
     void operator()(ZOV_STREAM *stream) const { zovCloseStream(stream); }

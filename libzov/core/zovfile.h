@@ -154,8 +154,6 @@ void zovSetDefaultSaveParams(ZOV_SAVE_PARAMS *params);
 // The pixels come with 8 bits per component, top row first, as binary, grey, colour map, RGB or
 // RGBA. Neither record needs preparing, and after a failure there is nothing to free.
 int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info = nullptr);
-int zovLoadBitmapFromMemory(
-    const void *data, size_t size, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info = nullptr);
 // Reads no more than the header. The format index is a hint, or -1.
 int zovGetFileInformation(const char *path, int formatIndex, unsigned flags, ZOV_FILEINFO *info);
 // The reader's own words on this thread's last load or probe, when that failed; else empty.

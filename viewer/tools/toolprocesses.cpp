@@ -11,11 +11,6 @@ QImage paintableImage(const Bitmap &bitmap)
     return image;
 }
 
-static ZOV_RECT zovRect(const QRect &rect)
-{
-    return { rect.x(), rect.y(), rect.width(), rect.height() };
-}
-
 static int cropInside(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
 {
     const ZOV_RECT inside = zovRect(rect & QRect(0, 0, source->width, source->height));

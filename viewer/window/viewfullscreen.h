@@ -1,5 +1,6 @@
-// What is different about a viewer's image in full screen: fit, colours, information, and the play
-// bar and side panels that the mouse calls up. It exists for as long as full screen lasts.
+// What is different about a viewer's image in full screen: fit, colours, information, and the play bar
+// and side panels that the mouse calls up. It exists for as long as full screen lasts. A child of the
+// window.
 #pragma once
 
 #include <QObject>

@@ -192,17 +192,6 @@ int zovLoadBitmap(const char *path, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *p
     return loadFile(path, bitmap, paramsOrDefaults(params), info);
 }
 
-int zovLoadBitmapFromMemory(
-    const void *data, size_t size, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS *params, ZOV_FILEINFO *info)
-{
-    clearResults(bitmap, info);
-    *lastMessage = 0;
-    const ZovStreamPtr stream(zovOpenMemoryStream(data, size));
-    if (!stream)
-        return ZOV_NOT_THIS_FORMAT;
-    return zovGuarded([&] { return dispatch(stream.get(), bitmap, paramsOrDefaults(params), info); });
-}
-
 int zovGetFileInformation(const char *path, int formatIndex, unsigned flags, ZOV_FILEINFO *info)
 {
     ZOV_LOAD_PARAMS params = paramsOrDefaults(nullptr);

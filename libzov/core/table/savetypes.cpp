@@ -64,6 +64,11 @@ void zovIcoSaveTypes(ZOV_SAVE_TYPE *types)
     list(types, { ZOV_ANY_4_BYTES, ZOV_ANY_3_BYTES, ZOV_COLORS, ZOV_GREY, ZOV_BINARY });
 }
 
+void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types)
+{
+    list(types, { ZOV_ANY_3_BYTES, ZOV_ANY_4_BYTES, ZOV_GREY });
+}
+
 void zovGetDdsTypes(ZOV_SAVE_TYPE *types)
 {
     list(types, { ZOV_ANY_3_BYTES, ZOV_ANY_4_BYTES });

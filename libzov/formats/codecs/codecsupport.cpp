@@ -181,10 +181,3 @@ int zovWriteWholeFile(ZOV_SOURCE *source, const void *data, size_t size)
         return ZOV_CANNOT_CREATE;
     return zovWrite(data, size, out.get()) ? ZOV_OK : ZOV_WRITE_ERROR;
 }
-
-void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types)
-{
-    types[0].type = ZOV_ANY_3_BYTES;
-    types[1].type = ZOV_ANY_4_BYTES;
-    types[2].type = ZOV_GREY;
-}

@@ -80,4 +80,3 @@ private:
 };
 
 int zovWriteWholeFile(ZOV_SOURCE *source, const void *data, size_t size);
-void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types);

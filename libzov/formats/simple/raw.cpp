@@ -126,15 +126,8 @@ static int zovWriteRaw(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     });
 }
 
-static void rawSaveTypes(ZOV_SAVE_TYPE *types)
-{
-    types[0].type = ZOV_ANY_3_BYTES;
-    types[1].type = ZOV_ANY_4_BYTES;
-    types[2].type = ZOV_GREY;
-}
-
 static const ZOV_FORMAT rows[] = {
-    { "raw", "Raw", "raw,gry,grey", 0, zovReadRaw, zovWriteRaw, rawSaveTypes },
+    { "raw", "Raw", "raw,gry,grey", 0, zovReadRaw, zovWriteRaw, zovKolorRawSaveTypes },
     { "rawe", "Raw", "rawraw,gry,grey", 0, zovReadRaw, zovWriteRaw },
 };
 static const ZovFormatFamily family(rows);
