@@ -435,6 +435,9 @@ void PageManager::deletePages()
         tabs->removeTab(page);
         delete page;
     }
+    // Those that were closed under a dialog may still wait for their turn.
+    while (AbstractWindow *closed = tabs->findChild<AbstractWindow *>())
+        delete closed;
 }
 
 #include "moc_pagemanager.cpp"

@@ -333,7 +333,9 @@ class ChurnTest : public MainWindowTestBase {
     {
         QEventLoop loop;
         QTimer::singleShot(0, &loop, [&] {
-            takeStep();
+            // A message may have come first, and no user gets past it.
+            if (!QApplication::activeModalWidget())
+                takeStep();
             QTimer::singleShot(oneIn(20) ? 200 : random.bounded(10), &loop, &QEventLoop::quit);
         });
         loop.exec();
@@ -476,6 +478,39 @@ private slots:
         QCOMPARE(tabs->count(), 2);
         message->accept();
         QTRY_VERIFY_WITH_TIMEOUT(!viewer, patienceMs);
+    }
+
+    void tabClosedUnderItsMessageLivesUntilTheAnswer_data()
+    {
+        QTest::addColumn<bool>("byOpening");
+        QTest::newRow("a queued request opens a tab, which closes the empty ones") << true;
+        QTest::newRow("closed directly") << false;
+    }
+
+    // The message stands on the stack: deleting it with its parent would wreck the heap.
+    void tabClosedUnderItsMessageLivesUntilTheAnswer()
+    {
+        QFETCH(bool, byOpening);
+        pages->browse(root);
+        QPointer<QWidget> page;
+        bool closed = false, lived = false;
+        QTimer user;
+        connect(&user, &QTimer::timeout, this, [&] {
+            QWidget *message = QApplication::activeModalWidget();
+            if (message && !page) {
+                page = message->parentWidget();
+                byOpening ? pages->open(addPhoto(root), true) : pages->closePage(tabs->currentPage());
+                closed = tabs->indexOf(page) < 0;
+            } else if (message) {
+                lived = true;
+                message->close();
+            }
+        });
+        user.start(10);
+        pages->open(root + "vanished.jpg", true);
+        QVERIFY(closed);
+        QVERIFY(lived);
+        QTRY_VERIFY_WITH_TIMEOUT(!page, patienceMs);
     }
 
     void secondInstanceWaitsForAnOpenDialog()

@@ -1,5 +1,6 @@
 #include "app/widgets/tabs/mytabwidget.h"
 
+#include "app/widgets/opendialogs.h"
 #include "app/widgets/tabs/mytabbar.h"
 
 #include <QScopedValueRollback>
@@ -60,7 +61,12 @@ void MyTabWidget::closeTab(QWidget *page)
     }
     if (autoHide && count() <= 1)
         tabs->hide();
-    page->deleteLater();
+    // Inside a dialog's event loop, deleteLater does not wait for its end. The dialog may be the page's
+    // child and stand on the stack, above the page's own code.
+    if (isDialogOrMenuOpen())
+        afterDialogsAndMenus(page, [page] { page->deleteLater(); });
+    else
+        page->deleteLater();
 }
 
 void MyTabWidget::removeTab(QWidget *page)
