@@ -175,8 +175,10 @@ bool ItemModel::rename(const QModelIndex &index, const QString &newName)
         emit folderAboutToBeRenamed(file.filePath());
     ItemModelManager::instance()->stopAll(this);
     const QString name = renameAskingUser(file, wanted);
-    if (!self)
+    if (!self) {
+        ItemModelManager::instance()->resumeAll(nullptr);
         return !name.isEmpty();
+    }
     if (!name.isEmpty())
         finishRenames({ { file.filePath(), name } }, { file.filePath() });
     if (!name.isEmpty() && file.isDir())

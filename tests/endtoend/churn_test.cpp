@@ -348,11 +348,12 @@ class ChurnTest : public MainWindowTestBase {
             pages->browse(root);
         QTRY_VERIFY_WITH_TIMEOUT(list()->model()->showsFolder(), patienceMs);
         ItemModel *model = list()->model();
-        const bool recursive = model->mode() == ItemModel::SubfoldersMode;
         // While one of its own commands runs, a list does not listen to the disk.
         addPhoto(model->pathname());
-        const QStringList onDisk = entriesOnDisk(model->pathname(), recursive);
-        QTRY_COMPARE_WITH_TIMEOUT(entriesOf(model->allItems(), recursive), onDisk, patienceMs);
+        // Asked each time: the last change of folder may still be waiting for the tree.
+        const auto recursive = [model] { return model->mode() == ItemModel::SubfoldersMode; };
+        QTRY_COMPARE_WITH_TIMEOUT(
+            entriesOf(model->allItems(), recursive()), entriesOnDisk(model->pathname(), recursive()), patienceMs);
 
         const ItemModel::Items rows = model->visibleItems();
         QCOMPARE(QSet<ItemData *>(rows.begin(), rows.end()).size(), rows.size());

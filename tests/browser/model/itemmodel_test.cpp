@@ -5,6 +5,7 @@
 #include "browser/model/temporaryfilelist.h"
 #include "catalog/categories/catalogrequest.h"
 #include "tests/browser/model/modeltesting.h"
+#include "tests/support/dialogs.h"
 
 class ItemModelTest : public ModelTestBase {
     Q_OBJECT
@@ -172,6 +173,21 @@ private slots:
         make("c.jpg");
         QTRY_COMPARE_WITH_TIMEOUT(added.count(), 1, 30000);
         QCOMPARE(added.first(), QVariantList({ 1, 2 }));
+    }
+
+    void othersWatchAgainWhenARenamingListGoes()
+    {
+        make("a.jpg b.jpg");
+        const auto staying = opened();
+        staying->startLoading();
+        auto going = opened();
+        testing::whenShown<QDialog>(staying.get(), [&](QDialog *conflict) {
+            going.reset();
+            conflict->reject();
+        });
+        QVERIFY(!going->renameRow(0, "b.jpg"));
+        make("c.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(rows(*staying), "a.jpg b.jpg c.jpg", 30000);
     }
 
     void taggedGroupFollowsItsFiles()
