@@ -162,7 +162,8 @@ private slots:
         } cases[] = {
             { "whole, viewed", rawFileWith(preview), 0, { 64, 40 } },
             { "whole, reduced", rawFileWith(preview), 96, { 96, 60 } },
-            { "preview cut short", rawFileWith(preview).chopped(100), 0, { 120, 75 } },
+            // LibRaw does not notice that less than 16 KB are missing; what it gives then is left to chance.
+            { "preview cut short", rawFileWith(preview + QByteArray(20000, 0)).chopped(20100), 0, { 120, 75 } },
             { "preview of an absurd length", rawFileWith(preview.left(40)) + preview.mid(40), 0, { 120, 75 } },
             { "preview without a picture", rawFileWith(bare), 0, { 120, 75 } },
             { "sensor data lost", rawFileWith(preview, true), 96, { 64, 40 } },
