@@ -12,9 +12,9 @@ add_library(program_options INTERFACE)
 target_link_libraries(program_options INTERFACE
     Qt5::Concurrent Qt5::Network Qt5::Svg Qt5::Widgets PkgConfig::programLibraries)
 
-add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/app/pch.cpp)
+add_library(program_pch OBJECT ${PROJECT_SOURCE_DIR}/src/core/pch.cpp)
 target_link_libraries(program_pch PRIVATE program_options)
-target_precompile_headers(program_pch PRIVATE <app/pch.h>)
+target_precompile_headers(program_pch PRIVATE <core/pch.h>)
 
 # Given this checksum, ccache doesn't read the 120 MB of the compiled header for every file.
 set(compiledHeader CMakeFiles/program_pch.dir/cmake_pch.hxx.gch)
@@ -38,7 +38,7 @@ function(add_qt_objects name)
     target_precompile_headers(${name} REUSE_FROM program_pch)
 endfunction()
 
-# The folders use each other both ways, so each is an object library. Linking `program` brings
+# Each floor is an object library. Linking `program` brings
 # all of them, without main().
 function(add_program_folders)
     add_library(program INTERFACE)
@@ -47,7 +47,7 @@ function(add_program_folders)
         program_options library platform_desktop platform_xmp resources $<TARGET_OBJECTS:resources>)
     foreach(folder IN LISTS ARGN)
         find_sources(sources ${folder})
-        list(FILTER sources EXCLUDE REGEX "/app/(main/main|pch)\\.cpp$")
+        list(FILTER sources EXCLUDE REGEX "/(app/main|core/pch)\\.cpp$")
         if(sources)
             add_qt_objects(${folder} ${sources})
             target_link_libraries(program INTERFACE $<TARGET_OBJECTS:${folder}>)

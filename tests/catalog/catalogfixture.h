@@ -1,9 +1,9 @@
 // Points the shared catalog at a new, empty folder for one test.
 #pragma once
 
-#include "app/core/appsettings.h"
-#include "catalog/db/catalogsettings.h"
-#include "catalog/db/cdb.h"
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
 #include "tests/support/testing.h"
 
 struct CatalogFixture {

@@ -1,7 +1,7 @@
-#include "catalog/db/blobtext.h"
-#include "catalog/db/catalogmeta.h"
-#include "catalog/db/catalogsettings.h"
-#include "catalog/db/thumbnailrecord.h"
+#include "catalog/blobtext.h"
+#include "catalog/catalogmeta.h"
+#include "catalog/thumbnailrecord.h"
+#include "core/catalogsettings.h"
 #include "image/zovfileinfo.h"
 #include "tests/support/testing.h"
 

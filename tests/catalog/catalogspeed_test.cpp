@@ -1,6 +1,6 @@
 // Measures a catalog of 500,000 files in 5,000 folders. It takes some gigabytes, and runs only when
 // VISTORIA_LARGE_CATALOG is set.
-#include "catalog/db/blobtext.h"
+#include "catalog/blobtext.h"
 #include "tests/catalog/catalogfixture.h"
 
 #include "libzov/core/zov.h"

@@ -1,4 +1,4 @@
-#include "catalog/db/categorypath.h"
+#include "catalog/categorypath.h"
 #include "image/zovfileinfo.h"
 #include "tests/catalog/catalogfixture.h"
 

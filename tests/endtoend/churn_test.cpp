@@ -3,24 +3,24 @@
 //
 // VISTORIA_CHURN_STEPS lengthens it. VISTORIA_CHURN_SEED fixes the dice, but not which of the two
 // processes comes first.
-#include "app/commands/mainmenu.h"
-#include "app/core/appsettings.h"
-#include "app/core/mythumbsettings.h"
-#include "browser/info/previewinfo.h"
-#include "browser/model/itemmodel.h"
-#include "browser/model/itemselectionmodel.h"
-#include "browser/model/selectionsource.h"
-#include "browser/views/mythumbview.h"
-#include "browser/window/browserwindow.h"
+#include "browser/browserviewwindow.h"
+#include "browser/browserwindow.h"
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
 #include "platform/folderwatcher.h"
 #include "tests/image/testimages.h"
 #include "tests/support/desktop.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/mainwindow.h"
-#include "viewer/view/myview.h"
-#include "viewer/window/baseviewwindow.h"
-#include "viewer/window/browserviewwindow.h"
-#include "viewer/window/viewfilelist.h"
+#include "viewer/baseviewwindow.h"
+#include "viewer/viewfilelist.h"
+#include "views/filelist/mythumbview.h"
+#include "views/info/previewinfo.h"
+#include "views/picture/myview.h"
+#include "widgets/commands/mainmenu.h"
 
 #include <QDirIterator>
 #include <QProcess>

@@ -1,10 +1,10 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
-#include "app/core/icons.h"
-#include "app/widgets/dlgmessage.h"
+#include "core/icons.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
 #include "tests/support/testing.h"
+#include "widgets/dlgmessage.h"
 
 #include <QClipboard>
 #include <QMimeData>

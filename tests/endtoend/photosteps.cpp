@@ -1,6 +1,6 @@
 #include "tests/endtoend/photosteps.h"
 
-#include "catalog/db/sqlconnection.h"
+#include "catalog/sqlconnection.h"
 #include "tests/support/desktop.h"
 
 #include <QDebug>

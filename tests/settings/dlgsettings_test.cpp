@@ -1,13 +1,13 @@
-#include "app/core/knownformats.h"
-#include "app/theme/theme.h"
-#include "app/widgets/colors/mycolorbutton.h"
-#include "catalog/db/cdb.h"
+#include "catalog/cdb.h"
+#include "core/knownformats.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
 #include "settings/shellintegration.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "widgets/colors/mycolorbutton.h"
+#include "widgets/theme/theme.h"
 
 #include <QGroupBox>
 #include <QRadioButton>

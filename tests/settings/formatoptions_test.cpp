@@ -1,10 +1,10 @@
-#include "app/core/knownformats.h"
-#include "files/options/dlgreadwritesettings.h"
-#include "files/options/dlgwritesettings.h"
-#include "files/options/readsettingswidget.h"
+#include "core/knownformats.h"
 #include "image/loadoptions.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "views/files/options/dlgreadwritesettings.h"
+#include "views/files/options/dlgwritesettings.h"
+#include "views/files/options/readsettingswidget.h"
 
 #include <QDialogButtonBox>
 

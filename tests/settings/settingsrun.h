@@ -1,17 +1,17 @@
 // Drives the settings dialog as a user would, between "starts" of the program.
 #pragma once
 
-#include "app/commands/contextmenumanager.h"
-#include "app/commands/shortcutmanager.h"
-#include "app/commands/toolbarmanager.h"
-#include "app/core/appsettings.h"
-#include "app/core/autocorrectmanager.h"
-#include "app/core/filetypemanager.h"
-#include "app/core/mythumbsettings.h"
-#include "app/core/viewsettings.h"
-#include "browser/sidefiles/companionfiles.h"
+#include "core/appsettings.h"
+#include "core/autocorrectmanager.h"
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
+#include "core/viewsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/loadoptions.h"
 #include "settings/dlgsettings.h"
+#include "widgets/commands/contextmenumanager.h"
+#include "widgets/commands/shortcutmanager.h"
+#include "widgets/commands/toolbarmanager.h"
 
 #include <QListWidget>
 

@@ -1,9 +1,9 @@
-#include "app/theme/theme.h"
 #include "settings/dlgedit.h"
 #include "settings/dlgstartupwizard.h"
 #include "settings/shellintegration.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/testing.h"
+#include "widgets/theme/theme.h"
 
 #include <QRadioButton>
 #include <QTextEdit>

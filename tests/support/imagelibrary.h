@@ -1,7 +1,7 @@
 // Starts the image library as the program does.
 #pragma once
 
-#include "app/core/knownformats.h"
+#include "core/knownformats.h"
 #include "libzov/core/zov.h"
 
 namespace testing {

@@ -1,11 +1,11 @@
 // The real main window inside the test's process, with the services that the program starts before it.
 #pragma once
 
-#include "app/main/commandline.h"
-#include "app/main/lumora.h"
-#include "app/main/pagemanager.h"
-#include "app/main/pagetabs.h"
-#include "app/main/programservices.h"
+#include "app/commandline.h"
+#include "app/lumora.h"
+#include "app/pagemanager.h"
+#include "app/pagetabs.h"
+#include "app/programservices.h"
 
 #include <memory>
 

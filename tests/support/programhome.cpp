@@ -1,8 +1,8 @@
 #include "tests/support/programhome.h"
 
-#include "app/core/appsettings.h"
-#include "app/widgets/dlgmessage.h"
+#include "core/appsettings.h"
 #include "tests/support/desktop.h"
+#include "widgets/dlgmessage.h"
 
 #include <QDir>
 #include <QSettings>

@@ -1,7 +1,7 @@
 #include "tests/app/commands/commandwalk.h"
 
-#include "app/commands/mainmenu.h"
 #include "tests/support/testing.h"
+#include "widgets/commands/mainmenu.h"
 
 #include <QHeaderView>
 #include <QMenuBar>

@@ -2,10 +2,10 @@
 // at a time, and put back into it after whatever a command has done. One for a test's process.
 #pragma once
 
-#include "app/core/mythumbsettings.h"
-#include "app/core/viewsettings.h"
-#include "app/main/lumora.h"
-#include "app/main/programservices.h"
+#include "app/lumora.h"
+#include "app/programservices.h"
+#include "core/mythumbsettings.h"
+#include "core/viewsettings.h"
 
 #include <QTemporaryDir>
 

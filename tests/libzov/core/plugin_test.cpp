@@ -47,7 +47,7 @@ private slots:
     void addsItsFormatBesideFilesThatAreNoPlugins()
     {
         QVERIFY(testing::writeFile("plugins/broken.so", "MZ") && testing::writeFile("dot.cpp", pluginSource));
-        run("c++ -std=c++17 -shared -fPIC -I '" + testing::dataPath("..") + "' dot.cpp -o plugins/dot.so");
+        run("c++ -std=c++17 -shared -fPIC -I '" + testing::dataPath("../src") + "' dot.cpp -o plugins/dot.so");
         const int builtIn = zovGetNumberOfFormats();
         zovExit();
         zovSetPluginFolder(QFile::encodeName(QDir().absoluteFilePath("plugins")));

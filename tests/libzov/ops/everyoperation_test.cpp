@@ -1,7 +1,7 @@
 // What has to hold for every operation, on every kind of bitmap. Worth most under the sanitizers.
+#include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"
-#include "tests/tools/zt/operations.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 // The pixels that the operations answer with.
+#include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"
-#include "tests/tools/zt/operations.h"
 
 #include <cmath>
 #include <numeric>

@@ -1,9 +1,9 @@
 // IPTC edits on real files, with ExifTool as the judge.
-#include "browser/model/itemdata.h"
-#include "browser/model/itemmodel.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/iptcjob.h"
 #include "metadata/exiftool/exiftool.h"
-#include "metadata/iptc/iptcjob.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/testing.h"

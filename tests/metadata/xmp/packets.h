@@ -1,8 +1,8 @@
 // Block lists with a hand-written XMP packet, for the tests of everything that reads or writes metadata.
 #pragma once
 
-#include "image/metadatablocks.h"
 #include "libzov/core/zov.h"
+#include "metadata/metadatablocks.h"
 
 #include <QByteArrayList>
 

@@ -1,7 +1,7 @@
-#include "app/commands/commandinfo.h"
-#include "app/widgets/fields/myshortcutedit.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/testing.h"
+#include "widgets/commands/commandinfo.h"
+#include "widgets/fields/myshortcutedit.h"
 
 #include <QTreeWidget>
 

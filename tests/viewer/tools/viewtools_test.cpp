@@ -1,11 +1,11 @@
-#include "tests/viewer/window/viewerfixture.h"
+#include "tests/viewer/viewerfixture.h"
 
-#include "edit/cropsize.h"
-#include "edit/dlggrid.h"
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/tools/viewaction.h"
 #include "viewer/tools/watermarkobject.h"
-#include "viewer/window/viewedits.h"
+#include "viewer/viewedits.h"
+#include "views/edit/cropsize.h"
+#include "views/edit/dlggrid.h"
 
 using namespace testing;
 

@@ -1,8 +1,0 @@
-#include "app/widgets/mymainwindow.h"
-
-MyMainWindow::MyMainWindow(QWidget *parent, Qt::WindowFlags flags)
-    : QMainWindow(parent, flags)
-{
-}
-
-#include "moc_mymainwindow.cpp"

@@ -1,0 +1,25 @@
+#include "app/about/aboutwindow.h"
+
+#include "core/icons.h"
+#include "ui_dlgabout.h"
+
+AboutWindow::AboutWindow(QWidget *parent)
+    : AbstractWindow(parent)
+{
+    setCentralWidget(new AboutWidget(this));
+}
+
+QIcon AboutWindow::icon() const
+{
+    return namedIcon("cmd_about.png");
+}
+
+void showAboutDialog(QWidget *parent)
+{
+    const QPointer<QDialog> dialog = new QDialog(parent);
+    Ui::DlgAboutClass().setupUi(dialog);
+    dialog->exec();
+    delete dialog;
+}
+
+#include "moc_aboutwindow.cpp"

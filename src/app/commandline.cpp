@@ -1,0 +1,128 @@
+#include "app/commandline.h"
+
+#include "core/listfile.h"
+#include "platform/paths.h"
+#include "platform/trace.h"
+
+#include <optional>
+
+static const QLatin1String fileScheme("file://");
+
+static std::optional<QString> takeOption(QStringList &arguments, const QString &name)
+{
+    const int index = arguments.indexOf(name, 1);
+    if (index < 0 || index + 1 == arguments.size())
+        return std::nullopt;
+    arguments.removeAt(index);
+    return arguments.takeAt(index);
+}
+
+static QString captureOption(const QStringList &arguments)
+{
+    for (const QString &argument : arguments) {
+        if (argument.startsWith("-capture"))
+            return argument;
+    }
+    return {};
+}
+
+bool asksForCapture(const QStringList &arguments)
+{
+    const QString option = captureOption(arguments);
+    return option.startsWith("-capture=desktop,") || option.startsWith("-capture=window,");
+}
+
+// Empty when nothing is there.
+static QString existingPathOf(const QString &argument)
+{
+    if (!argument.startsWith(fileScheme))
+        return platform::existingPath(argument);
+    // Some callers put the scheme before a path without encoding it.
+    const QString rest = argument.mid(fileScheme.size());
+    const QString decoded = platform::existingPath(QUrl::fromPercentEncoding(rest.toUtf8()));
+    return decoded.isEmpty() ? platform::existingPath(rest) : decoded;
+}
+
+static void collectPaths(const QStringList &arguments, CommandLine &line)
+{
+    for (const QString &argument : arguments) {
+        const QString path = existingPathOf(argument);
+        line.pathMissing = path.isEmpty();
+        if (line.pathMissing)
+            return;
+        if (QFileInfo(path).isDir()) {
+            line.path = path;
+            return;
+        }
+        line.files.append(path);
+    }
+}
+
+CommandLine CommandLine::parse(QStringList arguments)
+{
+    for (const QString &argument : qAsConst(arguments))
+        platform::trace("ARG[] = %s\n", qPrintable(argument));
+
+    CommandLine line;
+    line.english = arguments.contains("-en");
+    takeOption(arguments, "-ini");
+    if (const auto layout = takeOption(arguments, "-layout"))
+        line.layout = layout->toInt();
+
+    const int count = arguments.size() - 1;
+    const QString first = arguments.value(1);
+    if (asksForCapture(arguments)) {
+        const QString option = captureOption(arguments);
+        line.request = Capture;
+        line.captureWindow = option.startsWith("-capture=window,");
+        line.path = option.section(',', 1);
+    } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
+        line.request = Slideshow;
+        line.path = existingPathOf(arguments.at(qMin(count, 2)));
+        line.pathMissing = line.path.isEmpty();
+    } else if (first == "-clipaste") {
+        line.request = Paste;
+    } else if (count >= 2 && first == "-filelist") {
+        line.path = existingPathOf(arguments.at(2));
+        line.request = QFileInfo(line.path).isFile() ? FileList : Browse;
+    } else if (count == 2 && first == "-browse") {
+        line.request = Browse;
+        line.path = existingPathOf(arguments.at(2));
+        if (line.path.isEmpty())
+            line.path = arguments.at(2);
+    } else if (count >= 1 && !first.startsWith('-')) {
+        line.request = Paths;
+        collectPaths(arguments.mid(1), line);
+    }
+    return line;
+}
+
+QByteArray encodeArguments(const QStringList &arguments)
+{
+    QStringList parts = arguments;
+    for (int i = 1; i < parts.size(); ++i) {
+        if (parts[i].startsWith('-') || parts[i - 1] == "-layout")
+            continue;
+        const QString path = existingPathOf(parts[i]);
+        if (path.contains('|'))
+            parts[i] = fileScheme + QString::fromLatin1(QUrl::toPercentEncoding(path, "/"));
+        else if (!path.isEmpty())
+            parts[i] = path;
+        else if (!parts[i].isEmpty() && !parts[i].startsWith(fileScheme))
+            parts[i] = QFileInfo(parts[i]).absoluteFilePath(); // or the receiver might find a namesake
+    }
+    return parts.join('|').toUtf8();
+}
+
+QStringList decodeArguments(const QByteArray &message)
+{
+    return QString::fromUtf8(message).split('|');
+}
+
+QStringList readListFile(const QString &path)
+{
+    QStringList paths = readListLines(path);
+    for (QString &listed : paths)
+        listed = platform::portablePath(listed.trimmed());
+    return paths;
+}

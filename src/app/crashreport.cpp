@@ -1,0 +1,35 @@
+#include "app/crashreport.h"
+
+#include "platform/components.h"
+#include "platform/crash.h"
+
+namespace {
+
+// The reporter's command line, but for the dump's folder and id.
+struct Reporter {
+    QString programFolder, product, version, language, comments;
+};
+
+bool startReporter(const QString &dumpFolder, const QString &dumpId, void *context, bool)
+{
+    const auto *reporter = static_cast<const Reporter *>(context);
+    const QString program = reporter->programFolder + "/Faultnote_x64";
+    const QString system, uploadAllowed = "1";
+    const QStringList arguments = { reporter->product, reporter->version, system, reporter->language, dumpFolder,
+        dumpId, reporter->comments, uploadAllowed };
+    qDebug("Starting %s in . directory", qPrintable(program));
+    qDebug("  Arguments : %s", qPrintable(arguments.join(' ')));
+    platform::startProgram(program, arguments, ".");
+    return true;
+}
+
+} // namespace
+
+void setupCrashReporting(const QString &dumpFolder, const QString &product, const QString &version,
+    const QString &language, const QString &comments)
+{
+    // Never freed: a crash may come as late as the destructors of statics.
+    static auto *reporter
+        = new Reporter{ QCoreApplication::applicationDirPath(), product, version, language, comments };
+    platform::installCrashHandler(dumpFolder, startReporter, reporter);
+}

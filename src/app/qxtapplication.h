@@ -1,0 +1,11 @@
+// The program's application object; main() owns it.
+#pragma once
+
+#include "app/singleapplication.h"
+
+class QxtApplication : public SingleApplication {
+    Q_OBJECT
+
+public:
+    QxtApplication(int &argc, char **argv);
+};

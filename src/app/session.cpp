@@ -1,0 +1,85 @@
+#include "app/session.h"
+
+#include "app/pagemanager.h"
+#include "app/pagetabs.h"
+#include "browser/browserwindow.h"
+#include "core/appsettings.h"
+#include "viewer/baseviewwindow.h"
+#include "widgets/dlgmessage.h"
+
+#include <QScopedValueRollback>
+
+static const QLatin1String browserEntry("browser");
+
+bool Session::isWanted(QWidget *window, bool mayAsk)
+{
+    enum { Ask, Always, Never };
+    const AppSettings *settings = AppSettings::instance();
+    const int flag = settings->settings().value("Start/sessionFlag", Ask).toInt();
+    if (flag == Never || !settings->useTabs)
+        return false;
+    if (flag != Ask || !mayAsk)
+        return true;
+
+    QMessageBox box(QMessageBox::Question, tr("Session"), tr("Do you want to save session?"),
+        QMessageBox::Yes | QMessageBox::No, window);
+    box.setInformativeText(tr("Saving many tabs may noticeably slow application reopening."));
+    box.setDefaultButton(QMessageBox::No);
+    box.setCheckBox(new QCheckBox(tr("Don't ask again")));
+    const bool wanted = box.exec() == QMessageBox::Yes;
+    if (box.checkBox()->isChecked())
+        settings->settings().setValue("Start/sessionFlag", wanted ? Always : Never);
+    return wanted;
+}
+
+void Session::save(PageTabs *tabs, bool mayAsk)
+{
+    QStringList entries;
+    int current = -1;
+    if (!tabs->viewers().isEmpty()) {
+        for (const AbstractWindow *page : tabs->pages<AbstractWindow>()) {
+            if (qobject_cast<const BrowserWindow *>(page))
+                entries.append(browserEntry);
+            else if (qobject_cast<const BaseViewWindow *>(page) && QFileInfo(page->currentFilename()).isAbsolute())
+                entries.append(page->currentFilename());
+            // Not every tab has an entry.
+            if (page == tabs->currentWidget())
+                current = qMax(entries.size() - 1, 0);
+        }
+    }
+    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk))
+        entries.clear();
+
+    QSettings &store = AppSettings::instance()->settings();
+    store.setValue("Start/session", entries);
+    store.setValue("Start/sessionIdx", current);
+}
+
+void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
+{
+    AppSettings *settings = AppSettings::instance();
+    const QStringList entries = settings->settings().value("Start/session").toStringList();
+    const int current = settings->settings().value("Start/sessionIdx", 0).toInt();
+    if (entries.isEmpty())
+        return;
+    tabs->updateLayout();
+    constexpr int manyTabs = 6;
+    if (entries.size() > manyTabs) {
+        DlgMessage::ask(tabs->window(), tr("Session"),
+            tr("Your previous session contains many loaded images, this can cause a slowdown!"),
+            DlgMessage::LargeSession, DlgMessage::Notice);
+    }
+
+    QPointer<QWidget> currentPage;
+    for (int i = 0; i < entries.size(); ++i) {
+        if (entries[i] == browserEntry) {
+            pages->startBrowser(settings->settings().value("Start/PathBrowser").toString(), layout);
+        } else if (QFile::exists(entries[i])) {
+            const QScopedValueRollback<uint> noQuestions(settings->showAgain, 0xffff);
+            pages->open(entries[i], true);
+        }
+        if (i <= current)
+            currentPage = tabs->currentWidget();
+    }
+    tabs->setCurrentWidget(currentPage);
+}

@@ -1,0 +1,65 @@
+#include "app/shutdown.h"
+
+#include "app/lumora.h"
+#include "app/programservices.h"
+#include "core/appsettings.h"
+#include "platform/processend.h"
+#include "settings/dlgsettingspanel.h"
+
+#include <QDrag>
+
+static const int leaveInterval = 20;
+
+Shutdown::Shutdown(platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services)
+    : window(window)
+    , services(services)
+{
+    processEnd.watch(
+        this, [this] { onEndRequested(); }, [this] { onDisplayLost(); });
+    connect(&leaveTimer, &QTimer::timeout, this, &Shutdown::leaveDialogs);
+}
+
+void Shutdown::begin()
+{
+    // When the system ends us, nobody is there to read a message.
+    if (!storeState() && !endRequested)
+        warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
+    platform::ProcessEnd::startTimeLimit();
+}
+
+// Stored at once, since a job that can't be stopped may use up the time.
+void Shutdown::onEndRequested()
+{
+    endRequested = true;
+    storeState();
+    leaveTimer.start(leaveInterval);
+}
+
+// As the user would: a question is declined, a job is stopped, a save runs to its end. Ending all
+// event loops at once would give the commands answers that nobody has chosen.
+void Shutdown::leaveDialogs()
+{
+    if (QWidget *popup = QApplication::activePopupWidget()) {
+        popup->close();
+    } else if (QWidget *dialog = QApplication::activeModalWidget()) {
+        // Queued: closing may open another dialog, and a timer waits for its slot.
+        QMetaObject::invokeMethod(dialog, &QWidget::close, Qt::QueuedConnection);
+    } else if (thread()->loopLevel() > 1) {
+        QDrag::cancel();
+    } else {
+        leaveTimer.stop();
+        QCoreApplication::quit();
+    }
+}
+
+void Shutdown::onDisplayLost()
+{
+    storeState();
+    services.abandon();
+}
+
+bool Shutdown::storeState()
+{
+    window.storeStateUnasked();
+    return services.save();
+}

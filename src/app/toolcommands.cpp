@@ -1,0 +1,162 @@
+#include "app/toolcommands.h"
+
+#include "app/capture/capture.h"
+#include "app/capture/capturetofile.h"
+#include "app/dlgnew.h"
+#include "app/pagemanager.h"
+#include "app/pagetabs.h"
+#include "browser/browserwindow.h"
+#include "core/appsettings.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "platform/notbuilt.h"
+#include "platform/session.h"
+#include "viewer/baseviewwindow.h"
+
+#include <QClipboard>
+
+ToolCommands::ToolCommands(QWidget *window, PageTabs *tabs, PageManager *pages)
+    : QObject(window)
+    , window(window)
+    , tabs(tabs)
+    , pages(pages)
+{
+    connect(pages, &PageManager::browserCreated, this, &ToolCommands::onBrowserCreated);
+    connect(pages, &PageManager::viewerCreated, this, &ToolCommands::onViewerCreated);
+}
+
+template <class Page>
+void ToolCommands::connectPage(Page *page)
+{
+    connect(page, &Page::importRequested, this, &ToolCommands::onImport);
+    connect(page, &Page::newImageRequested, this, &ToolCommands::onNewImage);
+    connect(page, &Page::captureRequested, this, &ToolCommands::onCapture);
+    connect(page, &Page::selectSourceRequested, this, &ToolCommands::onSelectSource);
+    connect(page, &Page::scanRequested, this, &ToolCommands::onScan);
+    connect(page, &Page::scanIntoRequested, this, &ToolCommands::onScanInto);
+}
+
+void ToolCommands::onBrowserCreated(BrowserWindow *browser)
+{
+    connectPage(browser);
+    connect(browser, &BrowserWindow::openCompareTab, this, &ToolCommands::onCompare, Qt::QueuedConnection);
+    connect(browser, &BrowserWindow::openConvertTab, this, &ToolCommands::onConvert);
+}
+
+void ToolCommands::onViewerCreated(AbstractViewWindow *viewer)
+{
+    connectPage(viewer);
+    connect(viewer, &AbstractViewWindow::saveAllRequested, this, &ToolCommands::onSaveAll);
+}
+
+void ToolCommands::onImport()
+{
+    const Bitmap bitmap = Bitmap::fromImage(QGuiApplication::clipboard()->image());
+    if (!bitmap.isNull())
+        pages->openBitmap(tr("Clipboard %1").arg(++clipboardCount), bitmap);
+}
+
+void ToolCommands::onNewImage()
+{
+    const std::optional<NewImageParams> params = askForNewImage(window);
+    if (!params || params->size.isEmpty())
+        return;
+    const Bitmap bitmap(params->size.width(), params->size.height(), params->type, params->dpi, params->background);
+    if (!bitmap.isNull())
+        pages->openBitmap(tr("Image %1").arg(++newImageCount), bitmap);
+}
+
+void ToolCommands::onSaveAll()
+{
+    // Saving may ask questions, so the tabs are looked at anew each time.
+    for (int i = 0; i < tabs->count(); ++i) {
+        if (auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i))) {
+            tabs->setCurrentIndex(i);
+            if (viewer->isModified())
+                viewer->save();
+        }
+    }
+}
+
+static bool askForCapture(QWidget *, CaptureSettings &)
+{
+    return NOT_BUILT("the capture dialog");
+}
+
+void ToolCommands::onCapture()
+{
+    CaptureSettings settings;
+    if (askForCapture(window, settings))
+        startCapture(settings);
+}
+
+void ToolCommands::startCapture(const CaptureSettings &settings)
+{
+    Capture::instance()->arm(window, settings);
+    connect(Capture::instance(), &Capture::captureFinished, this, &ToolCommands::onCaptureFinished);
+}
+
+void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings &settings)
+{
+    // With a hot key the user is at work in another program and may want more pictures.
+    if (settings.method != CaptureSettings::HotKey) {
+        window->show();
+        platform::bringToForeground(window);
+    }
+    const Bitmap bitmap = Bitmap::fromImage(image);
+    if (bitmap.isNull())
+        return;
+    if (settings.openMethod == CaptureSettings::SaveToFolder)
+        return saveCaptureToFolder(bitmap, settings);
+
+    pages->openBitmap(AppSettings::instance()->screenshotName(), bitmap);
+    auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
+    if (viewer && settings.openMethod == CaptureSettings::DrawMode)
+        QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
+}
+
+void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings)
+{
+    const int format = zovGetFormatIndexByName(qPrintable(settings.outputFormat));
+    const QString extension = format < 0 ? settings.outputFormat : zovGetFormatDefaultExtension(format);
+    const QString stem = QDir(settings.outputFolder).filePath(QDateTime::currentDateTime().toString("yyyyMMdd_hhmmss"));
+    QString path = stem + '.' + extension;
+    if (QFile::exists(path))
+        path = stem + "_#." + extension;
+    if (format < 0 || !uniqueCaptureFileName(path)
+        || ZOV::saveWithSettings(path, bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings) != 0)
+        QMessageBox::warning(window, tr("Capture"), tr("The capture could not be saved as \"%1\".").arg(path));
+}
+
+void ToolCommands::onSelectSource()
+{
+    NOT_BUILT("choosing a scanner");
+}
+
+void ToolCommands::onScan()
+{
+    NOT_BUILT("scanning");
+}
+
+void ToolCommands::onScanInto()
+{
+    NOT_BUILT("scanning into files");
+}
+
+void ToolCommands::onScanDone(const Bitmap &bitmap)
+{
+    if (!bitmap.isNull())
+        pages->openBitmap(AppSettings::instance()->scanName(), bitmap);
+}
+
+void ToolCommands::onCompare()
+{
+    NOT_BUILT("comparing pictures");
+}
+
+void ToolCommands::onConvert()
+{
+    NOT_BUILT("batch conversion");
+}
+
+#include "moc_toolcommands.cpp"

@@ -1,0 +1,238 @@
+#include "browser/browsernavigation.h"
+
+#include "browser/browserdocks.h"
+#include "browser/browserwindow.h"
+#include "browser/mylittletoolbar.h"
+#include "core/displaytext.h"
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
+#include "core/policies.h"
+#include "items/categories/catalogrequest.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/templates/templatedata.h"
+#include "items/templates/templateengine.h"
+#include "views/categories/categoryview.h"
+#include "views/filelist/mythumbview.h"
+#include "views/folders/bookmarksmanager.h"
+#include "views/folders/mydirmodel.h"
+#include "views/folders/myfolderview.h"
+#include "views/folders/recentfolder.h"
+#include "views/folders/toolbarsearch.h"
+#include "views/info/previewinfo.h"
+#include "views/picture/myview.h"
+#include "widgets/commands/mainmenu.h"
+
+#include <QCompleter>
+#include <QScopedValueRollback>
+
+static bool isPseudoFolder(const QString &path)
+{
+    return path.startsWith(':');
+}
+
+static QString pseudoFolderCaption(const QString &path)
+{
+    if (path == ":search")
+        return BrowserWindow::tr("<Search results>");
+    if (path == ":tag")
+        return BrowserWindow::tr("<Tagged files>");
+    if (path == ":catalog")
+        return BrowserWindow::tr("<Catalog filter results>");
+    return path == ":misc" ? BrowserWindow::tr("<files>") : QString();
+}
+
+BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    connectPathBar();
+    connectFolderTree();
+    connectHistory();
+    connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserNavigation::onFolderChanged);
+}
+
+void BrowserNavigation::connectPathBar()
+{
+    QComboBox *combo = parts.toolBar->pathCombo;
+    combo->setModel(RecentFolder::instance()->model);
+    combo->setCurrentIndex(-1);
+    connect(combo, &QComboBox::textActivated, this, [this](const QString &path) { parts.files->setPathname(path); });
+    connect(combo->lineEdit(), &QLineEdit::returnPressed, this, &BrowserNavigation::openTypedPath);
+    if (QCompleter *completer = combo->completer())
+        connect(completer, qOverload<const QString &>(&QCompleter::activated), this, &BrowserNavigation::openTypedPath);
+
+    connect(parts.toolBar->addFavoriteAction, &QAction::triggered, this,
+        [this] { promptAddFavorite(parts.window, parts.files->pathname()); });
+    connect(parts.toolBar, &MyLittleToolBar::favoriteChosen, this, [this](const QString &path) {
+        if (BookmarksManager::instance()->checkFavorite(parts.window, path))
+            parts.files->setPathname(path);
+    });
+}
+
+void BrowserNavigation::connectFolderTree()
+{
+    MyThumbView *files = parts.files;
+    MyDirModel *tree = parts.folders->dirModel();
+    connect(
+        parts.folders, &MyFolderView::changeFolder, this, [files](const QString &path) { files->setPathname(path); });
+    connect(tree, &MyDirModel::folderAboutToBeRenamed, files->model(),
+        qOverload<const QString &, const QString &, const QString &>(&ItemModel::folderAboutToBeRenamed));
+    connect(tree, &MyDirModel::folderRenamed, files->model(), &ItemModel::folderIsRenamed);
+    connect(tree, &MyDirModel::folderRenameFailed, files->model(), &ItemModel::startLoading);
+    connect(files, &MyThumbView::folderAboutToBeMoved, tree, &MyDirModel::removeWatchFolder);
+    connect(files, &MyThumbView::folderAboutToBeRenamed, tree, &MyDirModel::removeWatchFolder);
+    connect(files, &MyThumbView::folderContentHasChanged, tree, &MyDirModel::checkFolderContent);
+    QTimer::singleShot(0, parts.folders, &MyFolderView::expandRoot);
+}
+
+void BrowserNavigation::connectHistory()
+{
+    const auto back = [this] { stepThroughHistory(true); };
+    const auto forward = [this] { stepThroughHistory(false); };
+    const auto byButton = [this](Qt::MouseButton button) { stepThroughHistory(button == Qt::BackButton); };
+    const auto enable = [this](bool canGoBack, bool canGoForward) {
+        parts.menu->setEnabled("cmd_historyPrev", canGoBack);
+        parts.menu->setEnabled("cmd_historyNext", canGoForward);
+    };
+    connect(parts.menu->action("cmd_historyPrev"), &QAction::triggered, this, back);
+    connect(parts.menu->action("cmd_historyNext"), &QAction::triggered, this, forward);
+    connect(parts.menu->action("cmd_upFolder"), &QAction::triggered, parts.files, &MyThumbView::upFolder);
+    connect(parts.toolBar->quickSearch, &ToolbarSearch::backButtonPressed, this, back);
+    connect(parts.toolBar->quickSearch, &ToolbarSearch::forwardButtonPressed, this, forward);
+    connect(parts.files, &MyThumbView::itemExtraButtonClicked, this, byButton);
+    connect(parts.folders, &MyFolderView::extraButtonClicked, this, byButton);
+    connect(parts.files, &MyThumbView::historyChanged, this, enable);
+    enable(false, false);
+}
+
+void BrowserNavigation::stepThroughHistory(bool back)
+{
+    // The search field is not cleared here: that is a step of its own, and the field follows the model.
+    if (back)
+        parts.files->historyPrev();
+    else
+        parts.files->historyNext();
+}
+
+void BrowserNavigation::attachCatalogFilter(CategoryView *view)
+{
+    view->setFolder(lastFolder);
+    connect(view, qOverload<const CatalogRequest &>(&CategoryView::selectionChanged), this,
+        [this](const CatalogRequest &request) {
+            // Later, so that the view has finished with its own selection.
+            if (!clearsCatalogFilter)
+                QTimer::singleShot(0, this, [this, request] { onCategoryChanged(request); });
+        });
+}
+
+void BrowserNavigation::onCategoryChanged(const CatalogRequest &request)
+{
+    parts.folders->setCurrentIndex({});
+    parts.files->showCatalogRequest(request);
+}
+
+void BrowserNavigation::show(const QString &path)
+{
+    if (QFileInfo(path).isDir())
+        parts.files->setPathname(path);
+    else
+        parts.files->setFilename(path, false);
+}
+
+void BrowserNavigation::openTypedPath()
+{
+    QLineEdit *field = parts.toolBar->pathCombo->lineEdit();
+    field->end(false);
+    QString path = field->text();
+    if (path == "~" || path.startsWith("~/"))
+        path.replace(0, 1, QDir::homePath());
+    if (!isDriveAllowed(path))
+        return;
+
+    const QFileInfo target(QDir(lastFolder), path);
+    const bool isArchive = target.isFile() && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
+    if (target.isDir() || isArchive)
+        parts.files->setPathname(QDir::cleanPath(target.absoluteFilePath()));
+    else if (target.exists())
+        emit parts.window->openNewTab(QDir::cleanPath(target.absoluteFilePath()), true);
+    else
+        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+}
+
+void BrowserNavigation::onFolderChanged(const QString &path)
+{
+    const int mode = parts.files->model()->mode();
+    const bool onDisk = !isPseudoFolder(path) && mode != ItemModel::ArchiveMode;
+    parts.menu->setChecked("cmd_showRecursive", mode == ItemModel::SubfoldersMode);
+    parts.menu->setCheckedValue("filterC", -1);
+    parts.toolBar->clearRatingFilter();
+    parts.toolBar->addFavoriteAction->setEnabled(onDisk);
+
+    if (onDisk) {
+        lastFolder = path;
+        RecentFolder::instance()->visit(path);
+        if (CategoryView *filter = parts.docks->catalogFilter()) {
+            const QScopedValueRollback guard(clearsCatalogFilter, true);
+            filter->setCurrentIndex({});
+            filter->clearSelection();
+            filter->setFolder(path);
+        }
+    }
+    // The thumbnails come first; the tree has every folder above this one to read.
+    QTimer::singleShot(0, this, &BrowserNavigation::showInTree);
+    parts.toolBar->pathCombo->setCurrentIndex(onDisk ? 0 : -1);
+    showInPathBar(path);
+    emit parts.window->titleChanged(caption());
+}
+
+void BrowserNavigation::showInPathBar(const QString &path)
+{
+    parts.toolBar->pathCombo->setEditText(isPseudoFolder(path) ? pseudoFolderCaption(path) : path);
+}
+
+void BrowserNavigation::showInTree()
+{
+    // To the tree, the inside of an archive is a pseudo-folder.
+    const QString path = parts.files->pathname();
+    parts.folders->setPathname(parts.files->model()->mode() == ItemModel::ArchiveMode ? ':' + path : path);
+}
+
+void BrowserNavigation::focusList()
+{
+    parts.files->currentView()->setFocus(Qt::OtherFocusReason);
+}
+
+bool BrowserNavigation::listHasFocus() const
+{
+    return parts.files->hasFocus() || parts.files->currentView()->hasFocus();
+}
+
+QString BrowserNavigation::caption() const
+{
+    constexpr int captionLength = 32;
+    const QString &pattern = MyThumbSettings::instance()->view.titleBarTemplate;
+    const ItemData *item = pattern.isEmpty() ? nullptr : parts.files->singleSelectedItem();
+    if (!item || item->isDir() || item->isParentEntry()) {
+        const QString path = parts.files->pathname();
+        return isPseudoFolder(path) ? pseudoFolderCaption(path) : elidePath(path, captionLength);
+    }
+
+    const ItemModel *model = parts.files->model();
+    const int parentRows = model->itemAt(0)->isParentEntry();
+    TemplateData data;
+    data.flags = TemplateData::HasAnnotation;
+    data.keepSlash = 1;
+    data.borrowItemSource(item->info());
+    data.annotation = item->description();
+    data.listIndex = parts.files->selectionModel()->currentRow() - parentRows;
+    data.listCount = model->rowCount() - parentRows;
+    if (parts.info->hasImage()) {
+        data.loadedImage = &parts.info->currentFileInfo().info;
+        data.metadata = parts.info->currentMetadata(false);
+    }
+    QString text;
+    expandTemplate(text, pattern, item->folderPath(), item->fileName(), data);
+    return text;
+}

@@ -1,0 +1,152 @@
+// The slots of the command table, one to a line.
+#include "browser/browserwindow.h"
+
+#include "browser/browserdocks.h"
+#include "browser/browserlayout.h"
+#include "browser/browserpreview.h"
+#include "browser/commandstate.h"
+#include "browser/filecommands.h"
+#include "browser/itemcommands.h"
+#include "browser/mylittletoolbar.h"
+#include "browser/opencommands.h"
+#include "browser/selectiontools.h"
+#include "browser/viewcommands.h"
+#include "core/appsettings.h"
+#include "items/maintenance/catalogtransfer.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/itemprocess.h"
+#include "platform/notbuilt.h"
+#include "views/filelist/mythumbview.h"
+#include "views/info/previewinfo.h"
+#include "widgets/commands/mainmenu.h"
+
+constexpr int storedColumn = -1;
+
+// clang-format off
+
+void BrowserWindow::onOpen() { parts.openCommands->openSelected(); }
+void BrowserWindow::onOpenAll() { parts.openCommands->openEachSelected(); }
+void BrowserWindow::onOpenFile() { parts.openCommands->chooseFile(); }
+void BrowserWindow::onOpenFilelist() { parts.openCommands->chooseFileList(); }
+void BrowserWindow::onOpenContainer() { parts.openCommands->openContainer(); }
+void BrowserWindow::onOpenExplorer() { parts.openCommands->openInFileManager(); }
+
+void BrowserWindow::onCutFile() { parts.fileCommands->putOnClipboard(true); }
+void BrowserWindow::onCopyFile() { parts.fileCommands->putOnClipboard(false); }
+void BrowserWindow::onPasteFile() { parts.fileCommands->paste(); }
+void BrowserWindow::onCopyImage() { parts.fileCommands->copyImage(); }
+void BrowserWindow::onCopyFullFilename() { parts.fileCommands->copyTexts(ItemText::FullPath); }
+void BrowserWindow::onCopyPathname() { parts.fileCommands->copyTexts(ItemText::Folder); }
+void BrowserWindow::onCopyFilename() { parts.fileCommands->copyTexts(ItemText::FileName); }
+void BrowserWindow::onCopyFileTo() { parts.fileCommands->copyTo(); }
+void BrowserWindow::onMoveFileTo() { parts.fileCommands->moveTo(); }
+void BrowserWindow::onDeleteFile() { parts.fileCommands->deleteSelectedItems(AppSettings::instance()->useRecycleBin); }
+void BrowserWindow::onRename() { parts.fileCommands->renameFocused(); }
+void BrowserWindow::onNewFolder() { parts.files->newFolder(); }
+void BrowserWindow::onRefresh() { parts.fileCommands->refresh(); }
+void BrowserWindow::onRebuildThumb() { parts.files->rebuildSelectedThumbnails(); }
+void BrowserWindow::onAddToFavorites() { parts.fileCommands->addToFavorites(); }
+
+void BrowserWindow::onRating(int rating) { parts.itemCommands->setRating(rating, false); }
+void BrowserWindow::onRatingAndMove(int rating) { parts.itemCommands->setRating(rating, true); }
+void BrowserWindow::onRatingDefault() { parts.files->increaseRating(); }
+void BrowserWindow::onColourLabel(int label) { parts.itemCommands->setColorLabel(label, false); }
+void BrowserWindow::onColourLabelAndMove(int label) { parts.itemCommands->setColorLabel(label, true); }
+void BrowserWindow::onLabelDefault() { parts.files->nextColorLabel(); }
+void BrowserWindow::onRemoveCategory() { parts.itemCommands->removeFromShownCategory(); }
+void BrowserWindow::onRemoveAllCategory() { parts.files->removeAllCategories(); }
+void BrowserWindow::onRotate90() { parts.itemCommands->rotate(90); }
+void BrowserWindow::onRotate270() { parts.itemCommands->rotate(-90); }
+void BrowserWindow::onRotate180() { parts.itemCommands->rotate(180); }
+void BrowserWindow::onLosslessRotate90() { parts.itemCommands->transformLosslessly(ItemProcess::Rotate90); }
+void BrowserWindow::onLosslessRotate270() { parts.itemCommands->transformLosslessly(ItemProcess::Rotate270); }
+void BrowserWindow::onLosslessRotate180() { parts.itemCommands->transformLosslessly(ItemProcess::Rotate180); }
+void BrowserWindow::onLosslessRotateExif() { parts.itemCommands->transformLosslessly(ItemProcess::RotateByExif); }
+void BrowserWindow::onLosslessResetExif()
+    { parts.itemCommands->transformLosslessly(ItemProcess::ResetExifOrientation); }
+void BrowserWindow::onLosslessFlipHorz() { parts.itemCommands->transformLosslessly(ItemProcess::FlipHorizontally); }
+void BrowserWindow::onLosslessFlipVert() { parts.itemCommands->transformLosslessly(ItemProcess::FlipVertically); }
+// These two count to the left, the library to the right.
+void BrowserWindow::onExifThumbRotate90() { parts.itemCommands->rotateExifThumbnail(270); }
+void BrowserWindow::onExifThumbRotate270() { parts.itemCommands->rotateExifThumbnail(90); }
+void BrowserWindow::onExifThumbRebuild() { parts.itemCommands->rebuildExifThumbnail(); }
+void BrowserWindow::onClean() { parts.itemCommands->cleanMetadata(); }
+void BrowserWindow::onUpdatesDatabase() { parts.itemCommands->updateCatalogFromFiles(); }
+void BrowserWindow::onUpdatesFiles() { parts.itemCommands->updateFilesFromCatalog(); }
+
+void BrowserWindow::viewas() { parts.viewCommands->nextViewMode(); }
+void BrowserWindow::onViewAs(int mode) { parts.viewCommands->setViewMode(mode); }
+void BrowserWindow::onSort(int column) { parts.files->setSort(column, MyThumbView::StoredOrder); }
+void BrowserWindow::onSortDefault() { parts.files->setSort(ItemModel::NameColumn, MyThumbView::StoredOrder); }
+void BrowserWindow::onSortOrder(int order) { parts.files->setSort(storedColumn, order); }
+void BrowserWindow::onSortNameOrder(int method) { parts.files->model()->setSortNameMethod(method); }
+void BrowserWindow::onFilter() { parts.viewCommands->applyCheckedFilter(); }
+void BrowserWindow::onFilterAll() { parts.viewCommands->setFilter(ViewCommands::allFiles); }
+void BrowserWindow::onFilterDefault() { parts.viewCommands->setFilter(ViewCommands::customFilter); }
+void BrowserWindow::onQuickFilter() { parts.viewCommands->toggleQuickSearchFocus(); }
+void BrowserWindow::onThumbSize(int preset) { parts.viewCommands->setThumbSize(preset); }
+void BrowserWindow::onThumbnailSizeDefault() { parts.viewCommands->setThumbSize(customThumbPreset); }
+void BrowserWindow::onShowHeader() { parts.files->setHeaderVisible(menu->isChecked("cmd_showHeader")); }
+void BrowserWindow::onShowHidden() { parts.viewCommands->setShowHidden(menu->isChecked("cmd_showHidden")); }
+void BrowserWindow::onShowRecursive() { parts.viewCommands->toggleSubfolders(); }
+void BrowserWindow::onShowTagBox() { parts.viewCommands->toggleTagBoxes(); }
+
+void BrowserWindow::onLayout(int layout) { parts.layout->choose(layout); }
+void BrowserWindow::onLayoutDefault() { parts.layout->choose(1); }
+void BrowserWindow::onTree(int which) { parts.docks->toggle(BrowserDocks::Dock(which)); }
+void BrowserWindow::onTreeShow() { parts.docks->setSourcePanesVisible(!parts.docks->isSourcePaneVisible()); }
+void BrowserWindow::onTreeShow2() { parts.commandState->update(); }
+void BrowserWindow::onTreeVerticalTabs() { parts.layout->setVerticalTabs(menu->isChecked("cmd_treeVTabs")); }
+void BrowserWindow::onPaneTitle() { parts.layout->setPaneTitlesVisible(menu->isChecked("cmd_showPaneTitle")); }
+void BrowserWindow::onThumbShow() { parts.layout->toggleThumbnailsOnly(); }
+void BrowserWindow::onInfoShow() { parts.docks->toggle(BrowserDocks::Info); }
+void BrowserWindow::onInfoUseTabs() { parts.info->setUseTabs(menu->isChecked("cmd_infoUseTabs")); }
+void BrowserWindow::onTabInfoVisible(int) { parts.preview->showCheckedTabs(); }
+void BrowserWindow::onPreviewShow() { parts.preview->setPanelVisible(menu->isChecked("cmd_showPreview")); }
+void BrowserWindow::onPreviewShow2() { parts.commandState->update(); }
+void BrowserWindow::onPreviewAsTab() { parts.preview->toggleAttached(); }
+void BrowserWindow::onSmallToolbar() { parts.layout->setListToolBarVisible(menu->isChecked("cmd_useSmallToolbar")); }
+void BrowserWindow::onToolbar() { setToolBarsVisible(menu->isChecked("cmd_useToolbar")); }
+void BrowserWindow::onStatusbar() { setStatusBarVisible(menu->isChecked("cmd_useStatusbar")); }
+void BrowserWindow::onCatSearchFocus() { parts.docks->toggleCategorySearchFocus(); }
+void BrowserWindow::onSwitchPanel() { parts.docks->focusNextPanel(); }
+void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::OtherFocusReason); }
+
+void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
+void BrowserWindow::onCatalogExport() { runCatalogExport(this); }
+void BrowserWindow::onCatalogImport() { parts.tools->importCatalog(); }
+void BrowserWindow::onConvertInto(int format) { parts.tools->convertInto(format); }
+void BrowserWindow::onGeoHack() { parts.tools->showOnMap(AppSettings::instance()->mapService); }
+void BrowserWindow::onGoogleMap() { parts.tools->showOnMap("googlemap"); }
+void BrowserWindow::onOpenStreet() { parts.tools->showOnMap("openstreet"); }
+void BrowserWindow::onGoogleEarthApp() { parts.tools->exportKml(); }
+void BrowserWindow::onProperties() { parts.tools->showProperties(); }
+void BrowserWindow::onSendEmail() { parts.tools->sendByEmail(); }
+void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction *>(sender())); }
+
+void BrowserWindow::onBanner() { NOT_BUILT("banners"); }
+void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
+void BrowserWindow::onChangeTime() { NOT_BUILT("changing time stamps"); }
+void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
+void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
+void BrowserWindow::onConvert() { NOT_BUILT("batch conversion"); }
+void BrowserWindow::onEditGPS() { NOT_BUILT("the GPS editor"); }
+void BrowserWindow::onEditIPTC() { NOT_BUILT("the IPTC editor"); }
+void BrowserWindow::onEditXMP() { NOT_BUILT("the XMP editor"); }
+void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
+void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }
+void BrowserWindow::onFTP() { NOT_BUILT("sending by FTP"); }
+void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
+void BrowserWindow::onMultiPage() { NOT_BUILT("creating multi-page files"); }
+void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
+void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
+void BrowserWindow::onSetComment() { NOT_BUILT("the comment editor"); }
+void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
+void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
+void BrowserWindow::onSplit() { NOT_BUILT("splitting pictures"); }
+void BrowserWindow::onStrip() { NOT_BUILT("joining pictures"); }
+void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
+void BrowserWindow::onTransfer() { NOT_BUILT("transferring metadata"); }
+void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
+void BrowserWindow::onWallpaper() { NOT_BUILT("setting the wallpaper"); }
+void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

@@ -1,0 +1,203 @@
+#include "browser/filecommands.h"
+
+#include "browser/browserdocks.h"
+#include "browser/browsernavigation.h"
+#include "browser/browserwindow.h"
+#include "core/appsettings.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "items/categories/categorymanager.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
+#include "platform/clipboard.h"
+#include "views/categories/categoryview.h"
+#include "views/categories/infocategorytreeview.h"
+#include "views/categories/infocategoryview.h"
+#include "views/filelist/mythumbview.h"
+#include "views/files/dropitems.h"
+#include "views/folders/bookmarksmanager.h"
+#include "views/folders/myfolderview.h"
+#include "views/info/previewinfo.h"
+#include "widgets/commands/commandinfo.h"
+
+#include <QClipboard>
+#include <QShortcut>
+
+static int itemFlags(bool withCompanions)
+{
+    return SelectionSource::Selected | SelectionSource::WithFolders
+        | (withCompanions ? SelectionSource::WithCompanions : 0);
+}
+
+FileCommands::FileCommands(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    connect(new QShortcut(Qt::Key_Delete, parts.window), &QShortcut::activated, this, &FileCommands::deleteFocused);
+    connect(new QShortcut(Qt::SHIFT + Qt::Key_Delete, parts.window), &QShortcut::activated, this, [this] {
+        if (this->parts.navigation->listHasFocus())
+            deleteSelectedItems(false);
+    });
+}
+
+SelectionSource FileCommands::source() const
+{
+    return SelectionSource(parts.files->selectionModel());
+}
+
+void FileCommands::putOnClipboard(bool cut)
+{
+    const int flags = itemFlags(CompanionFiles::instance()->useForOther);
+    const QStringList paths = source().selectionAsk(flags).localFilePaths();
+    if (!paths.isEmpty())
+        platform::setClipboardFiles(paths, cut);
+}
+
+void FileCommands::copyTexts(ItemText kind)
+{
+    copyItemTextsToClipboard(source().items(SelectionSource::Selected), kind);
+}
+
+void FileCommands::copyImage()
+{
+    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected);
+    if (!selection.isEmpty())
+        copyImageToClipboard(selection.at(0).localFilePath());
+}
+
+void FileCommands::paste()
+{
+    const ItemModel *model = parts.files->model();
+    if (model->mode() != ItemModel::FolderMode && model->mode() != ItemModel::SubfoldersMode)
+        return;
+    const ItemData *item = AppSettings::instance()->pasteIntoSubfolder ? parts.files->singleSelectedItem() : nullptr;
+    pasteFiles(item && item->isDir() && !item->isParentEntry() ? item->filePath() + '/' : model->pathname());
+}
+
+void FileCommands::pasteFiles(const QString &folder)
+{
+    const QMimeData *data = QApplication::clipboard()->mimeData();
+    if (!data)
+        return;
+    ItemModel *model = parts.files->model();
+    const ItemSelection items(model, data, false);
+    if (items.isEmpty())
+        return;
+    const bool move = platform::clipboardDropEffect() == platform::moveFiles;
+
+    parts.info->checkChanges();
+    model->stopLoading(true);
+    dropItemsIntoFolder(parts.window, items, folder, move ? DropMoves : DropCopies);
+    // After a cancelled move the files are still there to be pasted.
+    if (move && !QFileInfo::exists(items.filePath(0)))
+        QApplication::clipboard()->clear();
+    model->checkContentOfCurrent();
+    model->restartLoading();
+    parts.docks->operationIsDone();
+}
+
+void FileCommands::copyTo()
+{
+    parts.info->checkChanges();
+    parts.files->copySelectedTo();
+    parts.docks->operationIsDone();
+}
+
+void FileCommands::moveTo()
+{
+    parts.info->checkChanges();
+    parts.files->moveSelectedTo();
+    CategoryManager::instance()->requestUpdate();
+    parts.docks->operationIsDone();
+}
+
+void FileCommands::deleteFocused()
+{
+    CategoryView *filter = parts.docks->catalogFilter();
+    InfoCategoryView *categories = parts.docks->categories();
+    if (parts.navigation->listHasFocus()) {
+        if (!removeFromAlbum())
+            deleteSelectedItems(AppSettings::instance()->useRecycleBin);
+    } else if (parts.folders->hasFocus()) {
+        parts.folders->deleteCurrent();
+    } else if (filter && filter->hasFocus()) {
+        filter->deleteCurrent();
+    } else if (categories && categories->treeView()->hasFocus()) {
+        categories->treeView()->deleteCurrent();
+    }
+}
+
+bool FileCommands::removeFromAlbum()
+{
+    CategoryView *filter = parts.docks->catalogFilter();
+    // An album may still be marked in the filter while the list shows the tagged files.
+    if (parts.files->model()->mode() != ItemModel::CatalogMode || !filter || filter->notSingleAlbumSelected())
+        return false;
+    filter->removeFromSelectedAlbum(source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete)));
+    return true;
+}
+
+bool FileCommands::confirmDeletion(int count, int chosenCount)
+{
+    QString title = BrowserWindow::tr("Delete items");
+    QString question = BrowserWindow::tr("Are you sure to delete these %n item(s)?", nullptr, count);
+    if (count != chosenCount) {
+        title = BrowserWindow::tr("Delete items & companions");
+        question = BrowserWindow::tr("Are you sure to delete these %n item(s) - %1 item(s) selected?", nullptr, count)
+                       .arg(chosenCount);
+    }
+    return QMessageBox::warning(parts.window, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}
+
+void FileCommands::deleteSelectedItems(bool toRecycleBin)
+{
+    // The paths of an archive's entries are not those of files.
+    if (parts.files->model()->mode() == ItemModel::ArchiveMode)
+        return;
+    parts.info->checkChanges();
+    const int flags = itemFlags(CompanionFiles::instance()->useForDelete) | SelectionSource::Tagged;
+    int chosenCount = 0;
+    const ItemSelection items = source().selectionAsk(flags, &chosenCount, true);
+    if (items.isEmpty() || (AppSettings::instance()->confirmDel && !confirmDeletion(items.size(), chosenCount)))
+        return;
+    parts.files->deleteSelection(items, toRecycleBin);
+    parts.folders->checkCurrentFolder();
+    CategoryManager::instance()->requestUpdate();
+}
+
+void FileCommands::renameFocused()
+{
+    InfoCategoryView *categories = parts.docks->categories();
+    if (parts.folders->hasFocus()) {
+        parts.folders->renameCurrent();
+    } else if (categories && categories->treeView()->hasFocus()) {
+        categories->treeView()->edit(categories->treeView()->currentIndex());
+    } else if (parts.navigation->listHasFocus()) {
+        parts.info->checkChanges();
+        if (source().rows(SelectionSource::Selected).size() > 1 && !isHiddenCommand("cmd_batchRename"))
+            return parts.window->onBatchRename();
+        ItemSelectionModel *selection = parts.files->selectionModel();
+        if (const QVector<int> rows = source().rows(itemFlags(false)); rows.size() > 1) {
+            const int current = selection->currentIndex().row();
+            selection->setCurrentRow(rows.contains(current) ? current : rows.first());
+        }
+        parts.files->renameCurrent();
+    }
+}
+
+void FileCommands::refresh()
+{
+    parts.info->checkChanges();
+    parts.files->refresh();
+    parts.info->refreshCurrent();
+    parts.folders->checkCurrentFolder();
+}
+
+void FileCommands::addToFavorites()
+{
+    const QList<ItemData *> items = source().items(itemFlags(false));
+    if (items.isEmpty())
+        promptAddFavorite(parts.window, parts.files->pathname());
+    else if (items.size() == 1 && items.first()->isDir())
+        promptAddFavorite(parts.window, items.first()->filePath());
+}

@@ -1,0 +1,161 @@
+#include "browser/itemcommands.h"
+
+#include "browser/browserdocks.h"
+#include "browser/browserwindow.h"
+#include "browser/filecommands.h"
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/catalogrequest.h"
+#include "items/categories/categorymanager.h"
+#include "items/categories/categorymenu.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/operations/itemprocess.h"
+#include "tools/metadata/dlgclean.h"
+#include "views/categories/infocategoryview.h"
+#include "views/filelist/mythumbview.h"
+#include "views/info/previewinfo.h"
+#include "widgets/commands/mainmenu.h"
+
+ItemCommands::ItemCommands(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+    auto *categories = new CategoryMenu(parts.window);
+    parts.menu->action("cmd_category")->setMenu(categories);
+    connect(categories, &CategoryMenu::set, this, &ItemCommands::onSetCategory);
+
+    connect(parts.files, &MyThumbView::ratingChanged, this,
+        [this](int row, int rating) { committedSelection().model()->setRating({ row }, rating); });
+    connect(parts.files, &MyThumbView::colourLabelChanged, this,
+        [this](int row, int label) { committedSelection().model()->setColorLabel({ row }, label); });
+    connect(parts.files->model(), &ItemModel::writeFailed, this, &ItemCommands::onWriteFailed, Qt::QueuedConnection);
+    connectSelectionCommands();
+}
+
+void ItemCommands::connectSelectionCommands()
+{
+    static const std::pair<const char *, void (MyThumbView::*)()> listCommands[] = {
+        { "cmd_selectAll", &MyThumbView::selectAll },
+        { "cmd_selectNone", &MyThumbView::selectNone },
+        { "cmd_invertSelection", &MyThumbView::invertSelection },
+        { "cmd_selectAllImages", &MyThumbView::selectAllImages },
+        { "cmd_selectAllFiles", &MyThumbView::selectAllFiles },
+        { "cmd_selectTagged", &MyThumbView::selectTagged },
+        { "cmd_tag", &MyThumbView::tagCurrent },
+        { "cmd_tagInvert", &MyThumbView::tagInvert },
+        { "cmd_untagAll", &MyThumbView::untagAll },
+        { "cmd_tagClearAll", &MyThumbView::clearAllTags },
+        { "cmd_tagShowFiles", &MyThumbView::showTagFiles },
+    };
+    static const std::pair<const char *, void (ItemSelectionModel::*)()> steps[] = {
+        { "cmd_filePrevious", &ItemSelectionModel::previousFile },
+        { "cmd_fileNext", &ItemSelectionModel::nextFile },
+        { "cmd_fileFirst", &ItemSelectionModel::firstFile },
+        { "cmd_fileLast", &ItemSelectionModel::lastFile },
+    };
+    for (const auto &[name, slot] : listCommands)
+        connect(parts.menu->action(name), &QAction::triggered, parts.files, slot);
+    for (const auto &[name, slot] : steps)
+        connect(parts.menu->action(name), &QAction::triggered, parts.files->selectionModel(), slot);
+}
+
+SelectionSource ItemCommands::committedSelection() const
+{
+    parts.info->checkChanges();
+    return SelectionSource(parts.files->selectionModel());
+}
+
+void ItemCommands::onWriteFailed(const QStringList &files)
+{
+    constexpr int namesShown = 10;
+    QStringList lines = files.mid(0, namesShown);
+    if (files.size() > namesShown)
+        lines.append("...");
+    QMessageBox::warning(parts.window, BrowserWindow::tr("Error"),
+        BrowserWindow::tr("The change could not be written to %n file(s):", nullptr, files.size()) + "\n\n"
+            + lines.join('\n'));
+}
+
+void ItemCommands::setRating(int rating, bool thenNext)
+{
+    parts.info->checkChanges();
+    parts.files->setRating(rating);
+    if (thenNext)
+        parts.files->selectionModel()->nextFile();
+}
+
+void ItemCommands::setColorLabel(int label, bool thenNext)
+{
+    parts.info->checkChanges();
+    parts.files->setColourLabel(label);
+    if (thenNext)
+        parts.files->selectionModel()->nextFile();
+}
+
+void ItemCommands::onSetCategory(int tagId)
+{
+    const bool withParents = MyThumbSettings::instance()->metadataOptions.applyParent;
+    assignCategories(withParents ? CategoryManager::instance()->nodeIdsForCategory(tagId) : QList<int>{ tagId });
+}
+
+void ItemCommands::assignCategories(const QList<int> &tagIds)
+{
+    InfoCategoryView *panel = parts.docks->categories();
+    if (!panel || !panel->toggleCategories(tagIds, true))
+        parts.files->setCategories(tagIds, true);
+}
+
+void ItemCommands::removeFromShownCategory()
+{
+    const CatalogRequest &request = parts.files->model()->catalogRequest();
+    if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0)
+        parts.files->removeCategory(request.tagIds.first());
+    else if (request.kind == CatalogRequest::Album && request.albumId >= 0)
+        parts.fileCommands->removeFromAlbum();
+}
+
+void ItemCommands::rotate(int angle)
+{
+    ItemProcess::losslessOnThumbView(parts.window, committedSelection(), angle, AppSettings::instance()->lrotateBackup);
+    parts.docks->operationIsDone();
+}
+
+void ItemCommands::transformLosslessly(int transformation)
+{
+    ItemProcess::losslessTransformation(
+        parts.window, committedSelection(), transformation, AppSettings::instance()->lrotateBackup);
+    parts.docks->operationIsDone();
+}
+
+void ItemCommands::rotateExifThumbnail(int angle)
+{
+    ItemProcess::rotateExifThumbnail(parts.window, committedSelection(), angle);
+}
+
+void ItemCommands::rebuildExifThumbnail()
+{
+    ItemProcess::rebuildExifThumbnail(parts.window, committedSelection());
+}
+
+void ItemCommands::cleanMetadata()
+{
+    parts.info->checkChanges();
+    QPointer<DlgClean> dialog = new DlgClean(parts.window);
+    const int cleanFlags = dialog->exec(true);
+    if (dialog && cleanFlags)
+        ItemProcess::cleanMetadataOfView(parts.window, parts.files, cleanFlags);
+    delete dialog;
+}
+
+void ItemCommands::updateCatalogFromFiles()
+{
+    parts.files->updateCatalogFromFiles();
+    parts.info->updateAll();
+}
+
+void ItemCommands::updateFilesFromCatalog()
+{
+    parts.info->checkChanges();
+    parts.files->updateFilesFromCatalog();
+}

@@ -1,0 +1,101 @@
+#include "browser/selectiontools.h"
+
+#include "browser/browserdocks.h"
+#include "browser/browserwindow.h"
+#include "items/maintenance/catalogtransfer.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/operations/iptcjob.h"
+#include "items/operations/itemprocess.h"
+#include "platform/notbuilt.h"
+#include "platform/shell.h"
+#include "tools/share/dlgemail.h"
+#include "views/filelist/mythumbview.h"
+#include "views/files/dlgarchive.h"
+#include "views/files/useraction.h"
+#include "views/info/maplinks.h"
+#include "views/info/previewinfo.h"
+
+SelectionTools::SelectionTools(const BrowserParts &parts)
+    : QObject(parts.window)
+    , parts(parts)
+{
+}
+
+SelectionSource SelectionTools::committedSelection() const
+{
+    parts.info->checkChanges();
+    return SelectionSource(parts.files->selectionModel());
+}
+
+void SelectionTools::packIntoArchive()
+{
+    QPointer<DlgArchive> dialog = new DlgArchive(parts.window);
+    dialog->exec(committedSelection());
+    delete dialog;
+}
+
+void SelectionTools::convertInto(int format)
+{
+    parts.info->checkChanges();
+    ItemProcess::convertIntoOfView(parts.window, parts.files, format);
+}
+
+void SelectionTools::sendByEmail()
+{
+    QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
+    dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
+    delete dialog;
+}
+
+void SelectionTools::showProperties()
+{
+    const QStringList paths = committedSelection().filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
+    if (!paths.isEmpty())
+        platform::showProperties(paths, parts.window);
+}
+
+void SelectionTools::showOnMap(const QString &service)
+{
+    const QList<ItemData *> items = committedSelection().items(SelectionSource::Selected);
+    if (items.size() == 1)
+        openMapLink(items.first(), service);
+}
+
+void SelectionTools::exportKml()
+{
+    exportToGoogleEarth(committedSelection().items(SelectionSource::Selected));
+}
+
+void SelectionTools::importCatalog()
+{
+    parts.info->checkChanges();
+    runCatalogImport(parts.window);
+    parts.docks->operationIsDone();
+}
+
+void SelectionTools::runButton(const QAction *button)
+{
+    const QStringList data = button ? button->data().toStringList() : QStringList();
+    const QString target = data.value(0);
+    if (target.endsWith(".lxmp")) {
+        NOT_BUILT("applying XMP templates");
+    } else if (target.endsWith(".iptc")) {
+        applyIptcTemplate(target);
+    } else if (target.endsWith(".lbs")) {
+        NOT_BUILT("running batch scripts");
+    } else {
+        runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
+            data.value(1));
+    }
+}
+
+void SelectionTools::applyIptcTemplate(const QString &templatePath)
+{
+    const SelectionSource source = committedSelection();
+    source.model()->stopLoading(true);
+    applyIptcTemplateToSelection(parts.window, source, templatePath);
+    source.model()->restartLoading();
+    parts.docks->operationIsDone();
+    parts.files->refresh();
+}

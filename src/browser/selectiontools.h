@@ -1,0 +1,31 @@
+// The browser's commands that hand the selection to a tool, another program or a web service. A child
+// of the browser window.
+#pragma once
+
+#include "browser/browserparts.h"
+
+#include <QObject>
+
+class QAction;
+class SelectionSource;
+
+class SelectionTools : public QObject {
+public:
+    explicit SelectionTools(const BrowserParts &parts);
+
+    void packIntoArchive();
+    void convertInto(int format);
+    void sendByEmail();
+    void showProperties();
+    void showOnMap(const QString &service);
+    void exportKml();
+    void importCatalog();
+    // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
+    void runButton(const QAction *button);
+
+private:
+    SelectionSource committedSelection() const;
+    void applyIptcTemplate(const QString &templatePath);
+
+    const BrowserParts &parts;
+};

@@ -1,0 +1,241 @@
+// Folder rows, and keeping the catalog in step when files and folders are copied, moved, renamed or deleted.
+#include "catalog/cdb.h"
+
+// The base path itself is stored as a bare "@".
+QString CDB::folderKey(const QString &folder)
+{
+    if (folder == "@" || folder == "@/")
+        return QStringLiteral("@");
+    return folder.endsWith('/') || folder.isEmpty() ? folder : folder + '/';
+}
+
+// The first text that sorts behind everything below the folder. A range takes "%" and "_" literally, heeds case
+// and uses the index, none of which LIKE does.
+QString CDB::endOfSubtree(const QString &folderKey)
+{
+    return folderKey.isEmpty() ? folderKey : folderKey.chopped(1) + QChar(folderKey.back().unicode() + 1);
+}
+
+int CDB::getFolderId(const QString &folder)
+{
+    return queryInt("SELECT FolderID FROM Folders WHERE Pathname=?", { folderKey(folder) });
+}
+
+bool CDB::hasFolder(const QString &folder)
+{
+    return getFolderId(folder) >= 0;
+}
+
+int CDB::addFolder(const QString &folder)
+{
+    int folderId = getFolderId(folder);
+    if (folderId >= 0)
+        return folderId;
+    const int failed = write(Cached, [&] {
+        folderId = getFolderId(folder); // another thread or program may have been faster
+        if (folderId < 0)
+            folderId = insert("Folders", "INSERT INTO Folders ([Pathname]) VALUES(?)", { folderKey(folder) });
+    });
+    return failed ? -1 : folderId;
+}
+
+int CDB::getFolders()
+{
+    const auto guard = lock();
+    folderList.clear();
+    query("SELECT FolderID, Pathname FROM Folders ORDER BY Pathname;", {}, [this](const SqlRow &row) {
+        folderList.append({ row.integer(0), row.bytes(1) });
+    });
+    return folderList.size();
+}
+
+QString CDB::getFolderPathAt(int index) const
+{
+    const auto guard = lock();
+    return QString::fromUtf8(folderList.value(index).pathname);
+}
+
+void CDB::clearFolderList()
+{
+    const auto guard = lock();
+    folderList.clear();
+}
+
+int CDB::listFolders(QList<TextNumber> &folders)
+{
+    int code;
+    folders = queryTextNumbers("SELECT Pathname, FolderID FROM Folders", {}, &code);
+    return code;
+}
+
+int CDB::getFolderFiles(int folderId, QList<TextNumber> &files)
+{
+    int code;
+    files = queryTextNumbers("SELECT Filename, ImageID FROM Images WHERE FolderID=?", { folderId }, &code);
+    return code;
+}
+
+int CDB::getFolderOfImage(int imageId)
+{
+    return queryInt("SELECT FolderID FROM Images WHERE ImageID=?", { imageId });
+}
+
+void CDB::copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName)
+{
+    write(UserData, [&] { copyImageById(getImageId(folder, name), newFolder, newName); });
+}
+
+void CDB::copyImageById(int imageId, const QString &newFolder, const QString &newName)
+{
+    if (imageId <= 0)
+        return;
+    write(UserData, [&] {
+        if (getFolderOfImage(imageId) < 0)
+            return;
+        const int folderId = addFolder(newFolder);
+        const int replacedId = getImageIdInFolder(newName, folderId);
+        if (replacedId == imageId)
+            return;
+        deleteImageById(replacedId);
+        const int copyId = insert("Images",
+            "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
+            "SELECT ?, ?, Size, ModifiedDate, Rating, Color, Meta FROM Images WHERE ImageID=?",
+            { folderId, newName, imageId });
+        execBound(
+            "INSERT INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?", { copyId, imageId });
+    });
+}
+
+// A row that has the name already stood for a file that has just been overwritten.
+void CDB::placeImage(int imageId, int folderId, const QString &name)
+{
+    const int replacedId = getImageIdInFolder(name, folderId);
+    if (replacedId == imageId)
+        return;
+    deleteImageById(replacedId);
+    execBound("UPDATE Images SET Filename=?, FolderID=? WHERE ImageID=?;", { name, folderId, imageId });
+    execBound("UPDATE Thumbs.Datas SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
+    execBound("UPDATE Thumbs.DatasExtra SET FolderID=?1 WHERE ImageID=?2 AND FolderID<>?1;", { folderId, imageId });
+}
+
+void CDB::mergeFolder(int folderId, int targetId)
+{
+    QList<TextNumber> files;
+    getFolderFiles(folderId, files);
+    for (const TextNumber &file : qAsConst(files))
+        placeImage(file.number, targetId, file.text);
+    deleteFolderById(folderId);
+}
+
+void CDB::renameSubtree(const QString &oldPrefix, const QString &newPrefix)
+{
+    if (oldPrefix == newPrefix)
+        return;
+    QList<TextNumber> folders
+        = queryTextNumbers("SELECT Pathname, FolderID FROM Folders WHERE Pathname>=? AND Pathname<? ORDER BY Pathname",
+            { oldPrefix, endOfSubtree(oldPrefix) });
+
+    // When one prefix lies below the other, a folder may get the path of one that is still to move:
+    // that one goes first.
+    const bool growing = newPrefix.size() > oldPrefix.size();
+    std::stable_sort(folders.begin(), folders.end(), [=](const TextNumber &a, const TextNumber &b) {
+        return growing ? a.text.size() > b.text.size() : a.text.size() < b.text.size();
+    });
+
+    for (const TextNumber &folder : qAsConst(folders)) {
+        const QString path = newPrefix + folder.text.mid(oldPrefix.size());
+        const int existingId = getFolderId(path);
+        if (existingId < 0)
+            execBound("UPDATE Folders SET Pathname=? WHERE FolderID=?", { path, folder.number });
+        else
+            mergeFolder(folder.number, existingId);
+    }
+}
+
+void CDB::moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder)
+{
+    if (imageId <= 0)
+        return;
+    write(UserData, [&] {
+        QString folder, name;
+        if (!getImagePath(imageId, folder, name))
+            return;
+        if (isFolder)
+            renameSubtree(folder + name + '/', folderKey(newFolder) + newName + '/');
+        placeImage(imageId, addFolder(newFolder), newName);
+    });
+}
+
+void CDB::moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName)
+{
+    write(UserData, [&] {
+        moveImageById(getImageId(folder, name), newFolder, newName, false);
+        renameSubtree(folderKey(folder) + name + '/', folderKey(newFolder) + newName + '/');
+    });
+}
+
+void CDB::renameImage(int imageId, const QString &newName)
+{
+    if (imageId <= 0)
+        return;
+    write(UserData, [&] {
+        const int folderId = getFolderOfImage(imageId);
+        if (folderId >= 0)
+            placeImage(imageId, folderId, newName);
+    });
+}
+
+void CDB::renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName)
+{
+    write(UserData, [&] {
+        // A list that has not been loaded that far knows no id yet, though the row is there.
+        renameImage(imageId > 0 ? imageId : getImageId(parentFolder, oldName), newName);
+        const QString parent = folderKey(parentFolder);
+        renameSubtree(parent + oldName + '/', parent + newName + '/');
+    });
+}
+
+void CDB::relocateFolders(const QString &oldPrefix, const QString &newPrefix)
+{
+    const QString from = folderKey(oldPrefix), to = folderKey(newPrefix);
+    if (!from.isEmpty() && from != "/" && !to.isEmpty() && to != "/")
+        write(UserData, [&] { renameSubtree(from, to); });
+}
+
+void CDB::deleteImage(const QString &folder, const QString &name)
+{
+    const auto guard = lock();
+    deleteImageById(getImageId(folder, name));
+}
+
+void CDB::deleteImageInFolder(int folderId, const QString &name)
+{
+    const auto guard = lock();
+    deleteImageById(getImageIdInFolder(name, folderId));
+}
+
+void CDB::deleteImageById(int imageId)
+{
+    if (imageId <= 0)
+        return;
+    write(Cached, [&] {
+        deleteThumbnail(imageId);
+        execBound("DELETE FROM Images WHERE ImageID=?", { imageId });
+    });
+}
+
+void CDB::deleteFolderTree(const QString &folder)
+{
+    const QString key = folderKey(folder);
+    execBound("DELETE FROM Folders WHERE Pathname>=? AND Pathname<?", { key, endOfSubtree(key) });
+}
+
+void CDB::deleteFolderById(int folderId)
+{
+    if (folderId < 0)
+        return;
+    write(Cached, [&] {
+        deleteThumbnailsInFolder(folderId);
+        execBound("DELETE FROM Folders WHERE FolderID=?", { folderId });
+    });
+}

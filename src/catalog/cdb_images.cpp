@@ -1,0 +1,343 @@
+// The row of one file: writing it, judging whether it still describes the file, and its rating and label.
+#include "catalog/cdb.h"
+
+#include "catalog/blobtext.h"
+#include "catalog/catalogmeta.h"
+#include "catalog/catalogschema.h"
+#include "image/zovfileinfo.h"
+
+#define BY_FOLDER_AND_NAME " WHERE FolderID=(SELECT FolderID FROM Folders WHERE Pathname=?) AND Filename=?"
+#define ENTRY_COLUMNS "SELECT Images.ImageID, Size, ModifiedDate, Rating, Color, " IS_TAGGED
+
+static CatalogEntry collectEntry(const SqlRow &row)
+{
+    return { row.integer(0), row.bigInteger(1), row.bytes(2), row.integer(3), row.integer(4), row.integer(5) != 0 };
+}
+
+static bool describesFile(const CatalogEntry &entry, const QDateTime &modified, qint64 size)
+{
+    if (size == 0)
+        return entry.size == 0;
+    // Older catalogs hold only the low 32 bits of a size.
+    return (entry.size == size || entry.size == qint32(size)) && entry.modifiedDate == catalogDateText(modified);
+}
+
+static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int &itemFlags)
+{
+    const std::optional<QByteArray> meta = BlobText::decoded(storedText);
+    return meta && readCatalogMeta(info, itemFlags, *meta);
+}
+
+int CDB::getImageId(const QString &folder, const QString &name)
+{
+    return queryInt("SELECT ImageID FROM Images" BY_FOLDER_AND_NAME, { folderKey(folder), name });
+}
+
+int CDB::getImageIdInFolder(const QString &name, int folderId)
+{
+    return queryInt("SELECT ImageID FROM Images WHERE Filename=? AND FolderID=?", { name, folderId });
+}
+
+int CDB::getOrCreateImageId(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+{
+    const auto guard = lock();
+    int imageId = getImageId(folder, name);
+    if (imageId >= 0)
+        return imageId;
+    const int failed = write(UserData, [&] {
+        imageId = getImageId(folder, name); // another program may have been faster
+        if (imageId < 0)
+            imageId = insert("Images", "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate) VALUES(?, ?, ?, ?)",
+                { addFolder(folder), name, size, modified.isValid() ? modified : QVariant() });
+    });
+    return failed ? -1 : imageId;
+}
+
+int CDB::getOrAddImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
+{
+    const auto guard = lock();
+    int imageId, itemFlags, rating = 0, colorLabel = 0;
+    bool tagged;
+    if (readImage(folder, name, modified, size, imageId, nullptr, itemFlags, rating, colorLabel, tagged))
+        return imageId;
+    // Size 0 makes the thumbnail loader read the file.
+    return addImage(folder, name, imageId, modified, 0, nullptr, ZovFileInfo(), 0, rating, colorLabel);
+}
+
+bool CDB::getImagePath(int imageId, QString &folder, QString &name)
+{
+    bool found = false;
+    query("SELECT Pathname, Filename FROM Images JOIN Folders USING (FolderID) WHERE ImageID=? AND Filename<>''",
+        { imageId }, [&](const SqlRow &row) {
+            found = true;
+            folder = row.text(0);
+            name = row.text(1);
+        });
+    return found;
+}
+
+bool CDB::getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo &info)
+{
+    QByteArray meta;
+    query("SELECT Meta FROM Images WHERE ImageID=?", { imageId }, [&](const SqlRow &row) { meta = row.bytes(0); });
+    int itemFlags;
+    if (readStoredMeta(meta, info, itemFlags))
+        return getImagePath(imageId, folder, name);
+    info.info.width = info.info.height = 0;
+    return false;
+}
+
+void CDB::writeImageInfo(int imageId, const ZovFileInfo &fileInfo)
+{
+    const ZOV_FILEINFO &info = fileInfo.info;
+    const bool isImage = fileInfo.valid == ZovFileInfo::Image;
+    execBound("REPLACE INTO ImagesInfo (ImageID, Width, Height, Orient, Format, Depth, Duration) "
+              "VALUES(?, ?, ?, ?, ?, ?, ?)",
+        { imageId, info.width, info.height, int(info.height >= info.width),
+            QByteArray(isImage ? zovGetFormatName(info.formatIndex) : nullptr),
+            isImage ? info.bitsPerComponent * info.components : 0, qint32(fileInfo.duration) });
+}
+
+int CDB::addImage(const QString &folder, const QString &name, int imageId, const QDateTime &modified, qint64 size,
+    const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+{
+    return writeImage(addFolder(folder), name, imageId, modified, size, thumbnail, info, itemFlags, rating, colorLabel);
+}
+
+int CDB::writeImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
+    const ZOV_BITMAP *thumbnail, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+{
+    const QByteArray record = thumbnail && folderId >= 0 ? encodeThumbnail(*thumbnail) : QByteArray();
+    return writeEncodedImage(folderId, name, imageId, modified, size, record, info, itemFlags, rating, colorLabel);
+}
+
+int CDB::writeEncodedImage(int folderId, const QString &name, int imageId, const QDateTime &modified, qint64 size,
+    const QByteArray &record, const ZovFileInfo &info, int itemFlags, int rating, int colorLabel)
+{
+    if (folderId < 0)
+        return -1;
+    const QByteArray storedThumbnail = BlobText::encoded(record);
+    const QByteArray meta = BlobText::encoded(buildCatalogMeta(info, itemFlags));
+
+    const int failed = write(Cached, [&] {
+        if (imageId < 0 || getFolderOfImage(imageId) < 0) {
+            // The caller knows of no row. If there is one, the user has rated the file while it was being read.
+            imageId = getImageIdInFolder(name, folderId);
+            if (imageId >= 0 && rating == 0)
+                rating = getRating(imageId);
+            if (imageId >= 0 && colorLabel == 0)
+                colorLabel = getColorLabel(imageId);
+        }
+
+        if (imageId < 0)
+            imageId = insert("Images",
+                "INSERT INTO Images (FolderID, Filename, Size, ModifiedDate, Rating, Color, Meta) "
+                "VALUES(?, ?, ?, ?, ?, ?, ?)",
+                { folderId, name, size, modified, rating, colorLabel, meta });
+        else
+            execBound("UPDATE Images SET Size=?, ModifiedDate=?, Rating=?, Color=?, Meta=? WHERE ImageID=?",
+                { size, modified, rating, colorLabel, meta, imageId });
+
+        if (record.isEmpty())
+            deleteThumbnail(imageId);
+        else
+            writeThumbnail(imageId, folderId, storedThumbnail, record.size());
+        if (info.isValid())
+            writeImageInfo(imageId, info);
+    });
+    return failed ? -1 : imageId;
+}
+
+void CDB::updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified)
+{
+    if (size != 0)
+        execBound("UPDATE Images SET Size=?, ModifiedDate=ifnull(?, ModifiedDate) WHERE ImageID=?",
+            { size, modified.isValid() ? modified : QVariant(), imageId });
+}
+
+void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified)
+{
+    if (size == 0)
+        return;
+    write(Cached, [&] {
+        updateSizeAndDate(imageId, size, modified);
+        if (info)
+            execBound("UPDATE Images SET Meta=? WHERE ImageID=?",
+                { BlobText::encoded(buildCatalogMeta(*info, itemFlags)), imageId });
+    });
+}
+
+bool CDB::readImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
+    ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
+{
+    CatalogEntry entry;
+    QByteArray meta;
+    int duration = 0;
+    query(ENTRY_COLUMNS ", Meta, Duration FROM Images LEFT JOIN ImagesInfo USING (ImageID)" BY_FOLDER_AND_NAME,
+        { folderKey(folder), name }, [&](const SqlRow &row) {
+            entry = collectEntry(row);
+            meta = row.bytes(6);
+            duration = row.integer(7);
+        });
+    imageId = entry.imageId;
+    if (imageId < 0)
+        return false;
+    rating = entry.rating;
+    colorLabel = entry.colorLabel;
+    tagged = entry.tagged;
+
+    if (meta.isEmpty() || !describesFile(entry, modified, size))
+        return false;
+    if (!info)
+        return true;
+    if (!readStoredMeta(meta, *info, itemFlags))
+        return false;
+    if (entry.size > std::numeric_limits<qint32>::max())
+        info->info.fileSize = entry.size;
+    if (duration > 0) {
+        info->valid = ZovFileInfo::Media;
+        info->duration = duration;
+        info->info.width = info->info.height = 0;
+    }
+    return true;
+}
+
+bool CDB::readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
+    int &imageId, ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged)
+{
+    return readImage(folder, name, modified, size, imageId, info, itemFlags, rating, colorLabel, tagged);
+}
+
+bool CDB::hasBeenRead(int imageId)
+{
+    return queryInt("SELECT Meta IS NOT NULL FROM Images WHERE ImageID=?", { imageId }) != 0;
+}
+
+int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged)
+{
+    if (!isConnected())
+        return 0;
+    CatalogEntry entry;
+    query(ENTRY_COLUMNS " FROM Images" BY_FOLDER_AND_NAME, { folderKey(folder), name },
+        [&](const SqlRow &row) { entry = collectEntry(row); });
+    rating = entry.rating;
+    colorLabel = entry.colorLabel;
+    tagged = entry.tagged;
+    return entry.imageId;
+}
+
+int CDB::getRatingColor(const QString &folder, const QString &name, int &rating, int &colorLabel)
+{
+    bool tagged;
+    return getRatingColorTag(folder, name, rating, colorLabel, tagged);
+}
+
+int CDB::getRating(int imageId)
+{
+    return queryInt("SELECT Rating FROM Images WHERE ImageID=?", { imageId });
+}
+
+int CDB::getColorLabel(int imageId)
+{
+    return queryInt("SELECT Color FROM Images WHERE ImageID=?", { imageId });
+}
+
+QHash<QString, CatalogEntry> CDB::getFolderImages(const QString &folder, bool withSubfolders)
+{
+    QHash<QString, CatalogEntry> entries;
+    const RowCollector collect = [&](const SqlRow &row) { entries.insert(row.text(6), collectEntry(row)); };
+    const QString key = folderKey(folder);
+    if (withSubfolders)
+        query(ENTRY_COLUMNS ", Pathname || Filename FROM Folders CROSS JOIN Images USING (FolderID) "
+                            "WHERE Pathname>=? AND Pathname<?",
+            { key, endOfSubtree(key) }, collect);
+    else
+        query(ENTRY_COLUMNS ", Filename FROM Folders CROSS JOIN Images USING (FolderID) WHERE Pathname=?", { key },
+            collect);
+    return entries;
+}
+
+bool CDB::setMark(const char *sql, int imageId, int value, qint64 size, const QDateTime &modified)
+{
+    bool found = false;
+    const int failed = write(UserData, [&] {
+        found = getFolderOfImage(imageId) >= 0;
+        execBound(sql, { value, imageId });
+        updateSizeAndDate(imageId, size, modified);
+    });
+    return found && !failed;
+}
+
+bool CDB::setRatingById(int imageId, int rating, qint64 size, const QDateTime &modified)
+{
+    return setMark("UPDATE Images SET Rating=? WHERE ImageID=?", imageId, rating, size, modified);
+}
+
+bool CDB::setColorLabelById(int imageId, int colorLabel, qint64 size, const QDateTime &modified)
+{
+    return setMark("UPDATE Images SET Color=? WHERE ImageID=?", imageId, colorLabel, size, modified);
+}
+
+int CDB::changeImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
+    const std::function<void(int)> &change)
+{
+    int imageId = -1;
+    const int failed = write(UserData, [&] {
+        imageId = getOrCreateImageId(folder, name, modified, size);
+        change(imageId);
+    });
+    return failed ? -1 : imageId;
+}
+
+int CDB::setRating(const QString &folder, const QString &name, int rating, qint64 size, const QDateTime &modified)
+{
+    return changeImage(folder, name, modified, size, [&](int imageId) { setRatingById(imageId, rating); });
+}
+
+int CDB::setColorLabel(
+    const QString &folder, const QString &name, int colorLabel, qint64 size, const QDateTime &modified)
+{
+    return changeImage(folder, name, modified, size, [&](int imageId) { setColorLabelById(imageId, colorLabel); });
+}
+
+int CDB::setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel)
+{
+    return write(UserData, "UPDATE Images SET Rating=?, Color=?" BY_FOLDER_AND_NAME,
+        { rating, colorLabel, folderKey(folder), name });
+}
+
+void CDB::invalidateImage(int imageId)
+{
+    if (imageId > 0)
+        execBound("UPDATE Images SET ModifiedDate=0 WHERE ImageID=?", { imageId });
+}
+
+void CDB::invalidateImageByPath(const QString &folder, const QString &name)
+{
+    write(Cached, [&] {
+        const int imageId = getImageId(folder, name);
+        invalidateImage(imageId);
+        clearImageTags(imageId);
+    });
+}
+
+void CDB::resetImageSize(const QString &folder, const QString &name)
+{
+    const int imageId = getImageId(folder, name);
+    if (imageId > 0)
+        execBound("UPDATE Images SET Size=0 WHERE ImageID=?", { imageId });
+}
+
+void CDB::setImageProp(int imageId, int prop, const QStringList &values)
+{
+    write(Cached, [&] {
+        deleteImageProp(imageId, prop);
+        for (const QString &value : values)
+            execBound("INSERT INTO ImagesProp (ImageID, Prop, Value) VALUES(?, ?, ?)", { imageId, prop, value });
+    });
+}
+
+void CDB::deleteImageProp(int imageId, int prop)
+{
+    execBound("DELETE FROM ImagesProp WHERE ImageID=? AND Prop=?", { imageId, prop });
+}

@@ -1,0 +1,81 @@
+#include "catalog/cdb.h"
+
+static const QByteArray uncategorized = "NOT EXISTS (SELECT 1 FROM TagsTree WHERE TagsTree.ImageID=Images.ImageID)";
+// The "+" keeps SQLite off the indexes of these columns, in which nearly every file has a 0.
+static const QByteArray unclassified = "+Rating=0 AND +Color=0 AND " + uncategorized
+    + " AND NOT EXISTS (SELECT 1 FROM AlbumsLink WHERE AlbumsLink.ImageID=Images.ImageID)";
+static const char *const deleteEmptyFolders
+    = "DELETE FROM Folders WHERE NOT EXISTS (SELECT 1 FROM Images WHERE Images.FolderID=Folders.FolderID)";
+
+void CDB::deleteImagesWhere(const QByteArray &condition, const SqlValues &values)
+{
+    for (int imageId : queryInts("SELECT ImageID FROM Images WHERE " + condition, values))
+        deleteImageById(imageId);
+}
+
+void CDB::deleteFolderIfEmpty(int folderId)
+{
+    if (queryInt("SELECT ImageID FROM Images WHERE FolderID=? LIMIT 1", { folderId }) < 0)
+        deleteFolderById(folderId);
+}
+
+void CDB::cleanDatabase(bool purgeAllThumbnails, bool removeEmptyFolders, bool purgeFileData, bool optimize)
+{
+    write(UserData, [&] {
+        if (purgeAllThumbnails)
+            deleteAllThumbnails();
+        if (purgeFileData) {
+            execBound("DELETE FROM Images WHERE " + unclassified);
+            exec("DELETE FROM Thumbs.DatasExtra WHERE ImageID NOT IN (SELECT ImageID FROM Images);"
+                 "DELETE FROM Thumbs.Datas WHERE ImageID NOT IN (SELECT ImageID FROM Images);");
+        }
+        if (removeEmptyFolders)
+            exec(deleteEmptyFolders);
+    });
+    if (optimize) {
+        execOutsideTransaction("PRAGMA PAGE_SIZE=8192; VACUUM;");
+        execOutsideTransaction("VACUUM Thumbs;");
+    }
+}
+
+void CDB::emptyDatabase(bool compact, bool all)
+{
+    write(UserData, [&] {
+        execBound(all ? QByteArray("DELETE FROM Images") : "DELETE FROM Images WHERE " + uncategorized);
+        exec(deleteEmptyFolders);
+        deleteAllThumbnails();
+    });
+    if (compact)
+        execOutsideTransaction("VACUUM;");
+}
+
+void CDB::deleteFolderContent(const QString &folder, bool all)
+{
+    write(UserData, [&] {
+        const int folderId = getFolderId(folder);
+        if (folderId < 0)
+            return;
+        deleteThumbnailsInFolder(folderId);
+        const QByteArray condition = all ? "" : " AND (+Rating=0 OR +Color=0) AND " + uncategorized;
+        execBound("DELETE FROM Images WHERE FolderID=?" + condition, { folderId });
+        deleteFolderIfEmpty(folderId);
+    });
+}
+
+void CDB::deleteUnclassifiedImage(int imageId, bool onlyUnclassified)
+{
+    if (onlyUnclassified)
+        write(Cached, [&] { deleteImagesWhere("ImageID=? AND " + unclassified, { imageId }); });
+    else
+        deleteImageById(imageId);
+}
+
+void CDB::deleteUnclassifiedInFolder(int folderId, bool onlyUnclassified)
+{
+    if (!onlyUnclassified)
+        return deleteFolderById(folderId);
+    write(Cached, [&] {
+        deleteImagesWhere("FolderID=? AND " + unclassified, { folderId });
+        deleteFolderIfEmpty(folderId);
+    });
+}

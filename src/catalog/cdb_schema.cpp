@@ -1,0 +1,331 @@
+// Opening the catalog files, and making them when they are not there.
+#include "catalog/cdb.h"
+
+#include "catalog/catalogschema.h"
+#include "catalog/sqlfunctions.h"
+#include "core/appsettings.h"
+#include "platform/trace.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFile>
+
+#include <sqlite3.h>
+
+static const char *const tagTrigger
+    = "CREATE TRIGGER delete_cat AFTER DELETE ON Tags\nBEGIN\n DELETE FROM Tags\n  WHERE ParentID = OLD.TagID; \nEND; ";
+
+int schema::readVersion(SqlConnection &connection, QByteArray &version)
+{
+    return connection.query("SELECT Version FROM DBInfo;", {}, [&](const SqlRow &row) { version = row.bytes(0); });
+}
+
+bool schema::needsUpgrade(const QByteArray &version)
+{
+    return version == "2.05" || version == "2.06" || version == "2.07";
+}
+
+bool schema::isTooNew(const QByteArray &version)
+{
+    return version.mid(2).toInt() > QByteArray(currentVersion).mid(2).toInt();
+}
+
+QByteArray schema::imagesTable(const QByteArray &name)
+{
+    return "CREATE TABLE " + name
+        + "(ImageID INTEGER PRIMARY KEY AUTOINCREMENT, FolderID INTEGER NOT NULL REFERENCES Folders(FolderID) "
+          "ON DELETE CASCADE, Filename TEXT NOT NULL, Size INTEGER, ModifiedDate DATE, Rating INTEGER DEFAULT 0, "
+          "Color INTEGER DEFAULT 0, Meta BLOB, UNIQUE (Filename, FolderID));";
+}
+
+QByteArray schema::imagesInfoTable(const QByteArray &name)
+{
+    return "CREATE TABLE " + name
+        + "(ImageID INTEGER PRIMARY KEY REFERENCES Images(ImageID) ON DELETE CASCADE, Width INTEGER, Height INTEGER, "
+          "Orient INTEGER, Format TEXT, Depth INTEGER, Duration INTEGER DEFAULT 0);";
+}
+
+QByteArray schema::extraTable(const QByteArray &name)
+{
+    return "CREATE TABLE " + name
+        + "(ImageID INTEGER PRIMARY KEY REFERENCES Images(ImageID) ON DELETE CASCADE, Prop INTEGER, "
+          "Value TEXT NOT NULL, UNIQUE (ImageID, Prop));";
+}
+
+QByteArray schema::albumsLinkTable(const QByteArray &name)
+{
+    return "CREATE TABLE " + name
+        + " (AlbumID INTEGER NOT NULL REFERENCES Albums(AlbumID) ON DELETE CASCADE, "
+          "ImageID INTEGER NOT NULL REFERENCES Images(ImageID) ON DELETE CASCADE, UNIQUE (AlbumID, ImageID));";
+}
+
+QByteArray schema::tagsTreeTable(const QByteArray &name)
+{
+    return "CREATE TABLE " + name
+        + "(ImageID INTEGER NOT NULL REFERENCES Images(ImageID) ON DELETE CASCADE, "
+          "TagID INTEGER NOT NULL REFERENCES Tags(TagID) ON DELETE CASCADE, UNIQUE (ImageID, TagID));";
+}
+
+static QList<QByteArray> newCatalogStatements()
+{
+    return {
+        "CREATE TABLE DBInfo(Version VARCHAR(16));",
+        "CREATE TABLE Folders(FolderID INTEGER PRIMARY KEY AUTOINCREMENT, Pathname TEXT NOT NULL UNIQUE);",
+        schema::imagesTable("Images"),
+        schema::albumsTable,
+        schema::tagAlbumRow,
+        schema::albumsLinkTable("AlbumsLink"),
+        schema::albumsLinkIndex,
+        schema::imagesIndex,
+        schema::ratingIndex,
+        schema::colorIndex,
+        schema::imagesInfoTable("ImagesInfo"),
+        schema::extraTable("Extra"),
+        "CREATE TABLE Tags(TagID INTEGER PRIMARY KEY AUTOINCREMENT, Label CHAR(64), ParentID INTEGER, ID INTEGER, "
+        "Hidden INTEGER DEFAULT 0, Description CHAR(96), Shortcut CHAR(32), UNIQUE (Label, ParentID));",
+        schema::tagsTreeTable("TagsTree"),
+        "CREATE INDEX Tags_Shortcut_idx on Tags(Shortcut);",
+        schema::tagSetsTable,
+        schema::tagSetsTreeTable,
+        schema::tagSetsIndex,
+        schema::tagSetsTreeIndex,
+        tagTrigger,
+        "INSERT INTO DBInfo (Version) VALUES('" + QByteArray(schema::currentVersion) + "');",
+        // Image ids start at 1 again, and must not find the pictures of an earlier catalog.
+        "DELETE FROM Thumbs.Datas; DELETE FROM Thumbs.DatasExtra;",
+    };
+}
+
+static int insertDefaultTags(SqlConnection &db)
+{
+    constexpr int top = -1, photographs = 2;
+    static const struct {
+        const char *label;
+        int parentId, id;
+    } tags[] = {
+        { QT_TRANSLATE_NOOP("DB", "Other"), top, 0 },
+        { QT_TRANSLATE_NOOP("DB", "Photographs"), top, 0 },
+        { QT_TRANSLATE_NOOP("DB", "Family"), photographs, 0 },
+        { QT_TRANSLATE_NOOP("DB", "Friends"), photographs, 1 },
+        { QT_TRANSLATE_NOOP("DB", "Pets"), photographs, 2 },
+        { QT_TRANSLATE_NOOP("DB", "Travel"), photographs, 3 },
+        { QT_TRANSLATE_NOOP("DB", "Landscapes"), photographs, 4 },
+        { QT_TRANSLATE_NOOP("DB", "Portraits"), photographs, 5 },
+        { QT_TRANSLATE_NOOP("DB", "Flowers"), photographs, 6 },
+        { QT_TRANSLATE_NOOP("DB", "Animals"), photographs, 7 },
+        { QT_TRANSLATE_NOOP("DB", "Pictures"), top, 1 },
+        { QT_TRANSLATE_NOOP("DB", "Icons"), top, 2 },
+        { QT_TRANSLATE_NOOP("DB", "Drawings"), top, 3 },
+        { QT_TRANSLATE_NOOP("DB", "Videos"), top, 4 },
+        { QT_TRANSLATE_NOOP("DB", "Audios"), top, 5 },
+    };
+    for (const auto &tag : tags) {
+        if (int code = db.query("INSERT INTO Tags (Label, ParentID, ID) VALUES(?, ?, ?)",
+                { QCoreApplication::translate("DB", tag.label), tag.parentId, tag.id }))
+            return code;
+    }
+    return SQLITE_OK;
+}
+
+static int hasTables(SqlConnection &db, bool &answer)
+{
+    answer = false;
+    return db.query("SELECT 1 FROM main.sqlite_master LIMIT 1", {}, [&](const SqlRow &) { answer = true; });
+}
+
+static QString catalogFilePath()
+{
+    return AppSettings::instance()->catalogFolder() + "Lumora.db";
+}
+
+static QString backupPathBeside(const QString &catalogFile)
+{
+    const QDir folder = QFileInfo(catalogFile).dir();
+    for (QDateTime time = QDateTime::currentDateTime();; time = time.addSecs(1)) {
+        const QString path = folder.filePath(QString("Lumora-%1.db").arg(time.toString("yyyy_MM_dd_hh_mm_ss")));
+        if (!QFile::exists(path))
+            return path;
+    }
+}
+
+int CDB::checkDatabaseVersion()
+{
+    SqlConnection probe;
+    QByteArray version;
+    if (!probe.open(catalogFilePath().toUtf8(), SqlConnection::Access::existing))
+        return UsableVersion;
+    schema::readVersion(probe, version);
+    if (schema::needsUpgrade(version))
+        return NeedsUpgrade;
+    return schema::isTooNew(version) ? TooNew : UsableVersion;
+}
+
+bool CDB::backupDatabaseFile()
+{
+    const QString path = catalogFilePath();
+    return QFile::copy(path, backupPathBeside(path));
+}
+
+static bool copyPages(sqlite3 *source, const QString &path)
+{
+    SqlConnection copy;
+    if (!copy.open(path.toUtf8(), SqlConnection::Access::create))
+        return false;
+    sqlite3_backup *backup = sqlite3_backup_init(copy.handle(), "main", source, "main");
+    const bool complete = backup && sqlite3_backup_step(backup, -1) == SQLITE_DONE;
+    return sqlite3_backup_finish(backup) == SQLITE_OK && complete;
+}
+
+bool CDB::copyDatabaseTo(const QString &target)
+{
+    SqlConnection source;
+    if (!source.open(catalogFilePath().toUtf8(), SqlConnection::Access::existing))
+        return false;
+    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
+    const QString unfinished = target + ".part";
+    QFile::remove(unfinished);
+    const bool copied = copyPages(source.handle(), unfinished) && QFile::rename(unfinished, target);
+    QFile::remove(unfinished);
+    return copied;
+}
+
+bool CDB::openDatabase(const QString &catalogFolder, const QString &thumbnailFolder, int cacheKiB)
+{
+    mainPath = (catalogFolder + "Lumora.db").toUtf8();
+    thumbPath = (thumbnailFolder + "Thumb.db").toUtf8();
+    cacheSizeKiB = cacheKiB;
+    if (!db.open(mainPath, SqlConnection::Access::create))
+        return false;
+    sqlite3_busy_timeout(db.handle(), schema::lockPatienceMs);
+    setUpPending = true;
+    const int code = ready();
+    return code == SQLITE_OK || code == SQLITE_BUSY;
+}
+
+// Can be run again after it has met another program's lock.
+int CDB::setUpConnection()
+{
+    bool used = false;
+    QByteArray version;
+    int code = hasTables(db, used);
+    if (code == SQLITE_OK && used)
+        code = schema::readVersion(db, version);
+
+    // A locked file or a failing disk says nothing about what the file holds.
+    const bool unreadable = code == SQLITE_CORRUPT || code == SQLITE_NOTADB || code == SQLITE_ERROR;
+    if (code != SQLITE_OK && !unreadable)
+        return code;
+    if (schema::isTooNew(version))
+        return SQLITE_MISMATCH;
+    if (unreadable || (used && version != schema::currentVersion && !schema::needsUpgrade(version))) {
+        if (!replaceUnusableFile())
+            return SQLITE_CANTOPEN;
+        used = false;
+    }
+
+    registerCatalogFunctions(db.handle());
+    if (!used)
+        db.exec("pragma page_size=8192; ");
+    db.exec("PRAGMA foreign_keys=true; PRAGMA recursive_triggers = ON;");
+    db.exec(("PRAGMA CACHE_SIZE=-" + QByteArray::number(cacheSizeKiB)).constData());
+    if ((code = attachThumbnails()) || (!used && (code = createCatalog())))
+        return code;
+
+    if (version == "2.06")
+        rebuildTagTrigger();
+    if (used && version != "2.05")
+        addMissingParts();
+    findTagAlbum();
+    return SQLITE_OK;
+}
+
+bool CDB::replaceUnusableFile()
+{
+    db.close();
+    const QString path = QString::fromUtf8(mainPath);
+    const QString backup = backupPathBeside(path);
+    if (!QDir().rename(path, backup))
+        return false;
+    QDir().rename(path + "-journal", backup + "-journal");
+    replacedCatalog = backup;
+
+    if (!db.open(mainPath, SqlConnection::Access::create))
+        return false;
+    sqlite3_busy_timeout(db.handle(), schema::lockPatienceMs);
+    return true;
+}
+
+int CDB::attachThumbnails()
+{
+    if (!sqlite3_db_filename(db.handle(), "Thumbs")) {
+        if (int code = db.query("ATTACH DATABASE ? AS Thumbs", { thumbPath }))
+            return code;
+    }
+    const int code = db.exec(
+        "PRAGMA Thumbs.page_size=8192; BEGIN;"
+        "CREATE TABLE IF NOT EXISTS Thumbs.DatasExtra(ImageID INTEGER PRIMARY KEY, FolderID INTEGER, Created INTEGER, "
+        "Size INTEGER);"
+        "CREATE TABLE IF NOT EXISTS Thumbs.Datas(ImageID INTEGER PRIMARY KEY, FolderID INTEGER, Data BLOB);"
+        "CREATE INDEX IF NOT EXISTS Thumbs.FolderID_idx ON Datas(FolderID);"
+        "CREATE INDEX IF NOT EXISTS Thumbs.FolderIDExtra_idx ON DatasExtra(FolderID); COMMIT;");
+    if (code != SQLITE_OK)
+        db.exec("ROLLBACK");
+    return code;
+}
+
+int CDB::createCatalog()
+{
+    platform::trace("CREATE DB\n");
+    bool madeByAnotherProgram = false;
+    int code = db.exec("BEGIN EXCLUSIVE TRANSACTION;");
+    if (code == SQLITE_OK)
+        code = hasTables(db, madeByAnotherProgram);
+    if (code == SQLITE_OK && !madeByAnotherProgram) {
+        code = db.exec(newCatalogStatements().join(';').constData());
+        if (code == SQLITE_OK)
+            code = insertDefaultTags(db);
+        if (code == SQLITE_OK)
+            addMissingParts();
+    }
+    if (code == SQLITE_OK)
+        code = db.exec("COMMIT TRANSACTION;");
+
+    if (code == SQLITE_OK)
+        platform::trace("CREATE DB OK\n");
+    else
+        db.exec("ROLLBACK");
+    return code;
+}
+
+// What has been added without a new version number. On a catalog that has it all, nothing is read or written.
+void CDB::addMissingParts()
+{
+    static const char *const statements[] = {
+        "CREATE TABLE IF NOT EXISTS ImagesProp(ImageID INTEGER NOT NULL REFERENCES Images(ImageID) ON DELETE CASCADE, "
+        "Prop INTEGER, Value TEXT NOT NULL);",
+        "CREATE TABLE IF NOT EXISTS Search(SearchID INTEGER PRIMARY KEY, Label TEXT NOCASE, Value TEXT, "
+        "UNIQUE (SearchID, Label));",
+        "CREATE INDEX IF NOT EXISTS Tags_ID_idx on Tags(ID);",
+        "CREATE INDEX IF NOT EXISTS Tags_ParentID_idx on Tags(ParentID);",
+        // Without these two, deleting one image or looking for one category reads a whole table.
+        "CREATE INDEX IF NOT EXISTS ImagesProp_ImageID_idx on ImagesProp(ImageID);",
+        "CREATE INDEX IF NOT EXISTS TagsTree_TagID_idx on TagsTree(TagID, ImageID);",
+    };
+    for (const char *statement : statements)
+        db.exec(statement);
+    if (db.exec("SELECT Duration FROM ImagesInfo LIMIT 0") == SQLITE_ERROR)
+        db.exec("ALTER TABLE ImagesInfo ADD COLUMN Duration INTEGER DEFAULT 0;");
+}
+
+void CDB::rebuildTagTrigger()
+{
+    db.exec("DROP TRIGGER delete_cat; ");
+    db.exec(tagTrigger);
+}
+
+void CDB::findTagAlbum()
+{
+    tagAlbumId = -1;
+    db.query("SELECT AlbumID FROM Albums WHERE AlbumName='Tag';", {},
+        [this](const SqlRow &row) { tagAlbumId = row.integer(0); });
+}

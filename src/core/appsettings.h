@@ -1,0 +1,175 @@
+// The settings store of the program, the options of the groups "Start", "Policy" and "General", and
+// the data folders. Made and changed on the GUI thread; workers may read the option members.
+// The main window loads it, and saves and destroys it at the end.
+#pragma once
+
+#include "core/mysingleton.h"
+
+#include <QMap>
+#include <QString>
+
+#include <memory>
+#include <mutex>
+
+class QSettings;
+
+// Members are named after their keys; the initial values are the defaults.
+struct AppOptions {
+    enum Location { UserFolder, ProgramFolder, CustomFolder, NativeStore, SameAsCatalog };
+    enum Policy {
+        NoRemoveAllCategories = 0x1,
+        NoSetCategory = 0x2,
+        NoSettings = 0x10,
+        NoCatalogSettings = 0x100,
+        NoBaseFolderSetting = 0x200,
+        NoHelpMenu = 0x10000,
+    };
+
+    // "Start"
+    bool fixFlicker = true;
+    int startupType = 1; // 0 no folder, 1 the last one, 2 customPath
+    QString customPath;
+    int startInFull = 0; // 0 viewer, 1 viewer in full screen, 2 browser in full screen, 3 browser
+    bool startBrowser = true;
+    bool restoreLastFilename = false;
+    bool singleView = false;
+    bool oneInstance = false;
+    int debug = 0;
+    bool classicSaveDialog = false;
+    bool scanClose = true;
+    int otherFlag = UserFolder;
+    QString otherFolder;
+    int dbFlag = UserFolder;
+    QString dbFolder;
+    int dbThumbFlag = SameAsCatalog;
+    QString dbThumbFolder;
+
+    uint policy = 0; // Policy bits
+
+    // "General": files and editing
+    QByteArray version; // of the program that last saved the settings
+    bool allFormats = false;
+    bool useRecycleBin = true;
+    bool confirmDel = true;
+    bool selectNewFiles = true;
+    int copyTemplate = 0; // key "m_copyTemplate"
+    bool savingKeepDate = false;
+    bool copyingKeepDate = false;
+    bool metaKeepDate = true;
+    int savingChanges = 0; // 0 ask, 1 always save, 2 never save
+    bool renameDialog = false;
+    bool lrotateBackup = false;
+    bool lcropBackup = true;
+    bool lotherBackup = true;
+    bool pasteIntoSubfolder = false;
+    int undoMax = 5;
+    bool forceIccConvert = false;
+    QString importPathname;
+    bool dropLink = false;
+    bool useInternalVideoPlayer = true;
+    bool localizedSortCategory = true;
+    bool iconProviderBug = false;
+    QString mapService;
+    QString webNameTemplate = "Web-{Current Date [Y-m-d_H-M]}";
+    QString scanNameTemplate = "Scan-{Current Date [Y-m-d_H-M-S]}";
+    QString screenshotNameTemplate = "Screen-{Current Date [Y-m-d_H-M-S]}";
+    QString wallpaperNameTemplate = "Wallpaper-{Current Date [Y-m-d_H-M]}";
+
+    // "General": interface
+    bool useTabs = true;
+    bool tabsOnBottom = false;
+    int tabWidthMax = 20;
+    int tabMax = 0; // unit of tabWidthMax: 0 characters, 1 pixels
+    bool tabClose = true;
+    int tabThumb = 1;       // 0 none, 1 thumbnail, 2 icon
+    int tabDoubleClick = 1; // 0 nothing, 1 close, 2 duplicate
+    bool tabIconify = false;
+    bool allInTab = false;
+    bool hideMenuBar = false;
+    bool showWriteSettings = false;
+    bool showMostUsedFormat = true;
+    bool sync = false;
+    int maxRecent = 20;
+    bool purgeRecent = false;
+    bool expandUNC = false;
+    // 0 to and from full screen, 1 between browser and viewer, 2 browser, full screen, viewer,
+    // 3 browser, viewer, full screen, 4 nothing
+    int dblMode = 1;
+    int midMode = 0;
+    int enterMode = 1;
+    uint escKeyMode2 = 2; // Esc closes: bit 0 the browser, bit 1 the viewer
+    bool positiveRatio = true;
+    bool lastTab = true;
+    uint showAgain = 0; // a set bit silences that message of DlgMessage
+    bool useAnonymousLogs = true;
+};
+
+class AppSettings : public AppOptions, public MySingleton<AppSettings> {
+public:
+    static constexpr const char *programVersion = "1.8.8";
+
+    // Chooses and opens the store; the options keep their defaults until load().
+    AppSettings();
+    explicit AppSettings(const QStringList &arguments);
+    ~AppSettings();
+
+    // For the GUI thread. changeLocations() replaces the object, so don't keep the reference.
+    QSettings &settings() const { return *store; }
+    // Another object on the same storage, for a group that stays open or for another thread.
+    std::unique_ptr<QSettings> openSettings() const;
+    // Before a secret is stored: takes the right to read the file from everybody but its owner.
+    static void restrictToOwner(QSettings &settings);
+    int settingsMode() const { return mode; } // a Location; CustomFolder: named on the command line
+
+    void load(QSettings &settings);
+    void save(QSettings &settings) const;
+    bool isVersionAtLeast(const QByteArray &wanted) const;
+
+    // All folders end with "/".
+    static QString appDataFolder();
+    QString folderForLocation(int location, const QString &customFolder) const;
+    QString catalogFolder() const;
+    QString thumbnailDbFolder() const;
+    QString userDataFolder() const;
+    QString userAddOnsFolder() const;
+    QString userPlugInsFolder() const;
+    QString settingsFolder() const;
+    QString startFolder() const;
+
+    // Moves the store, the favourites and the databases. The caller saves afterwards.
+    // False when a database could not be copied; the folders are then as before.
+    bool changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
+        const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder);
+    // For the first start, before the instance exists.
+    static void writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag, const QString &dbFolder,
+        int dbThumbFlag, const QString &dbThumbFolder);
+
+    // A name, without the folder, that is free in the folder; the given one when that is free.
+    QString makeCopyName(const QString &folder, const QString &baseName, const QString &extension) const;
+    QString copyNameFor(const QString &path) const;
+    QString scanName() const;
+    QString screenshotName() const;
+    QString wallpaperName() const;
+    QString webCaptureName() const;
+
+    // The primary display's colour profile file, or empty. Asked for at the first call; any thread.
+    QString displayProfile() const;
+
+    QMap<int, int> showAgainResults; // message number to remembered button
+
+    // Facts of this run, never stored.
+    double devicePixelRatio = 1.0;
+    bool highDpi = false;
+    QString language = "en";
+    bool startedWithFile = false;
+
+private:
+    void chooseStore(const QStringList &arguments);
+    void moveStore(int newMode);
+
+    std::unique_ptr<QSettings> store;
+    int mode = UserFolder;
+    bool testMode = false;
+    mutable std::once_flag displayProfileAsked;
+    mutable QString displayProfileFile;
+};

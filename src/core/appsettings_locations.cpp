@@ -1,0 +1,231 @@
+// Where the settings and the data folders lie, and moving them.
+#include "core/appsettings.h"
+
+#include "catalog/cdb.h"
+#include "core/filenames.h"
+#include "platform/lastslash.h"
+#include "platform/paths.h"
+#include "widgets/cursorscope.h"
+
+#include <QGuiApplication>
+#include <QSettings>
+
+static const char iniName[] = "lumora.ini";
+// The native store counts as chosen once it holds this key.
+static const char nativeMarker[] = "Start/startupType";
+
+static QString programFolder()
+{
+    return QCoreApplication::applicationDirPath() + '/';
+}
+
+static std::unique_ptr<QSettings> openIni(const QString &path)
+{
+    return std::make_unique<QSettings>(path, QSettings::IniFormat);
+}
+
+static std::unique_ptr<QSettings> openStore(int mode)
+{
+    if (mode != AppSettings::NativeStore)
+        return openIni((mode == AppSettings::ProgramFolder ? programFolder() : AppSettings::appDataFolder()) + iniName);
+    auto native = std::make_unique<QSettings>("Lumora", "Vistoria");
+    native->setFallbacksEnabled(false);
+    return native;
+}
+
+void AppSettings::chooseStore(const QStringList &arguments)
+{
+    if (arguments.contains("-ini", Qt::CaseInsensitive)) {
+        const int option = arguments.indexOf("-ini");
+        const QFileInfo file(option < 0 ? QString() : arguments.value(option + 1));
+        if (file.isFile()) {
+            mode = CustomFolder;
+            store = openIni(file.absoluteFilePath());
+            return;
+        }
+    } else if (arguments.contains("-testnew", Qt::CaseInsensitive)) {
+        mode = CustomFolder;
+        testMode = true;
+        QDir(programFolder()).mkdir("test");
+        store = openIni(programFolder() + "test/" + iniName);
+        return;
+    }
+
+    if (QFile::exists(programFolder() + iniName))
+        mode = ProgramFolder;
+    else
+        mode = openStore(NativeStore)->contains(nativeMarker) ? NativeStore : UserFolder;
+    store = openStore(mode);
+}
+
+std::unique_ptr<QSettings> AppSettings::openSettings() const
+{
+    return mode == NativeStore ? openStore(NativeStore) : openIni(store->fileName());
+}
+
+void AppSettings::restrictToOwner(QSettings &settings)
+{
+    // QSettings keeps the permissions of a file that exists.
+    QFile file(settings.fileName());
+    if (!file.exists() && QDir().mkpath(QFileInfo(file).path()) && file.open(QIODevice::NewOnly))
+        file.close();
+    file.setPermissions(file.permissions() & (QFile::ReadOwner | QFile::WriteOwner));
+}
+
+QString AppSettings::appDataFolder()
+{
+    const QString folder = platform::userDataRoot();
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString AppSettings::folderForLocation(int location, const QString &customFolder) const
+{
+    if (testMode)
+        return programFolder() + "test/";
+    switch (location) {
+    case SameAsCatalog:
+        return catalogFolder();
+    case CustomFolder:
+        if (customFolder.isEmpty())
+            return appDataFolder();
+        return platform::withLastSlash(customFolder);
+    case NativeStore:
+        return QString();
+    case ProgramFolder:
+        return programFolder();
+    default:
+        return appDataFolder();
+    }
+}
+
+QString AppSettings::catalogFolder() const
+{
+    return folderForLocation(dbFlag == SameAsCatalog ? int(UserFolder) : dbFlag, dbFolder);
+}
+
+QString AppSettings::thumbnailDbFolder() const
+{
+    return folderForLocation(dbThumbFlag, dbThumbFolder);
+}
+
+QString AppSettings::userDataFolder() const
+{
+    return folderForLocation(otherFlag, otherFolder);
+}
+
+QString AppSettings::userAddOnsFolder() const
+{
+    return userDataFolder() + "AddOns/";
+}
+
+QString AppSettings::userPlugInsFolder() const
+{
+    return userDataFolder() + "PlugIns/";
+}
+
+QString AppSettings::settingsFolder() const
+{
+    return folderForLocation(mode == NativeStore ? int(UserFolder) : mode, QString());
+}
+
+static bool copyKeys(const QSettings &from, QSettings &to)
+{
+    if (from.contains("General/passwordKey"))
+        AppSettings::restrictToOwner(to);
+    for (const QString &key : from.allKeys())
+        to.setValue(key, from.value(key));
+    to.sync();
+    return to.status() == QSettings::NoError;
+}
+
+void AppSettings::moveStore(int newMode)
+{
+    if (newMode == mode && store->isWritable())
+        return;
+    if ((newMode != ProgramFolder && newMode != NativeStore) || !openStore(newMode)->isWritable())
+        newMode = UserFolder;
+    std::unique_ptr<QSettings> newStore = openStore(newMode);
+    if (newMode == mode || !copyKeys(*store, *newStore))
+        return;
+    if (newMode == NativeStore)
+        newStore->setValue(nativeMarker, startupType);
+
+    // Either of these, left in place, would be chosen again at the next start.
+    if (mode == NativeStore)
+        store->clear();
+    store = std::move(newStore);
+    if (mode == ProgramFolder)
+        QFile::rename(programFolder() + iniName, numberedFileName(programFolder(), iniName, "old"));
+    mode = newMode;
+}
+
+// Never replaces a database that is there.
+static bool copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
+{
+    return QDir().mkpath(newFolder)
+        && (QFile::exists(newFolder + name) || !QFile::exists(oldFolder + name)
+            || QFile::copy(oldFolder + name, newFolder + name));
+}
+
+// The settings name these by their place in the folder. Nothing that is there is replaced.
+static void carryUserFiles(const QString &oldFolder, const QString &newFolder)
+{
+    QFile::rename(oldFolder + "bookmark.ini", newFolder + "bookmark.ini");
+    const QStringList patterns{ "*.keys", "*.bar", "*.cmenu", "*.qss", "autocorrect.txt", "layout*.dat",
+        "udf-def.dat" };
+    for (const QString &name : QDir(oldFolder).entryList(patterns, QDir::Files))
+        QFile::copy(oldFolder + name, newFolder + name);
+}
+
+bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
+    const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder)
+{
+    if (testMode)
+        return true;
+    moveStore(newMode);
+
+    const QString oldUserData = userDataFolder();
+    const QString oldCatalog = catalogFolder();
+    const QString oldThumbnails = thumbnailDbFolder();
+    const auto folders
+        = [this] { return std::tie(otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder); };
+    const std::tuple<int, QString, int, QString, int, QString> before = folders();
+
+    // Asked for before the folders change, or it might begin a new catalog in the new place.
+    CDB *catalog = CDB::instance();
+    const auto workersWait = catalog->lock();
+    folders() = std::tie(newOtherFlag, newOtherFolder, newDbFlag, newDbFolder, newDbThumbFlag, newDbThumbFolder);
+
+    bool copied = true;
+    if (catalogFolder() != oldCatalog || thumbnailDbFolder() != oldThumbnails) {
+        const CursorScope cursor(Qt::WaitCursor);
+        CDB::closeGlobal(catalog);
+        copied = copyDatabase("Thumb.db", oldThumbnails, thumbnailDbFolder())
+            && copyDatabase("Lumora.db", oldCatalog, catalogFolder());
+        if (!copied)
+            folders() = before;
+        catalog->open();
+    }
+    if (userDataFolder() != oldUserData && QDir().mkpath(userDataFolder()))
+        carryUserFiles(oldUserData, userDataFolder());
+    return copied;
+}
+
+void AppSettings::writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag,
+    const QString &dbFolder, int dbThumbFlag, const QString &dbThumbFolder)
+{
+    std::unique_ptr<QSettings> target = openStore(mode);
+    if (!target->isWritable())
+        target = openStore(UserFolder);
+    else if (mode == NativeStore)
+        target->setValue(nativeMarker, 1);
+
+    target->beginGroup("Start");
+    target->setValue("otherFlag", otherFlag);
+    target->setValue("otherFolder", otherFolder);
+    target->setValue("dbFlag", dbFlag);
+    target->setValue("dbFolder", dbFolder);
+    target->setValue("dbThumbFlag", dbThumbFlag);
+    target->setValue("dbThumbFolder", dbThumbFolder);
+}

@@ -1,0 +1,51 @@
+#include "core/filedialogs.h"
+
+#include "core/formatlists.h"
+
+#include <QDebug>
+#include <QFileDialog>
+#include <QHeaderView>
+#include <QScreen>
+#include <QSplitter>
+#include <QTreeView>
+
+QString openImageFilter(QWidget *parent, const QString &folder)
+{
+    QMap<QString, int> formats;
+    const QString filter
+        = QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
+    return QFileDialog::getOpenFileName(parent, QCoreApplication::translate("Misc", "Open Image"), folder, filter);
+}
+
+QString chooseDirectory(QWidget *parent, const QString &startFolder)
+{
+    static QString lastChosen;
+    lastChosen = QDir::fromNativeSeparators(QFileDialog::getExistingDirectory(parent,
+        QCoreApplication::translate("Misc", "Choose a directory"), startFolder.isEmpty() ? lastChosen : startFolder));
+    return lastChosen;
+}
+
+void makeRoomInFileDialog(QFileDialog *dialog)
+{
+    const auto *details = dialog->findChild<QTreeView *>("treeView");
+    auto *splitter = dialog->findChild<QSplitter *>();
+    if (!details || !splitter)
+        return;
+    details->header()->setStretchLastSection(false);
+    details->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    details->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    details->header()->setResizeContentsPrecision(0); // the visible rows: a folder may hold 50,000
+
+    const int line = dialog->fontMetrics().height();
+    const QSize wanted = (QSize(56, 34) * line).boundedTo(dialog->screen()->availableSize() * 0.9);
+    dialog->resize(dialog->size().expandedTo(wanted));
+    splitter->setSizes({ 10 * line, 44 * line });
+}
+
+QString shellItemFromUrl(const QUrl &url)
+{
+    if (!url.isLocalFile())
+        qWarning() << "shellItem"
+                   << ": Unhandled scheme: " << url.scheme();
+    return url.toLocalFile();
+}

@@ -1,0 +1,107 @@
+#include "core/filenames.h"
+
+#include "items/templates/templateengine.h"
+#include "platform/lastslash.h"
+
+#include <QFileInfo>
+
+bool isNameTaken(const QString &path)
+{
+    const QFileInfo info(path);
+    return info.exists() || info.isSymLink();
+}
+
+QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension)
+{
+    const QString stem = platform::withLastSlash(folder) + baseName;
+    QString path = stem + '.' + extension;
+    for (int number = 1; isNameTaken(path); ++number)
+        path = stem + '_' + QString::number(number) + '.' + extension;
+    return path;
+}
+
+QString expandNameTemplate(const QString &text)
+{
+    QString name;
+    expandTemplate(name, text, QString(), QString(), TemplateData());
+    return name;
+}
+
+// The first row that holds a letter decides.
+static const struct {
+    const char16_t *letters;
+    const char *replacement;
+} accentTable[] = {
+    { u"ÀÁÂÃÄÅẤẮẲẴẶÆẦẰȂĀĂĄǍǺȀ", "A" },
+    { u"àáâãäấẳẵặầằȃāăąǎǻȁ", "a" },
+    { u"Ǽ", "AE" },
+    { u"æǽ", "ae" },
+    { u"ÇḈĆĈĊČČ\u0323", "C" },
+    { u"çḉčċĉćč\u0323", "c" },
+    { u"ÐĎĐḐ", "D" },
+    { u"ðďđḑ", "d" },
+    { u"ÈÉÊËẾḖỀḔḜȆĒĔĖĘĚȄÊȨƐ", "E" },
+    { u"èéêëếḗềḕḝȇēĕėęěȅêȩɛ", "e" },
+    { u"ƒ", "f" },
+    { u"ĜǴĠĢĞǦ", "G" },
+    { u"ĝǵğġģǧ", "g" },
+    { u"ĤĦḪȞḨ", "H" },
+    { u"ĥħḫȟḩ", "h" },
+    { u"ÌÍÎÏḮȊĨĪĬĮİǏȈƗ", "I" },
+    { u"ĩīĭįıìíîïḯȋǐȉ", "i" },
+    { u"Ĳ", "IJ" },
+    { u"ĳ", "ij" },
+    { u"Ĵ", "J" },
+    { u"ĵǰ", "j" },
+    { u"ĶḰЌǨ", "K" },
+    { u"ķḱќǩ", "k" },
+    { u"ĹĻĽĿ", "L" },
+    { u"ĺļľŀŁł", "l" },
+    { u"Ḿ", "M" },
+    { u"ḿ", "m" },
+    { u"ÑŃŅŇǸ", "N" },
+    { u"ńņňŉñǹ", "n" },
+    { u"ŌŎŐÒÓÔÕÖØỐṌṒȎƠǑǾỒṐȌ", "O" },
+    { u"ōŏőòóôõöøốṍṓȏơǒǿồṑȍ", "o" },
+    { u"Œ", "OE" },
+    { u"œ", "oe" },
+    { u"Ṕ", "P" },
+    { u"ṕ", "p" },
+    { u"ŔŖŘȒȐŘ\u0329", "R" },
+    { u"ŕŗřȓȑř\u0329", "r" },
+    { u"ŚŜŞȘŠṤṦ", "S" },
+    { u"śŝșşšſṥṧ", "s" },
+    { u"ŢȚŤŦ", "T" },
+    { u"ţțťŧ", "t" },
+    { u"Þ", "TH" },
+    { u"þ", "th" },
+    { u"ÙÚÛÜŨŪŬŮŰŲȖƯǓǕǗǙǛỨṸỪȔ", "U" },
+    { u"ùúûüũūŭůűųȗưǔǖǘǚǜứṹừȕ", "u" },
+    { u"ŴẂẀ", "W" },
+    { u"ŵẃẁ", "w" },
+    { u"ÝŶŸỲ", "Y" },
+    { u"ýÿŷỳ", "y" },
+    { u"ŹŻŽ", "Z" },
+    { u"źżž", "z" },
+    { u"Ѓ", "?" },
+    { u"ѓ", "?" },
+};
+
+static QString foldLetter(QChar letter)
+{
+    if (letter.unicode() < 0x80)
+        return letter;
+    for (const auto &row : accentTable) {
+        if (QStringView(row.letters).contains(letter))
+            return row.replacement;
+    }
+    return letter;
+}
+
+QString foldAccents(const QString &name)
+{
+    QString folded;
+    for (QChar letter : name)
+        folded += foldLetter(letter);
+    return folded;
+}

@@ -1,0 +1,23 @@
+#include "core/product.h"
+
+static QString setting(const char *key)
+{
+    return AppSettings::instance()->settings().value(QString("Addresses/") + key).toString().trimmed();
+}
+
+QUrl product::address(Address which)
+{
+    static const char *const keys[] = { "website", "forum", "support", "bugReports", "wiki", "donation", "bugTracker",
+        "email", "bluesky", "facebook", "updateServer" };
+    const QString text = setting(keys[which]);
+    if (text.isEmpty())
+        return {};
+    if (which == Email)
+        return QUrl(text.startsWith("mailto:") ? text : "mailto:" + text);
+    return QUrl(text.contains("://") ? text : "https://" + text);
+}
+
+QString product::pageKey()
+{
+    return setting("pageKey");
+}

@@ -1,0 +1,35 @@
+// Who the program is, and where its maker is found. The addresses are settings of the group
+// "Addresses" and begin empty; what needs an empty one is not offered. GUI thread.
+#pragma once
+
+#include "core/appsettings.h"
+
+#include <QUrl>
+
+namespace product {
+
+constexpr char name[] = "Vistoria";
+constexpr char maker[] = "Lumora";
+constexpr const char *version = AppSettings::programVersion;
+
+enum Address {
+    Website,
+    Forum,
+    Support,
+    BugReports,
+    Wiki,
+    Donation,
+    BugTracker,
+    Email,
+    Bluesky,
+    Facebook,
+    UpdateServer
+};
+
+// Empty when it is not set. One without a scheme is taken for a web address, Email for "mailto:".
+QUrl address(Address which);
+
+// What the download page wants to see from this release.
+QString pageKey();
+
+} // namespace product

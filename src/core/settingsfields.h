@@ -1,0 +1,62 @@
+// Lets one list of keys and fields serve both the loading and the saving of a settings record:
+//
+//     static void listFields(SettingsFields &fields, Record &record) { fields.field("key", record.key); }
+//
+// A missing key leaves its field alone, so a record is loaded by starting from a fresh one.
+#pragma once
+
+#include "core/colorsetting.h"
+
+#include <QSettings>
+
+class SettingsFields {
+public:
+    enum Direction { Load, Save };
+
+    // An empty group stands for the current one.
+    SettingsFields(QSettings &settings, Direction direction, const QString &group = QString())
+        : settings(settings)
+        , direction(direction)
+    {
+        settings.beginGroup(group);
+    }
+    ~SettingsFields() { settings.endGroup(); }
+    Q_DISABLE_COPY(SettingsFields)
+
+    template <class T>
+    void field(const QString &key, T &value)
+    {
+        if (direction == Save)
+            settings.setValue(key, value);
+        else if (settings.contains(key) && isUsable<T>(settings.value(key)))
+            value = settings.value(key).template value<T>();
+    }
+
+    // A key that is set by hand and never written back.
+    template <class T>
+    void readOnly(const QString &key, T &value)
+    {
+        if (direction == Load)
+            field(key, value);
+    }
+
+    void color(const QString &key, QColor &value, bool withAlpha = false)
+    {
+        if (direction == Save)
+            saveColorSetting(settings, key, value, withAlpha);
+        else
+            value = readColorSetting(settings, key, value, withAlpha);
+    }
+
+private:
+    // A damaged number would read as 0, which many settings cannot be.
+    template <class T>
+    static bool isUsable(QVariant stored)
+    {
+        constexpr bool isMeasure = std::is_arithmetic_v<T> || std::is_same_v<T, QSize>;
+        return !isMeasure || stored.convert(qMetaTypeId<T>());
+    }
+
+    QSettings &settings;
+    Direction direction;
+};

@@ -1,0 +1,148 @@
+#include "core/settingshelper.h"
+
+#include "core/appsettings.h"
+#include "views/fields/myfoldercomboedit.h"
+#include "views/fields/myfolderedit.h"
+#include "views/fields/mytemplatecomboedit.h"
+#include "widgets/colors/mycolorbutton.h"
+#include "widgets/fields/fontbutton.h"
+
+#include <QFontComboBox>
+#include <QRadioButton>
+#include <QSplitter>
+#include <QTextEdit>
+
+SettingsHelper::SettingsHelper(const QString &group)
+    : store(AppSettings::instance()->openSettings())
+{
+    store->beginGroup(group);
+}
+
+void SettingsHelper::restoreComboItems(MyTemplateComboEdit *edit, const QString &key, const QStringList &defaults)
+{
+    edit->addHistory(store->value(key, defaults).toStringList());
+}
+
+void SettingsHelper::setComboHistory(const QComboBox *combo, const QString &key, int maximum)
+{
+    QStringList history;
+    if (!combo->currentText().isEmpty() && combo->findText(combo->currentText()) < 0)
+        history.append(combo->currentText());
+    for (int i = 0; i < combo->count() && i != maximum; ++i)
+        history.append(combo->itemText(i));
+    store->setValue(key, history);
+}
+
+QColor SettingsHelper::readColor(const QString &key, const QColor &fallback) const
+{
+    return store->value(key, fallback).value<QColor>();
+}
+
+void SettingsHelper::readColorButton(MyColorButton *button, const QString &key, const QColor &fallback) const
+{
+    button->setCurrentColor(readColor(key, fallback));
+}
+
+// For the classes whose stored value is simply one of their properties.
+static const char *valueProperty(const QObject *widget)
+{
+    static const struct {
+        const char *className, *property;
+    } classes[] = {
+        { "QToolButton", "checked" },
+        { "QRadioButton", "checked" },
+        { "QCheckBox", "checked" },
+        { "QGroupBox", "checked" },
+        { "QComboBox", "currentIndex" },
+        { "QLineEdit", "text" },
+        { "QPlainTextEdit", "plainText" },
+        { "QSpinBox", "value" },
+        { "QDoubleSpinBox", "value" },
+        { "QDateEdit", "date" },
+        { "QTimeEdit", "time" },
+        { "QTabWidget", "currentIndex" },
+    };
+    for (const auto &entry : classes) {
+        if (widget->inherits(entry.className))
+            return entry.property;
+    }
+    return nullptr;
+}
+
+static QTextEdit *templateTextEdit(const QObject *widget)
+{
+    return widget->inherits("TemplateWidget") ? widget->findChild<QTextEdit *>() : nullptr;
+}
+
+static void restoreValue(const SettingsPair &pair, QVariant value)
+{
+    QObject *widget = pair.widget;
+    if (auto *folderEdit = qobject_cast<MyFolderEdit *>(widget)) {
+        folderEdit->setFolder(value.toString());
+    } else if (auto *folderCombo = qobject_cast<MyFolderComboEdit *>(widget)) {
+        folderCombo->addHistory(value.toStringList());
+    } else if (auto *templateCombo = qobject_cast<MyTemplateComboEdit *>(widget)) {
+        templateCombo->addHistory(value.toStringList());
+    } else if (auto *colorButton = qobject_cast<MyColorButton *>(widget)) {
+        colorButton->setCurrentColor(value.value<QColor>());
+    } else if (auto *fontButton = qobject_cast<FontButton *>(widget)) {
+        fontButton->setCurrentFont(value.value<QFont>());
+    } else if (qobject_cast<QRadioButton *>(widget) && pair.partner) {
+        (value.toBool() ? pair.partner : widget)->setProperty("checked", true);
+    } else if (auto *fontCombo = qobject_cast<QFontComboBox *>(widget)) {
+        if (const int item = fontCombo->findText(value.toString()); item >= 0)
+            fontCombo->setCurrentIndex(item);
+    } else if (QTextEdit *text = templateTextEdit(widget)) {
+        text->setPlainText(value.toString()); // a template may hold tags, which are part of its text
+    } else if (auto *splitter = qobject_cast<QSplitter *>(widget)) {
+        splitter->restoreState(value.toByteArray());
+    } else if (const char *property = valueProperty(widget)) {
+        const QVariant::Type type = widget->property(property).type();
+        widget->setProperty(property, value.convert(type) ? value : QVariant(type));
+    }
+}
+
+// Invalid for a widget of a class that is not stored.
+static QVariant currentValue(const SettingsPair &pair)
+{
+    const QObject *widget = pair.widget;
+    if (auto *folderEdit = qobject_cast<const MyFolderEdit *>(widget))
+        return folderEdit->folder();
+    if (auto *folderCombo = qobject_cast<const MyFolderComboEdit *>(widget))
+        return folderCombo->history();
+    if (auto *templateCombo = qobject_cast<const MyTemplateComboEdit *>(widget))
+        return templateCombo->history();
+    if (auto *colorButton = qobject_cast<const MyColorButton *>(widget))
+        return colorButton->currentColor();
+    if (auto *fontButton = qobject_cast<const FontButton *>(widget))
+        return fontButton->currentFont();
+    if (qobject_cast<const QRadioButton *>(widget) && pair.partner)
+        return pair.partner->property("checked");
+    if (auto *fontCombo = qobject_cast<const QFontComboBox *>(widget))
+        return fontCombo->currentFont().family();
+    if (const QTextEdit *text = templateTextEdit(widget))
+        return text->toPlainText();
+    if (auto *splitter = qobject_cast<const QSplitter *>(widget))
+        return splitter->saveState();
+    const char *property = valueProperty(widget);
+    return property ? widget->property(property) : QVariant();
+}
+
+void restoreDialogState(SettingsHelper &helper, QWidget *window)
+{
+    helper.window = window;
+    if (window)
+        window->restoreGeometry(helper.settings().value("geometry").toByteArray());
+    for (const SettingsPair &pair : qAsConst(helper.pairs))
+        restoreValue(pair, helper.settings().value(pair.key, pair.defaultValue));
+}
+
+void saveDialogState(SettingsHelper &helper)
+{
+    if (helper.window)
+        helper.settings().setValue("geometry", helper.window->saveGeometry());
+    for (const SettingsPair &pair : qAsConst(helper.pairs)) {
+        if (const QVariant value = currentValue(pair); value.isValid())
+            helper.settings().setValue(pair.key, value);
+    }
+}

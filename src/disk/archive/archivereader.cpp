@@ -1,0 +1,274 @@
+#include "disk/archive/archivereader.h"
+
+#include "core/pathparts.h"
+#include "disk/archive/libarchive.h"
+#include "platform/filestamp.h"
+#include "platform/lastslash.h"
+#include "platform/wholefile.h"
+
+#include <QDir>
+#include <QTemporaryFile>
+
+static const LibArchive &library()
+{
+    return *LibArchive::instance();
+}
+
+// A name that could not be converted comes with a warning, and the entry is still good.
+static bool isUsable(int result)
+{
+    return result == LibArchive::Ok || result == LibArchive::Warning;
+}
+
+static QString storedName(archive_entry *entry)
+{
+    if (const char *name = library().pathnameUtf8(entry))
+        return QString::fromUtf8(name);
+    if (const wchar_t *name = library().pathnameWide(entry))
+        return QString::fromWCharArray(name);
+    const QByteArray bytes = library().pathname(entry);
+    const QString text = QString::fromUtf8(bytes);
+    return text.toUtf8() == bytes ? text : QString::fromLatin1(bytes);
+}
+
+// A folder's path must not look like one on the disk, so a leading "/" is not part of it.
+static QString withoutOuterSlashes(QString path)
+{
+    while (path.startsWith('/'))
+        path.remove(0, 1);
+    return platform::withoutLastSlash(path);
+}
+
+static bool liesIn(const QString &path, const QString &filter)
+{
+    const QStringRef folder = path.leftRef(path.lastIndexOf('/') + 1);
+    return folder == filter || (filter == "/" && folder.isEmpty());
+}
+
+bool isArchiveSupportAvailable()
+{
+    return LibArchive::instance();
+}
+
+ArchiveReader::ArchiveReader(const QString &archivePath, const std::atomic<bool> *stop)
+    : path(archivePath)
+    , stop(stop)
+{
+    // An empty name would mean the standard input.
+    if (!isArchiveSupportAvailable() || path.isEmpty() || !(handle = library().readNew()))
+        return;
+    library().supportAllFilters(handle);
+    library().supportAllFormats(handle);
+    if (library().openFilename(handle, QFile::encodeName(path).constData(), 10240) != LibArchive::Ok)
+        close();
+}
+
+ArchiveReader::~ArchiveReader()
+{
+    close();
+}
+
+void ArchiveReader::close()
+{
+    if (handle)
+        library().readFree(std::exchange(handle, nullptr));
+}
+
+ArchiveEntryIterator ArchiveReader::begin(const QString &folderFilter)
+{
+    ArchiveEntryIterator iterator{ folderFilter, this, nullptr };
+    nextEntry(iterator);
+    return iterator;
+}
+
+void ArchiveReader::nextEntry(ArchiveEntryIterator &iterator)
+{
+    while (handle) {
+        const int result = library().nextHeader(handle, &iterator.entry);
+        if (!isUsable(result) || (stop && *stop)) {
+            damaged |= result != LibArchive::EndOfData;
+            break;
+        }
+        const QString name = platform::withoutLastSlash(currentPath(iterator));
+        if (!name.isEmpty() && name != "." && (iterator.filter.isEmpty() || liesIn(name, iterator.filter)))
+            return;
+    }
+    iterator = end();
+}
+
+QString ArchiveReader::currentPath(const ArchiveEntryIterator &iterator) const
+{
+    if (iterator.atEnd() || !handle)
+        return {};
+    QString name = storedName(iterator.entry).replace('\\', '/');
+    while (name.startsWith("./"))
+        name.remove(0, 2);
+    return name;
+}
+
+ArchiveEntry ArchiveReader::currentEntry(const ArchiveEntryIterator &iterator) const
+{
+    if (iterator.atEnd() || !handle)
+        return {};
+    // Most formats keep one time only.
+    const time_t modified = library().mtime(iterator.entry), changed = library().ctime(iterator.entry);
+    return { path, platform::withoutLastSlash(currentPath(iterator)), library().size(iterator.entry),
+        QDateTime::fromSecsSinceEpoch(changed ? changed : modified), QDateTime::fromSecsSinceEpoch(modified),
+        library().filetype(iterator.entry) == LibArchive::Directory };
+}
+
+ArchiveEntryIterator ArchiveReader::findEntry(const QString &innerPath)
+{
+    ArchiveEntryIterator iterator = begin();
+    while (!iterator.atEnd() && currentPath(iterator) != innerPath)
+        nextEntry(iterator);
+    return iterator;
+}
+
+QVector<ArchiveEntry> ArchiveReader::listFolder(const QString &folder)
+{
+    const QString prefix = folder == "/" || folder.isEmpty() ? QString() : platform::withoutLastSlash(folder) + '/';
+    QVector<ArchiveEntry> entries;
+    QSet<QString> subfolders;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {
+        const QString name = withoutOuterSlashes(currentPath(iterator));
+        if (!name.startsWith(prefix) || name.size() == prefix.size())
+            continue;
+
+        ArchiveEntry entry = currentEntry(iterator);
+        const int slash = name.indexOf('/', prefix.size());
+        if (slash >= 0 || entry.isDir) {
+            entry.path = slash >= 0 ? name.left(slash) : name;
+            entry.isDir = true;
+            entry.size = 0;
+            if (subfolders.contains(entry.path))
+                continue;
+            subfolders.insert(entry.path);
+        }
+        entries.append(entry);
+    }
+    return entries;
+}
+
+bool ArchiveReader::copyData(QIODevice *target)
+{
+    QByteArray buffer(1 << 16, Qt::Uninitialized);
+    ptrdiff_t count;
+    while ((count = library().readData(handle, buffer.data(), buffer.size())) > 0) {
+        if ((stop && *stop) || target->write(buffer.constData(), count) != count)
+            return false;
+    }
+    auto *file = qobject_cast<QFileDevice *>(target);
+    return count == 0 && (!file || file->flush());
+}
+
+bool ArchiveReader::extractToDevice(const QString &innerPath, QIODevice *device)
+{
+    return !findEntry(innerPath).atEnd() && device->open(QIODevice::WriteOnly) && copyData(device);
+}
+
+QString ArchiveReader::extractToTemporary(const QString &innerPath)
+{
+    QTemporaryFile file(QDir::tempPath() + "/lumora_temp_XXXXXX." + QFileInfo(innerPath).suffix());
+    if (!extractToDevice(innerPath, &file))
+        return {};
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+bool ArchiveReader::isPlainFile(const ArchiveEntryIterator &iterator) const
+{
+    return library().filetype(iterator.entry) == LibArchive::RegularFile && !library().hardlink(iterator.entry);
+}
+
+QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const QString &folder)
+{
+    const ArchiveEntry entry = currentEntry(iterator);
+    if (entry.path.isEmpty())
+        return {};
+    if (entry.isDir)
+        return prepareExtractionPath(folder, entry.path + '/');
+    if (!isPlainFile(iterator))
+        return {};
+
+    const QString target = prepareExtractionPath(folder, entry.path);
+    platform::WholeFile file(target);
+    return !target.isEmpty() && file.open(QIODevice::WriteOnly) && copyData(&file) && file.commit() ? target
+                                                                                                    : QString();
+}
+
+// Links are passed over: they have no content to hand on.
+bool ArchiveReader::extractAs(const ArchiveEntryIterator &iterator, const QString &folder, const QString &name)
+{
+    const ArchiveEntry entry = currentEntry(iterator);
+    if (entry.isDir)
+        return !prepareExtractionPath(folder, name + '/').isEmpty();
+    if (!isPlainFile(iterator))
+        return true;
+    QFile file(prepareExtractionPath(folder, name));
+    if (file.fileName().isEmpty() || !file.open(QIODevice::WriteOnly) || !copyData(&file))
+        return false;
+    file.close();
+    if (entry.modified.toSecsSinceEpoch() > 0)
+        platform::setFileTimes(file.fileName(), 0, platform::fileTime(entry.modified));
+    return true;
+}
+
+QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const QString &folder)
+{
+    const QString first = withoutOuterSlashes(innerPaths.value(0));
+    const QString prefix = folderOfPath(first);
+    QStringList names;
+    for (const QString &innerPath : innerPaths)
+        names.append(withoutOuterSlashes(innerPath).mid(prefix.size()));
+
+    QSet<QString> awaited(names.begin(), names.end()), whole;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {
+        const QString innerPath = withoutOuterSlashes(currentPath(iterator));
+        const QString name = innerPath.mid(prefix.size()), top = name.section('/', 0, 0);
+        if (!innerPath.startsWith(prefix) || !awaited.contains(top))
+            continue;
+        const bool extracted = extractAs(iterator, folder, name);
+        if (extracted)
+            whole.insert(top);
+        else
+            whole.remove(top);
+        // More of a folder may come at any place.
+        if (!extracted || (name == top && isPlainFile(iterator)))
+            awaited.remove(top);
+        if (awaited.isEmpty())
+            break;
+    }
+    if (damaged)
+        whole -= awaited;
+
+    QStringList paths;
+    for (const QString &name : qAsConst(names)) {
+        const QString target = QDir(folder).path() + '/' + name;
+        paths.append(whole.contains(name) && QFileInfo::exists(target) ? target : QString());
+    }
+    return paths;
+}
+
+QStringList ArchiveReader::extractAll(const QString &folder)
+{
+    QStringList paths;
+    for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd() && !damaged; nextEntry(iterator)) {
+        paths.append(currentEntry(iterator).path);
+        damaged = extractToFile(iterator, folder).isEmpty();
+    }
+    close();
+    return damaged ? QStringList() : paths;
+}
+
+QString extractArchivePath(const QString &archivePath)
+{
+    QString first;
+    ArchiveReader reader(archivePath);
+    for (ArchiveEntryIterator iterator = reader.begin(); !iterator.atEnd(); reader.nextEntry(iterator)) {
+        const ArchiveEntry entry = reader.currentEntry(iterator);
+        if (!entry.isDir && (first.isEmpty() || entry.path.toLower() < first.toLower()))
+            first = entry.path;
+    }
+    return first.isEmpty() ? QString() : ArchiveReader(archivePath).extractToTemporary(first);
+}

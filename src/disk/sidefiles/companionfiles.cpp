@@ -1,0 +1,161 @@
+#include "disk/sidefiles/companionfiles.h"
+
+#include <QDir>
+#include <QSettings>
+
+static const char *const rawExtensions[] = { "crw", "nef", "mos", "raf", "mrw", "orf", "ori", "pef", "srf", "x3f",
+    "cr2", "cr3", "dcr", "dng", "arw", "srw", "3fr", "rw2", "rwz", "fff", "nrw" };
+
+static QStringList partsOf(const QString &list)
+{
+    return list.split(';', Qt::SkipEmptyParts);
+}
+
+static QString withExtension(QString text, const QString &extension)
+{
+    return text.replace(QLatin1String("{ext}"), extension);
+}
+
+CompanionFiles *CompanionFiles::instance()
+{
+    static auto *const companions = new CompanionFiles;
+    return companions;
+}
+
+QList<CompanionRule> CompanionFiles::defaultRules()
+{
+    return { { "*", "{ext}.xmp;xmp" }, { "{raw}", "jpg" }, { "{raw}", "lmnr;pp3;on1;fp1" }, { "jpg", "exf" } };
+}
+
+void CompanionFiles::readSettings(QSettings &settings)
+{
+    const QString version = settings.value("General/version").toString();
+    settings.beginGroup("Companion");
+    useForDelete = settings.value("useForDelete", false).toBool();
+    useForOther = settings.value("useForOther", false).toBool();
+    const bool hasList = settings.contains("list");
+    const QVariantList stored = settings.value("list").toList();
+    settings.endGroup();
+
+    QList<CompanionRule> rules;
+    bool hasGeneralRule = false;
+    for (const QVariant &element : stored) {
+        const QStringList texts = element.toStringList();
+        if (texts.size() != 2)
+            continue;
+        rules.append({ texts[0], texts[1] });
+        hasGeneralRule |= texts[0] == "*";
+    }
+    if (version.startsWith("0.99.") && !hasGeneralRule)
+        rules.prepend(defaultRules().first());
+    setRules(hasList ? rules : defaultRules());
+}
+
+void CompanionFiles::writeSettings(QSettings &settings) const
+{
+    QVariantList list;
+    for (const CompanionRule &rule : rules())
+        list.append(QVariant(QStringList{ rule.first, rule.second }));
+    settings.beginGroup("Companion");
+    settings.setValue("useForDelete", useForDelete);
+    settings.setValue("useForOther", useForOther);
+    settings.setValue("list", list);
+    settings.endGroup();
+}
+
+QList<CompanionRule> CompanionFiles::rules() const
+{
+    QMutexLocker lock(&mutex);
+    return ruleList;
+}
+
+void CompanionFiles::setRules(const QList<CompanionRule> &rules)
+{
+    QMutexLocker lock(&mutex);
+    ruleList = rules;
+    buildMap();
+}
+
+void CompanionFiles::buildMap()
+{
+    map.clear();
+    const auto merge = [this](const QString &key, const QString &list) {
+        const QString text = key == "*" ? list : withExtension(list, key);
+        map[key] = map.contains(key) ? map.value(key) + ';' + text : text;
+    };
+    for (const CompanionRule &rule : qAsConst(ruleList)) {
+        if (rule.first != "{raw}") {
+            merge(rule.first, rule.second);
+            continue;
+        }
+        for (const char *extension : rawExtensions)
+            merge(extension, rule.second);
+    }
+}
+
+QMap<QString, QString> CompanionFiles::extensionMap() const
+{
+    QMutexLocker lock(&mutex);
+    return map;
+}
+
+QStringList CompanionFiles::companionSuffixes(const QString &extension) const
+{
+    const QMap<QString, QString> lists = extensionMap();
+    QStringList suffixes;
+    if (extension.isEmpty()) {
+        for (const QString &list : lists)
+            suffixes += partsOf(list);
+        suffixes.removeDuplicates();
+        return suffixes;
+    }
+
+    suffixes = partsOf(withExtension(lists.value("*"), extension));
+    const QString lower = extension.toLower();
+    for (const QString &part : partsOf(lists.value(lower))) {
+        if (part.startsWith(lower))
+            suffixes.append(extension + part.mid(lower.size()));
+        suffixes.append(part);
+    }
+    return suffixes;
+}
+
+QHash<QString, QStringList> CompanionFiles::extensionHash() const
+{
+    const QMap<QString, QString> lists = extensionMap();
+    QHash<QString, QStringList> hash;
+    for (auto list = lists.begin(); list != lists.end(); ++list) {
+        const QStringList parts = partsOf(list.value());
+        if (!parts.isEmpty())
+            hash.insert(list.key(), parts);
+    }
+    return hash;
+}
+
+QList<QPair<QString, QString>> CompanionFiles::companionsOf(const QString &extension, const QString &newExtension) const
+{
+    const QString lower = extension.toLower(), prefix = lower + '.';
+    QList<QPair<QString, QString>> pairs;
+    for (const QString &part : partsOf(extensionMap().value(lower))) {
+        QString oldSuffix = part, newSuffix = part;
+        if (part.startsWith(prefix)) {
+            oldSuffix.replace(prefix, extension + '.');
+            newSuffix.replace(prefix, newExtension + '.');
+        }
+        pairs.append({ oldSuffix, newSuffix });
+    }
+    return pairs;
+}
+
+QString CompanionFinder::find(const QString &folder, const QString &name)
+{
+    auto known = folders.find(folder);
+    if (known == folders.end()) {
+        known = folders.insert(folder, {});
+        const QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted);
+        for (const QString &entry : names)
+            known->insert(entry.toLower(), entry);
+    }
+    const QStringList spellings = known->values(name.toLower());
+    return spellings.contains(name) ? name : spellings.value(0);
+}

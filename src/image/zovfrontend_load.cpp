@@ -1,0 +1,200 @@
+#include "image/zovfrontend.h"
+
+#include "core/appsettings.h"
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "disk/archive/archivereader.h"
+#include "image/display/displaycolor.h"
+#include "image/documentpreview.h"
+#include "image/loadoptions.h"
+#include "platform/trace.h"
+
+#include <QSvgRenderer>
+
+static bool isKind(const QString &path, uint mask)
+{
+    return FileTypeManager::instance()->is(path, mask);
+}
+
+static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info)
+{
+    if (!decodeEmbeddedImage(readZipEntry(path, "mergedimage.png"), out))
+        return false;
+    if (info)
+        info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"));
+    return true;
+}
+
+// Left as it is, the tag would have the image turned a second time.
+static void noteReaderOrientation(ZOV_BITMAP *bitmap, ZOV_FILEINFO &record)
+{
+    if (!bitmap->metadata || !(record.flags & ZOV_INFO_ORIENTATION_APPLIED))
+        return;
+    record.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
+    int orientation = 0;
+    if (zovExifGetOrientation(bitmap->metadata, &orientation))
+        record.readerOrientation = orientation;
+    ZOV::setOrientationTag(bitmap->metadata, 1);
+}
+
+static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
+{
+    const QByteArray nativePath = QFile::encodeName(path);
+    platform::trace("###### ZOV:load <%s>\n", nativePath.constData());
+    ZOV_FILEINFO record = {};
+    if (int status = zovLoadBitmap(nativePath.constData(), out, &params.zovParams, &record))
+        return status;
+
+    ZovFileInfo loaded;
+    loaded.assign(record);
+    if (params.mergeXmpSidecar && ZOV::mergeXmpSidecar(path, &out->metadata, params.sidecarSettings)) {
+        loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
+        loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    }
+    // With that setting no view looks at an attached profile.
+    ZOV::applyInteropProfile(out, params, AppSettings::instance()->forceIccConvert);
+    noteReaderOrientation(out, loaded.info);
+    if (params.applyOrientation)
+        ZOV::applyExifOrientation(out, &loaded, params.resetOrientationTag, false, &loaded.loadTransform);
+    if (info)
+        *info = std::move(loaded);
+    return ZOV_OK;
+}
+
+static int loadPlainFile(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
+{
+    const bool loaded = (isKind(path, FileTypeManager::Svg) && ZOV::loadSvg(path, out, info, 0))
+        || (isKind(path, FileTypeManager::Krita) && loadMergedImage(path, out, info));
+    if (!loaded)
+        return loadWithLibrary(path, out, params, info);
+    if (info)
+        info->info.fileSize = QFileInfo(path).size();
+    return ZOV_OK;
+}
+
+int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
+{
+    *out = {};
+    // One level only: an archive may hold itself.
+    const QString cover = isComicArchive(path) ? extractArchivePath(path) : QString();
+    if (cover.isEmpty())
+        return loadPlainFile(path, out, params, info);
+    const int status = loadPlainFile(cover, out, params, info);
+    QFile::remove(cover);
+    if (!status && info)
+        info->info.fileSize = QFileInfo(path).size();
+    return status;
+}
+
+int ZOV::loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &options, ZovFileInfo *info)
+{
+    LoadParams params(QString(), -1, 0);
+    params.mergeXmpSidecar = true;
+    options.prepareLoadParams(path, &params.zovParams, -1, true, AppSettings::instance()->forceIccConvert);
+    LoadParams::setSidecarSettings(params);
+    return load(path, out, params, info);
+}
+
+int ZOV::loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info)
+{
+    return load(path, out, LoadParams(), info);
+}
+
+static unsigned probeFlags(const QString &path)
+{
+    const LoadOptions *options = LoadOptions::instance();
+    unsigned flags = options->RAWUseLibRaw ? ZOV_LOAD_USE_LIBRAW : 0;
+    if (options->RAWFlag == LoadOptions::RawEmbeddedPreview && isCameraRawFile(path))
+        flags |= ZOV_LOAD_PROBE_RAW_PREVIEW;
+    return flags;
+}
+
+static bool mergeSidecarInto(const QString &path, ZovFileInfo &info)
+{
+    LoadParams params(QString(), -1, 0);
+    LoadParams::setSidecarSettings(params);
+    return ZOV::mergeXmpSidecar(path, &info.info.metadata, params.sidecarSettings);
+}
+
+bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
+{
+    info.clear();
+    if (isKind(path, FileTypeManager::Svg)) {
+        const QSize size = QSvgRenderer(path).defaultSize();
+        if (!size.isEmpty()) {
+            info.setPlainImage(size.width(), size.height(), -1);
+            return true;
+        }
+    }
+    if (fill && isKind(path, FileTypeManager::Video)) {
+        info.setPlainImage(0, 0, -1);
+        mergeSidecarInto(path, info);
+        return true;
+    }
+
+    const QByteArray nativePath = QFile::encodeName(path);
+    const unsigned flags
+        = probeFlags(path) | ZOV_LOAD_ESTIMATE_QUALITY | (fill ? ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA : 0);
+    platform::trace("LOAD INFO <%s>\n", nativePath.constData());
+    ZOV_FILEINFO record = {};
+    const int status = zovGetFileInformation(nativePath.constData(), -1, flags, fill ? &record : nullptr);
+    if (!status && fill) {
+        info.assign(record);
+        if (mergeSidecarInto(path, info))
+            info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
+    }
+    platform::trace("  LOAD INFO <%s> ok\n", nativePath.constData());
+    return !status;
+}
+
+QSize ZOV::probeImageSize(const QString &path)
+{
+    ZovFileInfo probed;
+    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, probeFlags(path), &probed.info))
+        return QSize();
+    return QSize(probed.info.width, probed.info.height);
+}
+
+int ZOV::probeImageIndex(const QString &path)
+{
+    ZovFileInfo probed;
+    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, ZOV_LOAD_REPORT_SELECTED_IMAGE, &probed.info))
+        return -1;
+    return probed.info.selectedImage;
+}
+
+bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int checkerboard)
+{
+    // The size is the file's claim, and a painter addresses no more than this.
+    const int longestSide = 32767;
+    QSvgRenderer renderer(path);
+    const QSize size = renderer.defaultSize();
+    if (size.isEmpty() || size.width() > longestSide || size.height() > longestSide)
+        return false;
+    QImage image(size, QImage::Format_ARGB32);
+    if (image.isNull())
+        return false;
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    if (checkerboard)
+        painter.fillRect(image.rect(), QBrush(checkerTile(Qt::white, QColor(240, 240, 240), 32)));
+    renderer.render(&painter);
+    painter.end();
+
+    if (!fromImage(image, out))
+        return false;
+    if (info)
+        info->setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("svg"));
+    return true;
+}
+
+bool ZOV::isLoadable(const QString &path)
+{
+    return FileTypeManager::instance()->typeOf(path) != FileTypeManager::PostScript || isGhostscriptAvailable();
+}
+
+bool ZOV::isGhostscriptAvailable()
+{
+    static const bool available = zovGhostscriptAvailable();
+    return available;
+}

@@ -1,0 +1,140 @@
+#include "image/zovfrontend.h"
+
+#include "image/loadoptions.h"
+#include "metadata/metadatablocks.h"
+#include "metadata/xmp/xmpmetadata.h"
+
+bool ZOV::xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word)
+{
+    return blockView(blocks, ZOV_BLOCK_XMP).contains(word);
+}
+
+int ZOV::orientationTag(ZOV_METADATA_BLOCK *blocks)
+{
+    int orientation = 0;
+    if (zovExifGetOrientation(blocks, &orientation))
+        return orientation;
+    return xmpMentions(blocks, "Orientation") ? XmpMetadata(blocks).value("tiff.Orientation").toInt() : 0;
+}
+
+void ZOV::setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation)
+{
+    zovExifSetOrientation(blocks, orientation);
+    // A packet that is silent about it already means "upright".
+    if (!zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP) || (orientation == 1 && !xmpMentions(blocks, "Orientation")))
+        return;
+    XmpMetadata xmp(blocks);
+    xmp.setValue("tiff.Orientation", QString::number(orientation));
+    xmp.save(&blocks);
+}
+
+static int transformOf(int orientation)
+{
+    switch (orientation) {
+    case 3:
+        return ZovFileInfo::Rotated180;
+    case 5:
+        return ZovFileInfo::FlippedRotated90;
+    case 6:
+        return ZovFileInfo::Rotated90;
+    case 7:
+        return ZovFileInfo::FlippedRotated270;
+    case 8:
+        return ZovFileInfo::Rotated270;
+    default:
+        return ZovFileInfo::NoTransform;
+    }
+}
+
+static bool turnUpright(ZOV_BITMAP *bitmap, int orientation, ZOV::ProgressCallback progress, void *progressData)
+{
+    const auto rotate
+        = [&](int degrees) { return !zovRotate(bitmap, nullptr, degrees, nullptr, progress, progressData); };
+    const auto flipAndRotate = [&](int degrees) {
+        if (zovFlipVertical(bitmap, nullptr))
+            return false;
+        const bool turned = rotate(degrees);
+        if (!turned)
+            zovFlipVertical(bitmap, nullptr);
+        return turned;
+    };
+    switch (orientation) {
+    case 2:
+        return !zovFlipHorizontal(bitmap, nullptr);
+    case 3:
+        return rotate(180);
+    case 4:
+        return !zovFlipVertical(bitmap, nullptr);
+    case 5:
+        return flipAndRotate(90);
+    case 6:
+        return rotate(90);
+    case 7:
+        return flipAndRotate(270);
+    case 8:
+        return rotate(270);
+    default:
+        return false;
+    }
+}
+
+// One is landscape, the other portrait.
+static bool shapesDisagree(const ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
+{
+    return qint64(bitmap->width - bitmap->height) * (file.width - file.height) < 0;
+}
+
+// Raw files of portraits hold a landscape preview and say which way to turn it.
+static int orientationAskedByReader(const ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
+{
+    if (bitmap->height >= bitmap->width || file.width >= file.height)
+        return 0;
+    return file.flags & ZOV_INFO_TURN_LEFT ? 8 : file.flags & ZOV_INFO_TURN_RIGHT ? 6 : 0;
+}
+
+static void applyExifResolution(ZOV_BITMAP *bitmap, ZovFileInfo *info, const ZOV_METADATA_BLOCK *blocks)
+{
+    int x = 0, y = 0;
+    if (!(info && zovExifGetResolution(info->info.metadata, &x, &y)) && !zovExifGetResolution(blocks, &x, &y))
+        return;
+    bitmap->xDpi = x;
+    bitmap->yDpi = y;
+    if (info) {
+        info->info.xDpi = int16_t(qMin(x, INT16_MAX));
+        info->info.yDpi = int16_t(qMin(y, INT16_MAX));
+    }
+}
+
+bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag, bool dropMetadata, int *transform,
+    ProgressCallback progress, void *progressData)
+{
+    const LoadOptions *options = LoadOptions::instance();
+    ZOV_METADATA_BLOCK *borrowed = dropMetadata ? std::exchange(bitmap->metadata, nullptr) : nullptr;
+    // Asked anew each time: turning the bitmap replaces its own list.
+    const auto blocks = [&] { return dropMetadata ? borrowed : bitmap->metadata; };
+
+    bool turned = false;
+    int code = ZovFileInfo::NoTransform;
+    const bool doneByReader = info && (info->info.flags & ZOV_INFO_ORIENTATION_APPLIED);
+    if (const int asked = info && !doneByReader ? orientationAskedByReader(bitmap, info->info) : 0) {
+        turned = turnUpright(bitmap, asked, progress, progressData);
+    } else if (int orientation = !doneByReader && options->useEXIFRotation ? orientationTag(blocks()) : 0) {
+        if (info && info->info.width != bitmap->width && shapesDisagree(bitmap, info->info))
+            orientation = 0;
+        turned = turnUpright(bitmap, orientation, progress, progressData);
+        if (turned)
+            code = transformOf(orientation);
+        else if (orientation == 1 && info)
+            code = transformOf(info->info.readerOrientation);
+        if (info && shapesDisagree(bitmap, info->info))
+            std::swap(info->info.width, info->info.height);
+    }
+
+    if (resetTag && (turned || doneByReader))
+        setOrientationTag(blocks(), 1);
+    if (options->useEXIFDpi)
+        applyExifResolution(bitmap, info, blocks());
+    if (transform)
+        *transform = code;
+    return turned;
+}

@@ -1,0 +1,184 @@
+// The check states: which categories a set of files carries, and saving what the user has changed.
+#include "items/categories/categorymodel.h"
+
+#include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
+#include "items/model/itemmodel.h"
+#include "platform/trace.h"
+
+void CategoryModel::setFiles(
+    QAbstractItemModel *model, const QHash<int, QPersistentModelIndex> &rows, const QHash<int, int> &states)
+{
+    fileModel = model;
+    files = rows;
+    dirty = filesOutdated = false;
+    showStates(states);
+}
+
+bool CategoryModel::reloadStates()
+{
+    saveToCatalog();
+    QVector<int> imageIds;
+    for (auto file = files.cbegin(); file != files.cend(); ++file) {
+        const ItemData *item = file->isValid() ? ItemModel::itemOf(*file) : nullptr;
+        imageIds.append(item ? item->imageId() : file.key());
+    }
+    const std::optional<QHash<int, int>> states = statesOfImages(imageIds);
+    if (!states || *states == checkStates)
+        return false;
+    showStates(*states);
+    return true;
+}
+
+std::optional<QHash<int, int>> CategoryModel::statesOfImages(const QVector<int> &imageIds)
+{
+    bool ok;
+    QHash<int, int> states;
+    for (const QPair<int, int> &assignment : CDB::instance()->getImagesTags(imageIds, &ok))
+        ++states[assignment.second];
+    for (int &count : states)
+        count = count == imageIds.size() ? Qt::Checked : Qt::PartiallyChecked;
+    return ok ? std::optional(states) : std::nullopt;
+}
+
+// This runs at every change of the selection, so only the boxes that differ are announced.
+void CategoryModel::showStates(const QHash<int, int> &states)
+{
+    savedStates = states;
+    const QHash<int, int> before = std::exchange(checkStates, states);
+    for (int tagId : before.keys() + states.keys()) {
+        const QModelIndex index = indexOfTag(tagId);
+        if (index.isValid() && before.value(tagId) != states.value(tagId))
+            emit dataChanged(index, index, { Qt::CheckStateRole });
+    }
+}
+
+void CategoryModel::setChecked(const QModelIndex &index, bool checked)
+{
+    setData(index, checked ? Qt::Checked : Qt::Unchecked, Qt::CheckStateRole);
+}
+
+void CategoryModel::setCheckState(const QModelIndex &index, int state)
+{
+    dirty = true;
+    saveTimer.start(0); // one commit for a whole set of categories
+    const CategoryNode *node = nodeFromIndex(index);
+    if (state == Qt::Unchecked || node->tagId < 0) {
+        checkStates.remove(node->tagId);
+        emit categoryChanged(node->tagId, false);
+        emit dataChanged(index, index, { Qt::CheckStateRole });
+        return;
+    }
+
+    QModelIndexList chain{ index };
+    if (checkParents && MyThumbSettings::instance()->metadataOptions.applyParent) {
+        for (node = node->parent; node && node->tagId >= 0; node = node->parent)
+            chain.prepend(indexOf(node));
+    }
+    for (const QModelIndex &level : qAsConst(chain))
+        storeCheckState(level, state);
+}
+
+void CategoryModel::storeCheckState(const QModelIndex &index, int state)
+{
+    const int tagId = nodeFromIndex(index)->tagId;
+    if (checkStates.contains(tagId))
+        state = Qt::Checked;
+    checkStates.insert(tagId, state);
+    emit categoryChanged(tagId, state == Qt::Checked);
+    emit dataChanged(index, index, { Qt::CheckStateRole });
+}
+
+static void traceIds(const char *heading, const QVector<int> &ids)
+{
+    platform::trace("%s\n", heading);
+    for (int id : ids)
+        platform::trace("  => %d \n", id);
+}
+
+void CategoryModel::checkAndSave()
+{
+    platform::trace("######### CategoryModel :: checkAndSave()\n");
+    saveToCatalog();
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    auto *list = qobject_cast<ItemModel *>(fileModel);
+    if (std::exchange(filesOutdated, false) && list && (options.exportKeywords || options.updateSidecar))
+        saveToFiles(list, files.values());
+}
+
+void CategoryModel::saveToCatalog()
+{
+    saveTimer.stop();
+    auto *list = qobject_cast<ItemModel *>(fileModel);
+    if (!std::exchange(dirty, false) || !list)
+        return;
+
+    QVector<int> added, removed;
+    for (auto saved = savedStates.cbegin(); saved != savedStates.cend(); ++saved) {
+        if (!checkStates.contains(saved.key()))
+            removed.append(saved.key());
+    }
+    for (auto state = checkStates.cbegin(); state != checkStates.cend(); ++state) {
+        if (savedStates.value(state.key()) != state.value())
+            added.append(state.key());
+    }
+    traceIds("## NEW CAT CHECKED", added);
+    traceIds("## CAT REMOVED", removed);
+    savedStates = checkStates;
+    if (added.isEmpty() && removed.isEmpty())
+        return;
+
+    filesOutdated = true;
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction transaction(catalog);
+    QVector<int> rows;
+    for (auto file = files.cbegin(); file != files.cend(); ++file) {
+        if (file->isValid()) {
+            rows.append(file->row());
+            continue;
+        }
+        // It has left the list since the box was clicked.
+        for (int tagId : added)
+            catalog->assignTagRaw(file.key(), tagId);
+        for (int tagId : removed)
+            catalog->unassignTag(file.key(), tagId);
+    }
+    if (!rows.isEmpty())
+        list->assignCategories(rows, added, removed);
+    CategoryManager::instance()->updateCountsFor(added + removed);
+}
+
+void CategoryModel::saveToFiles(ItemModel *list, const QList<QPersistentModelIndex> &files)
+{
+    // The keywords of a file that has not been read yet are not in the catalog, and would be overwritten.
+    QVector<int> rows;
+    for (const QPersistentModelIndex &index : files)
+        rows.append(index.row());
+    list->readUnreadItems(rows);
+
+    // By the id that each file has now: one that was not in the catalog has just been given one.
+    QHash<int, ItemModel::RowKeywords> records;
+    for (const QPersistentModelIndex &index : files) {
+        const ItemData *item = index.isValid() ? list->itemAt(index.row()) : nullptr;
+        if (item && item->imageId() > 0)
+            records.insert(item->imageId(), { index.row(), {}, {} });
+    }
+
+    bool ok;
+    const QList<QPair<int, int>> assignments = CDB::instance()->getImagesTags(records.keys().toVector(), &ok);
+    if (!ok || records.isEmpty())
+        return;
+    CategoryManager *manager = CategoryManager::instance();
+    // A keyword that was imported a moment ago is not in the tree yet, and must stay in the file.
+    const auto isUnknown = [=](const QPair<int, int> &pair) { return !manager->nodeOfCategory(pair.second); };
+    if (std::any_of(assignments.begin(), assignments.end(), isUnknown))
+        manager->updateModel();
+    for (const auto &[imageId, tagId] : assignments) {
+        if (const CategoryNode *node = manager->nodeOfCategory(tagId)) {
+            records[imageId].flat.append(node->label);
+            records[imageId].hierarchical.append(node->path());
+        }
+    }
+    list->writeCategoriesToFiles(records.values());
+}

@@ -1,0 +1,66 @@
+#include "items/categories/dlgkeywordproperties.h"
+
+#include "core/settingshelper.h"
+#include "items/categories/simplecategorymodel.h"
+#include "ui_dlgkeywordproperties.h"
+
+DlgKeywordProperties::DlgKeywordProperties(QWidget *parent, const KeywordProperties &record)
+    : QDialog(parent), ui(new Ui::DlgKeywordProperties), model(new SimpleCategoryModel(true, this)), before(record)
+{
+    ui->setupUi(this);
+    ui->cbParent->setModel(model);
+    ui->cbParent->setTreeView();
+    static_cast<QTreeView *>(ui->cbParent->view())->expand(model->index(0, 0));
+    showFirstParent();
+    ui->leLabel->setText(record.label);
+    ui->leLabel->selectAll();
+    ui->teDescription->setPlainText(record.description);
+    ui->leShortcut->setKeySequence(QKeySequence(record.shortcut));
+    ui->cbHidden->setChecked(record.hidden);
+
+    connect(ui->tbRemove, &QToolButton::clicked, ui->leShortcut, &QKeySequenceEdit::clear);
+    connect(
+        ui->cbParent, &MyTreeViewComboBox::closed, this, &DlgKeywordProperties::onParentChanged, Qt::QueuedConnection);
+}
+
+DlgKeywordProperties::~DlgKeywordProperties() = default;
+
+void DlgKeywordProperties::showFirstParent()
+{
+    CategoryNode *parent = CategoryManager::instance()->nodeOfCategory(before.parent);
+    ui->cbParent->setCurrentModelIndex(parent ? model->indexOf(parent) : model->index(0, 0));
+}
+
+void DlgKeywordProperties::onParentChanged()
+{
+    const CategoryNode *category = CategoryManager::instance()->nodeOfCategory(before.category);
+    if (!category || !category->contains(model->nodeFromIndex(ui->cbParent->currentModelIndex())))
+        return;
+    showFirstParent();
+    QMessageBox::warning(this, tr("Parent category"), tr("This parent is already a child of current category!"));
+}
+
+KeywordProperties DlgKeywordProperties::values() const
+{
+    const CategoryNode *parent = model->nodeFromIndex(ui->cbParent->currentModelIndex());
+    return { ui->leLabel->text(), before.category, parent ? parent->tagId : before.parent,
+        ui->teDescription->toPlainText(), ui->cbHidden->isChecked(),
+        ui->leShortcut->keySequence().toString(QKeySequence::PortableText) };
+}
+
+bool DlgKeywordProperties::editProperties(QWidget *parent, KeywordProperties &record)
+{
+    const QPointer<DlgKeywordProperties> dialog = new DlgKeywordProperties(parent, record);
+    SettingsHelper helper("KeywordProp");
+    restoreDialogState(helper, dialog);
+    const bool accepted = dialog->exec() == Accepted;
+    if (!dialog)
+        return false;
+    if (accepted)
+        record = dialog->values();
+    saveDialogState(helper);
+    delete dialog.data();
+    return accepted;
+}
+
+#include "moc_dlgkeywordproperties.cpp"

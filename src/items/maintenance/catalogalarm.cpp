@@ -1,0 +1,73 @@
+#include "items/maintenance/catalogalarm.h"
+
+#include "catalog/cdb.h"
+#include "widgets/notice.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QPointer>
+
+#include <sqlite3.h>
+
+namespace {
+
+class CatalogAlarm {
+    Q_DECLARE_TR_FUNCTIONS(CatalogAlarm)
+
+public:
+    static QString reasonFor(int resultCode);
+    static void warn(QWidget *window, const QString &text);
+};
+
+QString CatalogAlarm::reasonFor(int resultCode)
+{
+    switch (resultCode) {
+    case SQLITE_BUSY:
+        return tr("Another program is using the catalog.");
+    case SQLITE_FULL:
+        return tr("The disk is full.");
+    case SQLITE_READONLY:
+    case SQLITE_CANTOPEN:
+        return tr("The catalog or its folder is write-protected.");
+    case SQLITE_CORRUPT:
+    case SQLITE_NOTADB:
+        return tr("The catalog is damaged.");
+    default:
+        return QString::fromUtf8(sqlite3_errstr(resultCode));
+    }
+}
+
+// Rating a hundred files fails a hundred times, and is worth one message.
+void CatalogAlarm::warn(QWidget *window, const QString &text)
+{
+    static QPointer<QMessageBox> box;
+    if (!box)
+        box = showNotice(window, tr("Catalog"), text);
+}
+
+} // namespace
+
+void watchCatalogFailures(QWidget *window)
+{
+    static QPointer<QWidget> parent;
+    parent = window;
+    const auto warnSoon = [](const QString &text) {
+        QMetaObject::invokeMethod(
+            qApp,
+            [text] {
+                if (parent)
+                    CatalogAlarm::warn(parent, text);
+            },
+            Qt::QueuedConnection);
+    };
+
+    CDB *catalog = CDB::instance();
+    catalog->setFailureHandler([=](int resultCode) {
+        warnSoon(CatalogAlarm::tr("Your last change could not be stored in the catalog.\n\n%1")
+                     .arg(CatalogAlarm::reasonFor(resultCode)));
+    });
+    if (!catalog->replacedCatalog.isEmpty())
+        warnSoon(CatalogAlarm::tr("The catalog could not be read, and a new one has been made.\n\n"
+                                  "The old file has been kept as %1")
+                     .arg(catalog->replacedCatalog));
+}

@@ -1,0 +1,56 @@
+// The catalog file: the path and categories of each catalogued file, written as XML or JSON and read back
+// from XML. The workers are local objects of their commands (catalogtransfer.h) and run once.
+#pragma once
+
+#include "items/thumbnails/thumbloader.h"
+#include "widgets/threadprogress.h"
+
+class QXmlStreamReader;
+
+class MyExportCatalogProcess : public MyProgressThreadBase {
+public:
+    // Without allFiles, only the files that have a category.
+    MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles);
+
+    bool succeeded = false; // or was cancelled, which leaves no file
+
+protected:
+    void run() override;
+
+private:
+    struct File {
+        QString path;
+        int rating = 0;
+        int colorLabel = 0;
+        QStringList categories;
+    };
+
+    bool readFiles();
+    bool writeXml(QIODevice *device) const;
+    bool writeJson(QIODevice *device) const;
+
+    const QString path;
+    const bool withRatingLabel;
+    const bool allFiles;
+    QList<File> files;
+};
+
+class MyImportCatalogProcess : public ThumbLoaderThread {
+    Q_OBJECT
+
+public:
+    explicit MyImportCatalogProcess(const QString &path);
+
+public slots:
+    void cancel() { cancelled = true; }
+
+protected:
+    void run() override;
+
+private:
+    void readFileList(QXmlStreamReader &xml);
+    void importFile(const QString &filePath, const QStringList &categories);
+
+    const QString path;
+    std::atomic<bool> cancelled{ false };
+};

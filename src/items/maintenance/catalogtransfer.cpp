@@ -1,0 +1,128 @@
+#include "items/maintenance/catalogtransfer.h"
+
+#include "core/autocorrectmanager.h"
+#include "core/settingshelper.h"
+#include "items/categories/categorymanager.h"
+#include "items/maintenance/catalogfiles.h"
+#include "items/maintenance/categoryfiles.h"
+#include "ui_dlgexportcatalog.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPointer>
+
+namespace {
+
+class DlgExportCatalog {
+    Q_DECLARE_TR_FUNCTIONS(DlgExportCatalog)
+
+public:
+    // The file's name; empty when the user cancels.
+    static QString getOptions(QWidget *parent, bool &withRatingLabel, bool &allFiles);
+};
+
+} // namespace
+
+// The filters are bare patterns such as "*.xml".
+static QString askForExportFile(QWidget *parent, const QString &start, const QString &filters)
+{
+    QString filter;
+    const QString name =
+        QFileDialog::getSaveFileName(parent, DlgExportCatalog::tr("Categories file"), start, filters, &filter);
+    if (name.isEmpty() || name.contains('.'))
+        return name;
+    const QString extension = filter.contains("txt") ? ".txt" : filter.contains("xml") ? ".xml" : ".json";
+    return name + extension;
+}
+
+static QString askForImportFile(QWidget *parent, const QString &filter)
+{
+    const QString name = QFileDialog::getOpenFileName(parent, DlgExportCatalog::tr("Categories file"), {}, filter);
+    if (name.isEmpty())
+        return {};
+    const auto answer = QMessageBox::question(parent, DlgExportCatalog::tr("Import"),
+        DlgExportCatalog::tr("Are you sure that you want to start importing categories file?"),
+        QMessageBox::Ok | QMessageBox::Cancel);
+    return answer == QMessageBox::Ok ? name : QString();
+}
+
+QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, bool &allFiles)
+{
+    QPointer<QDialog> dialog = new QDialog(parent);
+    Ui::DlgExportCatalog ui;
+    ui.setupUi(dialog);
+    QObject::connect(ui.pbFilename, &QPushButton::clicked, dialog, [&] {
+        const QString name = askForExportFile(dialog, ui.leFilename->text(), "*.xml;;*.json");
+        if (!name.isEmpty())
+            ui.leFilename->setText(name);
+    });
+
+    SettingsHelper helper("CatalogExport");
+    helper.addPair({ ui.leFilename, "filename" });
+    helper.addPair({ ui.cbAll, "all" });
+    helper.addPair({ ui.cbRating, "rating" });
+    restoreDialogState(helper, nullptr);
+
+    QString name;
+    if (dialog->exec() == QDialog::Accepted && dialog) {
+        saveDialogState(helper);
+        name = ui.leFilename->text();
+        withRatingLabel = ui.cbRating->isChecked();
+        allFiles = ui.cbAll->isChecked();
+    }
+    delete dialog;
+    return name;
+}
+
+static void runExport(QThread *process, const bool &succeeded, const QString &path, QWidget *parent)
+{
+    execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Exporting categories file, please wait..."));
+    if (!succeeded)
+        QMessageBox::warning(parent, DlgExportCatalog::tr("Export"),
+            DlgExportCatalog::tr("The file \"%1\" could not be written.").arg(path));
+}
+
+static void runImport(QThread *process, QWidget *parent)
+{
+    execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Importing categories file, please wait..."));
+    CategoryManager::instance()->updateModel();
+}
+
+void runCategoriesExport(QWidget *parent)
+{
+    const QString path = askForExportFile(parent, {}, "*.txt;;*.xml;;*.json");
+    if (path.isEmpty())
+        return;
+    MyExportCategoriesProcess process(path);
+    runExport(&process, process.succeeded, path, parent);
+}
+
+void runCategoriesImport(QWidget *parent)
+{
+    const QString path = askForImportFile(parent, "*.txt");
+    if (path.isEmpty())
+        return;
+    MyImportCategoriesProcess process(path);
+    runImport(&process, parent);
+    if (!process.corrections.isEmpty())
+        AutoCorrectManager::instance()->setEntries(process.corrections);
+}
+
+void runCatalogExport(QWidget *parent)
+{
+    bool withRatingLabel = false, allFiles = false;
+    const QString path = DlgExportCatalog::getOptions(parent, withRatingLabel, allFiles);
+    if (path.isEmpty())
+        return;
+    MyExportCatalogProcess process(path, withRatingLabel, allFiles);
+    runExport(&process, process.succeeded, path, parent);
+}
+
+void runCatalogImport(QWidget *parent)
+{
+    const QString path = askForImportFile(parent, "*.xml");
+    if (path.isEmpty())
+        return;
+    MyImportCatalogProcess process(path);
+    runImport(&process, parent);
+}

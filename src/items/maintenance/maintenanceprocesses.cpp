@@ -1,0 +1,85 @@
+#include "items/maintenance/maintenanceprocesses.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+
+#include <QFile>
+
+#include <filesystem>
+
+bool canBeListed(const QString &folder)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator(QFile::encodeName(folder).constData(), error);
+    return !error;
+}
+
+bool isGone(const QString &path)
+{
+    std::error_code error;
+    const auto status = std::filesystem::symlink_status(QFile::encodeName(path).constData(), error);
+    return status.type() == std::filesystem::file_type::not_found;
+}
+
+MyCacheThread::~MyCacheThread()
+{
+    stop();
+}
+
+void MyCacheThread::count(const QStringList &storedFolders)
+{
+    stop();
+    stopRequested = false;
+    paths = storedFolders;
+    start();
+}
+
+void MyCacheThread::stop()
+{
+    stopRequested = true;
+    wait();
+}
+
+void MyCacheThread::run()
+{
+    for (int i = 0; i < paths.size() && !stopRequested; ++i) {
+        int files;
+        qint64 bytes;
+        CDB::instance()->getFolderStats(paths.at(i), files, bytes);
+        emit updatedCacheInfo(i, files, bytes);
+    }
+}
+
+void MyProcess::run()
+{
+    CDB *catalog = CDB::instance();
+    if (emptyCatalog)
+        return catalog->emptyDatabase(true, emptyAll);
+    if (options.orphanedFolder || options.orphanedFile)
+        removeOrphans();
+    catalog->cleanDatabase(options.thumb, options.emptyFolder, options.files, options.optimize);
+}
+
+void MyProcess::removeOrphans()
+{
+    CDB *catalog = CDB::instance();
+    CatalogTransaction transaction(catalog);
+    QList<TextNumber> folders, files;
+    catalog->listFolders(folders);
+    for (const TextNumber &folder : qAsConst(folders)) {
+        const QString path = catalogSettings().fromStoredPath(folder.text);
+        if (isGone(path)) {
+            if (options.orphanedFolder)
+                catalog->deleteUnclassifiedInFolder(folder.number, onlyUnclassified);
+        } else if (options.orphanedFile) {
+            catalog->getFolderFiles(folder.number, files);
+            for (const TextNumber &file : qAsConst(files)) {
+                if (isGone(path + '/' + file.text))
+                    catalog->deleteUnclassifiedImage(file.number, onlyUnclassified);
+            }
+        }
+        transaction.commitWhenOld();
+    }
+}
+
+#include "moc_maintenanceprocesses.cpp"

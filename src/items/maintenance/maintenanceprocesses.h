@@ -1,0 +1,49 @@
+// The threads of the Catalog page that work on the catalog alone.
+#pragma once
+
+#include "items/maintenance/dlgdbclean.h"
+
+#include <QThread>
+
+#include <atomic>
+
+// Entries are deleted on the word of these two, so in doubt a file is there.
+bool canBeListed(const QString &folder);
+bool isGone(const QString &path);
+
+// Counts the files and thumbnail bytes of folders in the background. The page owns it.
+class MyCacheThread : public QThread {
+    Q_OBJECT
+
+public:
+    using QThread::QThread;
+    ~MyCacheThread() override;
+
+    void count(const QStringList &storedFolders); // in place of the folders before
+    void stop();                                  // and waits
+
+signals:
+    void updatedCacheInfo(int index, int count, quint64 bytes);
+
+protected:
+    void run() override;
+
+private:
+    QStringList paths;
+    std::atomic<bool> stopRequested { false };
+};
+
+// Cleans or empties the catalog. A local object, run once with execThreadWithProgress.
+class MyProcess : public QThread {
+public:
+    DBCleanOptions options;
+    bool onlyUnclassified = false; // orphans that the user has classified stay
+    bool emptyCatalog = false;     // in place of the options
+    bool emptyAll = false;         // also the entries that have a category
+
+protected:
+    void run() override;
+
+private:
+    void removeOrphans();
+};

@@ -1,0 +1,34 @@
+#include "items/maintenance/progressdialogs.h"
+
+#include "ui_myprogressdialog.h"
+
+#include <QLabel>
+#include <QProgressBar>
+
+MyProgressDialogEx::MyProgressDialogEx(const QString &title, const QString &cancelText, QWidget *parent)
+    : QProgressDialog({}, cancelText, 0, 0, parent)
+{
+    setWindowTitle(title);
+    setWindowModality(Qt::WindowModal);
+    setAutoClose(false);
+    setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+    findChild<QLabel *>()->setTextFormat(Qt::PlainText);
+    findChild<QProgressBar *>()->setTextVisible(false);
+}
+
+MyProgressDialog::MyProgressDialog(QWidget *parent) : QDialog(parent)
+{
+    Ui::MyProgressDialog ui;
+    ui.setupUi(this);
+    label = ui.label;
+    setWindowModality(Qt::WindowModal);
+    connect(ui.cancelButton, &QPushButton::clicked, this, &QDialog::reject);
+    connect(this, &QDialog::rejected, this, &MyProgressDialog::canceled);
+}
+
+void MyProgressDialog::setLabelText(const QString &text)
+{
+    label->setText(text);
+}
+
+#include "moc_progressdialogs.cpp"

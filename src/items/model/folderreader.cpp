@@ -1,0 +1,174 @@
+// Turns folders and catalog answers into records. Needs no model; any thread.
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "items/categories/catalogrequest.h"
+#include "items/model/itemmodel.h"
+#include "metadata/sidecarfile.h"
+#include "platform/lastslash.h"
+#include "platform/trace.h"
+
+#include <QElapsedTimer>
+
+namespace {
+
+struct FolderScan {
+    bool recursive, showHidden, showCompanions;
+    QStringList *folders;
+    const ItemModel::CancelCheck &cancel;
+    QSet<QString> entered; // canonical paths: links may lead in circles
+
+    bool read(const QString &folder, ItemModel::Items &items);
+};
+
+} // namespace
+
+static void markCompanions(const ItemModel::Items &items)
+{
+    const QHash<QString, QStringList> rules = CompanionFiles::instance()->extensionHash();
+    const QStringList general = rules.value("*");
+    QMultiHash<QString, ItemData *> files;
+    files.reserve(items.size());
+    for (ItemData *item : items) {
+        if (!item->isDir())
+            files.insert(item->fileName().toLower(), item);
+    }
+
+    for (ItemData *item : items) {
+        if (item->isDir() || item->isCompanion())
+            continue;
+        const QString extension = item->suffix().toLower();
+        const QString base = item->info()->completeBaseName().toLower() + '.';
+        for (QString suffix : general + rules.value(extension)) {
+            if (suffix.startsWith(QLatin1String("{ext}")))
+                suffix.replace(QLatin1String("{ext}"), extension);
+            if (suffix == extension)
+                continue;
+            for (auto [file, end] = qAsConst(files).equal_range(base + suffix); file != end; ++file) {
+                if (file.value()->isCompanion())
+                    continue;
+                file.value()->setIsCompanion(true);
+                item->setHasCompanions(true);
+            }
+        }
+    }
+}
+
+bool FolderScan::read(const QString &folder, ItemModel::Items &items)
+{
+    if (cancel && cancel())
+        return false;
+    if (recursive) {
+        const QString canonical = QFileInfo(folder).canonicalFilePath();
+        if (entered.contains(canonical))
+            return true;
+        entered.insert(canonical);
+    }
+    QVector<platform::FolderEntry> entries;
+    if (!platform::listFolder(folder, &entries))
+        return false;
+    if (folders)
+        folders->append(folder);
+
+    QElapsedTimer timer;
+    timer.start();
+    platform::trace("## Check folder\n");
+    DescriptionFile descriptions(folder);
+    ItemModel::Items own;
+    own.reserve(entries.size());
+    QStringList subfolders, linkedFolders;
+    for (const platform::FolderEntry &entry : qAsConst(entries)) {
+        if (recursive && entry.facts.isDir) {
+            if (showHidden || !entry.facts.isHidden)
+                (entry.facts.isSymLink ? linkedFolders : subfolders).append(folder + entry.name + '/');
+            continue;
+        }
+        noteSidecarName(entry.name);
+        own.append(new ItemData(folder, entry));
+        if (!descriptions.isEmpty())
+            own.last()->setDescriptionText(descriptions.description(entry.name));
+    }
+    platform::trace("  ## Check companion  %d\n", int(timer.elapsed()));
+    if (!showCompanions)
+        markCompanions(own);
+    platform::trace("  ## Check companion ok  %d\n", int(timer.elapsed()));
+    items += own;
+
+    // Real folders first, so that files keep the paths under which the catalog knows them.
+    for (const QString &subfolder : subfolders + linkedFolders)
+        read(subfolder, items);
+    return true;
+}
+
+bool ItemModel::scanFolder(const QString &folder, Items &items, bool recursive, bool showHidden, bool showCompanions,
+    QStringList *folders, const CancelCheck &cancel)
+{
+    FolderScan scan{ recursive, showHidden, showCompanions, folders, cancel, {} };
+    return !folder.isEmpty() && scan.read(platform::withLastSlash(folder), items);
+}
+
+ItemModel::Items ItemModel::readFolder(
+    const QString &folder, bool recursive, bool showHidden, bool showCompanions, const CancelCheck &cancel)
+{
+    Items items{ new ItemData(folder, true) };
+    scanFolder(folder, items, recursive, showHidden, showCompanions, nullptr, cancel);
+    return items;
+}
+
+static QList<CatalogFileEntry> findImages(const CatalogRequest &request)
+{
+    CDB *catalog = CDB::instance();
+    switch (request.kind) {
+    case CatalogRequest::Uncategorized:
+        return catalog->getImagesWithTag(-1, request.mode, request.folder);
+    case CatalogRequest::AllImages:
+        return catalog->getAllImages(request.mode, request.folder);
+    case CatalogRequest::Person:
+        return catalog->getImagesWithProp(CDB::personNames, request.text);
+    case CatalogRequest::Album:
+        return catalog->getAlbumImages(request.albumId);
+    case CatalogRequest::TaggedFiles:
+        return catalog->getTaggedImagesInFolder(CDB::WholeCatalog, QString());
+    }
+    const bool byMarks = !request.ratings.isEmpty() || !request.colorLabels.isEmpty();
+    if (!request.tagged && request.tagIds.isEmpty())
+        return catalog->getImagesByRatingColor(request.ratings, request.colorLabels, request.mode, request.folder);
+    if (!request.tagged && !byMarks)
+        return catalog->getImagesWithTags(
+            request.tagIds, request.excludedTagIds, request.matchAll, request.mode, request.folder);
+    if (!byMarks && request.tagIds.isEmpty())
+        return catalog->getTaggedImagesInFolder(request.mode, request.folder);
+    return catalog->getImagesByFilter(request.ratings, request.colorLabels, request.tagIds, request.tagged,
+        request.matchAll, request.mode, request.folder);
+}
+
+QVector<ItemData *> readFileItems(const QStringList &paths)
+{
+    // Files of many folders may come mixed, and each folder's descriptions are read once.
+    std::map<QString, DescriptionFile> descriptions;
+    QVector<ItemData *> items;
+    items.reserve(paths.size());
+    for (const QString &path : paths) {
+        auto *item = new ItemData(path.size() > 1 && path.endsWith('/') ? path.chopped(1) : path);
+        const QString folder = item->folderPath();
+        DescriptionFile &file = descriptions.try_emplace(folder, folder).first->second;
+        if (!file.isEmpty())
+            item->setDescriptionText(file.description(item->fileName()));
+        items.append(item);
+    }
+    return items;
+}
+
+QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request)
+{
+    QList<CatalogFileEntry> found = findImages(request);
+    catalogSettings().fromStoredPaths(found);
+    QStringList paths;
+    for (const CatalogFileEntry &file : qAsConst(found))
+        paths.append(file.path);
+    const QVector<ItemData *> items = readFileItems(paths);
+    for (int i = 0; i < items.size(); ++i)
+        items[i]->applyCatalogRow(found.at(i).entry);
+    return items;
+}

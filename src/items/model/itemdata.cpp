@@ -1,0 +1,385 @@
+#include "items/model/itemdata.h"
+
+#include "catalog/cdb.h"
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
+#include "disk/sidefiles/sortfile.h"
+#include "items/model/itemdetails.h"
+#include "items/thumbnails/thumbloadresult.h"
+
+static const struct {
+    quint32 loadFlag, itemFlag;
+} metadataFlags[] = {
+    { ThumbLoadResult::Exif, ItemData::HasExif },
+    { ThumbLoadResult::Iptc, ItemData::HasIptc },
+    { ThumbLoadResult::Xmp, ItemData::HasXmp },
+    { ThumbLoadResult::IccProfile, ItemData::HasIccProfile },
+    { ThumbLoadResult::Regions, ItemData::HasFaceRegions },
+};
+
+static QString parentFolderOf(const QString &path)
+{
+    const int slash = path.size() > 1 ? path.lastIndexOf('/', -2) : -1;
+    return slash < 0 ? path : path.left(slash + 1);
+}
+
+static QString withUpperCaseDrive(QString path)
+{
+    if (path.size() > 2 && path.at(1) == ':' && path.at(2) == '/')
+        path[0] = path.at(0).toUpper();
+    return path;
+}
+
+ItemData::ItemData(const QFileInfo &file)
+    : itemInfo(new ItemFileInfo(file))
+{
+}
+
+ItemData::ItemData(const ArchiveEntry &entry)
+    : itemInfo(new ItemArchiveInfo(entry))
+    , archiveEntry(true)
+{
+}
+
+ItemData::ItemData(const QString &path, bool parentEntry)
+    : itemInfo(new ItemFileInfo(parentEntry ? parentFolderOf(path) : path))
+    , flagWord(parentEntry ? quint32(ParentEntry) : 0)
+{
+}
+
+ItemData::ItemData(const QString &folder, const platform::FolderEntry &entry)
+    : itemInfo(new ItemFileInfo(folder, entry))
+{
+}
+
+ItemData::ItemData(const ItemData &other)
+    : itemInfo(other.itemInfo->clone())
+    , detailBlock(other.detailBlock ? new Details(*other.detailBlock) : nullptr)
+    , flagWord(other.flags())
+    , catalogId(other.catalogId)
+    , ratingLabel(other.ratingLabel)
+    , archiveEntry(other.archiveEntry)
+    , companion(other.companion)
+{
+}
+
+ItemData::~ItemData() = default;
+
+const ItemData::Details &ItemData::details() const
+{
+    static const auto *const none = new Details;
+    return detailBlock ? *detailBlock : *none;
+}
+
+ItemData::Details &ItemData::ownDetails() const
+{
+    if (!detailBlock)
+        detailBlock = std::make_unique<Details>();
+    return *detailBlock;
+}
+
+void ItemData::setFlags(quint32 mask, bool on)
+{
+    flagWord.store(on ? flags() | mask : flags() & ~mask, std::memory_order_relaxed);
+}
+
+QString ItemData::fileName() const
+{
+    return isParentEntry() ? QStringLiteral("..") : itemInfo->fileName();
+}
+
+QString ItemData::filePath() const
+{
+    return archiveEntry ? itemInfo->filePath() : withUpperCaseDrive(itemInfo->filePath());
+}
+
+QString ItemData::folderPath() const
+{
+    return archiveEntry ? itemInfo->folderPath() : withUpperCaseDrive(itemInfo->folderPath());
+}
+
+QString ItemData::canonicalFilePath() const
+{
+    return itemInfo->canonicalFilePath();
+}
+
+QString ItemData::baseName() const
+{
+    return itemInfo->baseName();
+}
+
+QString ItemData::suffix() const
+{
+    return isDir() ? QString() : itemInfo->suffix();
+}
+
+QString ItemData::completeSuffix() const
+{
+    return isDir() ? QString() : itemInfo->completeSuffix();
+}
+
+QString ItemData::archivePath() const
+{
+    return archiveEntry ? static_cast<const ItemArchiveInfo *>(info())->archivePath() : QString();
+}
+
+const QDateTime &ItemData::exifDateTaken() const
+{
+    return details().dateTaken;
+}
+
+const QDateTime &ItemData::exifDateModified() const
+{
+    return details().dateModified;
+}
+
+uint ItemData::fileTypeFlags() const
+{
+    const QString name = fileName();
+    return FileTypeManager::instance()->typeOf(name.endsWith(QLatin1String(".lnk")) ? canonicalFilePath() : name);
+}
+
+bool ItemData::isArchive() const
+{
+    return !isDir() && (fileTypeFlags() & FileTypeManager::Archive);
+}
+
+void ItemData::rename(const QString &newName)
+{
+    itemInfo->setFile(newName);
+    if (detailBlock)
+        detailBlock->icon = QIcon();
+    updateLabels();
+}
+
+QString ItemData::description() const
+{
+    return details().description;
+}
+
+void ItemData::setDescriptionText(const QString &text)
+{
+    if (detailBlock || !text.isEmpty())
+        ownDetails().description = text;
+    updateLabels();
+}
+
+quint32 ItemData::loadFlagsToItemFlags(quint32 loadFlags)
+{
+    quint32 itemFlags = 0;
+    for (const auto &pair : metadataFlags)
+        itemFlags |= loadFlags & pair.loadFlag ? pair.itemFlag : 0;
+    return itemFlags;
+}
+
+quint32 ItemData::catalogFlagsToLoadFlags(quint32 itemFlags)
+{
+    quint32 loadFlags = 0;
+    for (const auto &pair : metadataFlags)
+        loadFlags |= itemFlags & pair.itemFlag ? pair.loadFlag : 0;
+    return loadFlags;
+}
+
+bool ItemData::passesFilter(quint32 filter, bool byExtension) const
+{
+    using Type = FileTypeManager;
+    const FileViewSettings &view = MyThumbSettings::instance()->view;
+    const QString name = fileName();
+    if (isParentEntry())
+        return filter & ShowParentEntry;
+    if (!view.showHiddenFiles && (itemInfo->isHidden() || name == sortFileName))
+        return false;
+    if (isDir())
+        return filter & ShowFolders;
+
+    const uint type = fileTypeFlags();
+    if (filter == ShowVideo)
+        return type & Type::Video;
+    if (filter == ShowAudio)
+        return type & Type::Audio;
+    if ((type & Type::Video) && name.endsWith(QLatin1String(".lmf")))
+        return true;
+    if (filter & (HideCustom1 | ShowCustom2)) {
+        const QString extension = suffix();
+        if ((filter & HideCustom1) && view.custom1Ext.contains(extension, Qt::CaseInsensitive))
+            return false;
+        if ((filter & ShowCustom2) && view.custom2Ext.contains(extension, Qt::CaseInsensitive))
+            return true;
+    }
+    if (filter == OnlyTagged || filter == OnlyUntagged)
+        return isTagged() == (filter == OnlyTagged);
+
+    if (type & Type::Video)
+        return filter & ShowVideo;
+    if (type & Type::Audio)
+        return filter & ShowAudio;
+    if (type & Type::Archive)
+        return name.endsWith(QLatin1String(".cbr")) || name.endsWith(QLatin1String(".cbz")) || (filter & ShowArchives);
+    if (type & Type::PostScript)
+        return filter & ShowDocuments;
+    if (type & Type::Text)
+        return filter & ShowText;
+
+    if (byExtension) {
+        if (type == Type::Image || type == Type::Svg)
+            return filter & ShowImages;
+        return !(filter & ShowImages) || (filter & ShowOthers);
+    }
+    if (ensureInfo())
+        return filter & ShowImages;
+    // An unread file passes, or the loader would never find out what it is.
+    return !has(InfoRead) || (filter & ShowOthers);
+}
+
+void ItemData::dropImageInfo()
+{
+    setFlags(InfoRead | InfoValid, false);
+    updateLabels();
+    if (!detailBlock)
+        return;
+    detailBlock->image.clear();
+    detailBlock->iptc.reset();
+}
+
+void ItemData::invalidateThumbnail()
+{
+    setFlags(ThumbnailLoaded, false);
+    setFlags(ThumbnailStale, true);
+}
+
+void ItemData::invalidateInfo()
+{
+    setFlags(ThumbnailLoaded, false);
+    setFlags(InfoStale, true);
+    dropImageInfo();
+}
+
+void ItemData::resetInfo()
+{
+    setFlags(ThumbnailLoaded | Tagged, false);
+    dropImageInfo();
+    forgetCatalogTagLabels();
+    companion = false;
+}
+
+void ItemData::refreshFrom(const ItemData &other)
+{
+    if (!archiveEntry && !other.archiveEntry)
+        static_cast<ItemFileInfo *>(info())->assign(*static_cast<const ItemFileInfo *>(other.info()));
+    resetInfo();
+}
+
+void ItemData::takeChangesFrom(const ItemData &copy)
+{
+    rereadFile();
+    setDescriptionText(copy.description());
+    if (copy.has(ThumbnailStale) && !copy.has(ThumbnailLoaded))
+        invalidateThumbnail();
+    if (!copy.has(InfoValid))
+        return;
+
+    const quint32 taken = InfoRead | InfoValid | HasIptc | HasExif | HasXmp | HasGps | HasIccProfile;
+    setFlags(taken, false);
+    setFlags(copy.flags() & taken, true);
+    Details &own = ownDetails();
+    own.image = copy.imageInfo();
+    own.dateTaken = copy.exifDateTaken();
+    own.dateModified = copy.exifDateModified();
+    own.iptc.reset();
+}
+
+void ItemData::rereadFile()
+{
+    itemInfo->setFile(QString());
+    updateLabels();
+}
+
+QString ItemData::catalogFolder() const
+{
+    return catalogSettings().toStoredPath(folderPath());
+}
+
+// Another program may have cleaned the catalog, and what goes to an id that is gone is lost without a word.
+bool ItemData::hasCatalogRow() const
+{
+    return catalogId > 0 && CDB::instance()->getFolderOfImage(catalogId) >= 0;
+}
+
+void ItemData::applyCatalogRow(const CatalogEntry &entry)
+{
+    applyCatalogRow(entry.imageId, entry.rating, entry.colorLabel, entry.tagged);
+}
+
+void ItemData::applyCatalogRow(int id, int rating, int colorLabel, bool tagged)
+{
+    catalogId = id;
+    ratingLabel = quint32(qMax(colorLabel, 0)) << 8 | (qMax(rating, 0) & 0xFF);
+    if (tagged)
+        setFlags(Tagged, true);
+}
+
+void ItemData::forgetCatalogTagLabels()
+{
+    if (detailBlock)
+        detailBlock->tagLabels.reset();
+    updateLabels();
+}
+
+void ItemData::updateCategoryFlag()
+{
+    if (catalogId > 0)
+        setFlags(HasCategories, CDB::instance()->imageHasTag(catalogId));
+}
+
+QString ItemData::catalogTagLabels() const
+{
+    if (!details().tagLabels && catalogId >= 0)
+        ownDetails().tagLabels = CDB::instance()->getImagesTagLabels({ catalogId }).join(':');
+    return details().tagLabels.value_or(QString());
+}
+
+void ItemData::setTagged(bool tagged, bool writeCatalog)
+{
+    setFlags(Tagged, tagged);
+    if (!writeCatalog || !isRenamable())
+        return;
+    if (hasCatalogRow())
+        CDB::instance()->setTaggedById(catalogId, tagged);
+    else
+        catalogId = CDB::instance()->setTagged(catalogFolder(), fileName(), tagged, fileSize(), lastModified());
+}
+
+void ItemData::deleteFromCatalog(bool remove)
+{
+    if (remove && catalogId > 0)
+        CDB::instance()->deleteImageById(catalogId);
+    else if (remove)
+        CDB::instance()->deleteImage(catalogFolder(), fileName());
+    catalogId = -1;
+}
+
+void ItemData::assignCategory(int tagId)
+{
+    if (!isRenamable())
+        return;
+    if (hasCatalogRow())
+        CDB::instance()->assignTagRaw(catalogId, tagId);
+    else
+        catalogId = CDB::instance()->assignTag(catalogFolder(), fileName(), tagId, lastModified(), fileSize());
+    setFlags(HasCategories, catalogId > 0);
+    forgetCatalogTagLabels();
+}
+
+void ItemData::unassignCategory(int tagId)
+{
+    if (catalogId > 0)
+        CDB::instance()->unassignTag(catalogId, tagId);
+    forgetCatalogTagLabels();
+}
+
+void ItemData::clearCategories()
+{
+    if (catalogId > 0)
+        CDB::instance()->clearImageTags(catalogId);
+    forgetCatalogTagLabels();
+}

@@ -1,0 +1,428 @@
+// What an ItemData knows of its picture and its metadata.
+#include "catalog/cdb.h"
+#include "core/calendarfields.h"
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "core/mythumbsettings.h"
+#include "core/textcodecs.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdetails.h"
+#include "items/thumbnails/thumbloadresult.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/shell.h"
+#include "platform/trace.h"
+
+#include <QRegExp>
+
+static const quint32 blockFlags = ItemData::HasIptc | ItemData::HasExif | ItemData::HasXmp | ItemData::HasIccProfile;
+
+static quint32 flagOfBlock(const ZOV_METADATA_BLOCK &block)
+{
+    static const char photoshop[] = "Photoshop 3.0";
+    switch (block.type) {
+    case ZOV_BLOCK_EXIF:
+        return ItemData::HasExif;
+    case ZOV_BLOCK_XMP:
+        return ItemData::HasXmp;
+    case ZOV_BLOCK_ICC:
+    case ZOV_BLOCK_ICC_DESCRIPTION:
+        return ItemData::HasIccProfile;
+    case ZOV_BLOCK_PHOTOSHOP:
+        if (block.data && block.size >= int(sizeof photoshop) && !memcmp(block.data, photoshop, sizeof photoshop))
+            return ItemData::HasIptc;
+    }
+    return 0;
+}
+
+static quint32 flagsOfLoad(const ZOV_FILEINFO &info)
+{
+    return (info.flags & ZOV_INFO_FROM_THUMBNAIL ? quint32(ItemData::EmbeddedThumbnail) : 0)
+        | (info.flags & (ZOV_INFO_TURN_LEFT | ZOV_INFO_TURN_RIGHT) ? quint32(ItemData::AutoRotated) : 0);
+}
+
+static QString takeText(char *text)
+{
+    const QString copy = QString::fromUtf8(text);
+    free(text);
+    return copy;
+}
+
+static QStringList iptcList(const ZOV_IPTC *record, int dataset)
+{
+    QStringList texts;
+    for (const QByteArray &value : record ? iptcValues(record, dataset) : QByteArrayList())
+        texts.append(QString::fromUtf8(value));
+    return texts;
+}
+
+const QImage *ItemData::thumbnail() const
+{
+    return ThumbnailMemory::use(details().thumbnail, *this);
+}
+
+const ZovFileInfo &ItemData::imageInfo() const
+{
+    return details().image;
+}
+
+ZOV_METADATA_BLOCK *ItemData::metadata() const
+{
+    return ensureInfo() ? imageInfo().info.metadata : nullptr;
+}
+
+int ItemData::formatIndex() const
+{
+    return imageInfo().formatIndex();
+}
+
+void ItemData::loadInfo()
+{
+    if (!has(InfoRead))
+        reloadImageInfo();
+}
+
+// Only the metadata has changed, so a size that the loader has turned upright stays.
+void ItemData::reloadImageInfo()
+{
+    ZovFileInfo fresh;
+    if (archiveEntry || isDir() || !ZOV::loadInfo(filePath(), fresh, true))
+        return;
+    Details &own = ownDetails();
+    if (ensureInfo()) {
+        std::swap(own.image.info.metadata, fresh.info.metadata);
+        std::swap(own.image.info.comment, fresh.info.comment);
+    } else {
+        own.image = std::move(fresh);
+    }
+    own.iptc.reset();
+    own.dateTaken = own.dateModified = QDateTime();
+    setFlags(InfoRead | InfoValid, true);
+    setFlags(blockFlags | HasGps, false);
+    refreshInfoFlags(0);
+    updateLabels();
+}
+
+bool ItemData::ensureInfo(bool probe) const
+{
+    if (has(InfoValid))
+        return imageInfo().info.width != 0;
+    if (!probe || archiveEntry)
+        return false;
+    ZovFileInfo discarded;
+    return ZOV::loadInfo(filePath(), discarded, false);
+}
+
+void ItemData::updateMetadataFlags()
+{
+    setFlags(blockFlags, false);
+    for (const ZOV_METADATA_BLOCK *block = imageInfo().info.metadata; block; block = block->next)
+        setFlags(flagOfBlock(*block), true);
+}
+
+void ItemData::refreshInfoFlags(int extraFlags)
+{
+    const ZOV_METADATA_BLOCK *blocks = imageInfo().info.metadata;
+    if (!has(InfoValid) || !blocks)
+        return;
+    if (extraFlags)
+        setFlags(extraFlags, true);
+    else
+        updateMetadataFlags();
+    setFlags(flagsOfLoad(imageInfo().info), true);
+
+    double latitude, longitude;
+    if (gpsPosition(&latitude, &longitude))
+        setFlags(HasGps, true);
+    tm taken, modified;
+    const int found = hasExif() ? zovExifGetDates(blocks, &taken, nullptr, &modified) : 0;
+    if (found & ZOV_EXIF_DATE_TAKEN)
+        ownDetails().dateTaken = dateTimeOf(taken);
+    if (found & ZOV_EXIF_DATE_MODIFIED)
+        ownDetails().dateModified = dateTimeOf(modified);
+}
+
+void ItemData::setImageInfo(ThumbLoadResult &result)
+{
+    Details &own = ownDetails();
+    own.image = std::move(result.info);
+    own.image.loadTransform = ZovFileInfo::NoTransform;
+    own.dateTaken = result.dateOriginal;
+    own.dateModified = result.dateModified;
+    own.iptc.reset();
+    forgetCatalogTagLabels();
+
+    // One store at the end: the loader's thread must never see a record that is half told.
+    const quint32 kept = ThumbnailLoaded | ThumbnailStale | ParentEntry | InfoStale | FilteredOut;
+    quint32 word = (flags() & kept) | InfoRead | loadFlagsToItemFlags(result.metadataKinds);
+    const std::pair<bool, quint32> marks[] = {
+        { own.image.valid == ZovFileInfo::Image, InfoValid | flagsOfLoad(own.image.info) },
+        { result.metadataKinds & ThumbLoadResult::Sidecar, SidecarMerged },
+        { result.orientationApplied, AutoRotated },
+        { result.tagged, Tagged },
+        { result.hasGps, HasGps },
+        { result.hasCategories, HasCategories },
+        { result.hasThumbnail, ThumbnailLoaded },
+    };
+    for (const auto &[set, mask] : marks)
+        word |= set ? mask : 0;
+
+    // Without a catalog row the record is the only place where the user's marks are kept.
+    if (result.imageId > 0 || result.rating || result.colorLabel)
+        applyCatalogRow(result.imageId, result.rating, result.colorLabel, false);
+    else
+        catalogId = result.imageId;
+    if (result.imageId <= 0)
+        word |= flags() & Tagged;
+    if (result.hasThumbnail)
+        own.thumbnail = ThumbnailMemory::keep(result.thumbnail);
+    flagWord.store(word, std::memory_order_relaxed);
+}
+
+void ItemData::setInfoValue(const ZovFileInfo &other)
+{
+    ownDetails().image.info.imageCount = other.info.imageCount;
+    updateLabels();
+}
+
+void ItemData::updateCatalogImageInfo()
+{
+    if (catalogId <= 0 || !ensureInfo())
+        return;
+    // The catalog keeps the size as the file stores it.
+    ZovFileInfo stored = imageInfo();
+    if (has(AutoRotated) && !isCameraRawFile(fileName()))
+        std::swap(stored.info.width, stored.info.height);
+    CDB::instance()->updateImageMeta(
+        catalogId, fileSize(), &stored, flags() & (blockFlags | HasFaceRegions), QDateTime());
+}
+
+bool ItemData::imageSize(int &width, int &height, int &bitsPerPixel) const
+{
+    if (!ensureInfo())
+        return false;
+    const ZOV_FILEINFO &image = imageInfo().info;
+    width = image.width;
+    height = image.height;
+    bitsPerPixel = image.components * image.bitsPerComponent;
+    return true;
+}
+
+int ItemData::imageCount() const
+{
+    return ensureInfo() ? imageInfo().info.imageCount : 0;
+}
+
+QString ItemData::typeText() const
+{
+    if (isDir())
+        return QCoreApplication::translate("ItemData", "Directory");
+    if (has(InfoValid)) {
+        const auto &name = imageInfo().info.formatName;
+        return QString::fromLatin1(name, int(qstrnlen(name, sizeof name)));
+    }
+
+    // Sorting by type asks for every file.
+    thread_local QHash<QString, QString> namesBySuffix;
+    const QString extension = suffix().toLower();
+    if (extension.isEmpty())
+        return platform::typeName(filePath());
+    if (!namesBySuffix.contains(extension))
+        namesBySuffix.insert(extension, platform::typeName(filePath()));
+    return namesBySuffix.value(extension);
+}
+
+QString ItemData::comment() const
+{
+    const char *bytes = has(InfoValid) ? imageInfo().info.comment : nullptr;
+    return bytes ? decodeWithCodec(bytes, MyThumbSettings::instance()->commentCodec) : QString();
+}
+
+bool ItemData::hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const
+{
+    if (!has(InfoRead))
+        return std::find(suffixes.begin(), suffixes.end(), suffix()) != suffixes.end();
+    return ensureInfo() && formatIndex() >= 0 && std::any_of(knownFormats.begin(), knownFormats.end(), [this](int id) {
+        return knownFormatIndex(id) == formatIndex();
+    });
+}
+
+bool ItemData::isGif() const
+{
+    return hasFormat({ KnownFormat::Gif }, {});
+}
+
+bool ItemData::isJpeg() const
+{
+    return hasFormat({ KnownFormat::Jpeg }, { "jpg" });
+}
+
+bool ItemData::isIco() const
+{
+    return suffix() == QLatin1String("ico");
+}
+
+bool ItemData::canEditIptc() const
+{
+    return hasFormat({ KnownFormat::Jpeg, KnownFormat::Tiff, KnownFormat::Png }, { "jpg", "tif", "png" })
+        || (has(InfoRead) && isCameraRawFile(fileName()));
+}
+
+bool ItemData::canEditXmp() const
+{
+    return canEditIptc() || hasFormat({ KnownFormat::WebP }, { "webp" });
+}
+
+bool ItemData::mayHaveImage() const
+{
+    return !has(InfoRead) || ensureInfo() || (fileTypeFlags() & FileTypeManager::Video);
+}
+
+unsigned ItemData::exifIso() const
+{
+    unsigned iso = 0;
+    return metadata() && zovExifGetIsoSpeed(metadata(), &iso) ? iso : 0;
+}
+
+QString ItemData::exifMaker() const
+{
+    char *brand = nullptr;
+    return metadata() && zovExifGetMakerName(metadata(), &brand) ? takeText(brand) : QString();
+}
+
+QString ItemData::exifText(int tag) const
+{
+    return metadata() ? takeText(zovExifGetTagText(metadata(), ZOV_IFD_MAIN | ZOV_IFD_EXIF, tag)) : QString();
+}
+
+QString ItemData::exifModel() const
+{
+    return exifText(272);
+}
+
+QString ItemData::exifShutterSpeed() const
+{
+    return exifText(37377);
+}
+
+QString ItemData::exifAperture() const
+{
+    return exifText(37378);
+}
+
+QString ItemData::exifExposureTime() const
+{
+    return exifText(33434);
+}
+
+QString ItemData::exifFocalLength() const
+{
+    return exifText(37386);
+}
+
+bool ItemData::gpsPosition(double *latitude, double *longitude) const
+{
+    return metadata()
+        && (zovExifGetGpsPosition(metadata(), latitude, longitude)
+            || (zovHasMetadataBlock(metadata(), ZOV_BLOCK_XMP)
+                && XmpMetadata(metadata()).gpsPosition(*latitude, *longitude)));
+}
+
+double ItemData::gpsLatitude() const
+{
+    double latitude, longitude;
+    return gpsPosition(&latitude, &longitude) ? latitude : 0;
+}
+
+double ItemData::gpsLongitude() const
+{
+    double latitude, longitude;
+    return gpsPosition(&latitude, &longitude) ? longitude : 0;
+}
+
+double ItemData::gpsAltitude() const
+{
+    double latitude, longitude, altitude = 0;
+    return metadata() && zovExifGetGpsPosition(metadata(), &latitude, &longitude, &altitude) ? altitude : 0;
+}
+
+const ZOV_IPTC *ItemData::iptcRecord() const
+{
+    if (!details().iptc && metadata() && zovIptcHasBlock(metadata())) {
+        platform::trace("IPTC GET <%s>\n", qUtf8Printable(fileName()));
+        auto record = std::make_shared<IptcRecord>();
+        readIptcRecord(metadata(), record.get(), IptcUtf8);
+        ownDetails().iptc = record;
+    }
+    return details().iptc.get();
+}
+
+QStringList ItemData::iptcKeywords() const
+{
+    QStringList keywords = iptcList(iptcRecord(), IptcKeywords);
+    keywords.sort();
+    return keywords;
+}
+
+QStringList ItemData::iptcSupplementalCategories() const
+{
+    return iptcList(iptcRecord(), IptcSupplementalCategories);
+}
+
+QString ItemData::iptcValue(int dataset) const
+{
+    return iptcList(iptcRecord(), dataset).join(',');
+}
+
+bool ItemData::iptcMatches(const QRegExp &pattern) const
+{
+    return metadata() && zovIptcHasBlock(metadata()) && iptcRecordMatches(metadata(), pattern);
+}
+
+QStringList iptcKeywordsOf(ZOV_METADATA_BLOCK *blocks)
+{
+    IptcRecord record;
+    readIptcRecord(blocks, &record, IptcUtf8);
+    return iptcList(&record, IptcKeywords);
+}
+
+// The catalog keeps only a part of the packet, so the file is asked.
+bool ItemData::xmpMatches(const QRegExp &pattern) const
+{
+    ZovFileInfo whole;
+    if (!ensureInfo() || !has(HasXmp | SidecarMerged) || archiveEntry || !ZOV::loadInfo(filePath(), whole, true))
+        return false;
+    const QStringList values = XmpMetadata(whole.info.metadata).allValues();
+    return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
+}
+
+bool ItemData::xmpHasKeywords(QStringList &flat, QStringList &hierarchical) const
+{
+    return hasXmp() && XmpMetadata::readKeywords(imageInfo().info.metadata, flat, hierarchical);
+}
+
+QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &options) const
+{
+    return isFileOnDisk() ? XmpMetadata(readMetadataForWrite(filePath(), options).blocks).regions()
+                          : QList<FaceRegion>();
+}
+
+int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)
+{
+    if (!hasXmp || !zovHasMetadataBlock(info.info.metadata, ZOV_BLOCK_XMP))
+        return 0;
+    const XmpMetadata xmp(info.info.metadata);
+    const QVector<MetadataUpdateEntry> labels = MyThumbSettings::instance()->metadataOptions.colorLabels;
+    const QString text = xmp.value("xmp.Label");
+    int label = text.isEmpty() ? xmp.value("dt.colorlabels").toInt() : 1;
+    while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
+        ++label;
+    if (label < 0 || label >= labels.size())
+        label = 0;
+    return (xmp.rating() & 0xFF) | label << 8;
+}
+
+QString labelNameAt(int index)
+{
+    return MyThumbSettings::instance()->metadataOptions.colorLabels.value(index).writeValue;
+}

@@ -1,0 +1,417 @@
+// The operations of an ItemData that write into its file, its sidecar and the catalog.
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/calendarfields.h"
+#include "core/knownformats.h"
+#include "core/mythumbsettings.h"
+#include "core/textcodecs.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/bitmap.h"
+#include "image/loadparams.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdetails.h"
+#include "items/operations/iptcwriter.h"
+#include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/exiftooljson.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/iptcxmpmap.h"
+#include "metadata/xmp/xmpmetadata.h"
+
+static bool keepsDates()
+{
+    return AppSettings::instance()->metaKeepDate;
+}
+
+static bool storeIptc(EditedMetadata &metadata, const ZOV_IPTC *record)
+{
+    return storeIptcRecord(&metadata.blocks, record, MyThumbSettings::instance()->utf8Save);
+}
+
+static bool hasFormatOnDisk(const QString &path, int knownFormat)
+{
+    ZOV_FILEINFO info = {};
+    const int wanted = knownFormatIndex(knownFormat);
+    const bool same
+        = zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &info) == 0 && info.formatIndex == wanted;
+    zovFreeFileInformation(&info);
+    return same && !isCameraRawFile(path);
+}
+
+static QString leafOf(const QString &categoryPath)
+{
+    return categoryPath.mid(categoryPath.lastIndexOf('|') + 1);
+}
+
+bool ItemData::writeXmpValue(const MetadataUpdateOptions &options, const std::function<void(XmpMetadata &)> &edit)
+{
+    if (!isFileOnDisk() || (isCameraRawFile(fileName()) && !options.updateSidecar))
+        return true;
+    const bool written = rewriteFile(keepsDates(), [&](const QString &path) {
+        EditedMetadata metadata = readMetadataForWrite(path, options);
+        XmpMetadata xmp(metadata.blocks);
+        edit(xmp);
+        return xmp.save(&metadata.blocks) && writeMetadataBlocksToFile(path, metadata, options);
+    });
+    if (written && ensureInfo())
+        reloadImageInfo();
+    return written;
+}
+
+bool ItemData::writeRatingToFile(int rating, const MetadataUpdateOptions &options)
+{
+    return writeXmpValue(options, [=](XmpMetadata &xmp) { xmp.setRating(rating); });
+}
+
+bool ItemData::writeColorLabelToFile(int label, const MetadataUpdateOptions &options)
+{
+    return writeXmpValue(options, [&](XmpMetadata &xmp) { xmp.setLabel(options.colorLabels.value(label).writeValue); });
+}
+
+bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &options)
+{
+    rating = qBound(0, rating, 5);
+    const bool written = !toFile || writeRatingToFile(rating, options);
+    if (hasCatalogRow())
+        CDB::instance()->setRatingById(catalogId, rating, fileSize());
+    else if (isRenamable())
+        catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
+    ratingLabel = (ratingLabel & ~0xFFu) | rating;
+    updateLabels();
+    return written;
+}
+
+bool ItemData::setColorLabel(int label, bool toFile, const MetadataUpdateOptions &options)
+{
+    label = qBound(0, label, 10);
+    const bool written = !toFile || writeColorLabelToFile(label, options);
+    if (hasCatalogRow())
+        CDB::instance()->setColorLabelById(catalogId, label, fileSize());
+    else if (isRenamable())
+        catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());
+    ratingLabel = (ratingLabel & 0xFF) | label << 8;
+    updateLabels();
+    return written;
+}
+
+// Only into the kinds of block that the file has or may be given.
+static bool embedKeywords(const QString &path, EditedMetadata &metadata, const QStringList &flat,
+    const QStringList &hierarchical, const QStringList &iptcKeywords, uint exportFlags)
+{
+    if (metadata.formatIndex < 0)
+        return false;
+    if (zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP) || (exportFlags & MetadataUpdateOptions::ExportXmp)) {
+        XmpMetadata xmp(metadata.blocks);
+        xmp.setKeywords(flat, hierarchical);
+        if (!xmp.save(&metadata.blocks))
+            return false;
+    }
+    if (zovIptcHasBlock(metadata.blocks) || (exportFlags & MetadataUpdateOptions::ExportIptc)) {
+        IptcRecord record;
+        readIptcRecord(metadata.blocks, &record, IptcUtf8);
+        QByteArrayList values;
+        for (const QString &keyword : iptcKeywords)
+            values.append(keyword.toUtf8());
+        setIptcValues(&record, IptcKeywords, values);
+        if (!storeIptc(metadata, &record))
+            return false;
+    }
+    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
+    const KeptFileStamp stamp(path, keepsDates());
+    return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
+}
+
+bool ItemData::writeKeywordLists(const QStringList &flat, const QStringList &hierarchical,
+    const QStringList &iptcKeywords, bool toSidecar, const MetadataUpdateOptions &options)
+{
+    if (!isFileOnDisk())
+        return true;
+    const QString path = filePath();
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    const bool sidecar = toSidecar && !xmpSidecarPath(path, options).isEmpty();
+    const bool embeddable
+        = isEmbeddedMetadataFormat(metadata.formatIndex) || metadata.formatIndex == knownFormatIndex(KnownFormat::WebP);
+
+    bool written = true;
+    if (options.exportKeywords && !isCameraRawFile(path) && (embeddable || !sidecar))
+        written = embedKeywords(path, metadata, flat, hierarchical, iptcKeywords, options.exportFlags);
+    if (sidecar) {
+        const QString label = options.colorLabels.value(colorLabel()).writeValue;
+        written &= writeXmpSidecarValues(path, flat, hierarchical, true, rating(), label, metadata.blocks, options);
+    }
+    rereadFile();
+    reloadImageInfo();
+    updateCatalogImageInfo();
+    return written;
+}
+
+bool ItemData::writeCategories(
+    const QStringList &flat, const QStringList &hierarchical, const MetadataUpdateOptions &options)
+{
+    return writeKeywordLists(
+        flat, hierarchical, options.writeHierarchical ? hierarchical : flat, options.updateSidecar, options);
+}
+
+bool ItemData::changeCategories(const QStringList &add, const QStringList &remove, const MetadataUpdateOptions &options)
+{
+    if (!isFileOnDisk())
+        return true;
+    const EditedMetadata metadata = readMetadataForWrite(filePath(), options);
+    QStringList flat, hierarchical;
+    XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);
+    if (flat.isEmpty() && hierarchical.isEmpty())
+        flat = iptcKeywordsOf(metadata.blocks);
+    for (const QString &category : remove) {
+        flat.removeAll(leafOf(category));
+        hierarchical.removeAll(category);
+    }
+    for (const QString &category : add) {
+        flat.append(leafOf(category));
+        hierarchical.append(category);
+    }
+    flat.removeDuplicates();
+    hierarchical.removeDuplicates();
+    return writeKeywordLists(flat, hierarchical, flat, options.updateSidecar && options.exportFlags, options);
+}
+
+// Records the file's stamp around a write and reads its size and dates again.
+bool ItemData::rewriteFile(bool keepTimes, const std::function<bool(const QString &path)> &write)
+{
+    if (!isFileOnDisk())
+        return false;
+    bool written;
+    {
+        const KeptFileStamp stamp(filePath(), keepTimes);
+        written = write(filePath());
+    }
+    rereadFile();
+    return written;
+}
+
+bool ItemData::writeXmpFields(const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
+{
+    return rewriteFile(keepsDates(), [&](const QString &path) {
+        if (isCameraRawFile(path) && !options.updateSidecar)
+            return writeXmpFieldsWithExifTool(path, fields);
+        EditedMetadata metadata = readMetadataForWrite(path, options);
+        return applyXmpFields(&metadata.blocks, fields, flags) && writeMetadataBlocksToFile(path, metadata, options);
+    });
+}
+
+bool ItemData::applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
+{
+    if (isCameraRawFile(fileName()) && !options.updateSidecar) {
+        QVariantMap fields;
+        for (const XmpEdit &edit : edits) {
+            if (edit.kind == XmpEdit::SetValue)
+                fields.insert(edit.key, edit.value);
+        }
+        return writeXmpFields(fields, options, 0);
+    }
+    return rewriteFile(keepsDates(), [&](const QString &path) {
+        EditedMetadata metadata = readMetadataForWrite(path, options);
+        XmpMetadata xmp(metadata.blocks);
+        xmp.applyEdits(edits);
+        if (alsoIptc) {
+            IptcRecord record;
+            xmp.toIptcRecord(&record, true, false);
+            keepIptcOnlyDatasets(metadata.blocks, &record);
+            if (!storeIptc(metadata, &record))
+                return false;
+        }
+        return xmp.save(&metadata.blocks) && writeMetadataBlocksToFile(path, metadata, options);
+    });
+}
+
+static bool embedIptc(
+    const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
+{
+    if (mode != IptcOnly && !iptcToXmpPacket(blocks, record, withKeywords || mode != IptcAndXmp, mode))
+        return false;
+    EditedMetadata metadata;
+    metadata.blocks = zovCopyMetadataBlocks(*blocks);
+    const QByteArray xmp = mode == IptcOnly ? QByteArray() : metadata.blockData(ZOV_BLOCK_XMP);
+    if (mode == XmpOnly)
+        return writeXmpToFile(path, xmp) == 0;
+
+    IptcRecord utf8(*record);
+    convertIptcRecordCharset(&utf8, IptcUtf8);
+    if (!storeIptc(metadata, &utf8))
+        return false;
+    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
+    return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
+}
+
+bool ItemData::writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
+{
+    const QString path = filePath();
+    if (!isFileOnDisk()
+        || !(isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
+                                   : embedIptc(path, record, blocks, mode, withKeywords)))
+        return false;
+    reloadImageInfo();
+    return true;
+}
+
+bool ItemData::writeIptc(
+    const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords)
+{
+    if (!rewriteFile(keepDates, [&](const QString &) { return writeIptcToFile(record, blocks, mode, withKeywords); }))
+        return false;
+    updateCatalogImageInfo();
+    return true;
+}
+
+static bool embedCommentInXmp(const QString &path, const QString &comment)
+{
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    XmpMetadata xmp(metadata.blocks);
+    xmp.setValue("exif.UserComment", comment);
+    xmp.setValue("dc.description", comment);
+    return metadata.formatIndex >= 0 && xmp.save(&metadata.blocks)
+        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+}
+
+bool ItemData::writeComment(const QString &comment, int codePage, bool alsoXmp)
+{
+    const QByteArray text = encodeWithCodec(comment, codePage), name = QFile::encodeName(filePath());
+    bool commentWritten = false;
+    const bool written = rewriteFile(keepsDates(), [&](const QString &path) {
+        if (hasFormatOnDisk(path, KnownFormat::Jpeg))
+            commentWritten = zovJpegSetComment(name.constData(), text.constData()) == 0;
+        else if (hasFormatOnDisk(path, KnownFormat::Png))
+            commentWritten = zovPngSetComment(name.constData(), text.constData()) == 0;
+        return commentWritten && (!alsoXmp || embedCommentInXmp(path, comment));
+    });
+    if (commentWritten) {
+        reloadImageInfo();
+        updateCatalogImageInfo();
+    }
+    return written;
+}
+
+bool ItemData::setDescription(
+    const QString &description, const QString &comment, int codePage, DescriptionFile &descriptions, bool alsoXmp)
+{
+    if (!isRenamable())
+        return false;
+    if (!description.isNull()) {
+        descriptions.setDescription(filePath(), description, MyThumbSettings::instance()->useUtf8ForDescription);
+        setDescriptionText(description);
+    }
+    // A dialog hands over an empty comment for files that can't have one, too.
+    return comment.isNull() || writeComment(comment, codePage, alsoXmp)
+        || (comment.isEmpty() && this->comment().isEmpty());
+}
+
+// It overwrites the date tags that a JPEG file has, and adds none.
+static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dates)
+{
+    const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)
+        | (dates.digitized.isValid() ? ZOV_EXIF_DATE_DIGITIZED : 0)
+        | (dates.modified.isValid() ? ZOV_EXIF_DATE_MODIFIED : 0);
+    return hasFormatOnDisk(path, KnownFormat::Jpeg)
+        && (zovExifGetDates(readEmbeddedMetadata(path).blocks, nullptr, nullptr, nullptr) & wanted) == wanted;
+}
+
+static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
+{
+    const auto convert = [](const QDateTime &date, tm &fields) -> const tm * {
+        fields = calendarFields(date);
+        return date.isValid() ? &fields : nullptr;
+    };
+    tm taken = {}, digitized = {}, modified = {};
+    return zovJpegSetExifDates(QFile::encodeName(path).constData(), convert(dates.taken, taken),
+               convert(dates.digitized, digitized), convert(dates.modified, modified), -1)
+        == 0;
+}
+
+bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExifTool, bool extraFlags)
+{
+    if (!isRenamable())
+        return false;
+    const QString path = filePath();
+    bool written = true;
+    {
+        KeptFileStamp stamp(path, true);
+        if (dates.fileCreated.isValid())
+            stamp.setCreationTime(dates.fileCreated);
+        if (dates.fileModified.isValid())
+            stamp.setLastWriteTime(dates.fileModified);
+
+        const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
+        if (withExif && isDir()) {
+            written = false; // ExifTool would change every file in it
+        } else if (withExif && !forceExifTool && libraryCanWriteDates(path, dates)) {
+            written = writeJpegDates(path, dates);
+        } else if (withExif) {
+            ExifTool *tool = exifTool ? exifTool : ExifTool::instance();
+            tool->writeDates(
+                path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
+            written = tool->succeeded();
+        }
+    }
+    rereadFile();
+    setFlags(ThumbnailLoaded, false);
+    dropImageInfo();
+    if (catalogId > 0)
+        CDB::instance()->invalidateImage(catalogId);
+    // Some file systems count in steps of two seconds.
+    return written && (!dates.fileModified.isValid() || qAbs(lastModified().secsTo(dates.fileModified)) <= 2);
+}
+
+bool ItemData::cleanMetadata(int cleanFlags)
+{
+    const bool cleaned = rewriteFile(true, [=](const QString &path) {
+        return hasFormatOnDisk(path, KnownFormat::Jpeg)
+            && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags);
+    });
+    if (cleaned)
+        reloadImageInfo();
+    return cleaned;
+}
+
+static bool rebuildExifThumbnailOfFile(const QString &path)
+{
+    if (!hasFormatOnDisk(path, KnownFormat::Jpeg))
+        return false;
+    // The thumbnail lies as the stored pixels do; the orientation tag counts for both.
+    LoadParams params;
+    params.zovParams.flags |= ZOV_LOAD_METADATA;
+    params.applyOrientation = false;
+    ZOV_BITMAP pixels = {};
+    if (ZOV::load(path, &pixels, params, nullptr) != 0)
+        return false;
+    Bitmap image(&pixels);
+
+    QSize box(160, 120), old;
+    if (zovExifGetThumbnailSize(readEmbeddedMetadata(path).blocks, &old.rwidth(), &old.rheight()) && !old.isEmpty())
+        box.rwidth() = box.rheight() = qMin(qMax(old.width(), old.height()), 288);
+    const QImage small = image.shrink(box.width(), box.height(), ZOV_RESIZE_LANCZOS)
+                             .toSrgb()
+                             .toImage()
+                             .convertToFormat(QImage::Format_RGB888);
+
+    int length = small.bytesPerLine() * small.height() + 4096;
+    QByteArray jpeg(length, 0);
+    return !small.isNull()
+        && zovJpegEncodeToMemory(
+               small.constBits(), small.width(), small.height(), small.bytesPerLine(), 3, jpeg.data(), &length, 80)
+        == 1
+        && zovJpegSetExif(QFile::encodeName(path).constData(), jpeg.constData(), length) == 0;
+}
+
+bool ItemData::rebuildExifThumbnail()
+{
+    invalidateThumbnail();
+    return rewriteFile(true, rebuildExifThumbnailOfFile);
+}
+
+bool ItemData::rotateExifThumbnail(int angle)
+{
+    invalidateThumbnail();
+    return rewriteFile(false, [=](const QString &path) {
+        return hasFormatOnDisk(path, KnownFormat::Jpeg)
+            && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
+    });
+}

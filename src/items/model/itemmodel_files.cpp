@@ -1,0 +1,296 @@
+// The commands of an ItemModel that make, rename and delete files.
+#include "items/model/itemmodel.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "core/filenames.h"
+#include "core/fileviewsettings.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sortfile.h"
+#include "items/model/itemmodelmanager.h"
+#include "items/operations/batchrename.h"
+#include "items/operations/renamefile.h"
+#include "platform/lastslash.h"
+#include "platform/paths.h"
+#include "platform/trace.h"
+#include "views/files/dlgfilereplace.h"
+#include "widgets/notice.h"
+
+#include <QApplication>
+#include <QMessageBox>
+#include <QUuid>
+
+static bool renameAndTellOfRest(const FileOperation::File &file, const QString &newName)
+{
+    QStringList leftBehind;
+    const bool renamed = renameItemFileWithCompanions(file.folderPath(), file, newName, &leftBehind);
+    if (!leftBehind.isEmpty()) {
+        showNotice(QApplication::activeWindow(), QCoreApplication::translate("Rename", "Error"),
+            QCoreApplication::translate("Rename", "The file has been renamed, but these could not follow:") + "\n\n"
+                + leftBehind.join('\n'));
+    }
+    return renamed;
+}
+
+// The file that is in the way goes only when the other one has its name.
+static bool renameOver(const FileOperation::File &file, const QString &newName)
+{
+    const QString target = file.folderPath() + newName;
+    const QString aside = file.folderPath() + "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128);
+    // A link in the place of the file that it leads to would lead nowhere.
+    const bool leadsToTarget = QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target);
+    if (leadsToTarget || !QDir().rename(target, aside))
+        return false;
+    const bool renamed = renameAndTellOfRest(file, newName);
+    if (renamed)
+        QFile::remove(aside);
+    else
+        QDir().rename(aside, target);
+    return renamed;
+}
+
+// Answers the name that the file got, or an empty text.
+static QString renameAskingUser(const FileOperation::File &file, QString newName)
+{
+    QString target = file.folderPath() + newName;
+    bool renamed = renameAndTellOfRest(file, newName);
+    if (!renamed && isNameTaken(target)) {
+        if (file.isDir() || QFileInfo(target).isDir())
+            return {};
+        const QPointer<DlgFileReplace> dialog = new DlgFileReplace(QApplication::activeWindow());
+        const int answer = dialog->ask(file.filePath(), target);
+        delete dialog;
+        if (answer == DlgFileReplace::Rename)
+            newName = fileNameOfPath(target);
+        else if (answer != DlgFileReplace::Overwrite && answer != DlgFileReplace::OverwriteAll)
+            return {};
+        // The dialog lets the user delete either file.
+        const bool replace = answer != DlgFileReplace::Rename && isNameTaken(target);
+        renamed = replace ? renameOver(file, newName) : isValidFileName(newName) && renameAndTellOfRest(file, newName);
+    }
+    if (renamed)
+        return newName;
+    QMessageBox::critical(QApplication::activeWindow(), QCoreApplication::translate("Rename", "Error"),
+        QCoreApplication::translate("Rename", "An error has occurred during renaming!"));
+    return {};
+}
+
+static void reportUndeleted(const QStringList &files, bool toRecycleBin)
+{
+    const int namesShown = 10;
+    const QString text = toRecycleBin
+        ? ItemModel::tr("%n item(s) could not be moved to the trash:", nullptr, files.size())
+        : ItemModel::tr("%n item(s) could not be deleted:", nullptr, files.size());
+    // Not waited for: the caller still has to pick the next current file.
+    showNotice(
+        QApplication::activeWindow(), ItemModel::tr("Error"), text + "\n\n" + files.mid(0, namesShown).join('\n'));
+}
+
+void ItemModel::beginOperation(bool unwatch)
+{
+    stopLoading(unwatch);
+    emit beginFileOperation();
+}
+
+void ItemModel::endOperation()
+{
+    emit endFileOperation();
+    startLoading();
+}
+
+QModelIndex ItemModel::newFolder()
+{
+    if (!showsFolder())
+        return {};
+    QString folder;
+    for (int number = 1; number <= 999 && (folder.isEmpty() || isNameTaken(folder)); ++number)
+        folder = path + tr("New Folder %1").arg(number);
+    if (!QDir().mkdir(folder))
+        return {};
+
+    checkContent(path);
+    sortList();
+    startLoading();
+    emit folderContentHasChanged(folder);
+    return indexOfFilePath(folder);
+}
+
+// Answers the records that were renamed.
+ItemModel::Items ItemModel::followRenames(const QHash<QString, QString> &newNameByPath)
+{
+    QStringList replaced;
+    for (auto entry = newNameByPath.begin(); entry != newNameByPath.end(); ++entry) {
+        const QString newPath = folderOfPath(entry.key()) + entry.value();
+        if (!newNameByPath.contains(newPath) && !recordsOfPath(entry.key()).isEmpty())
+            replaced.append(newPath);
+    }
+    dropFiles(replaced);
+
+    // All are found before any is renamed: two files may have swapped their names.
+    Items records;
+    for (auto entry = newNameByPath.begin(); entry != newNameByPath.end(); ++entry)
+        records += recordsOfPath(entry.key());
+    if (records.isEmpty())
+        return records;
+    stopLoading();
+    for (ItemData *item : qAsConst(records))
+        item->rename(newNameByPath.value(item->filePath()));
+    itemsByName.clear();
+    // The sort file knows the old names.
+    customOrderChanged |= settings->sort == CustomOrder && showsFolder() && QFile::exists(path + sortFileName);
+
+    Rows rows;
+    for (const ItemData *item : qAsConst(records))
+        rows.append(indexOfItem(item).row());
+    refreshRange(rows);
+    return records;
+}
+
+void ItemModel::finishRenames(const QHash<QString, QString> &newNameByPath, const QStringList &chosen)
+{
+    Items records;
+    for (const QString &oldPath : chosen)
+        records.append(recordsOfPath(oldPath).value(0));
+    followRenames(newNameByPath);
+    ItemModelManager::instance()->onItemsRenamed(this, newNameByPath);
+    for (int i = 0; i < chosen.size(); ++i) {
+        if (const int row = indexOfItem(records[i]).row(); row >= 0)
+            emit itemRenamed(row, chosen[i]);
+    }
+}
+
+bool ItemModel::rename(const QModelIndex &index, const QString &newName)
+{
+    const ItemData *item = itemAt(index.row());
+    const QString wanted = newName.trimmed().remove("\r\n").remove('\n');
+    if (!item || !item->isRenamable() || borrowsItems || !isValidFileName(wanted) || wanted == item->fileName())
+        return false;
+
+    // From here on by name: the record may go while a question is open.
+    const FileOperation::File file(item->filePath(), item->isDir(), item->imageId());
+    const QPointer<ItemModel> self(this);
+    emit beginFileOperation();
+    if (file.isDir())
+        emit folderAboutToBeRenamed(file.filePath());
+    ItemModelManager::instance()->stopAll(this);
+    const QString name = renameAskingUser(file, wanted);
+    if (!self) {
+        ItemModelManager::instance()->resumeAll(nullptr);
+        return !name.isEmpty();
+    }
+    if (!name.isEmpty())
+        finishRenames({ { file.filePath(), name } }, { file.filePath() });
+    if (!name.isEmpty() && file.isDir())
+        ItemModelManager::instance()->onFolderRenamed(this, file.filePath() + '/', file.folderPath() + name + '/');
+    ItemModelManager::instance()->resumeAll(this);
+    emit endFileOperation();
+    if (!name.isEmpty() && file.isDir())
+        emit folderContentHasChanged(file.folderPath() + name);
+    return !name.isEmpty();
+}
+
+bool ItemModel::renameRow(int row, const QString &newName)
+{
+    return rename(index(row), newName);
+}
+
+bool ItemModel::batchRename(const QList<QPair<int, QString>> &renames, const std::function<void(int)> &progress)
+{
+    const auto onOwnThread = [this](const std::function<void()> &step) {
+        QMetaObject::invokeMethod(
+            this, step, QThread::currentThread() == thread() ? Qt::DirectConnection : Qt::BlockingQueuedConnection);
+    };
+    if (!std::all_of(renames.begin(), renames.end(), [](const auto &pair) { return isValidFileName(pair.second); }))
+        return false;
+
+    QVector<BatchRenameEntry> entries;
+    onOwnThread([&] {
+        ItemModelManager::instance()->stopAll(this);
+        for (const auto &[row, newName] : renames) {
+            const ItemData *item = itemAt(row);
+            if (item && item->isRenamable())
+                entries.append(
+                    { item->folderPath(), item->fileName(), newName, item->imageId(), item->isDir(), false });
+        }
+        if (CompanionFiles::instance()->useForOther)
+            addCompanionRenames(entries);
+    });
+
+    const bool renamed = renameAll(entries, progress);
+
+    onOwnThread([&] {
+        QHash<QString, QString> newNameByPath;
+        QStringList chosen;
+        for (const BatchRenameEntry &entry : qAsConst(entries)) {
+            newNameByPath.insert(entry.folder + entry.oldName, entry.newName);
+            if (!entry.companion)
+                chosen.append(entry.folder + entry.oldName);
+        }
+        if (renamed)
+            finishRenames(newNameByPath, chosen);
+        ItemModelManager::instance()->resumeAll(this);
+    });
+    return renamed;
+}
+
+bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
+{
+    std::vector<FileOperation::File> files;
+    for (const ItemSelection::Item &entry : selection) {
+        const ItemData *item
+            = entry.kind == ItemSelection::Item::Row ? entry.itemData() : recordsOfPath(entry.path).value(0);
+        if (item && item->isRenamable())
+            files.emplace_back(item->filePath(), item->isDir(), item->imageId());
+        else if (!item && entry.kind == ItemSelection::Item::Path && !entry.path.isEmpty()
+            && currentMode != ArchiveMode)
+            files.emplace_back(entry.path);
+    }
+
+    beginOperation(true);
+    QList<FileOperation::FileBase *> list;
+    for (FileOperation::File &file : files) {
+        list.append(&file);
+        if (file.isDir())
+            emit folderAboutToBeRemoved(file.filePath());
+    }
+    if (!list.isEmpty())
+        FileOperation::deleteFiles(list, toRecycleBin);
+
+    QStringList deleted, kept;
+    for (const FileOperation::File &file : files) {
+        if (file.done || file.failed)
+            (file.done ? deleted : kept).append(file.filePath());
+    }
+    dropFiles(deleted);
+    if (!showsFolder())
+        announceRemovedFiles(deleted);
+    endOperation();
+    if (!kept.isEmpty())
+        reportUndeleted(kept, toRecycleBin);
+    platform::trace("deleteIndexes 5 \n");
+    return true;
+}
+
+void ItemModel::followFolderRename(const QString &oldFolder, const QString &newFolder)
+{
+    const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
+    if (!shown.startsWith(oldFolder))
+        return;
+    path = newFolder + shown.mid(oldFolder.size()); // an order not yet saved goes there
+    setPathname(path, currentMode == SubfoldersMode);
+}
+
+void ItemModel::folderAboutToBeRenamed(const QString &, const QString &, const QString &)
+{
+    stopLoading(true);
+}
+
+void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name, const QString &new_name)
+{
+    stopLoading(true);
+    const QString parent = platform::withLastSlash(pathname);
+    CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
+    followFolderRename(parent + old_name + '/', parent + new_name + '/');
+    startLoading();
+}

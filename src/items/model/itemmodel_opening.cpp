@@ -1,0 +1,356 @@
+// How an ItemModel is filled: from a folder, an archive, a list of files or the catalog.
+#include "items/model/itemmodel.h"
+
+#include "catalog/cdb.h"
+#include "catalog/sqlconnection.h"
+#include "core/appsettings.h"
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
+#include "core/pathparts.h"
+#include "disk/archive/archivereader.h"
+#include "items/categories/catalogrequest.h"
+#include "items/templates/templatefilecache.h"
+#include "platform/lastslash.h"
+#include "platform/trace.h"
+#include "widgets/longwork.h"
+
+#include <QElapsedTimer>
+
+// Someone who walks through the folder tree should not start a pass in each folder.
+static const int loaderDelay = 4000;
+
+static void collectFiles(const QString &path, QStringList &files, QSet<QString> &entered)
+{
+    const QFileInfo info(path);
+    if (info.isFile())
+        files.append(path);
+    if (!info.isDir() || entered.contains(info.canonicalFilePath()))
+        return;
+    entered.insert(info.canonicalFilePath());
+    for (const QString &name : QDir(path).entryList(QDir::Files | QDir::AllDirs | QDir::NoDotAndDotDot))
+        collectFiles(platform::withLastSlash(path) + name, files, entered);
+}
+
+void ItemModel::resetState(int mode)
+{
+    writeSortFile();
+    currentMode = mode;
+    templateCache = std::make_unique<TemplateFileCache>();
+    *request = CatalogRequest();
+    quickRatingValue = quickLabel = -1;
+    quickText.clear();
+}
+
+void ItemModel::setMode(int mode, const QString &pathname)
+{
+    stopLoading(true);
+    resetState(mode);
+    path = showsFolder() && !pathname.isEmpty() ? platform::withLastSlash(pathname) : pathname;
+    foldersRead = showsFolder() && !path.isEmpty() ? QStringList{ path } : QStringList();
+    pendingFolder.clear();
+    arrivals.clear();
+    restlessTimer.setInterval(0);
+    keepPath.clear();
+    setUnreadable(false);
+}
+
+void ItemModel::setUnreadable(bool on)
+{
+    if (std::exchange(unreadable, on) != on)
+        emit unreadableChanged();
+}
+
+void ItemModel::replaceItems(const Items &items)
+{
+    writeSortFile();
+    const Items shown = sorted(listFiltered(items));
+    releaseLoader();
+    beginResetModel();
+    const Items old = std::exchange(all, items);
+    itemsByName.clear();
+    setVisible(shown);
+    rowsOnScreen = {};
+    // Started before the views hear of the list, so that one of them can start the loader at once.
+    startTimer.start(loaderDelay);
+    endResetModel();
+    for (ItemData *item : old) {
+        if (old.size() > 1 || !all.contains(item)) // openFolderDelayed carries a single record over
+            delete item;
+    }
+}
+
+void ItemModel::setItems(const Items &items)
+{
+    replaceItems(items);
+    emit folderChanged(path);
+    startLoading();
+}
+
+ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
+{
+    Items items{ new ItemData(folder, true) };
+    scanFolder(folder, items, recursive, settings->showHiddenFiles, settings->showCompanionFiles, folders);
+    return items;
+}
+
+// Empty when the user has stopped it: the tree may be a whole disk.
+static ItemModel::Items readTree(const QString &folder, const FileViewSettings &settings, QStringList *folders)
+{
+    ItemModel::Items items{ new ItemData(folder, true) };
+    const bool hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles;
+    const auto scan = [&](LongWork &work) {
+        ItemModel::scanFolder(folder, items, true, hidden, companions, folders, [&] { return work.stop.load(); });
+    };
+    if (!runLongWork(QString(), scan))
+        qDeleteAll(std::exchange(items, {}));
+    return items;
+}
+
+ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
+{
+    Items items{ new ItemData(archive, true) };
+    QVector<ArchiveEntry> entries;
+    bool whole = false;
+    // A compressed tar has to be unpacked to its end to be listed.
+    runLongWork(QString(), [&](LongWork &work) {
+        ArchiveReader reader(archive, &work.stop);
+        entries = reader.listFolder(innerPath);
+        whole = reader.isOpen() && !reader.isDamaged();
+    });
+    for (const ArchiveEntry &entry : qAsConst(entries))
+        items.append(new ItemData(entry));
+    setUnreadable(!whole);
+    return items;
+}
+
+void ItemModel::applyCatalog(const Items &items) const
+{
+    const bool tree = currentMode == SubfoldersMode;
+    const CatalogSettings &catalog = catalogSettings();
+    const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(catalog.toStoredPath(path), tree);
+    if (rows.isEmpty())
+        return;
+    for (ItemData *item : items) {
+        const auto row
+            = rows.constFind(tree ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
+        if (row == rows.constEnd() || item->isParentEntry())
+            continue;
+        item->applyCatalogRow(*row);
+        // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
+        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
+            item->invalidateThumbnail();
+    }
+}
+
+void ItemModel::prefetchIcons(const Items &items) const
+{
+    const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    for (const ItemData *item : items) {
+        if (!item->isIco())
+            item->icon(icons(), appearance.displayWidth, appearance.displayHeight);
+    }
+}
+
+bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
+{
+    const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
+    const QFileInfo target(pathname);
+    releaseLoader();
+    if (!insideArchive && !target.exists()) {
+        qDeleteAll(listed);
+        resetState(NoMode);
+        return false;
+    }
+
+    QElapsedTimer timer;
+    timer.start();
+    platform::trace("## OPEN FOLDER\n");
+    const QString absolute = QDir::cleanPath(target.absoluteFilePath());
+    Items items;
+    if (insideArchive) {
+        setMode(ArchiveMode, platform::withLastSlash(pathname));
+        items = readArchiveFolder(path);
+    } else if (target.isFile() && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
+        setMode(ArchiveMode, absolute);
+        archive = absolute;
+        items = readArchiveFolder(QStringLiteral("/"));
+    } else {
+        QStringList folders;
+        if (withSubfolders) {
+            stopLoading(true);
+            items = readTree(platform::withLastSlash(absolute), *settings, &folders);
+        }
+        setMode(items.isEmpty() ? FolderMode : SubfoldersMode, absolute);
+        archive.clear();
+        watchFolders(); // before the reading, so that no change falls between the two
+        if (currentMode == FolderMode) {
+            folders = listed.isEmpty() ? QStringList() : foldersRead;
+            items = listed.isEmpty() ? readFolderItems(path, false, &folders) : listed;
+        }
+        foldersRead = folders;
+        setUnreadable(folders.isEmpty());
+        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
+        applyCatalog(items);
+        platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
+        watchNewFolders();
+    }
+    platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
+
+    if (!keptFile.isEmpty()) {
+        const auto twin
+            = std::find_if(items.begin(), items.end(), [&](ItemData *item) { return item->filePath() == keptFile; });
+        if (twin != items.end()) {
+            ItemData *kept = all.first();
+            if (kept->imageId() <= 0)
+                kept->applyCatalogRow(
+                    (*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
+            delete std::exchange(*twin, kept);
+            keepPath = keptFile;
+        }
+    }
+    if (AppSettings::instance()->iconProviderBug)
+        prefetchIcons(items);
+    replaceItems(items);
+    if (currentMode != ArchiveMode)
+        emit folderChanged(path);
+    platform::trace("## OPEN FOLDER done  %d\n", int(timer.elapsed()));
+    return true;
+}
+
+bool ItemModel::setPathname(const QString &pathname, bool withSubfolders)
+{
+    return readPath(QString(pathname), withSubfolders, QString());
+}
+
+bool ItemModel::openFolder(const QString &pathname, bool withSubfolders)
+{
+    if (!setPathname(pathname, withSubfolders))
+        return false;
+    startLoading();
+    return true;
+}
+
+void ItemModel::reopen(bool withSubfolders)
+{
+    openFolder(path, withSubfolders);
+}
+
+void ItemModel::openFolderDelayed(const QString &filePath, const Items &listed)
+{
+    const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
+    readPath(folderOfPath(filePath), false, keep ? filePath : QString(), listed);
+}
+
+int ItemModel::upFolder()
+{
+    if (currentMode != ArchiveMode)
+        return -1;
+    const QString current = platform::withoutLastSlash(path);
+    const int slash = current.lastIndexOf('/');
+    return openFolder(slash >= 0 ? current.left(slash + 1) : archive) ? findRow(current.mid(slash + 1)) : -1;
+}
+
+void ItemModel::copyFrom(const ItemModel &other)
+{
+    const bool filtered = other.quickRatingValue >= 0 || other.quickLabel >= 0 || !other.quickText.isEmpty();
+    const bool whole = settings->bypassFilter || (!filtered && other.currentMode != FileListMode);
+    Items copies;
+    for (const ItemData *item : whole ? other.all : other.visible)
+        copies.append(new ItemData(*item));
+
+    int mode = FileListMode;
+    if (other.currentMode == ArchiveMode || (whole && other.showsFolder()))
+        mode = other.currentMode;
+    else if (whole && other.currentMode == NoMode)
+        mode = FolderMode;
+    const QStringList folders = other.foldersRead;
+    setMode(mode, other.pathname());
+    archive = other.archive;
+    if (showsFolder())
+        foldersRead = folders;
+    setItems(copies);
+}
+
+void ItemModel::setFileList(const QStringList &files, const QString &title)
+{
+    setMode(FileListMode, title);
+    setItems(readFileItems(files));
+}
+
+void ItemModel::setFileItems(const std::vector<std::string> &utf8Paths, const QString &title)
+{
+    QStringList files;
+    for (const std::string &file : utf8Paths)
+        files.append(QString::fromStdString(file));
+    setFileList(files, title);
+}
+
+void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QString &title)
+{
+    const CatalogRequest wanted = catalogRequest; // it may be our own, which setMode resets
+    setMode(CatalogMode, title);
+    *request = wanted;
+    setItems(readCatalogRequestItems(wanted));
+}
+
+void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+{
+    stopLoading(true);
+    QStringList files;
+    QSet<QString> entered;
+    for (const QString &added : paths)
+        collectFiles(added, files, entered);
+    const Items items = readFileItems(files);
+    all += items;
+    itemsByName.clear();
+
+    const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
+    resetVisible(
+        filterAndSort && afterRow == -1 ? sorted(listFiltered(all)) : visible.mid(0, row) + items + visible.mid(row));
+    startLoading();
+}
+
+void ItemModel::removeItemsByVisibility(bool shown)
+{
+    writeSortFile();
+    quickText.clear();
+    Items staying, leaving;
+    for (ItemData *item : qAsConst(all))
+        (indexOfItem(item).isValid() == shown ? leaving : staying).append(item);
+    all = staying;
+    itemsByName.clear();
+    resetVisible(sorted(quickFiltered(all)));
+    qDeleteAll(leaving);
+    startLoading();
+    emit filterChanged(quickText);
+}
+
+void ItemModel::removeShownItems()
+{
+    removeItemsByVisibility(true);
+}
+
+void ItemModel::removeHiddenItems()
+{
+    removeItemsByVisibility(false);
+}
+
+bool ItemModel::removeFiles(const QModelIndexList &indexes)
+{
+    if (indexes.isEmpty())
+        return false;
+    QSet<const ItemData *> records;
+    for (const QModelIndex &index : indexes) {
+        if (index.column() == NameColumn && itemAt(index.row()) && !borrowsItems)
+            records.insert(itemAt(index.row()));
+    }
+    removeRecords(records);
+    startLoading();
+    return true;
+}
+
+void ItemModel::removeFile(const QString &filePath)
+{
+    if (currentMode == FileListMode)
+        removeFiles({ indexOfFilePath(filePath) });
+}

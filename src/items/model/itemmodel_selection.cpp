@@ -1,0 +1,174 @@
+// What an ItemModel says about selected items: what can be done with them, which companions go
+// with them, and their drag data.
+#include "items/model/itemmodel.h"
+
+#include "core/appsettings.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "items/model/itemmimedata.h"
+#include "platform/trace.h"
+
+static const int everything = 0xFFFF;
+static const int folderCapabilities = 0xFF7D;
+static const int parentEntryCapabilities = 0xFE11;
+static const int notForParentEntryAlone = 0x16E;
+static const int notInArchives = 0xAF68;
+
+static int missingByContent(const ItemData &item)
+{
+    const bool loaded = item.ensureInfo(), jpeg = item.isJpeg();
+    return (item.isShownByFilter() ? 0 : ItemModel::CanView) | (loaded ? 0 : ItemModel::HasImageInfo)
+        | (jpeg ? 0 : ItemModel::AllJpeg) | (item.canEditIptc() ? 0 : ItemModel::CanEditIptc)
+        | (item.canEditXmp() ? 0 : ItemModel::CanEditXmp) | (item.hasGps() ? 0 : ItemModel::AllHaveGps)
+        | (loaded && jpeg ? 0 : ItemModel::AllLoadedJpeg);
+}
+
+static int byPlace(int capabilities, bool inArchive)
+{
+    return inArchive ? capabilities & ~notInArchives : capabilities | ItemModel::OnDisk;
+}
+
+int itemCapabilities(const ItemData *item)
+{
+    if (!item)
+        return 0;
+    const int possible = item->isParentEntry() ? parentEntryCapabilities
+        : item->isDir()                        ? folderCapabilities
+                                               : everything;
+    return byPlace(possible & ~missingByContent(*item), item->isArchiveEntry());
+}
+
+int ItemModel::capabilitiesOfIndex(const QModelIndex &index) const
+{
+    return itemCapabilities(itemAt(index.row()));
+}
+
+int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
+{
+    int capabilities = indexes.isEmpty() ? 0 : everything;
+    int count = 0;
+    bool withParentEntry = false, withGps = false;
+    for (const QModelIndex &index : indexes) {
+        const ItemData *item = index.column() == NameColumn ? itemAt(index.row()) : nullptr;
+        if (!item)
+            continue;
+        ++count;
+        withParentEntry |= item->isParentEntry();
+        withGps |= item->hasGps();
+        capabilities &= ~missingByContent(*item);
+        if (item->isDir() || item->isParentEntry())
+            capabilities &= ~NoFolders;
+        if (!item->mayHaveImage())
+            capabilities &= ~CanView;
+    }
+    if (withParentEntry && count == 1)
+        capabilities &= ~notForParentEntryAlone;
+    if (!withGps)
+        capabilities &= ~SomeHaveGps;
+    return byPlace(capabilities, currentMode == ArchiveMode);
+}
+
+// The paths that the companions of a file would have.
+static QStringList companionCandidates(const ItemData &item)
+{
+    const QString file = item.filePath(), extension = item.suffix();
+    QStringList candidates;
+    if (extension.isEmpty())
+        return candidates;
+    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(extension))
+        candidates.append(file.chopped(extension.size()) + suffix);
+    return candidates;
+}
+
+void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const
+{
+    platform::trace("  ## CHECK COMPANION\n");
+    // Lists hold only some files of each folder, so there the disk is asked.
+    const bool askDisk = currentMode == FileListMode || currentMode == CatalogMode;
+    QMultiHash<QString, QString> listed;
+    for (const ItemData *item : askDisk ? Items() : all) {
+        if (!item->isDir())
+            listed.insert(item->filePath().toLower(), item->filePath());
+    }
+    CompanionFinder finder;
+    const auto existingPath = [&](const QString &candidate) -> QString {
+        if (!askDisk)
+            return listed.contains(candidate.toLower(), candidate) ? candidate : listed.value(candidate.toLower());
+        const QString folder = folderOfPath(candidate);
+        const QString name = finder.find(folder, candidate.mid(folder.size()));
+        return name.isEmpty() ? name : folder + name;
+    };
+
+    const QStringList chosen = selection.filePaths();
+    QSet<QString> held(chosen.begin(), chosen.end());
+    for (int i = 0; i < chosen.size(); ++i) {
+        const ItemData *item = selection.at(i).companion ? nullptr : selection.at(i).itemData();
+        if (!item || item->isDir() || item->isParentEntry())
+            continue;
+        for (const QString &candidate : companionCandidates(*item)) {
+            const QString file = existingPath(candidate);
+            if (file.isEmpty() || held.contains(file))
+                continue;
+            held.insert(file);
+            // No pointer to a hidden record: it may be gone before the selection is used.
+            const QModelIndex row = indexOfFilePath(file);
+            if (!row.isValid())
+                selection.append(ItemSelection::Item(file, true));
+            else
+                selection.append(persistent ? ItemSelection::Item(QPersistentModelIndex(row), true)
+                                            : ItemSelection::Item(row, true));
+        }
+    }
+    platform::trace("  ## CHECK COMPANION ok\n");
+}
+
+QStringList ItemModel::mimeTypes() const
+{
+    platform::trace("ItemModel :: mimeTypes()\n");
+    return { QStringLiteral("text/uri-list") };
+}
+
+QMimeData *ItemModel::mimeData(const QModelIndexList &indexes) const
+{
+    platform::trace("ItemModel :: mimeData()\n");
+    ItemSelection selection;
+    for (const QModelIndex &index : indexes) {
+        const ItemData *item = index.column() == NameColumn ? itemAt(index.row()) : nullptr;
+        if (item && !item->isParentEntry())
+            selection.append(QPersistentModelIndex(index));
+    }
+    return startDrag(selection);
+}
+
+ItemMimeData *ItemModel::startDrag(const ItemSelection &selection) const
+{
+    auto *data = new ItemMimeData;
+    data->selection.setModel(selection.model());
+    const bool inArchive = currentMode == ArchiveMode;
+    const QStringList files = selection.localFilePaths();
+    QList<QUrl> urls;
+    for (int i = 0; i < files.size(); ++i) {
+        const ItemSelection::Item &entry = selection[i];
+        if (files[i].isEmpty() || (inArchive && entry.row() < 0))
+            continue;
+        urls.append(QUrl::fromLocalFile(files[i]));
+        data->selection.append(inArchive ? ItemSelection::Item(files[i], entry.companion) : entry);
+        if (entry.row() >= 0 && !entry.companion)
+            data->rows.append(entry.row());
+    }
+    data->setUrls(urls);
+    if (AppSettings::instance()->dropLink)
+        data->setData(QStringLiteral("lumora/dummy"), QByteArray());
+    return data;
+}
+
+Qt::DropActions ItemModel::supportedDropActions() const
+{
+    return currentMode == ArchiveMode ? Qt::CopyAction : Qt::CopyAction | Qt::MoveAction;
+}
+
+bool ItemModel::dropMimeData(const QMimeData *data, Qt::DropAction action, int, int column, const QModelIndex &)
+{
+    platform::trace("ItemModel :: dropMimeData\n");
+    return action == Qt::IgnoreAction || (data && data->hasUrls() && column < 1);
+}

@@ -1,0 +1,108 @@
+// The order of an ItemModel's rows, and the order that the user makes by dragging.
+#include "items/model/itemmodel.h"
+
+#include "core/fileviewsettings.h"
+#include "disk/sidefiles/sortfile.h"
+#include "items/model/itemsort.h"
+#include "platform/trace.h"
+
+#include <QElapsedTimer>
+
+int ItemModel::sortMode() const
+{
+    return settings->sort;
+}
+
+Qt::SortOrder ItemModel::sortOrder() const
+{
+    return settings->sortOrder ? Qt::DescendingOrder : Qt::AscendingOrder;
+}
+
+ItemModel::Items ItemModel::sorted(Items items) const
+{
+    const int id = settings->sort == PathColumn && currentMode == FolderMode ? int(NameColumn) : settings->sort;
+    if (items.size() < 2 || id == NoSorting || id == Unsorted || (id == CustomOrder && path.isEmpty()))
+        return items;
+
+    QElapsedTimer timer;
+    timer.start();
+    platform::trace("SORT the list...\n");
+    if (id == CustomOrder) {
+        const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
+        items = sortItemsByList(items, isFolder ? readSortFile(path) : QStringList(), *settings);
+    } else {
+        items = sortItems(items, id, *settings, [&](const ItemData *item) {
+            return displayData(*item, id == NumberColumn ? indexOfItem(item).row() : 0, id).toString();
+        });
+    }
+    platform::trace("SORT the list... %d \n", int(timer.elapsed()));
+    return items;
+}
+
+void ItemModel::sortList()
+{
+    reorderVisible(sorted(visible));
+}
+
+void ItemModel::sort(int sortId, Qt::SortOrder order)
+{
+    stopLoading();
+    writeSortFile();
+    if (sortId != Unsorted) {
+        settings->sort = sortId;
+        settings->sortOrder = order;
+    }
+    sortList();
+    startLoading();
+}
+
+void ItemModel::setSortNameMethod(int method)
+{
+    settings->sortNameMethod = method;
+    sort(Unsorted);
+}
+
+void ItemModel::moveRows(const QModelIndexList &indexes, const QModelIndex &target)
+{
+    if (!settings->allowCustomOrder)
+        return;
+    QSet<int> rows;
+    for (const QModelIndex &index : indexes) {
+        if (index.column() == NameColumn)
+            rows.insert(index.row());
+    }
+    const int targetRow = target.isValid() ? target.row() : visible.size();
+    Items before, moved, after;
+    for (int row = 0; row < visible.size(); ++row) {
+        ItemData *item = visible.at(row);
+        (item->isParentEntry() ? before : rows.contains(row) ? moved : row < targetRow ? before : after).append(item);
+    }
+
+    stopLoading();
+    reorderVisible(before + moved + after);
+    customOrderChanged = true;
+    settings->sort = CustomOrder;
+    emit sortHasChanged(CustomOrder, sortOrder());
+    startLoading();
+}
+
+void ItemModel::writeSortFile()
+{
+    if (!std::exchange(customOrderChanged, false) || !showsFolder() || path.isEmpty())
+        return;
+
+    // Files that a filter hides keep their places; the shown ones fill the others in their new order.
+    QStringList names;
+    int nextRow = 0;
+    for (const ItemData *item : sortItemsByList(all, readSortFile(path), *settings)) {
+        if (item->isDir() || item->isParentEntry() || item->fileName() == sortFileName)
+            continue;
+        if (indexOfItem(item).isValid()) {
+            do
+                item = visible.at(nextRow++);
+            while (item->isDir() || item->isParentEntry() || item->fileName() == sortFileName);
+        }
+        names.append(item->fileName());
+    }
+    saveSortFile(path, names);
+}

@@ -1,0 +1,328 @@
+// How an ItemModel follows the disk: changes are merged row by row, so that the views keep their
+// selection, their place and their thumbnails.
+#include "items/model/itemmodel.h"
+
+#include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/catalogrequest.h"
+#include "items/model/itemmodelmanager.h"
+#include "platform/folderwatcher.h"
+#include "platform/trace.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+
+// Copying many files reports many changes; one reading serves them all.
+static const int calmDelay = 2000;
+// While a card is imported, a folder may not rest for an hour.
+static const int restlessDelay = 5000;
+
+enum ScanMark { Kept = 0, Gone = 2 };
+
+struct ItemModel::FolderChanges {
+    Items added;
+    QSet<const ItemData *> removed;
+    Items rewritten;
+};
+
+static bool isGone(const QString &path)
+{
+    const platform::FileFacts facts = platform::readFileFacts(path);
+    return !facts.exists && !facts.isSymLink;
+}
+
+static void registerInCatalog(const ItemModel::Items &items)
+{
+    if (items.isEmpty())
+        return;
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction transaction(catalog);
+    CatalogPathFilter filter;
+    for (ItemData *item : items) {
+        if (item->imageId() > 0 || !item->info()->isFile() || item->info()->isHidden()
+            || !filter.isAllowed(item->folderPath()))
+            continue;
+        const QString folder = catalogSettings().toStoredPath(item->folderPath());
+        item->setImageId(catalog->getOrAddImage(folder, item->fileName(), item->lastModified(), item->fileSize()));
+    }
+}
+
+void ItemModel::watchFolders()
+{
+    if (watching || !showsFolder())
+        return;
+    watching = true;
+    watchNewFolders();
+    if (!pendingFolder.isEmpty())
+        checkTimer.start(calmDelay);
+}
+
+void ItemModel::watchNewFolders()
+{
+    if (!watching)
+        return;
+    const QStringList list = watcher->directories();
+    const QSet<QString> watched(list.begin(), list.end());
+    QStringList missing;
+    for (const QString &folder : qAsConst(foldersRead)) {
+        if (!watched.contains(folder))
+            missing.append(folder);
+    }
+    if (!missing.isEmpty())
+        watcher->addPaths(missing);
+}
+
+// A change that was reported before stays pending.
+void ItemModel::stopWatching()
+{
+    watching = false;
+    checkTimer.stop();
+    restlessTimer.stop();
+    if (const QStringList watched = watcher->directories(); !watched.isEmpty())
+        watcher->removePaths(watched);
+}
+
+void ItemModel::onFolderChanged(const QString &pathname)
+{
+    platform::trace("\n\n### onFolderChanged %s \n\n", qUtf8Printable(pathname));
+    pendingFolder = pathname;
+    if (!watching)
+        return;
+    checkTimer.start(calmDelay);
+    if (!restlessTimer.isActive())
+        restlessTimer.start(qMax(restlessDelay, restlessTimer.interval()));
+}
+
+// The check that follows the last change is still to come.
+void ItemModel::onFolderRestless()
+{
+    // Our own copy or move may be at work. A file that is found before its catalog row has followed it
+    // would get a second row, and ratings given to that one would be lost with it.
+    if (QApplication::activeModalWidget())
+        return;
+    QElapsedTimer clock;
+    clock.start();
+    readAgain(true);
+    // The window waits for the reading, so a large tree is read less often.
+    restlessTimer.setInterval(int(10 * clock.elapsed()));
+}
+
+void ItemModel::onCheckFolder()
+{
+    if (!pendingFolder.isEmpty() && showsFolder())
+        checkContent(path);
+}
+
+void ItemModel::checkContentOfCurrent()
+{
+    checkContent(path);
+}
+
+void ItemModel::checkContent(const QString &folder)
+{
+    if (folder.isEmpty() || borrowsItems)
+        return;
+    pendingFolder.clear();
+    checkTimer.stop();
+    restlessTimer.stop();
+    readAgain(false);
+}
+
+void ItemModel::readAgain(bool moreToCome)
+{
+    platform::trace("CheckContent...\n");
+    clearFilterGroups();
+    if (currentMode == FileListMode) {
+        dropMissingFiles();
+        return;
+    }
+
+    Items fresh;
+    if (currentMode == CatalogMode) {
+        fresh = readCatalogRequestItems(*request);
+    } else if (showsFolder()) {
+        QStringList folders;
+        fresh = readFolderItems(path, currentMode == SubfoldersMode, &folders);
+        // A folder that can't be read just now says nothing about its files.
+        setUnreadable(folders.isEmpty());
+        if (unreadable) {
+            qDeleteAll(fresh);
+            return;
+        }
+        foldersRead = folders;
+        watchNewFolders();
+    } else {
+        return;
+    }
+
+    writeSortFile();
+    stopLoading();
+    emit aboutToBeChanged();
+    mergeChanges(computeFolderChanges(fresh), moreToCome);
+}
+
+// Takes the fresh records over: each is either listed as added or deleted.
+ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
+{
+    stopLoading();
+    const auto keyOf
+        = [this](const ItemData *item) { return currentMode == FolderMode ? item->fileName() : item->filePath(); };
+    QHash<QString, ItemData *> current;
+    current.reserve(all.size());
+    for (ItemData *item : qAsConst(all)) {
+        item->setScanMark(Gone);
+        current.insert(keyOf(item), item);
+    }
+
+    FolderChanges changes;
+    for (ItemData *found : fresh) {
+        ItemData *item = current.value(keyOf(found));
+        if (!item) {
+            changes.added.append(found);
+            continue;
+        }
+        item->setScanMark(Kept);
+        const bool rewritten = !item->isParentEntry()
+            && (item->fileSize() != found->fileSize()
+                || item->info()->modifiedMsecs() != found->info()->modifiedMsecs());
+        if (rewritten) {
+            const bool tagged = item->isTagged();
+            item->refreshFrom(*found);
+            item->setTagged(tagged, false);
+            // The catalog takes a folder's thumbnail for current whatever its date.
+            if (item->isDir())
+                item->invalidateThumbnail();
+        }
+        if (rewritten || item->description() != found->description()) {
+            item->setDescriptionText(found->description());
+            changes.rewritten.append(item);
+        }
+        item->setIsCompanion(found->isCompanion());
+        item->setHasCompanions(found->hasCompanions());
+        delete found;
+    }
+    for (const ItemData *item : qAsConst(all)) {
+        if (item->scanMark() == Gone)
+            changes.removed.insert(item);
+    }
+    return changes;
+}
+
+void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
+{
+    QStringList goneFiles;
+    for (const ItemData *item : changes.removed) {
+        if (indexOfItem(item).isValid() && isGone(item->filePath()))
+            goneFiles.append(item->filePath());
+    }
+    removeRecords(changes.removed);
+
+    const Items stillShown = quickFiltered(visible);
+    if (stillShown.size() < visible.size()) {
+        const QSet<const ItemData *> hidden = QSet<const ItemData *>(visible.begin(), visible.end())
+            - QSet<const ItemData *>(stillShown.begin(), stillShown.end())
+            - QSet<const ItemData *>{ recordsOfPath(keepPath).value(0) };
+        announceLeaving(hidden);
+        removeRowsIf([&](const ItemData *item) { return hidden.contains(item); });
+    }
+    Rows rewrittenRows;
+    for (const ItemData *item : changes.rewritten)
+        rewrittenRows.append(indexOfItem(item).row());
+    refreshRange(rewrittenRows);
+
+    // A file that was moved here brings its rating and tag along.
+    if (showsFolder() && !changes.added.isEmpty())
+        applyCatalog(changes.added);
+    registerInCatalog(changes.added);
+    all += changes.added;
+    if (!changes.added.isEmpty())
+        itemsByName.clear();
+    const Items newRows = sorted(quickFiltered(changes.added));
+    for (const ItemData *item : newRows)
+        arrivals.insert(item->filePath());
+    appendVisible(newRows);
+    emit changed();
+    // New files get selected. Every few seconds, that would take the selection from a user who sorts
+    // out the first photos while the others arrive.
+    if (!moreToCome)
+        announceArrivals();
+    if (!newRows.isEmpty() && !MyThumbSettings::instance()->newFilesAtBottom)
+        sortList();
+    restartLoading();
+    announceRemovedFiles(goneFiles);
+}
+
+// Those that have been sorted in since they came are not new any more.
+void ItemModel::announceArrivals()
+{
+    const QSet<QString> paths = std::exchange(arrivals, {});
+    int first = visible.size();
+    while (first > 0 && paths.contains(visible[first - 1]->filePath()))
+        --first;
+    if (first < visible.size())
+        emit itemsAdded(first, visible.size() - 1);
+}
+
+void ItemModel::dropMissingFiles()
+{
+    QStringList missing;
+    for (const ItemData *item : qAsConst(all)) {
+        if (item->isRenamable() && isGone(item->filePath()))
+            missing.append(item->filePath());
+    }
+    dropFiles(missing);
+    announceRemovedFiles(missing);
+}
+
+void ItemModel::dropFiles(const QStringList &paths)
+{
+    QSet<const ItemData *> records;
+    for (const QString &file : paths) {
+        for (const ItemData *item : recordsOfPath(file))
+            records.insert(item);
+    }
+    if (records.isEmpty())
+        return;
+    const bool wasLoading = loaderRunning || startTimer.isActive();
+    removeRecords(records);
+    if (wasLoading)
+        startLoading();
+}
+
+void ItemModel::announceRemovedFiles(const QStringList &paths)
+{
+    for (const QString &file : paths)
+        emit fileRemoved(file);
+    // Other views of a folder have watchers of their own.
+    if (!paths.isEmpty() && !showsFolder())
+        ItemModelManager::instance()->onFilesRemoved(this, paths);
+}
+
+void ItemModel::reloadFiles(const QStringList &paths)
+{
+    Items records;
+    for (const QString &file : paths)
+        records += recordsOfPath(file);
+    if (records.isEmpty())
+        return;
+
+    stopLoading();
+    Rows rows;
+    for (ItemData *item : qAsConst(records)) {
+        if (!item->isRenamable())
+            continue;
+        const bool companion = item->isCompanion();
+        item->info()->setFile(QString());
+        item->resetInfo();
+        item->setIsCompanion(companion);
+        // The loader never comes to a hidden record, and to a shown one maybe much later.
+        int rating = 0, label = 0;
+        bool tagged = false;
+        const QString folder = catalogSettings().toStoredPath(item->folderPath());
+        if (const int id = CDB::instance()->getRatingColorTag(folder, item->fileName(), rating, label, tagged); id > 0)
+            item->applyCatalogRow(id, rating, label, tagged);
+        rows.append(indexOfItem(item).row());
+    }
+    refreshRange(rows);
+    startLoading();
+}

@@ -1,0 +1,122 @@
+#include "items/model/itemmodelmanager.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "items/model/itemmodel.h"
+
+ItemModelManager *ItemModelManager::instance()
+{
+    static auto *const manager = new ItemModelManager;
+    return manager;
+}
+
+void ItemModelManager::add(ItemModel *model)
+{
+    models.append(model);
+    connect(model, &ItemModel::dbDataChanged, this, &ItemModelManager::onDbDataChanged);
+    connect(model, &ItemModel::fileChanged, this, &ItemModelManager::onFileChanged);
+}
+
+void ItemModelManager::remove(ItemModel *model)
+{
+    disconnect(model, nullptr, this, nullptr);
+    models.removeOne(model);
+    if (suspendingModel == model)
+        suspendingModel = nullptr;
+}
+
+// Guarded, since a viewer may close when its last file goes.
+QList<QPointer<ItemModel>> ItemModelManager::modelsExcept(const QObject *source) const
+{
+    QList<QPointer<ItemModel>> others;
+    for (ItemModel *model : models) {
+        if (model != source)
+            others.append(model);
+    }
+    return others;
+}
+
+void ItemModelManager::stopAll(ItemModel *owner)
+{
+    if (suspendingModel)
+        return;
+    for (ItemModel *model : qAsConst(models))
+        model->stopLoading(true);
+    suspendingModel = owner;
+}
+
+void ItemModelManager::resumeAll(ItemModel *owner)
+{
+    if (owner != suspendingModel)
+        return;
+    suspendingModel = nullptr;
+    for (const QPointer<ItemModel> &model : modelsExcept(nullptr)) {
+        if (model)
+            model->checkContentOfCurrent();
+        if (model && !model->loaderRunning)
+            model->startLoading();
+    }
+}
+
+void ItemModelManager::reloadCatalogEntries()
+{
+    for (ItemModel *model : qAsConst(models)) {
+        if (model->borrowsItems || model->mode() == ItemModel::ArchiveMode)
+            continue;
+        model->stopLoading();
+        for (ItemData *item : model->allItems()) {
+            CatalogEntry entry;
+            entry.imageId = CDB::instance()->getRatingColorTag(catalogSettings().toStoredPath(item->folderPath()),
+                item->fileName(), entry.rating, entry.colorLabel, entry.tagged);
+            item->setTagged(false, false);
+            item->applyCatalogRow(entry);
+        }
+        model->clearThumbnails();
+        model->refreshAllRows();
+    }
+}
+
+// All loaders are stopped here.
+void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        if (!model || model->borrowsItems || model->mode() == ItemModel::ArchiveMode)
+            continue;
+        for (const ItemData *item : model->followRenames(newNameByPath)) {
+            if (const int row = model->indexOfItem(item).row(); row >= 0)
+                model->itemChangedAt(row);
+        }
+    }
+}
+
+void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        if (model && !model->borrowsItems)
+            model->followFolderRename(oldFolder, newFolder);
+    }
+}
+
+void ItemModelManager::onFilesRemoved(ItemModel *source, const QStringList &paths)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        if (model && !model->borrowsItems)
+            model->dropFiles(paths);
+    }
+}
+
+void ItemModelManager::onDbDataChanged(const QString &, const QStringList &list)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(sender())) {
+        if (model && !model->borrowsItems)
+            model->reloadFiles(list);
+    }
+}
+
+// A list or a catalog result may show the same files under another title, so all models are told.
+void ItemModelManager::onFileChanged(const QString &pathname, const QStringList &list)
+{
+    onDbDataChanged(pathname, list);
+}
+
+#include "moc_itemmodelmanager.cpp"

@@ -1,0 +1,202 @@
+#include "items/model/itemselection.h"
+
+#include "disk/archive/archivereader.h"
+#include "items/model/itemmimedata.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/model/temporaryfilelist.h"
+#include "platform/trace.h"
+#include "widgets/longwork.h"
+
+ItemSelection::Item::Item(const QPersistentModelIndex &index, bool companion)
+    : kind(Row)
+    , persistent(index)
+    , companion(companion)
+{
+}
+
+ItemSelection::Item::Item(const QModelIndex &index, bool companion)
+    : kind(Row)
+    , index(index)
+    , companion(companion)
+{
+}
+
+ItemSelection::Item::Item(QAbstractItemModel *model, int row, bool companion)
+    : Item(model->index(row, 0), companion)
+{
+}
+
+ItemSelection::Item::Item(const QString &path, bool companion)
+    : path(path)
+    , companion(companion)
+{
+}
+
+ItemSelection::Item::Item(ItemData *item, bool companion)
+    : path(item->filePath())
+    , item(item)
+    , companion(companion)
+{
+}
+
+ItemSelection::Item::Item(const QUrl &url)
+    : kind(Url)
+    , url(url)
+{
+}
+
+ItemData *ItemSelection::Item::itemData() const
+{
+    const QModelIndex row = modelIndex();
+    return row.isValid() ? ItemModel::itemOf(row) : item;
+}
+
+QString ItemSelection::Item::filePath() const
+{
+    if (kind == Url)
+        return url.toLocalFile();
+    const ItemData *record = kind == Row ? itemData() : nullptr;
+    return record ? record->filePath() : path;
+}
+
+QString ItemSelection::Item::localFilePath() const
+{
+    ItemSelection alone;
+    alone.append(*this);
+    return alone.localFilePaths().first();
+}
+
+QModelIndex ItemSelection::Item::modelIndex() const
+{
+    return persistent.isValid() ? QModelIndex(persistent) : index;
+}
+
+QPersistentModelIndex ItemSelection::Item::persistentIndex() const
+{
+    return persistent.isValid() ? persistent : QPersistentModelIndex(index);
+}
+
+int ItemSelection::Item::row() const
+{
+    return modelIndex().row();
+}
+
+bool ItemSelection::Item::isValid() const
+{
+    return modelIndex().isValid() || !path.isEmpty() || url.isValid();
+}
+
+ItemSelection::ItemSelection(const QList<QUrl> &urls)
+{
+    for (const QUrl &url : urls)
+        entries.append(Item(url));
+}
+
+// The file managers' clipboard format: "cut" or "copy", then a URL on each line.
+static QList<QUrl> copiedFiles(const QByteArray &bytes)
+{
+    QStringList lines = QString::fromUtf8(bytes).split('\n');
+    const QString verb = lines.takeFirst();
+    return verb == "cut" || verb == "copy" ? QUrl::fromStringList(lines) : QList<QUrl>();
+}
+
+ItemSelection::ItemSelection(QObject *model, const QMimeData *data, bool fromSource)
+{
+    if (!data)
+        return;
+    const QString copiedFormat = QStringLiteral("x-special/gnome-copied-files");
+    const auto *own = qobject_cast<const ItemMimeData *>(data);
+    if (data->hasFormat(copiedFormat)) {
+        *this = ItemSelection(copiedFiles(data->data(copiedFormat)));
+    } else if (fromSource && data->hasFormat(ItemMimeData::itemListFormat())) {
+        itemModel = qobject_cast<QAbstractItemModel *>(model);
+        if (own)
+            entries = own->selection.entries;
+    } else if (fromSource && data->hasFormat(ItemMimeData::indexListFormat())) {
+        itemModel = qobject_cast<QAbstractItemModel *>(model);
+        for (int row : own &&itemModel ? own->rows : QList<int>())
+            entries.append(Item(QPersistentModelIndex(itemModel->index(row, 0))));
+    } else {
+        *this = ItemSelection(data->urls());
+    }
+}
+
+ItemSelection ItemSelection::fromPaths(const QStringList &paths)
+{
+    ItemSelection selection;
+    for (const QString &path : paths)
+        selection.append(Item(path));
+    return selection;
+}
+
+ItemSelection ItemSelection::fromSelection(const SelectionSource &source, bool withTagged, bool withCompanions)
+{
+    return source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders
+        | (withTagged ? SelectionSource::Tagged : 0) | (withCompanions ? SelectionSource::WithCompanions : 0));
+}
+
+ItemData *ItemSelection::itemData(int i) const
+{
+    return itemModel ? at(i).itemData() : nullptr;
+}
+
+QStringList ItemSelection::filePaths() const
+{
+    QStringList paths;
+    paths.reserve(count());
+    for (const Item &entry : entries)
+        paths.append(entry.filePath());
+    return paths;
+}
+
+QStringList ItemSelection::localFilePaths() const
+{
+    QStringList paths = filePaths(), innerPaths;
+    QVector<int> positions;
+    for (int i = 0; i < count(); ++i) {
+        if (const ItemData *record = at(i).itemData(); record && record->isArchiveEntry()) {
+            positions.append(i);
+            innerPaths.append(paths[i]);
+        }
+    }
+    if (positions.isEmpty())
+        return paths;
+
+    const QString archive = at(positions.first()).itemData()->archivePath();
+    const QString folder = TemporaryFileList::instance()->create();
+    QStringList extracted;
+    const auto extract = [&](LongWork &work) {
+        ArchiveReader reader(archive, &work.stop);
+        if (!folder.isEmpty())
+            extracted = reader.extractEntries(innerPaths, folder);
+    };
+    // A single file is also asked for by views that are only showing it.
+    if (LongWork unseen; count() == 1)
+        extract(unseen);
+    else if (!runLongWork(QString(), extract))
+        return {};
+    for (int i = 0; i < positions.size(); ++i) {
+        paths[positions[i]] = extracted.value(i).isEmpty() ? archive + '/' + innerPaths[i] : extracted[i];
+        platform::trace(" ### EXTRACT %s \n", qUtf8Printable(paths[positions[i]]));
+    }
+    return paths;
+}
+
+QUrl ItemSelection::url(int i) const
+{
+    return at(i).kind == Item::Url && !at(i).url.isLocalFile() ? at(i).url : QUrl();
+}
+
+bool ItemSelection::containsFile(const QString &path, bool lowerCase) const
+{
+    return std::any_of(begin(), end(), [&](const Item &entry) {
+        return entry.itemData() && (lowerCase ? entry.filePath().toLower() : entry.filePath()) == path;
+    });
+}
+
+void ItemSelection::addCompanions()
+{
+    if (const auto *model = qobject_cast<ItemModel *>(itemModel))
+        model->addCompanions(*this);
+}

@@ -1,0 +1,140 @@
+#include "items/model/selectionsource.h"
+
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/temporaryfilelist.h"
+
+#include <QMessageBox>
+#include <QPushButton>
+
+static bool counts(const ItemData *item, bool withFolders)
+{
+    return item && !item->isParentEntry() && (withFolders || !item->isDir());
+}
+
+static QVector<int> taggedRows(const ItemModel *model)
+{
+    QVector<int> rows;
+    for (int row = 0; row < model->rowCount(); ++row) {
+        if (model->itemAt(row)->isTagged() && !model->itemAt(row)->isParentEntry())
+            rows.append(row);
+    }
+    return rows;
+}
+
+template <typename List, typename Read>
+static List collect(const ItemSelection &selection, Read read)
+{
+    List list;
+    list.reserve(selection.count());
+    for (const ItemSelection::Item &entry : selection) {
+        if (entry.companion || counts(entry.itemData(), true))
+            read(list, entry);
+    }
+    return list;
+}
+
+ItemModel *SelectionSource::model() const
+{
+    return source ? qobject_cast<ItemModel *>(source->model()) : nullptr;
+}
+
+SelectionSource::Group SelectionSource::chooseGroup(int flags) const
+{
+    if (!(flags & Tagged) || !hasTaggedGroup())
+        return SelectedGroup;
+    if (!(flags & Selected) || !hasSelectedFiles(flags & WithFolders))
+        return TaggedGroup;
+
+    QMessageBox box;
+    box.setText(tr("Please select which group to use"));
+    const QAbstractButton *selected = box.addButton(tr("&Selected files"), QMessageBox::AcceptRole);
+    const QAbstractButton *tagged = box.addButton(tr("&Tagged files"), QMessageBox::AcceptRole);
+    box.addButton(QMessageBox::Cancel);
+    box.exec();
+    return box.clickedButton() == selected ? SelectedGroup : box.clickedButton() == tagged ? TaggedGroup : NoGroup;
+}
+
+ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persistent) const
+{
+    ItemSelection selection;
+    if (count)
+        *count = 0;
+    const QPointer<ItemModel> files = model();
+    const Group group = files ? chooseGroup(flags) : NoGroup;
+    if (group == NoGroup || !files)
+        return selection;
+
+    selection.setModel(files);
+    selection.setSelectionModel(source);
+    for (int row : group == TaggedGroup ? taggedRows(files) : selectedRowNumbers(source)) {
+        if (!counts(files->itemAt(row), group == TaggedGroup || (flags & WithFolders)))
+            continue;
+        const QModelIndex index = files->index(row);
+        selection.append(persistent ? ItemSelection::Item(QPersistentModelIndex(index)) : ItemSelection::Item(index));
+    }
+    if (count)
+        *count = selection.count();
+    if (flags & WithCompanions)
+        files->addCompanions(selection, persistent);
+    return selection;
+}
+
+ItemSelection SelectionSource::selectionWithCount(int flags, int *count) const
+{
+    return selectionAsk(flags, count, false);
+}
+
+ItemSelection SelectionSource::persistentSelection(int flags, int *count) const
+{
+    return selectionAsk(flags, count, true);
+}
+
+QStringList SelectionSource::filePaths(int flags) const
+{
+    return collect<QStringList>(selectionAsk(flags), [](auto &list, auto &entry) { list.append(entry.filePath()); });
+}
+
+QStringList SelectionSource::openWithFiles(int flags) const
+{
+    if (TemporaryFileList::instance()->count() > 9)
+        TemporaryFileList::instance()->removeAll();
+    return selectionAsk(flags).localFilePaths();
+}
+
+QModelIndexList SelectionSource::indexes(int flags) const
+{
+    return collect<QModelIndexList>(selectionAsk(flags), [](auto &list, auto &entry) {
+        if (entry.row() >= 0)
+            list.append(entry.modelIndex());
+    });
+}
+
+QVector<int> SelectionSource::rows(int flags) const
+{
+    return collect<QVector<int>>(selectionAsk(flags), [](auto &list, auto &entry) {
+        if (entry.row() >= 0)
+            list.append(entry.row());
+    });
+}
+
+QList<ItemData *> SelectionSource::items(int flags) const
+{
+    return collect<QList<ItemData *>>(selectionAsk(flags), [](auto &list, auto &entry) {
+        if (ItemData *item = entry.itemData())
+            list.append(item);
+    });
+}
+
+bool SelectionSource::hasSelectedFiles(bool withFolders) const
+{
+    const ItemModel *files = model();
+    const QVector<int> rows = files ? selectedRowNumbers(source) : QVector<int>();
+    return std::any_of(rows.begin(), rows.end(), [&](int row) { return counts(files->itemAt(row), withFolders); });
+}
+
+bool SelectionSource::hasTaggedGroup() const
+{
+    const QVector<int> tagged = model() ? taggedRows(model()) : QVector<int>();
+    return !tagged.isEmpty() && tagged != selectedRowNumbers(source);
+}

@@ -1,0 +1,47 @@
+// A handle on a view's selection model that answers which files a command is meant for: the
+// selected ones or the tagged ones. A value; it must not outlive the selection model. GUI thread.
+#pragma once
+
+#include "items/model/itemselection.h"
+
+#include <QCoreApplication>
+
+class ItemModel;
+
+class SelectionSource {
+    Q_DECLARE_TR_FUNCTIONS(ItemSelection)
+
+public:
+    // With Selected | Tagged the user is asked when both groups exist and differ.
+    enum Flag { Selected = 0x1, Tagged = 0x2, WithFolders = 0x10, WithCompanions = 0x20 };
+
+    explicit SelectionSource(QItemSelectionModel *selectionModel = nullptr)
+        : source(selectionModel)
+    {
+    }
+
+    // Never holds "..". count is the number of entries without the companions. Take persistent
+    // indexes whenever a dialog or a job runs before the list is used: rows shift meanwhile.
+    ItemSelection selectionAsk(int flags, int *count = nullptr, bool persistent = false) const;
+    ItemSelection selectionWithCount(int flags, int *count = nullptr) const;
+    ItemSelection persistentSelection(int flags, int *count = nullptr) const;
+
+    QStringList filePaths(int flags) const;
+    QStringList openWithFiles(int flags) const; // archive entries are extracted
+    QModelIndexList indexes(int flags) const;
+    QVector<int> rows(int flags) const;
+    QList<ItemData *> items(int flags) const;
+    bool hasSelectedFiles(bool withFolders) const;
+    bool hasTaggedGroup() const;
+
+    ItemModel *model() const;
+    QItemSelectionModel *selectionModel() const { return source; }
+
+private:
+    enum Group { NoGroup, SelectedGroup, TaggedGroup };
+    Group chooseGroup(int flags) const;
+
+    QItemSelectionModel *source;
+};
+
+Q_DECLARE_METATYPE(SelectionSource)

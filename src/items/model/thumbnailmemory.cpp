@@ -1,0 +1,116 @@
+#include "items/model/thumbnailmemory.h"
+
+#include "catalog/cdb.h"
+#include "items/thumbnails/thumbjob.h"
+#include "items/thumbnails/thumbloader.h"
+
+#include <QDeadlineTimer>
+#include <QThreadPool>
+
+// What was painted this recently may still be on the screen.
+static const qint64 recentMs = 2000;
+
+struct ThumbnailMemory::Picture {
+    QImage image;
+    bool released = false;            // and not being fetched
+    std::atomic<qint64> usedAt{ -1 }; // never
+};
+
+static qint64 now()
+{
+    return QDeadlineTimer::current().deadline();
+}
+
+static bool isRecent(const ThumbnailMemory::Picture &picture)
+{
+    return picture.usedAt >= 0 && now() - picture.usedAt < recentMs;
+}
+
+ThumbnailMemory *ThumbnailMemory::instance()
+{
+    static ThumbnailMemory memory;
+    return &memory;
+}
+
+std::shared_ptr<ThumbnailMemory::Picture> ThumbnailMemory::keep(const QImage &image)
+{
+    if (image.isNull())
+        return nullptr;
+    const auto picture = std::make_shared<Picture>();
+    picture->image = image;
+    if (QThread::currentThread() == qApp->thread())
+        instance()->add(picture);
+    return picture;
+}
+
+const QImage *ThumbnailMemory::use(const std::shared_ptr<Picture> &picture, const ItemData &item)
+{
+    if (!picture)
+        return nullptr;
+    picture->usedAt = now();
+    if (std::exchange(picture->released, false))
+        instance()->fetch(picture, item);
+    return picture->image.isNull() ? nullptr : &picture->image;
+}
+
+void ThumbnailMemory::add(const std::shared_ptr<Picture> &picture)
+{
+    held.push_back(picture);
+    bytes += picture->image.sizeInBytes();
+    // In steps, since a trim sorts them all.
+    if (bytes > qMax(budget, bytesAfterTrim + budget / 8))
+        trim();
+}
+
+// Of those never painted the oldest stay: a pass begins at the visible rows.
+void ThumbnailMemory::trim()
+{
+    std::vector<std::shared_ptr<Picture>> pictures;
+    for (const std::weak_ptr<Picture> &entry : std::exchange(held, {})) {
+        if (auto picture = entry.lock())
+            pictures.push_back(std::move(picture));
+    }
+    std::stable_sort(
+        pictures.begin(), pictures.end(), [](const auto &a, const auto &b) { return a->usedAt > b->usedAt; });
+
+    bytes = 0;
+    for (const std::shared_ptr<Picture> &picture : pictures) {
+        if (bytes < budget - budget / 8 || isRecent(*picture)) {
+            bytes += picture->image.sizeInBytes();
+            held.push_back(picture);
+        } else {
+            picture->image = QImage();
+            picture->released = true;
+        }
+    }
+    bytesAfterTrim = bytes;
+}
+
+void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemData &item)
+{
+    const auto job = std::make_shared<ThumbJob>(item, std::make_shared<ThumbnailSettings>(), CDB::instance(), false);
+    job->requestThumbnail(ThumbLoader::displaySize(), ThumbLoader::storeSize());
+    const auto work = [this, job, picture] {
+        // Scrolled past long ago. If it is still in view, the next paint asks again.
+        const bool skipped = !isRecent(*picture);
+        QImage image;
+        if (!skipped) {
+            job->lookupCatalog();
+            job->read();
+            if (const std::shared_ptr<ThumbLoadResult> result = job->finish())
+                image = result->thumbnail;
+        }
+        const auto deliver = [this, picture, image, skipped] {
+            picture->image = image;
+            picture->released = skipped;
+            if (!image.isNull())
+                add(picture);
+            emit restored();
+        };
+        QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);
+    };
+    // The newest first: they are the ones in view.
+    QThreadPool::globalInstance()->start(work, ++fetches);
+}
+
+#include "moc_thumbnailmemory.cpp"

@@ -1,0 +1,79 @@
+#include "items/operations/fileoperation.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "platform/shell.h"
+#include "widgets/longwork.h"
+
+#include <QDir>
+
+using FileOperation::FileBase;
+
+// With its last "/", a link to a folder would stand for the folder behind it.
+static QString entryPath(QString path)
+{
+    while (path.size() > 1 && path.endsWith('/'))
+        path.chop(1);
+    return path;
+}
+
+bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> &stop)
+{
+    const QString path = entryPath(folder);
+    const QFileInfo info(path);
+    if (info.isSymLink() || !info.isDir())
+        return !path.isEmpty() && QFile::remove(path);
+
+    const QStringList names
+        = QDir(path).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
+    for (const QString &name : names) {
+        if (stop || !removeFolder(path + '/' + name, stop))
+            return false;
+    }
+    return QDir().rmdir(path);
+}
+
+static bool removeFromDisk(const FileBase &file, bool toRecycleBin, const std::atomic<bool> &stop)
+{
+    if (toRecycleBin)
+        return platform::moveToTrash({ entryPath(file.filePath()) }, nullptr);
+    return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
+}
+
+static void removeFromCatalog(const FileBase &file)
+{
+    CDB *catalog = CDB::instance();
+    const QString path = entryPath(file.filePath());
+    const int nameStart = path.lastIndexOf('/') + 1;
+    if (file.imageId() > 0)
+        catalog->deleteImageById(file.imageId());
+    else
+        catalog->deleteImage(catalogSettings().toStoredPath(path.left(nameStart)), path.mid(nameStart));
+    if (file.isDir())
+        catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
+}
+
+bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin)
+{
+    runLongWork(QString(), [&](LongWork &work) {
+        work.count = files.size() > 1 ? files.size() : 0;
+        for (; work.done < files.size() && !work.stop; ++work.done) {
+            FileBase *file = files.at(work.done);
+            file->done = removeFromDisk(*file, toRecycleBin, work.stop);
+            file->failed = !file->done && !work.stop;
+        }
+    });
+
+    DescriptionFile descriptions;
+    const CatalogTransaction transaction(CDB::instance());
+    bool allGone = true;
+    for (const FileBase *file : files) {
+        allGone &= file->done;
+        if (!file->done)
+            continue;
+        descriptions.removeEntry(entryPath(file->filePath()));
+        removeFromCatalog(*file);
+    }
+    return allGone;
+}

@@ -1,0 +1,130 @@
+#include "items/operations/iptcwriter.h"
+
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
+#include "items/templates/templateengine.h"
+#include "metadata/iptc/iptcfields.h"
+#include "metadata/iptc/iptctemplate.h"
+#include "metadata/xmp/iptcxmpmap.h"
+
+namespace {
+
+bool isEditedDataset(int dataset)
+{
+    return isIptcFieldDataset(dataset) || dataset == IptcDateCreated || dataset == IptcTimeCreated
+        || dataset == IptcReleaseDate || dataset == IptcReleaseTime;
+}
+
+// What the file holds already is no template, whatever braces its author put into it.
+QByteArrayList expandedValues(const IptcFields &fields, int dataset, const ZOV_IPTC *fileValues, const TemplateData &context)
+{
+    const bool isDate = dataset == IptcDateCreated || dataset == IptcReleaseDate;
+    const QByteArrayList stored = iptcValues(fileValues, dataset);
+    QByteArrayList values;
+    for (QString text : fields.fields.value(dataset).toStringList()) {
+        if (!isDate && text.contains('{') && !stored.contains(text.toUtf8()))
+            expandTemplateString(text, text, context);
+        if (!text.isEmpty())
+            values.append(text.toUtf8());
+    }
+    return values;
+}
+
+using RecordWriter = std::function<bool(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged)>;
+
+bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, int flags, const RecordWriter &write)
+{
+    ZovFileInfo file;
+    if (!ZOV::loadInfo(item.filePath(), file, true))
+        return false;
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(item.info());
+    context.loadedImage = &file.info;
+    context.path = item.filePath();
+
+    IptcRecord record;
+    const bool keywordsChanged = composeIptcRecord(fields, context, mode, flags, &record);
+    return write(&record, &file.info.metadata, keywordsChanged);
+}
+
+} // namespace
+
+bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8)
+{
+    if (isIptcRecordEmpty(record)) {
+        zovIptcRemove(head);
+        return true;
+    }
+    IptcRecord copy(*record);
+    if (!keepUtf8)
+        convertIptcRecordCharset(&copy, IptcConfiguredCharset);
+    return zovIptcStoreBlock(head, &copy) == 0;
+}
+
+bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8)
+{
+    IptcRecord stored(*record);
+    if (mode == XmpAndIptc)
+        keepIptcOnlyDatasets(*head, &stored);
+    const bool withXmp = mode >= IptcAndXmp && mode <= XmpAndIptc;
+    if (!(withXmp ? iptcToXmpPacket(head, record, true, mode) : iptcKeywordsToXmpPacket(head, record)))
+        return false;
+    return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8);
+}
+
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
+{
+    const ZOV_METADATA_BLOCK *blocks = context.metadataList();
+    // Without a packet the editor shows the IPTC values in every mode.
+    const bool fromXmp = (mode == XmpOnly || mode == XmpAndIptc) && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    IptcRecord fileValues;
+    if (fromXmp)
+        xmpToIptcRecord(blocks, &fileValues, true);
+    else
+        readIptcRecord(blocks, &fileValues, IptcUtf8);
+
+    result->utf8 = 1;
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        setIptcValues(result, dataset,
+            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context) : iptcValues(&fileValues, dataset));
+    }
+    expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
+    expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
+
+    zovIptcMergeSelected(result, &fileValues, flags);
+    for (int dataset : iptcListDatasets) {
+        if (flags & IptcWriteOptions::KeepWhereNewIsEmpty && iptcValues(result, dataset).isEmpty())
+            setIptcValues(result, dataset, iptcValues(&fileValues, dataset));
+    }
+    if (fromXmp && mode == XmpAndIptc)
+        keepIptcOnlyDatasets(blocks, result);
+    return iptcValues(result, IptcKeywords) != iptcValues(&fileValues, IptcKeywords);
+}
+
+bool writeIptcToItem(
+    ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags)
+{
+    const ItemData *item = model->itemAt(row);
+    const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
+        const auto writer = noRefresh ? &ItemModel::writeMetadataNoRefresh : &ItemModel::writeMetadata;
+        return (model->*writer)(row, record, blocks, options.mode, options.keepDate, keywordsChanged);
+    };
+    return item && composeAndWrite(*item, fields, options.mode, flags, write);
+}
+
+bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options)
+{
+    const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
+        return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
+    };
+    return composeAndWrite(item, fields, options.mode, options.flags, write);
+}
+
+bool canWriteEmbeddedMetadata(const QString &path)
+{
+    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
+    return std::any_of(std::begin(suffixes), std::end(suffixes),
+        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
+}

@@ -1,0 +1,273 @@
+// The commands of ItemProcess that turn, flip and crop files on the GUI thread.
+#include "items/operations/itemprocess.h"
+
+#include "catalog/cdb.h"
+#include "core/knownformats.h"
+#include "core/mythumbsettings.h"
+#include "disk/sidefiles/sidefile.h"
+#include "image/bitmap.h"
+#include "image/loadoptions.h"
+#include "image/loadparams.h"
+#include "image/zovfileinfo.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodel.h"
+#include "metadata/writing/metadatatarget.h"
+#include "platform/replacementfile.h"
+#include "platform/trace.h"
+#include "widgets/cursorscope.h"
+#include "widgets/dlgmessage.h"
+
+#include <QApplication>
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(ItemProcess)
+};
+
+// Writes the changed picture from the first path to the second.
+using JpegOperation = std::function<bool(const char *source, const char *target)>;
+
+} // namespace
+
+static bool keepsDates()
+{
+    return MyThumbSettings::instance()->rotationKeepDate;
+}
+
+static bool readInformation(const QString &path, ZovFileInfo &file)
+{
+    ZOV_FILEINFO info = {};
+    const unsigned flags = ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
+    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &info) != 0)
+        return false;
+    file.assign(info);
+    return true;
+}
+
+static bool readJpegInformation(const QString &path, ZovFileInfo &file)
+{
+    return !isCameraRawFile(path) && readInformation(path, file)
+        && file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg);
+}
+
+static void warn(QWidget *parent, const QString &title, const QString &text)
+{
+    const CursorScope cursor(Qt::ArrowCursor);
+    QMessageBox::warning(parent, title, text);
+}
+
+static bool userAgrees(QWidget *parent, const QString &title, const QString &text, uint number, int type)
+{
+    const CursorScope cursor(Qt::ArrowCursor);
+    return DlgMessage::ask(parent, title, text, number, type) == QMessageBox::Ok;
+}
+
+static void changeSelectedFiles(const SelectionSource &source, const std::function<bool(const QString &path)> &change)
+{
+    const QPointer<ItemModel> model = source.model();
+    if (!model)
+        return;
+    const ItemSelection selection = source.persistentSelection(SelectionSource::Selected);
+    model->stopLoading(true);
+    model->emitBeginChangeItems();
+    QVector<int> rows;
+    {
+        const CursorScope cursor(Qt::WaitCursor);
+        for (const ItemSelection::Item &entry : selection) {
+            // Asked twice: a question about the file lets the list change.
+            if (!entry.itemData() || !entry.itemData()->isRenamable() || !change(entry.filePath()) || !entry.itemData())
+                continue;
+            model->stopLoading();
+            entry.itemData()->info()->setFile(QString());
+            entry.itemData()->invalidateThumbnail();
+            entry.itemData()->invalidateInfo();
+            // Date and size may be what they were, and the user may leave before the loader gets here.
+            CDB::instance()->invalidateImage(entry.itemData()->imageId());
+            rows.append(entry.row());
+            model->itemProcessedAt(entry.row(), true);
+        }
+    }
+    if (!model)
+        return;
+    model->refreshRows(rows);
+    model->emitFileChanged(rows);
+    model->restartLoading();
+}
+
+static QString backupPathOf(const QString &path)
+{
+    const bool jpegName = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
+    return jpegName ? path.chopped(4) + backupEnding : QString();
+}
+
+static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &path, const ZOV_FILEINFO &info,
+    bool keepDates, bool backup, const JpegOperation &operation)
+{
+    const QString question
+        = Texts::tr("JPEG lossless operation will modify original file(s), and may remove some unused pixels "
+                    "(width and height must be multiple of 8 pixels)!\n\nDo you want to continue?");
+    if ((info.width % 16 || info.height % 16)
+        && !userAgrees(parent, title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
+        return false;
+
+    bool done = QFileInfo(path).isWritable();
+    if (done) {
+        const KeptFileStamp stamp(path, keepDates);
+        platform::ReplacementFile fresh(path);
+        done = !fresh.path().isEmpty()
+            && operation(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData())
+            && fresh.commit(backup ? backupPathOf(path) : QString());
+    }
+    if (!done)
+        warn(
+            parent, Texts::tr("Problem"), Texts::tr("An error has occurred, the lossless rotation can't be executed."));
+    return done;
+}
+
+bool ItemProcess::losslessCropFile(
+    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup)
+{
+    const QRect area = rect & QRect(0, 0, info.width, info.height);
+    return rewriteJpeg(
+        parent, Texts::tr("Lossless Crop"), path, info, keepDates, backup, [&](const char *source, const char *target) {
+            return !area.isEmpty()
+                && zovJpegLosslessCrop(source, target, area.x(), area.y(), area.width(), area.height(), true);
+        });
+}
+
+bool ItemProcess::losslessTransformFile(
+    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, int code, bool keepDates, bool backup)
+{
+    const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION
+        | (LoadOptions::instance()->useEXIFRotation ? ZOV_JPEG_FOLD_ORIENTATION : 0);
+    return rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
+        [&](const char *source, const char *target) { return zovJpegTransform(source, target, code, flags) != 0; });
+}
+
+void ItemProcess::losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup)
+{
+    changeSelectedFiles(source, [&](const QString &path) {
+        ZovFileInfo file;
+        return readJpegInformation(path, file) && losslessCropFile(parent, path, file.info, rect, keepsDates(), backup);
+    });
+}
+
+void ItemProcess::losslessTransformation(QWidget *parent, const SelectionSource &source, int type, bool backup)
+{
+    static const QVector<int> codes = { ZOV_JPEG_ROTATE_90, ZOV_JPEG_ROTATE_270, ZOV_JPEG_ROTATE_180, ZOV_JPEG_UPRIGHT,
+        ZOV_JPEG_NONE, ZOV_JPEG_FLIP_HORIZONTAL, ZOV_JPEG_FLIP_VERTICAL };
+    platform::trace("===> losslessTransformation\n");
+    changeSelectedFiles(source, [&](const QString &path) {
+        ZovFileInfo file;
+        return readJpegInformation(path, file)
+            && losslessTransformFile(parent, path, file.info, codes.value(type), keepsDates(), backup);
+    });
+    platform::trace("===> losslessTransformation ok\n");
+}
+
+static bool turnExifOrientation(const QString &path, int angle)
+{
+    const KeptFileStamp stamp(path, keepsDates());
+    return zovJpegSetExifDates(
+               QFile::encodeName(path).constData(), nullptr, nullptr, nullptr, angle == 270 ? -90 : angle)
+        == 0;
+}
+
+void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &source, int angle, bool backup)
+{
+    const MyThumbSettings *settings = MyThumbSettings::instance();
+    const int code = angle == 180      ? ZOV_JPEG_ROTATE_180
+        : angle == 270 || angle == -90 ? ZOV_JPEG_ROTATE_270
+                                       : ZOV_JPEG_ROTATE_90;
+    changeSelectedFiles(source, [&](const QString &path) {
+        ZovFileInfo file;
+        const bool jpeg = readJpegInformation(path, file);
+        if (jpeg && settings->rotationChangeExif && turnExifOrientation(path, angle))
+            return true;
+        if (jpeg && settings->rotationUseLossless)
+            return losslessTransformFile(parent, path, file.info, code, keepsDates(), backup);
+        return rotateBySaving(parent, path, angle, keepsDates());
+    });
+}
+
+// Empty when saving the file again keeps all its pictures.
+static QString reasonNotToSave(const QString &path, const ZovFileInfo &file)
+{
+    const auto is = [&](int id) { return file.formatIndex() == knownFormatIndex(id); };
+    if (file.info.imageCount > 1)
+        return Texts::tr("This file contains more than one page/image, so it's not possible to rotate it.");
+    // Many camera raw files pass for TIFF.
+    if (!zovFormatIsWritable(file.formatIndex()) || is(KnownFormat::Pdf) || is(KnownFormat::Eps) || is(KnownFormat::Ps)
+        || isCameraRawFile(path))
+        return Texts::tr("This file uses a nonwritable format, so it's not possible to rotate it.");
+    return {};
+}
+
+static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, const ZOV_FILEINFO &info)
+{
+    if (info.bitsPerComponent > 8) {
+        const CursorScope cursor(Qt::ArrowCursor);
+        const QString text
+            = Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?");
+        if (QMessageBox::question(parent, Texts::tr("Info"), text + pathLine) != QMessageBox::Yes)
+            return false;
+    }
+    const auto agrees = [&](const QString &text, uint number) {
+        return userAgrees(parent, Texts::tr("Confirm Save - Format"), text, number, DlgMessage::OkCancel);
+    };
+    if (info.comment && *info.comment && !zovFormatSupportsComment(info.formatIndex)
+        && !agrees(Texts::tr("Saving in this format will discard comment and any existing metadata!"),
+            DlgMessage::AllMetadataLost))
+        return false;
+    if (!info.metadata)
+        return true;
+    if (!zovFormatKeepsMetadata(info.formatIndex))
+        return agrees(
+            Texts::tr("Saving in this format will discard any existing metadata!"), DlgMessage::SomeMetadataLost);
+    return zovFormatCanStoreBlocks(info.metadata, info.formatIndex)
+        || agrees(Texts::tr("Saving in this format will discard some metadata!"), DlgMessage::SomeMetadataLost);
+}
+
+static bool saveRotated(const QString &path, int angle, const ZOV_FILEINFO &info)
+{
+    LoadParams params;
+    params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
+    // The file is replaced, so what only helps to show it must stay out.
+    params.zovParams.flags &= ~(ZOV_LOAD_NO_ALPHA | ZOV_LOAD_ACCEPT_DAMAGED);
+    params.zovParams.composeTransparency = params.zovParams.composeAlpha = 0;
+    params.mergeXmpSidecar = params.applyInteropProfile = false;
+    params.resetOrientationTag = true;
+    Bitmap image;
+    if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
+        return false;
+
+    ZOV_SAVE_PARAMS saveParams = {};
+    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+        &saveParams, info.formatIndex, image.type(), info.jpegQuality);
+    saveParams.rebuildThumbnail = 1;
+    return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
+}
+
+bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle, bool keepDates)
+{
+    ZovFileInfo file;
+    if (!readInformation(path, file))
+        return false;
+    const QString pathLine = "\n<" + path + '>';
+    if (const QString reason = reasonNotToSave(path, file); !reason.isEmpty()) {
+        warn(parent, Texts::tr("Info"), reason + pathLine);
+        return false;
+    }
+    if (!userAcceptsLosses(parent, pathLine, file.info))
+        return false;
+
+    bool done = QFileInfo(path).isWritable();
+    if (done) {
+        const KeptFileStamp stamp(path, keepDates);
+        done = saveRotated(path, angle, file.info);
+    }
+    if (!done)
+        warn(parent, Texts::tr("Problem"), Texts::tr("An error has occurred."));
+    return done;
+}

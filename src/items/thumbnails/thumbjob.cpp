@@ -1,0 +1,253 @@
+#include "items/thumbnails/thumbjob.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "core/filetypemanager.h"
+#include "disk/archive/archivereader.h"
+#include "image/films/mediainfo.h"
+#include "image/zovfrontend.h"
+#include "items/categories/categorymanager.h"
+#include "items/model/itemdata.h"
+#include "platform/trace.h"
+
+ThumbJob::ThumbJob(
+    const ItemData &item, std::shared_ptr<const ThumbnailSettings> thumbnailSettings, CDB *database, bool allowed)
+    : settings(std::move(thumbnailSettings))
+    , catalog(item.isArchiveEntry() ? nullptr : database)
+    , archivePath(item.archivePath())
+    , mayStore(allowed && catalog && !item.isParentEntry())
+    , path(item.filePath())
+    , storedFolder(catalog ? catalogSettings().toStoredPath(item.folderPath()) : QString())
+    , fileName(item.fileName())
+    , modified(item.lastModified())
+    , fileSize(item.fileSize())
+    , isFolder(item.isDir())
+    , thumbnailOutdated(item.flags() & ItemData::ThumbnailStale)
+    , metadataRewritten(item.flags() & ItemData::InfoStale)
+    , importsKeywords(settings->metadataOptions.importKeywords)
+{
+    // The sidecar of a link lies beside the file that it points to.
+    if (item.info()->isSymLink() && !item.canonicalFilePath().isEmpty())
+        path = item.canonicalFilePath();
+}
+
+void ThumbJob::requestThumbnail(const QSize &display, const QSize &store)
+{
+    result->hasThumbnail = true;
+    displaySize = display;
+    loadSize = settings->storeThumbnails && !store.isEmpty() ? store : display;
+}
+
+void ThumbJob::lookupCatalog()
+{
+    if (!catalog)
+        return;
+    int itemFlags = 0;
+    inCatalog = catalog->readImageInfo(storedFolder, fileName, modified, fileSize, result->imageId, &result->info,
+        itemFlags, result->rating, result->colorLabel, result->tagged);
+    marksAtLookup = { result->rating, result->colorLabel };
+    result->hasCategories = result->imageId >= 0 && catalog->imageHasTag(result->imageId);
+    result->firstRead = !inCatalog && (result->imageId < 0 || !catalog->hasBeenRead(result->imageId));
+    if (!inCatalog)
+        return;
+    if (result->info.valid != ZovFileInfo::Media && result->info.info.width <= 0)
+        result->info.clear();
+    result->metadataKinds = ItemData::catalogFlagsToLoadFlags(quint32(itemFlags));
+    if (wantsThumbnail() && !thumbnailOutdated)
+        storedThumbnail = catalog->readThumbnailText(result->imageId);
+}
+
+void ThumbJob::read()
+{
+    if (cancelled)
+        failed = true;
+    else if (!wantsThumbnail())
+        loadInformation();
+    else if (readStoredThumbnail())
+        result->readMetadataDetails();
+    else if (isFolder)
+        makeFolderThumbnail();
+    else
+        makeFileThumbnail();
+}
+
+bool ThumbJob::readStoredThumbnail()
+{
+    ZovScopedBitmap bitmap;
+    if (storedThumbnail.isEmpty() || !CDB::decodeThumbnail(storedThumbnail, &bitmap))
+        return false;
+    present(&bitmap);
+    return true;
+}
+
+void ThumbJob::present(ZOV_BITMAP *bitmap)
+{
+    int transform = ZovFileInfo::NoTransform;
+    const bool turned = turnThumbnailUpright(bitmap, result->info, loadSize, &transform);
+    result->orientationApplied = turned && transform != ZovFileInfo::Rotated180;
+    // A catalog job that only wants the thumbnails stored may have no display size.
+    if (displaySize.isEmpty())
+        return;
+    QImage image = ZOV::toImage(bitmap);
+    if (image.width() > displaySize.width() || image.height() > displaySize.height()) {
+        const QSize size = image.size().scaled(displaySize, Qt::KeepAspectRatio).expandedTo(QSize(1, 1));
+        image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+    result->thumbnail = image;
+}
+
+void ThumbJob::keepForCatalog(const ZOV_BITMAP &bitmap)
+{
+    if (!mayStore)
+        return;
+    unturnedInfo = result->info;
+    if (settings->storeThumbnails)
+        encodedThumbnail = catalog->encodeThumbnail(bitmap);
+}
+
+void ThumbJob::makeFolderThumbnail()
+{
+    result->info.clear();
+    ZovScopedBitmap bitmap;
+    // A folder of an archive has no files on the disk to take samples from.
+    const QString folder = archivePath.isEmpty() ? path : QString();
+    failed = !ThumbnailMaker(*settings, loadSize, cancelled).makeFolderThumbnail(folder, &bitmap);
+    if (failed)
+        return;
+    result->metadataKinds = 0;
+    catalogWork = WriteRow;
+    keepForCatalog(bitmap);
+    present(&bitmap);
+}
+
+void ThumbJob::makeFileThumbnail()
+{
+    ZovFileInfo &info = result->info;
+    info.clear();
+    ZovScopedBitmap bitmap;
+    if (!ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archivePath, &bitmap, info)) {
+        failed = cancelled;
+        catalogWork = WriteRow;
+        return;
+    }
+    platform::trace("LOADED & CREATED\n");
+    // Some sources ignore the box: a vector image, a load at full size.
+    if (bitmap.width > 4 * loadSize.width() || bitmap.height > 4 * loadSize.height())
+        zovResizeFit(&bitmap, nullptr, loadSize.width(), loadSize.height(), ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE);
+    info.setMetadata(std::exchange(bitmap.metadata, nullptr));
+    free(std::exchange(info.info.comment, std::exchange(bitmap.comment, nullptr)));
+
+    const bool rewritten = metadataRewritten && thumbnailOutdated;
+    if (!inCatalog || rewritten)
+        result->classifyMetadata();
+    result->keywordsImported = inCatalog && rewritten;
+    result->readMetadataDetails();
+    if (catalog)
+        planFileRow();
+    keepForCatalog(bitmap);
+    present(&bitmap);
+}
+
+void ThumbJob::planFileRow()
+{
+    const MetadataUpdateOptions &options = settings->metadataOptions;
+    catalogWork = inCatalog ? WriteThumbnail : WriteRow;
+    if (inCatalog)
+        return;
+    const bool isNew = result->imageId < 0;
+    if (isNew || options.xmpRating)
+        result->applyXmpRatingLabel(options);
+    result->keywordsImported = result->firstRead ? mayStore : options.updateFileChanged;
+}
+
+void ThumbJob::readFileInformation()
+{
+    ZovFileInfo &info = result->info;
+    info.clear();
+    if (isFolder)
+        return;
+    if (!archivePath.isEmpty()) {
+        const QString temporaryFile = ArchiveReader(archivePath, &cancelled).extractToTemporary(path);
+        if (!temporaryFile.isEmpty()) {
+            ZOV::loadInfo(temporaryFile, info, true);
+            QFile::remove(temporaryFile);
+        }
+        failed = temporaryFile.isEmpty() && cancelled;
+        return;
+    }
+    ZOV::loadInfo(path, info, true);
+    if (!info.isValid() && FileTypeManager::instance()->is(path, FileTypeManager::Audio))
+        info.setMedia(MediaInfo(path).get(MediaInfo::Audio, "Duration").section('.', 0, 0).toLongLong());
+}
+
+void ThumbJob::loadInformation()
+{
+    if (!inCatalog || thumbnailOutdated || metadataRewritten) {
+        readFileInformation();
+        catalogWork = WriteRow;
+    }
+    result->keywordsImported = result->imageId < 0 || result->firstRead;
+    if (!inCatalog || metadataRewritten)
+        result->classifyMetadata();
+    result->readMetadataDetails();
+    if (!inCatalog)
+        result->applyXmpRatingLabel(settings->metadataOptions);
+}
+
+void ThumbJob::reread(bool importKeywords)
+{
+    readFileInformation();
+    ZOV_FILEINFO &record = result->info.info;
+    if (!isFolder && !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &record.metadata))
+        record.flags |= ZOV_INFO_SIDECAR_MERGED;
+    result->classifyMetadata();
+    result->readMetadataDetails();
+    result->applyXmpRatingLabel(settings->metadataOptions);
+    result->keywordsImported = true;
+    importsKeywords = importKeywords;
+    catalogWork = WriteRow;
+}
+
+// The user may have rated or tagged the file while it was being read.
+void ThumbJob::takeNewerMarks()
+{
+    Marks now;
+    bool tagged = false;
+    if (catalog->getRatingColorTag(storedFolder, fileName, now.rating, now.colorLabel, tagged) <= 0)
+        return;
+    if (now.rating != marksAtLookup.rating)
+        result->rating = now.rating;
+    if (now.colorLabel != marksAtLookup.colorLabel)
+        result->colorLabel = now.colorLabel;
+    result->tagged = tagged;
+}
+
+void ThumbJob::writeToCatalog()
+{
+    const ZovFileInfo &info = unturnedInfo ? *unturnedInfo : result->info;
+    const int itemFlags = int(ItemData::loadFlagsToItemFlags(result->metadataKinds));
+    if (catalogWork == WriteThumbnail) {
+        if (!encodedThumbnail.isEmpty())
+            catalog->storeEncodedThumbnail(result->imageId, encodedThumbnail, &info, itemFlags);
+        return;
+    }
+    platform::trace("ThumbLoaderThread - ADD into DB (%d)\n", result->imageId);
+    result->imageId = catalog->writeEncodedImage(catalog->addFolder(storedFolder), fileName, result->imageId, modified,
+        fileSize, encodedThumbnail, info, itemFlags, result->rating, result->colorLabel);
+}
+
+std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
+{
+    if (failed)
+        return nullptr;
+    if (catalog)
+        takeNewerMarks();
+    if (mayStore && catalogWork != Nothing)
+        writeToCatalog();
+    if (mayStore && result->keywordsImported && !isFolder) {
+        MetadataUpdateOptions options = settings->metadataOptions;
+        options.importKeywords = importsKeywords;
+        result->hasCategories |= CategoryManager::instance()->importMetadataKeywords(*result, options);
+    }
+    return result;
+}

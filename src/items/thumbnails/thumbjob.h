@@ -1,0 +1,79 @@
+// The work on one item of the thumbnail loader. The loader thread asks the catalog before and tells
+// it afterwards; read() comes between, on any thread, and touches neither item nor catalog, so a
+// job may outlive the list that it was made for.
+#pragma once
+
+#include "items/thumbnails/thumbloadresult.h"
+#include "items/thumbnails/thumbnailmaker.h"
+
+#include <memory>
+#include <optional>
+
+class CDB;
+class ItemData;
+
+class ThumbJob {
+public:
+    // The catalog may be null. Without `mayStore` it is only read.
+    ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> settings, CDB *catalog, bool mayStore);
+
+    // Otherwise only the information is loaded.
+    void requestThumbnail(const QSize &display, const QSize &store);
+    bool wantsThumbnail() const { return result->hasThumbnail; }
+
+    void lookupCatalog();
+    void read();
+    // Reads the file's information and its sidecar whatever the catalog holds.
+    void reread(bool importKeywords);
+    // Writes what is new into the catalog and gives the result away; null when there is none.
+    std::shared_ptr<ThumbLoadResult> finish();
+
+    std::atomic<bool> cancelled{ false };
+    bool done = false; // guarded by the loader's mutex
+    bool forVisibleRow = false;
+
+private:
+    enum CatalogWork { Nothing, WriteRow, WriteThumbnail };
+    struct Marks {
+        int rating = 0;
+        int colorLabel = 0;
+    };
+
+    bool readStoredThumbnail();
+    void makeFolderThumbnail();
+    void makeFileThumbnail();
+    void planFileRow();
+    void loadInformation();
+    void readFileInformation();
+    void keepForCatalog(const ZOV_BITMAP &bitmap);
+    void present(ZOV_BITMAP *bitmap);
+    void takeNewerMarks();
+    void writeToCatalog();
+
+    const std::shared_ptr<const ThumbnailSettings> settings;
+    CDB *const catalog;
+    const QString archivePath;
+    const bool mayStore;
+    QString path;
+    QString storedFolder;
+    QString fileName;
+    QDateTime modified;
+    qint64 fileSize;
+    bool isFolder;
+    bool thumbnailOutdated;
+    bool metadataRewritten;
+    QSize displaySize;
+    QSize loadSize;
+    bool importsKeywords;
+
+    bool inCatalog = false; // with the file's present size and date
+    Marks marksAtLookup;
+    QByteArray storedThumbnail;
+
+    std::shared_ptr<ThumbLoadResult> result = std::make_shared<ThumbLoadResult>();
+    bool failed = false;
+    CatalogWork catalogWork = Nothing;
+    // The catalog keeps these two as they were before the picture was turned upright.
+    QByteArray encodedThumbnail;
+    std::optional<ZovFileInfo> unturnedInfo;
+};

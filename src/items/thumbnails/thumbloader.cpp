@@ -1,0 +1,430 @@
+#include "items/thumbnails/thumbloader.h"
+
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "items/model/itemdata.h"
+#include "items/thumbnails/thumbjob.h"
+#include "platform/trace.h"
+
+#include <QElapsedTimer>
+
+// Enough that one slow file at the head of the line leaves no core idle.
+static const int jobsPerCore = 3;
+static const int rowsPerTransaction = 1000;
+static const int transactionMilliseconds = 2000;
+
+ThumbLoaderThread::ThumbLoaderThread(QObject *parent)
+    : QThread(parent)
+    , pathFilter(std::make_unique<CatalogPathFilter>())
+{
+}
+
+ThumbLoaderThread::~ThumbLoaderThread()
+{
+    QMutexLocker lock(&mutex);
+    quitRequested = true;
+    stopRequested = true;
+    workCondition.wakeAll();
+    jobCondition.wakeAll();
+    lock.unlock();
+    wait();
+    workers.waitForDone();
+}
+
+template <class StateOf>
+void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData *> &items, const StateOf &stateOf)
+{
+    folder = path;
+    results.clear();
+    entries.clear();
+    entries.reserve(items.size());
+    remaining = 0;
+    for (ItemData *item : items) {
+        const int state = item->isParentEntry() ? AllDone : stateOf(entries.size(), *item);
+        entries.append({ state, item });
+        remaining += state == NothingDone;
+    }
+}
+
+void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData *> &items, int displayWidth,
+    int displayHeight, int storeWidth, int storeHeight, bool withThumbnails, bool visibleOnly, CDB *database)
+{
+    platform::trace("### ThumbLoaderThread :: setFileList(%d)\n", items.size());
+    stop();
+    {
+        // It remembers its last answer, and the rules may have changed since.
+        QMutexLocker filterLock(&pathFilterMutex);
+        *pathFilter = CatalogPathFilter();
+    }
+    QMutexLocker lock(&mutex);
+    catalog = database;
+    displaySize = QSize(displayWidth, displayHeight);
+    storeSize = QSize(storeWidth, storeHeight);
+    thumbnailsShown = withThumbnails;
+    onTheFly = visibleOnly;
+    settings = items.isEmpty() ? nullptr : std::make_shared<ThumbnailSettings>();
+    replaceList(path, items, [this](int, const ItemData &item) {
+        return !item.isLoaded(thumbnailsShown) ? NothingDone : thumbnailsShown ? AllDone : InformationDone;
+    });
+    cursor = 0;
+    firstVisible = lastVisible = firstToLoad = -1;
+    if (!onTheFly)
+        requestPass();
+    platform::trace("### ThumbLoaderThread :: setFileList ok\n");
+}
+
+void ThumbLoaderThread::updateFileList(const QString &path, const QVector<ItemData *> &items, bool wake)
+{
+    platform::trace("### ThumbLoaderThread :: updateFileList\n");
+    stop();
+    QMutexLocker lock(&mutex);
+    settings = std::make_shared<ThumbnailSettings>();
+    const bool folderThumbnails = settings->thumbnailFilter & FileViewSettings::Folders;
+    replaceList(path, items, [&](int row, const ItemData &item) {
+        if (thumbnailsShown && item.isLoaded(true))
+            return AllDone;
+        if (!showsThumbnail(row))
+            return item.isLoaded(false) ? InformationDone : NothingDone;
+        return item.isDir() && !folderThumbnails ? InformationDone : NothingDone;
+    });
+    cursor = firstVisible;
+    if (onTheFly && wake)
+        requestPass();
+    platform::trace("### ThumbLoaderThread :: updateFileList ok\n");
+}
+
+void ThumbLoaderThread::setFirstItemToLoad(int first, int last, int current, bool wake)
+{
+    platform::trace("### ThumbLoaderThread :: setFirstItemToLoad\n");
+    QMutexLocker lock(&mutex);
+    // A pass looks at the range before every row, so it can go on, and keeps what it has read ahead.
+    cursor = firstVisible = qMax(first, 0);
+    firstToLoad = current;
+    lastVisible = onTheFly ? last : -1;
+    if (wake) {
+        requestPass();
+    } else if (onTheFly) {
+        lock.unlock();
+        stop();
+    }
+    platform::trace("### ThumbLoaderThread :: setFirstItemToLoad ok\n");
+}
+
+void ThumbLoaderThread::stop()
+{
+    platform::trace("ThumbLoaderThread :: stop()\n");
+    QMutexLocker lock(&mutex);
+    stopRequested = true;
+    workPending = false;
+    jobCondition.wakeAll();
+    while (!idle && currentThread() != this)
+        idleCondition.wait(&mutex);
+}
+
+void ThumbLoaderThread::wakeUp()
+{
+    platform::trace(" ** start condition wake one\n");
+    QMutexLocker lock(&mutex);
+    requestPass();
+}
+
+void ThumbLoaderThread::clear()
+{
+    setFileList(QString(), {}, 0, 0, 0, 0, false, false, catalog);
+}
+
+QList<ThumbLoaderThread::Result> ThumbLoaderThread::takeResults()
+{
+    QMutexLocker lock(&mutex);
+    return std::exchange(results, {});
+}
+
+bool ThumbLoaderThread::isBusy() const
+{
+    QMutexLocker lock(&mutex);
+    return workPending || !idle;
+}
+
+void ThumbLoaderThread::setCatalog(CDB *database)
+{
+    catalog = database;
+}
+
+bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
+{
+    if (!catalog)
+        catalog = database;
+    if (item->isLoaded(false))
+        return true;
+    const JobPointer job = makeJob(*item, std::make_shared<ThumbnailSettings>());
+    job->lookupCatalog();
+    job->read();
+    const std::shared_ptr<ThumbLoadResult> result = job->finish();
+    const bool keywordsImported = result->keywordsImported;
+    post(0, item, result);
+    return keywordsImported;
+}
+
+bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords)
+{
+    const JobPointer job = makeJob(ItemData(file), std::make_shared<ThumbnailSettings>());
+    job->lookupCatalog();
+    job->reread(importKeywords);
+    job->finish();
+    return true;
+}
+
+bool ThumbLoaderThread::showsThumbnail(int row) const
+{
+    return thumbnailsShown && (lastVisible == -1 || (row >= firstVisible && row <= lastVisible));
+}
+
+bool ThumbLoaderThread::needsWork(int row) const
+{
+    return !(entries.at(row).state & (showsThumbnail(row) ? ThumbnailDone : InformationDone));
+}
+
+int ThumbLoaderThread::countRowsNeedingWork() const
+{
+    int count = 0;
+    for (int row = 0; row < entries.size(); ++row)
+        count += needsWork(row);
+    return count;
+}
+
+// Walks once around the list.
+QVector<ThumbLoaderThread::Step> ThumbLoaderThread::nextSteps(int from, int limit, int skippedRow) const
+{
+    QVector<Step> steps;
+    const int size = entries.size();
+    const int start = from >= 0 && from < size ? from : 0;
+    for (int i = start; i < start + size && steps.size() < limit; ++i) {
+        const int row = i < size ? i : i - size;
+        if (row != skippedRow && needsWork(row))
+            steps.append({ row, entries.at(row).item, showsThumbnail(row) });
+    }
+    return steps;
+}
+
+// The row whose turn it is, then those that will follow unless the user scrolls.
+QVector<ThumbLoaderThread::Step> ThumbLoaderThread::takeNextSteps(int limit)
+{
+    const QVector<Step> first = nextSteps(firstToLoad >= 0 ? firstToLoad : cursor, 1, -1);
+    if (first.isEmpty())
+        return first;
+    cursor = firstToLoad >= 0 ? firstVisible : first.front().row + 1;
+    firstToLoad = -1;
+    return first + nextSteps(cursor, limit - 1, first.front().row);
+}
+
+void ThumbLoaderThread::requestPass()
+{
+    if (nextSteps(cursor, 1, -1).isEmpty())
+        return;
+    workPending = true;
+    workCondition.wakeOne();
+    if (!isRunning()) {
+        zovExifLoadLabels();
+        start();
+    }
+}
+
+void ThumbLoaderThread::run()
+{
+    QMutexLocker lock(&mutex);
+    while (!quitRequested) {
+        if (!workPending) {
+            platform::trace(" ** start condition wait\n");
+            workCondition.wait(&mutex);
+            continue;
+        }
+        workPending = stopRequested = false;
+        const int count = countRowsNeedingWork();
+        platform::trace("CHECK <%d> \n", count);
+        if (!count)
+            continue;
+        platform::trace("### START %d \n", entries.size());
+        idle = false;
+        lock.unlock();
+        runPass(count);
+        lock.relock();
+        idle = true;
+        idleCondition.wakeAll();
+    }
+}
+
+void ThumbLoaderThread::runPass(int count)
+{
+    CDB *const database = catalog;
+    emit loadStarted(count);
+    for (bool more = true; more;) {
+        if (database)
+            database->beginTransaction();
+        QElapsedTimer timer;
+        timer.start();
+        for (int rows = 0; more && rows < rowsPerTransaction && !timer.hasExpired(transactionMilliseconds); ++rows)
+            more = loadNextRow();
+        if (database)
+            database->commitTransaction();
+    }
+    startJobs({});
+
+    QMutexLocker lock(&mutex);
+    const bool complete = remaining == 0;
+    lock.unlock();
+    emit loadFinished(complete);
+}
+
+// False when the pass is over.
+bool ThumbLoaderThread::loadNextRow()
+{
+    QMutexLocker lock(&mutex);
+    const QVector<Step> steps = takeNextSteps(jobsPerCore * workers.maxThreadCount());
+    if (stopRequested || steps.isEmpty())
+        return false;
+    lock.unlock();
+
+    startJobs(steps);
+    const Step &step = steps.front();
+    const JobPointer job = jobs.value(step.row);
+    lock.relock();
+    while (!job->done && !stopRequested)
+        jobCondition.wait(&mutex);
+    if (!job->done)
+        return false;
+    lock.unlock();
+
+    jobs.remove(step.row);
+    const std::shared_ptr<ThumbLoadResult> result = job->finish();
+    // A row without a result counts as done too, or the pass would try it for ever.
+    lock.relock();
+    int &state = entries[step.row].state;
+    remaining -= state == NothingDone;
+    state = step.visible ? AllDone : InformationDone;
+    lock.unlock();
+    if (result)
+        post(step.row, step.item, result);
+    return true;
+}
+
+// Jobs for other rows are cancelled. Nobody waits for them: they hold nothing of the list.
+void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
+{
+    QHash<int, JobPointer> former = std::exchange(jobs, {});
+    for (const Step &step : steps) {
+        JobPointer job = former.value(step.row);
+        if (job && job->forVisibleRow == step.visible) {
+            jobs.insert(step.row, former.take(step.row));
+            continue;
+        }
+        job = makeJob(*step.item, settings);
+        job->forVisibleRow = step.visible;
+        if (step.visible && step.item->passesFilter(settings->thumbnailFilter, false))
+            job->requestThumbnail(displaySize, storeSize);
+        job->lookupCatalog();
+        jobs.insert(step.row, job);
+        workers.start([this, job] {
+            zovSetParallel(false);
+            job->read();
+            QMutexLocker lock(&mutex);
+            job->done = true;
+            jobCondition.wakeAll();
+        });
+    }
+    for (const JobPointer &job : qAsConst(former))
+        job->cancelled = true;
+}
+
+ThumbLoaderThread::JobPointer ThumbLoaderThread::makeJob(
+    const ItemData &item, const std::shared_ptr<const ThumbnailSettings> &jobSettings)
+{
+    QMutexLocker lock(&pathFilterMutex);
+    const bool mayStore = catalog && !item.isArchiveEntry() && pathFilter->isAllowed(item.folderPath());
+    return std::make_shared<ThumbJob>(item, jobSettings, catalog, mayStore);
+}
+
+void ThumbLoaderThread::post(int row, ItemData *item, const std::shared_ptr<ThumbLoadResult> &result)
+{
+    result->index = row;
+    QMutexLocker lock(&mutex);
+    results.append({ item, result });
+    lock.unlock();
+    emit loaded(row);
+}
+
+ThumbLoader::ThumbLoader(QObject *parent)
+    : QObject(parent)
+{
+    connect(&loader, &ThumbLoaderThread::loaded, this, &ThumbLoader::thumbLoaded);
+}
+
+ThumbLoader::~ThumbLoader()
+{
+    loader.disconnect(this);
+    loader.stop();
+}
+
+static QSize inDevicePixels(int width, int height)
+{
+    const double ratio = AppSettings::instance()->devicePixelRatio;
+    return QSize(int(width * ratio), int(height * ratio));
+}
+
+QSize ThumbLoader::displaySize()
+{
+    const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    return inDevicePixels(appearance.displayWidth, appearance.displayHeight);
+}
+
+QSize ThumbLoader::storeSize()
+{
+    const CatalogSettings &catalog = MyThumbSettings::instance()->catalog;
+    return catalog.useCatalog ? inDevicePixels(catalog.thumbWidth, catalog.thumbHeight) : displaySize();
+}
+
+void ThumbLoader::setFileList(
+    const QString &folder, const QVector<ItemData *> &items, bool thumbnailsShown, bool onTheFly)
+{
+    const QSize display = displaySize(), store = storeSize();
+    loader.setFileList(folder, items, display.width(), display.height(), store.width(), store.height(), thumbnailsShown,
+        onTheFly, CDB::instance());
+}
+
+void ThumbLoader::updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake)
+{
+    loader.updateFileList(folder, items, wake);
+}
+
+void ThumbLoader::setFirstItemToLoad(int first, int last, int current, bool wake)
+{
+    loader.setFirstItemToLoad(first, last, current, wake);
+}
+
+void ThumbLoader::stop()
+{
+    loader.stop();
+    thumbLoaded(-1);
+}
+
+void ThumbLoader::clear()
+{
+    loader.clear();
+}
+
+bool ThumbLoader::checkItem(ItemData *item)
+{
+    return loader.checkItem(item, CDB::instance());
+}
+
+void ThumbLoader::thumbLoaded(int)
+{
+    // All items first: a receiver of the signal may change the list.
+    const QList<ThumbLoaderThread::Result> results = loader.takeResults();
+    for (const auto &[item, result] : results)
+        item->setImageInfo(*result);
+    for (const ThumbLoaderThread::Result &result : results)
+        emit loaded(result.second->index);
+}
+
+#include "moc_thumbloader.cpp"

@@ -1,0 +1,165 @@
+#include "metadata/iptc/iptcfields.h"
+
+#include "core/mythumbsettings.h"
+#include "core/textcodecs.h"
+#include "metadata/iptc/iptcrecord.h"
+#include "platform/text.h"
+#include "platform/wholefile.h"
+
+#include <QTextCodec>
+#include <QXmlStreamReader>
+
+// Some programs mark a record as UTF-8 and fill it with their code page.
+static QString decode(const char *text, QTextCodec *codec)
+{
+    return codec ? codec->toUnicode(text) : platform::textFromLocal(text);
+}
+
+QString IptcFields::text(int dataset, const QString &separator) const
+{
+    const QVariant value = fields.value(dataset);
+    return isIptcListDataset(dataset) ? value.toStringList().join(separator) : value.toString();
+}
+
+void IptcFields::setText(int dataset, const QString &text)
+{
+    setList(dataset, isIptcListDataset(dataset) ? text.split(';', Qt::SkipEmptyParts) : QStringList(text));
+}
+
+void IptcFields::setList(int dataset, const QStringList &values)
+{
+    fields.insert(dataset, isIptcListDataset(dataset) ? QVariant(values) : QVariant(values.value(0)));
+}
+
+void IptcFields::setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec, bool replace)
+{
+    if (count <= 0)
+        return;
+    QStringList values = replace ? QStringList() : fields.value(dataset).toStringList();
+    for (int i = 0; i < count; ++i)
+        values.append(decode(texts[i], codec));
+    fields.insert(dataset, values);
+}
+
+void IptcFields::clear()
+{
+    fields.clear();
+    loaded = 0;
+}
+
+void IptcFields::merge(const IptcFields &other, int mode)
+{
+    for (auto entry = other.fields.cbegin(); entry != other.fields.cend(); ++entry) {
+        QVariant &value = fields[entry.key()];
+        if (mode == 1 && isIptcListDataset(entry.key()))
+            value = value.toStringList() + entry->toStringList();
+        else
+            value = *entry;
+    }
+}
+
+QTextCodec *IptcFields::codec(bool utf8)
+{
+    return utf8 ? nullptr : codecByIndex(MyThumbSettings::instance()->defaultCodec);
+}
+
+void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists)
+{
+    QTextCodec *textCodec = codec(utf8);
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        const ZOV_IPTC_DATASET &slot = record->datasets[dataset];
+        if (const ZOV_STRING_LIST *list = zovIptcList(record, dataset))
+            setFromStrings(dataset, list->items, list->count, textCodec, replaceLists);
+        else if (slot.text && slot.length > 0)
+            fields.insert(dataset, decode(slot.text, textCodec));
+    }
+}
+
+void IptcFields::toRecord(ZOV_IPTC *record, bool utf8) const
+{
+    QTextCodec *textCodec = codec(utf8);
+    zovIptcFree(record);
+    record->utf8 = utf8;
+    for (auto entry = fields.cbegin(); entry != fields.cend(); ++entry) {
+        QByteArrayList values;
+        for (const QString &text : entry->toStringList())
+            values.append(textCodec ? textCodec->fromUnicode(text) : text.toUtf8());
+        setIptcValues(record, entry.key(), values);
+    }
+}
+
+bool IptcFields::loadTemplate(const QString &path)
+{
+    loaded = 1;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+
+    QXmlStreamReader xml(&file);
+    if (!xml.readNextStartElement() || xml.name() != QLatin1String("iptc_template")
+        || xml.attributes().value("version") != QLatin1String("1.0"))
+        return false;
+
+    // Half a template would clear the other fields of every file that it is written to.
+    IptcFields read = *this;
+    while (xml.readNextStartElement()) {
+        if (xml.name().startsWith(QLatin1String("tag_")))
+            read.readTemplateTag(xml, xml.name().mid(4).toInt());
+        else
+            xml.skipCurrentElement();
+    }
+    if (xml.hasError())
+        return false;
+    fields = read.fields;
+    return true;
+}
+
+void IptcFields::readTemplateTag(QXmlStreamReader &xml, int dataset)
+{
+    while (xml.readNextStartElement()) {
+        if (xml.name() == QLatin1String("list"))
+            readTemplateList(xml, dataset);
+        else if (xml.name() != QLatin1String("value"))
+            xml.skipCurrentElement();
+        else if (const QString value = xml.readElementText(); !value.isEmpty())
+            fields.insert(dataset, value);
+    }
+}
+
+void IptcFields::readTemplateList(QXmlStreamReader &xml, int dataset)
+{
+    while (xml.readNextStartElement()) {
+        if (xml.name() == QLatin1String("value"))
+            fields.insert(dataset, fields.value(dataset).toStringList() << xml.readElementText());
+        else
+            xml.skipCurrentElement();
+    }
+}
+
+bool IptcFields::saveTemplate(const QString &path) const
+{
+    platform::WholeFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        return false;
+
+    QXmlStreamWriter xml(&file);
+    xml.writeStartDocument();
+    xml.writeDTD("<!DOCTYPE iptc_template>");
+    xml.writeStartElement("iptc_template");
+    xml.writeAttribute("version", "1.0");
+    xml.setAutoFormatting(true);
+    for (auto entry = fields.cbegin(); entry != fields.cend(); ++entry) {
+        xml.writeStartElement(QStringLiteral("tag_%1").arg(entry.key()));
+        if (isIptcListDataset(entry.key())) {
+            xml.writeStartElement("list");
+            for (const QString &item : entry->toStringList())
+                xml.writeTextElement("value", item);
+            xml.writeEndElement();
+        } else if (!entry->toString().isEmpty()) {
+            xml.writeTextElement("value", entry->toString());
+        }
+        xml.writeEndElement();
+    }
+    xml.writeEndDocument();
+    return !xml.hasError() && file.commit();
+}

@@ -1,0 +1,183 @@
+#include "metadata/writing/metadatatarget.h"
+
+#include "core/knownformats.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "libzov/core/zov.h"
+#include "metadata/metadatablocks.h"
+#include "metadata/sidecarfile.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/wholefile.h"
+
+#include <QDeadlineTimer>
+#include <QFileInfo>
+
+enum UpdateMode { FollowSetting = -1, OnlyEmbedded, SidecarUnlessEmbeddable, AlwaysSidecar };
+
+EditedMetadata::EditedMetadata(EditedMetadata &&other) noexcept
+    : blocks(std::exchange(other.blocks, nullptr))
+    , fromSidecar(other.fromSidecar)
+    , formatIndex(other.formatIndex)
+{
+}
+
+EditedMetadata::~EditedMetadata()
+{
+    zovFreeMetadataBlocks(&blocks);
+}
+
+QByteArray EditedMetadata::blockData(int type) const
+{
+    return blockCopy(blocks, type);
+}
+
+KeptFileStamp::KeptFileStamp(const QString &path, bool keepTimes)
+    : MyFileAttribute(path, true)
+    , flags(Attributes | (keepTimes ? Times : 0))
+{
+}
+
+KeptFileStamp::~KeptFileStamp()
+{
+    restore(flags);
+}
+
+static const char *dataOrNull(const QByteArray &bytes)
+{
+    return bytes.isEmpty() ? nullptr : bytes.constData();
+}
+
+static EditedMetadata sidecarMetadata(const QString &sidecarPath)
+{
+    EditedMetadata metadata;
+    const QByteArray packet = readXmpSidecar(sidecarPath);
+    metadata.fromSidecar = !packet.trimmed().isEmpty();
+    if (metadata.fromSidecar)
+        zovAppendMetadataBlock(&metadata.blocks, ZOV_BLOCK_XMP, packet.constData(), packet.size());
+    return metadata;
+}
+
+EditedMetadata readEmbeddedMetadata(const QString &path)
+{
+    EditedMetadata metadata;
+    ZOV_FILEINFO info = {};
+    if (zovGetFileInformation(
+            QFile::encodeName(path).constData(), -1, ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO, &info)
+        == 0) {
+        metadata.blocks = std::exchange(info.metadata, nullptr);
+        metadata.formatIndex = info.formatIndex;
+    }
+    zovFreeFileInformation(&info);
+    return metadata;
+}
+
+EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options)
+{
+    if (options.updateFlags != FollowSetting || options.updateSidecar) {
+        EditedMetadata metadata = sidecarMetadata(xmpSidecarPath(path, options));
+        if (metadata.fromSidecar)
+            return metadata;
+    }
+    return readEmbeddedMetadata(path);
+}
+
+bool isEmbeddedMetadataFormat(int formatIndex)
+{
+    return formatIndex >= 0
+        && (formatIndex == knownFormatIndex(KnownFormat::Jpeg) || formatIndex == knownFormatIndex(KnownFormat::Tiff)
+            || formatIndex == knownFormatIndex(KnownFormat::Png));
+}
+
+bool writeMetadataBlocksToFile(
+    const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options)
+{
+    const int mode = options.updateFlags;
+    const bool embeddable = isEmbeddedMetadataFormat(metadata.formatIndex) && !isCameraRawFile(path);
+    const bool sidecarWanted = mode == AlwaysSidecar || (mode == FollowSetting && options.updateSidecar)
+        || (mode == SidecarUnlessEmbeddable && !embeddable);
+    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
+
+    const QString sidecar = sidecarWanted || metadata.fromSidecar ? xmpSidecarPath(path, options) : QString();
+    if (!sidecar.isEmpty()) {
+        return (xmp.isEmpty() || writeXmpSidecar(sidecar, xmp))
+            && (!embeddable || !options.exportKeywords || iptc.isEmpty() || writeIptcXmpToFile(path, iptc, {}) == 0);
+    }
+    // What could not be read must not be replaced.
+    if (metadata.formatIndex < 0 || mode < FollowSetting || mode > AlwaysSidecar)
+        return false;
+    return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
+}
+
+int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const QByteArray &xmp)
+{
+    if (isCameraRawFile(path))
+        return -1;
+    return zovWriteIrbXmpToFile(
+        QFile::encodeName(path).constData(), dataOrNull(iptcBlock), iptcBlock.size(), dataOrNull(xmp), xmp.size());
+}
+
+int writeXmpToFile(const QString &path, const QByteArray &xmp)
+{
+    return isCameraRawFile(path) ? -1
+                                 : zovWriteXmpToFile(QFile::encodeName(path).constData(), dataOrNull(xmp), xmp.size());
+}
+
+// Rating every file of a large folder must not list the folder for each of them, so a listing
+// serves for some multiple of the time that it took.
+static QString spellingOnDisk(const QString &folder, const QString &name)
+{
+    if (QFileInfo::exists(folder + name))
+        return name;
+    thread_local CompanionFinder finder;
+    thread_local QDeadlineTimer expiry;
+    const bool expired = expiry.hasExpired();
+    if (expired)
+        finder = CompanionFinder();
+    QElapsedTimer timer;
+    timer.start();
+    const QString found = finder.find(folder, name);
+    if (expired)
+        expiry.setRemainingTime(timer.elapsed() * 10);
+    noteSidecarName(found);
+    return found.isEmpty() ? name : found;
+}
+
+QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options)
+{
+    const PathParts parts(path);
+    if (parts.extension.compare("xmp", Qt::CaseInsensitive) == 0
+        || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
+        return {};
+    const QString name = (options.useFilenameXmp ? parts.baseName : parts.fileName()) + ".xmp";
+    return parts.folder + spellingOnDisk(parts.folder, name);
+}
+
+bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
+{
+    if (QFileInfo(sidecarPath).size() > 0) {
+        const EditedMetadata old = sidecarMetadata(sidecarPath);
+        if (old.fromSidecar ? !XmpMetadata(old.blocks).isValid() : readXmpSidecar(sidecarPath).isEmpty())
+            return false;
+    }
+    const QByteArray closingTag = "</x:xmpmeta>";
+    const int start = xmp.indexOf("<x:xmpmeta"), end = xmp.lastIndexOf(closingTag);
+    const QByteArray text
+        = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
+    return platform::writeWholeFile(sidecarPath, text);
+}
+
+bool writeXmpSidecarValues(const QString &path, const QStringList &flat, const QStringList &hierarchical,
+    bool withKeywords, int rating, const QString &labelName, const ZOV_METADATA_BLOCK *fileBlocks,
+    const MetadataUpdateOptions &options)
+{
+    const QString sidecar = xmpSidecarPath(path, options);
+    if (sidecar.isEmpty())
+        return true;
+    EditedMetadata metadata = sidecarMetadata(sidecar);
+    XmpMetadata xmp(metadata.fromSidecar ? metadata.blocks : fileBlocks);
+    xmp.setRating(rating);
+    xmp.setLabel(labelName);
+    if (withKeywords)
+        xmp.setKeywords(flat, hierarchical);
+    return xmp.save(&metadata.blocks) && writeXmpSidecar(sidecar, metadata.blockData(ZOV_BLOCK_XMP));
+}

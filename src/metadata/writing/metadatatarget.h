@@ -1,0 +1,55 @@
+// Where an edit of a file's metadata starts from and where it goes: into the file, into an XMP
+// sidecar beside it, or both. Camera raw files are never rewritten here. Any thread.
+#pragma once
+
+#include "core/metadataupdateoptions.h"
+#include "core/myfileattribute.h"
+
+#include <QStringList>
+
+struct ZOV_METADATA_BLOCK;
+
+// A block list that frees itself, and where it was read.
+struct EditedMetadata {
+    EditedMetadata() = default;
+    EditedMetadata(EditedMetadata &&other) noexcept;
+    ~EditedMetadata();
+
+    QByteArray blockData(int type) const; // null when there is none
+
+    ZOV_METADATA_BLOCK *blocks = nullptr;
+    bool fromSidecar = false;
+    int formatIndex = -1; // also for a sidecar and for a file that can't be read
+};
+
+// Puts a file's attributes, and its times if asked to, back at the end of a scope.
+class KeptFileStamp : public MyFileAttribute {
+public:
+    KeptFileStamp(const QString &path, bool keepTimes);
+    ~KeptFileStamp();
+    Q_DISABLE_COPY_MOVE(KeptFileStamp)
+
+private:
+    int flags;
+};
+
+// What the file itself holds, without any sidecar.
+EditedMetadata readEmbeddedMetadata(const QString &path);
+// The sidecar's packet when sidecars are in use and it has one, else the file's own.
+EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options);
+bool writeMetadataBlocksToFile(
+    const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options);
+bool isEmbeddedMetadataFormat(int formatIndex);
+
+// These two answer the library's status, or -1 for a camera raw file. Null data stay as the file has them.
+int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const QByteArray &xmp);
+int writeXmpToFile(const QString &path, const QByteArray &xmp);
+
+// Empty when this file is to have none. A sidecar that exists keeps its spelling.
+QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options);
+// Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
+bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);
+// A new sidecar starts from the packet in fileBlocks. True also when the file is to have none.
+bool writeXmpSidecarValues(const QString &path, const QStringList &flat, const QStringList &hierarchical,
+    bool withKeywords, int rating, const QString &labelName, const ZOV_METADATA_BLOCK *fileBlocks,
+    const MetadataUpdateOptions &options);

@@ -1,0 +1,204 @@
+// The buttons of the Catalog page that change the catalog.
+#include "settings/catalog/dlgsettingscache.h"
+
+#include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
+#include "items/maintenance/classicimport.h"
+#include "items/maintenance/folderprocesses.h"
+#include "items/maintenance/maintenanceprocesses.h"
+#include "items/model/itemmodelmanager.h"
+#include "ui_dlgsettingscache.h"
+#include "widgets/threadprogress.h"
+
+#include <QFileDialog>
+
+static constexpr auto yesNoCancel = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+
+void DlgSettingsCache::changeCatalog(const std::function<void()> &action)
+{
+    cacheThread->stop();
+    ItemModelManager::instance()->stopAll(nullptr);
+    action();
+    ItemModelManager::instance()->reloadCatalogEntries();
+    ItemModelManager::instance()->resumeAll(nullptr);
+    fillCacheList();
+    CategoryManager::instance()->requestUpdate();
+    emit filesUpdateRequested();
+}
+
+QStringList DlgSettingsCache::chosenFolders() const
+{
+    QList<QTreeWidgetItem *> rows = ui->twCacheList->selectedItems();
+    if (rows.isEmpty())
+        rows = folderRows.values();
+    QStringList folders;
+    for (const QTreeWidgetItem *row : qAsConst(rows))
+        folders.append(catalogSettings().fromStoredPath(row->data(0, StoredPathRole).toString()));
+    folders.sort();
+    return folders;
+}
+
+void DlgSettingsCache::prepareForThumbnails(CatalogFolderProcess &process) const
+{
+    CDB::instance()->setThumbCompression(ui->cbCacheComp->currentIndex());
+    const MyThumbSettings *settings = MyThumbSettings::instance();
+    process.thumbSize = { settings->appearance.displayWidth, settings->appearance.displayHeight };
+    static const QList<int> modesWithThumbnails{ 0, 1, 2, 6 };
+    if (modesWithThumbnails.contains(settings->view.viewAs))
+        process.catalogSize = { settings->catalog.thumbWidth, settings->catalog.thumbHeight };
+}
+
+void DlgSettingsCache::onOptimize()
+{
+    MyProcess process;
+    if (!DlgDBClean::exec(this, process.options))
+        return;
+    if (process.options.orphanedFolder || process.options.orphanedFile) {
+        const auto answer = QMessageBox::warning(this, tr("Catalog Maintenance"),
+            tr("Some database entries with assigned Rating, \nColor labels, Keywords may be deleted. \n\n"
+               "Do you want to check for affected entries first?"),
+            yesNoCancel, QMessageBox::No);
+        if (answer == QMessageBox::Cancel)
+            return;
+        process.onlyUnclassified = answer == QMessageBox::Yes;
+    }
+    changeCatalog([&] { execThreadWithProgress(&process, this); });
+}
+
+void DlgSettingsCache::on_pbAddFolder_clicked()
+{
+    static QString lastFolder;
+    lastFolder = QFileDialog::getExistingDirectory(
+        this, QCoreApplication::translate("Misc", "Choose a directory"), lastFolder);
+    if (lastFolder.isEmpty())
+        return;
+    MyAddFolderProcess process;
+    process.folder = lastFolder;
+    prepareForThumbnails(process);
+    changeCatalog([&] { process.startJob(this); });
+}
+
+void DlgSettingsCache::onRebuild()
+{
+    catalogSettings().thumbWidth = ui->sbCacheWidth->value();
+    catalogSettings().thumbHeight = ui->sbCacheHeight->value();
+    MyAddFolderProcess2 process;
+    process.folders = chosenFolders();
+    prepareForThumbnails(process);
+    changeCatalog([&] { process.startJob(this); });
+}
+
+void DlgSettingsCache::onCheckFolders()
+{
+    const auto answer = QMessageBox::warning(this, tr("Catalog - Synchronize Folders"),
+        tr("All orphaned files will be deleted from Catalog.\n\nDo you want to continue?"),
+        QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+    if (answer != QMessageBox::Yes)
+        return;
+    CDB::instance()->setThumbCompression(ui->cbCacheComp->currentIndex());
+    MyAddFolderProcess3 process;
+    process.folders = chosenFolders();
+    changeCatalog([&] { process.startJob(this); });
+}
+
+void DlgSettingsCache::onRelocate()
+{
+    const QTreeWidgetItem *row = ui->twCacheList->selectedItems().value(0);
+    if (!row)
+        return;
+    const QString shown = row->text(0), stored = row->data(0, StoredPathRole).toString();
+    QString oldPath = shown, newPath;
+    if (!execPathInputDialog(
+            this, tr("Catalog - Relocate the folder"), tr("Old path:"), oldPath, tr("New path:"), newPath)
+        || newPath == "/")
+        return;
+
+    // The row may have been stored under another base path than the present one.
+    const CatalogSettings &settings = catalogSettings();
+    const QString oldPrefix = oldPath == shown ? stored : settings.toStoredPath(oldPath);
+    changeCatalog([&] { CDB::instance()->relocateFolders(oldPrefix, settings.toStoredPath(newPath)); });
+}
+
+QMessageBox::StandardButton DlgSettingsCache::askAboutRemoval()
+{
+    return QMessageBox::warning(this, tr("Catalog - Remove Entries"),
+        tr("Catalog entries with Categories, Rating & Color labels will be removed. \n\nIf information is exported "
+           "into embedded or sidecar metadata, \nyou'll be able to re-import later.\n\n"
+           "Do you want to remove entries assigned to a Category?"),
+        yesNoCancel, QMessageBox::No);
+}
+
+void DlgSettingsCache::on_pbDelete_clicked()
+{
+    const auto answer = askAboutRemoval();
+    if (answer == QMessageBox::Cancel)
+        return;
+    changeCatalog([&] {
+        const CatalogTransaction transaction(CDB::instance());
+        for (const QTreeWidgetItem *row : ui->twCacheList->selectedItems())
+            CDB::instance()->deleteFolderContent(row->data(0, StoredPathRole).toString(), answer == QMessageBox::Yes);
+    });
+}
+
+void DlgSettingsCache::on_pbDeleteAll_clicked()
+{
+    const auto answer = askAboutRemoval();
+    if (answer == QMessageBox::Cancel)
+        return;
+    MyProcess process;
+    process.emptyCatalog = true;
+    process.emptyAll = answer == QMessageBox::Yes;
+    changeCatalog([&] { execThreadWithProgress(&process, this); });
+}
+
+void DlgSettingsCache::onImportLumoraDb()
+{
+    const QString chosen = QFileDialog::getOpenFileName(
+        this, QCoreApplication::translate("Misc", "Open Lumora database"), {}, "Categories db (*.db);;db");
+    if (chosen.isEmpty())
+        return;
+    const QDir folder = QFileInfo(chosen).dir();
+    const bool choseCategories = chosen.endsWith("category.db");
+    const QString categoriesPath = choseCategories ? chosen : folder.filePath("category.db");
+    const QString ratingsPath = choseCategories ? folder.filePath("Lumora.db") : chosen;
+
+    changeCatalog([&] {
+        if (QFile::exists(categoriesPath)) {
+            QApplication::setOverrideCursor(Qt::WaitCursor);
+            const bool imported = importClassicCategories(categoriesPath);
+            QApplication::restoreOverrideCursor();
+            if (!imported) {
+                QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora Classic category database"));
+                return;
+            }
+            CategoryManager::instance()->updateModel();
+            QMessageBox::information(this, {}, tr("Category tree successfully imported into Lumora categories"));
+        }
+        if (QFile::exists(ratingsPath))
+            importClassicRatings(ratingsPath);
+    });
+}
+
+void DlgSettingsCache::importClassicRatings(const QString &path)
+{
+    QList<ClassicRating> ratings;
+    if (!readClassicRatings(path, ratings)) {
+        QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora database"));
+        return;
+    }
+    if (ratings.isEmpty())
+        return;
+
+    MyAddFolderProcess process;
+    for (const ClassicRating &file : qAsConst(ratings))
+        process.files.append(file.folder + file.name);
+    prepareForThumbnails(process);
+    process.catalogSize = { 0, 0 };
+    process.startJob(this);
+
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction transaction(catalog);
+    for (const ClassicRating &file : qAsConst(ratings))
+        catalog->setRatingColor(catalogSettings().toStoredPath(file.folder), file.name, file.rating, file.colorLabel);
+}

@@ -1,0 +1,230 @@
+#include "settings/interface/shortcuteditor.h"
+
+#include "core/appsettings.h"
+#include "settings/dlgsettingspanel.h"
+#include "settings/interface/commandrows.h"
+#include "settings/interface/filequestions.h"
+#include "ui_shortcuteditor.h"
+#include "widgets/commands/commandinfo.h"
+#include "widgets/commands/customisationfile.h"
+#include "widgets/commands/shortcutmanager.h"
+
+enum Column { IconColumn, ActionColumn, NameColumn, KeyColumn };
+constexpr int keyRole = Qt::UserRole; // of KeyColumn; IconColumn has the default key
+
+static QByteArray commandOf(const QTreeWidgetItem *row)
+{
+    return row->text(NameColumn).toLatin1();
+}
+
+static QKeySequence keyOf(const QTreeWidgetItem *row)
+{
+    return row->data(KeyColumn, keyRole).value<QKeySequence>();
+}
+
+static QKeySequence defaultKeyOf(const QTreeWidgetItem *row)
+{
+    return row->data(IconColumn, keyRole).toInt();
+}
+
+static void setKey(QTreeWidgetItem *row, const QKeySequence &key)
+{
+    row->setData(KeyColumn, keyRole, key);
+    row->setText(KeyColumn, key.toString(QKeySequence::NativeText));
+}
+
+// Keys that the windows hold outside these lists. A key with two holders would work for neither.
+static bool isReserved(const QKeySequence &key)
+{
+    QList<uint> held{ Qt::Key_F3, Qt::Key_F4, Qt::Key_Escape, Qt::Key_Delete, Qt::SHIFT + Qt::Key_Delete,
+        Qt::CTRL + Qt::Key_Tab, Qt::CTRL + Qt::SHIFT + Qt::Key_Backtab };
+    for (int i = 0; i < 9; ++i)
+        held << Qt::ALT + Qt::Key_1 + i << Qt::ALT + Qt::Key_F1 + i;
+    for (const CommandInfo *command = globalCommands.commands; command->name; ++command)
+        held << command->key;
+    return !key.isEmpty() && held.contains(key[0]);
+}
+
+static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands)
+{
+    const ShortcutManager *manager = ShortcutManager::instance();
+    for (const CommandInfo *command = commands.commands; command->name; ++command) {
+        if (command->submenu)
+            continue;
+        auto row = new QTreeWidgetItem(
+            list, QStringList{ {}, plainCommandText(*command, commands.menuName), command->name });
+        row->setIcon(IconColumn, commandIcon(*command));
+        row->setData(IconColumn, keyRole, command->key);
+        const bool hasOwnKey = !manager->fileName.isEmpty() && manager->contains(commands.menuName, command->name);
+        setKey(row, hasOwnKey ? manager->shortcut(commands.menuName, command->name) : QKeySequence(command->key));
+    }
+    list->setSortingEnabled(true);
+    list->sortByColumn(ActionColumn, Qt::AscendingOrder);
+    list->resizeColumnToContents(IconColumn);
+    list->setColumnWidth(ActionColumn, list->fontMetrics().averageCharWidth() * 40);
+    list->setColumnWidth(NameColumn, list->fontMetrics().averageCharWidth() * 26);
+}
+
+static ShortcutEntries collectShortcuts(QTreeWidget *list)
+{
+    ShortcutEntries entries;
+    for (QTreeWidgetItemIterator row(list); *row; ++row)
+        entries.append({ commandOf(*row), keyOf(*row) });
+    return entries;
+}
+
+ShortcutEditor::ShortcutEditor(QWidget *parent)
+    : QWidget(parent)
+    , ui(new Ui::ShortcutEditor)
+{
+    ui->setupUi(this);
+    for (QTreeWidget *list : { ui->twShortcutBrowser, ui->twShortcutViewer })
+        connect(list, &QTreeWidget::itemSelectionChanged, this, &ShortcutEditor::onShortcutItemSelection);
+    connect(ui->cbMode, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int index) {
+        ui->swShortcut->setCurrentIndex(index);
+        ui->leFilter->clear();
+        onFilter();
+        onShortcutItemSelection();
+    });
+    connect(ui->leFilter, &QLineEdit::textChanged, this, &ShortcutEditor::onFilter);
+    connect(ui->leShortcut, &MyShortcutEdit::keyChanged, this, &ShortcutEditor::onKeyChanged);
+    connect(ui->rbNone, &QRadioButton::clicked, this, [this] { assign({}); });
+    connect(ui->rbDefault, &QRadioButton::clicked, this, [this] {
+        if (const QTreeWidgetItem *row = selectedRow())
+            assign(defaultKeyOf(row));
+    });
+    connect(ui->rbCustom, &QRadioButton::clicked, ui->leShortcut, qOverload<>(&QWidget::setFocus));
+    connect(ui->pbLoadKeys, &QPushButton::clicked, this, &ShortcutEditor::onLoadShortcuts);
+    connect(ui->pbSaveKeys, &QPushButton::clicked, this, &ShortcutEditor::onSaveShortcuts);
+    connect(ui->pbShDefaults, &QPushButton::clicked, this, &ShortcutEditor::onDefaultShortcuts);
+}
+
+ShortcutEditor::~ShortcutEditor() = default;
+
+void ShortcutEditor::load(bool viewerFirst)
+{
+    fillShortcutTree(ui->twShortcutBrowser, browserCommands);
+    fillShortcutTree(ui->twShortcutViewer, viewerCommands);
+    ui->cbMode->setCurrentIndex(viewerFirst ? 1 : 0);
+    onFilter();
+}
+
+void ShortcutEditor::store()
+{
+    ShortcutEntries browser = collectShortcuts(ui->twShortcutBrowser), viewer = collectShortcuts(ui->twShortcutViewer);
+    std::sort(browser.begin(), browser.end());
+    std::sort(viewer.begin(), viewer.end());
+    ShortcutManager *manager = ShortcutManager::instance();
+    manager->setKeys(browser, viewer);
+    if (manager->fileName.isEmpty())
+        manager->fileName = "default.keys";
+    if (!ShortcutManager::save(manager->fileName, browser, viewer))
+        warnAboutUnsavedFile(this, customisationPath(manager->fileName));
+    AppSettings::instance()->settings().setValue("Start/shortcut", manager->fileName);
+    emit manager->shortcutChanged();
+}
+
+QTreeWidget *ShortcutEditor::shownList() const
+{
+    return static_cast<QTreeWidget *>(ui->swShortcut->currentWidget());
+}
+
+QTreeWidgetItem *ShortcutEditor::selectedRow() const
+{
+    return shownList()->selectedItems().value(0);
+}
+
+void ShortcutEditor::onFilter()
+{
+    for (QTreeWidgetItemIterator row(shownList()); *row; ++row)
+        (*row)->setHidden(isHiddenCommand(commandOf(*row)) || !rowContains(*row, KeyColumn, ui->leFilter->text()));
+}
+
+void ShortcutEditor::onShortcutItemSelection()
+{
+    const QTreeWidgetItem *row = selectedRow();
+    const QKeySequence key = row ? keyOf(row) : QKeySequence();
+    ui->gbShortcut->setEnabled(row);
+    ui->leShortcut->setKeySequence(key);
+    (key.isEmpty() ? ui->rbNone : key == defaultKeyOf(row) ? ui->rbDefault : ui->rbCustom)->setChecked(true);
+}
+
+void ShortcutEditor::assign(const QKeySequence &key)
+{
+    if (QTreeWidgetItem *row = selectedRow())
+        setKey(row, key);
+    onShortcutItemSelection();
+}
+
+// False when the user wants one of them to keep it.
+bool ShortcutEditor::takeFromOtherCommands(const QKeySequence &key)
+{
+    QList<QTreeWidgetItem *> holders;
+    for (QTreeWidgetItemIterator row(shownList(), QTreeWidgetItemIterator::Unselected); *row; ++row) {
+        if (!key.isEmpty() && keyOf(*row) == key)
+            holders << *row;
+    }
+    for (QTreeWidgetItem *row : qAsConst(holders)) {
+        const QString question = tr("%1 is already assigned to:\n%2\n\nDo you want to reassign?")
+                                     .arg(row->text(KeyColumn), '[' + row->text(ActionColumn) + ']');
+        if (!isHiddenCommand(commandOf(row))
+            && QMessageBox::warning(this, tr("Shortcut"), question, QMessageBox::Yes | QMessageBox::No)
+                != QMessageBox::Yes)
+            return false;
+        setKey(row, {});
+    }
+    return true;
+}
+
+void ShortcutEditor::onKeyChanged(const QKeySequence &key)
+{
+    if (isReserved(key)) {
+        QMessageBox::warning(this, tr("Shortcut"),
+            tr("This shortcut is already assigned for ") + '[' + key.toString(QKeySequence::NativeText) + ']');
+    } else if (selectedRow() && takeFromOtherCommands(key)) {
+        setKey(selectedRow(), key);
+    }
+    onShortcutItemSelection();
+}
+
+void ShortcutEditor::refreshShortcutTrees()
+{
+    const ShortcutManager *manager = ShortcutManager::instance();
+    for (const auto &[list, menuName] : { std::pair(ui->twShortcutBrowser, browserCommands.menuName),
+             std::pair(ui->twShortcutViewer, viewerCommands.menuName) }) {
+        // Sorted by key, the rows would move under the loop.
+        list->setSortingEnabled(false);
+        for (QTreeWidgetItemIterator row(list); *row; ++row)
+            setKey(
+                *row, manager->fileName.isEmpty() ? defaultKeyOf(*row) : manager->shortcut(menuName, commandOf(*row)));
+        list->setSortingEnabled(true);
+        list->setCurrentItem(nullptr);
+    }
+}
+
+void ShortcutEditor::onLoadShortcuts()
+{
+    const QString path = askFileToLoad(this, tr("Load shortcuts"), ".keys");
+    if (path.isEmpty())
+        return;
+    ShortcutManager::instance()->load(path);
+    refreshShortcutTrees();
+}
+
+void ShortcutEditor::onSaveShortcuts()
+{
+    const QString path = askFileToSave(this, tr("Save shortcuts"), ".keys");
+    if (!path.isEmpty()
+        && !ShortcutManager::save(
+            path, collectShortcuts(ui->twShortcutBrowser), collectShortcuts(ui->twShortcutViewer)))
+        warnAboutUnsavedFile(this, path);
+}
+
+void ShortcutEditor::onDefaultShortcuts()
+{
+    ShortcutManager::instance()->setKeys({}, {});
+    ShortcutManager::instance()->fileName.clear();
+    refreshShortcutTrees();
+}
+
+#include "moc_shortcuteditor.cpp"

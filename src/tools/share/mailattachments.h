@@ -1,0 +1,50 @@
+// Gets files ready for a mail: reduces, converts and packs them. The originals are only read. It works
+// on a thread of its own; the sender holds it until the mail has gone.
+#pragma once
+
+#include "image/savesettings.h"
+#include "widgets/threadprogress.h"
+
+#include <QTemporaryDir>
+
+struct MailParameters {
+    enum SizeChoice { Original, Large, Normal, Medium, Small, Custom };
+
+    bool useDefaultClient = false;
+    QString recipient;
+    QString subject;
+    QString text;
+    int sizeChoice = Original;
+    bool convertToJpeg = false;
+    bool deleteMetadata = false;
+    int width = 1024;
+    int height = 768;
+    int quality = 80;
+    bool zip = false;
+};
+
+// The files that it writes last as long as it does.
+class MailAttachments : public MyProgressThreadBase {
+public:
+    MailAttachments(const QStringList &files, const MailParameters &parameters);
+
+    bool wasCancelled() const { return cancelled; }
+
+    // Written by run(), read by the caller afterwards.
+    QStringList paths;
+    QStringList names;  // one for each path, all different
+    QStringList failed; // with any of these the mail would be incomplete
+
+private:
+    void run() override;
+    void prepareMailAttachment(const QString &file);
+    void attach(const QString &path, const QString &name);
+    QString unusedName(const QString &name) const;
+    void pack();
+
+    const QStringList files;
+    const MailParameters parameters;
+    SaveSettings saveSettings;
+    QTemporaryDir folder;
+    QSet<QString> usedNames; // in lower case: the recipient's disk may not tell the difference
+};

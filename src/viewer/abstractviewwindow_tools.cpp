@@ -1,0 +1,189 @@
+// The slots of the commands that open dialogs and tools of their own.
+#include "viewer/abstractviewwindow.h"
+
+#include "platform/notbuilt.h"
+
+void AbstractViewWindow::onEnhance()
+{
+    NOT_BUILT("enhancing colours");
+}
+
+void AbstractViewWindow::onFilm()
+{
+    NOT_BUILT("film simulation");
+}
+
+void AbstractViewWindow::onFilter()
+{
+    NOT_BUILT("effects");
+}
+
+void AbstractViewWindow::onVignetting()
+{
+    NOT_BUILT("vignetting");
+}
+
+void AbstractViewWindow::onWhiteBalance()
+{
+    NOT_BUILT("white balance");
+}
+
+void AbstractViewWindow::onChangeDepth()
+{
+    NOT_BUILT("changing the colour depth");
+}
+
+void AbstractViewWindow::onRotate()
+{
+    NOT_BUILT("rotating by any angle");
+}
+
+void AbstractViewWindow::onResize()
+{
+    NOT_BUILT("resizing");
+}
+
+void AbstractViewWindow::onCanvasResize()
+{
+    NOT_BUILT("resizing the canvas");
+}
+
+void AbstractViewWindow::onUserFilter()
+{
+    NOT_BUILT("user filters");
+}
+
+void AbstractViewWindow::onAdobePlugin()
+{
+    NOT_BUILT("filter plug-ins");
+}
+
+void AbstractViewWindow::onRemoveBg()
+{
+    NOT_BUILT("removing the background");
+}
+
+void AbstractViewWindow::onConbright()
+{
+    NOT_BUILT("the conbright adjustment");
+}
+
+void AbstractViewWindow::onCurves()
+{
+    NOT_BUILT("curves");
+}
+
+void AbstractViewWindow::onLevels()
+{
+    NOT_BUILT("levels");
+}
+
+void AbstractViewWindow::onShadow()
+{
+    NOT_BUILT("shadow and highlight");
+}
+
+void AbstractViewWindow::onPosterize()
+{
+    NOT_BUILT("posterizing");
+}
+
+void AbstractViewWindow::onSepia()
+{
+    NOT_BUILT("sepia");
+}
+
+void AbstractViewWindow::onSolarize()
+{
+    NOT_BUILT("solarizing");
+}
+
+void AbstractViewWindow::onAutoCrop()
+{
+    NOT_BUILT("automatic cropping");
+}
+
+void AbstractViewWindow::onOffset()
+{
+    NOT_BUILT("offset");
+}
+
+void AbstractViewWindow::onOldCamera()
+{
+    NOT_BUILT("the old camera effect");
+}
+
+void AbstractViewWindow::onDraw()
+{
+    NOT_BUILT("the paint editor");
+}
+
+void AbstractViewWindow::onEditPalette()
+{
+    NOT_BUILT("editing the palette");
+}
+
+void AbstractViewWindow::onSetDPI()
+{
+    NOT_BUILT("setting the resolution");
+}
+
+void AbstractViewWindow::onSetComment()
+{
+    NOT_BUILT("editing the comment");
+}
+
+void AbstractViewWindow::onEditIPTC()
+{
+    NOT_BUILT("the IPTC editor");
+}
+
+void AbstractViewWindow::onEditXMP()
+{
+    NOT_BUILT("the XMP editor");
+}
+
+void AbstractViewWindow::onPrint()
+{
+    NOT_BUILT("printing");
+}
+
+void AbstractViewWindow::onPrintSelection()
+{
+    NOT_BUILT("printing the selection");
+}
+
+void AbstractViewWindow::onExport()
+{
+    NOT_BUILT("exporting");
+}
+
+void AbstractViewWindow::onConvert()
+{
+    NOT_BUILT("batch conversion");
+}
+
+void AbstractViewWindow::onFTP()
+{
+    NOT_BUILT("sending by FTP");
+}
+
+void AbstractViewWindow::onContactSheet()
+{
+    NOT_BUILT("contact sheets");
+}
+
+void AbstractViewWindow::onStrip()
+{
+    NOT_BUILT("joining images");
+}
+
+void AbstractViewWindow::onSlideshow()
+{
+    NOT_BUILT("the slideshow editor");
+}
+
+void AbstractViewWindow::onWallpaper()
+{
+    NOT_BUILT("setting the wallpaper");
+}

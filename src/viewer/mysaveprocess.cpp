@@ -1,0 +1,39 @@
+#include "viewer/mysaveprocess.h"
+
+#include "core/appsettings.h"
+#include "core/myfileattribute.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+
+MySaveProcess::MySaveProcess(const QString &target, const Bitmap &bitmap, int format, int quality, bool keepAttributes)
+    : target(target)
+    , bitmap(bitmap)
+    , format(format)
+    , quality(quality)
+    , settings(LoadOptions::instance()->saveSettings)
+    , keptFlags((keepAttributes ? MyFileAttribute::Attributes : 0)
+          | (AppSettings::instance()->savingKeepDate ? MyFileAttribute::Times | MyFileAttribute::CreationTime : 0))
+{
+}
+
+void MySaveProcess::run()
+{
+    emit progressStarted(100);
+    const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath);
+    ZOV_SAVE_PARAMS params;
+    settings.toZovSaveOptionsEx(&params, format, bitmap.type(), quality);
+    params.progress = progressCallback;
+    params.progressData = this;
+    status = ZOV::save(target, bitmap.zovBitmap(), &params);
+    if (status == ZOV_OK && stamp.isValid())
+        stamp.applyTo(target, keptFlags);
+}
+
+int MySaveProcess::progressCallback(int current, int total, void *process)
+{
+    auto *self = static_cast<MySaveProcess *>(process);
+    const int percent = total > 0 ? int(qint64(current) * 100 / total) : 0;
+    if (std::exchange(self->lastProgress, percent) != percent)
+        emit self->progressChanged(percent);
+    return 0;
+}

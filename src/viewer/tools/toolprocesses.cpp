@@ -1,0 +1,85 @@
+#include "viewer/tools/toolprocesses.h"
+
+#include "views/picture/bitmapobject.h"
+
+#include <QPainter>
+
+QImage paintableImage(const Bitmap &bitmap)
+{
+    QImage image = (bitmap.type() == ZOV_CMYK ? bitmap.toRgb() : bitmap).toImage();
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    return image;
+}
+
+static int cropInside(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
+{
+    const ZOV_RECT inside = zovRect(rect & QRect(0, 0, source->width, source->height));
+    return zovCrop(source, target, &inside);
+}
+
+int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    if (angle <= 0.01)
+        return cropInside(source, target, rect);
+
+    // Turning the image back makes the selection upright; only its centre moves.
+    ZovScopedBitmap turned;
+    if (int status = zovRotateAngle(source, &turned, -angle, nullptr))
+        return status;
+    QTransform toTurned;
+    toTurned.translate(turned.width / 2.0, turned.height / 2.0);
+    toTurned.rotate(-angle);
+    toTurned.translate(-source->width / 2.0, -source->height / 2.0);
+    QRectF upright(rect);
+    upright.moveCenter(toTurned.map(upright.center()));
+    return cropInside(&turned, target, QRect(upright.topLeft().toPoint(), rect.size()));
+}
+
+int BitmapProcessSpotlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    uint8_t levels[256];
+    zovMakeBrightnessLut(levels, brightness);
+    const int tints[] = { red, green, blue };
+    uint8_t tables[3 * 256];
+    for (int i = 0; i < 3 * 256; ++i)
+        tables[i] = uint8_t(qBound(0, levels[i % 256] * opacity / 100 + tints[i / 256], 255));
+
+    ZovScopedBitmap converted;
+    if (!(source->type & (ZOV_ANY_3_BYTES | ZOV_ANY_ALPHA))) {
+        if (int status = zovChangeColorDepth(source, &converted, ZOV_TO_RGB))
+            return status;
+        source = &converted;
+    }
+    int status = zovApplyChannelLuts(source, target, nullptr, tables);
+    if (!status && blur > 0)
+        status = zovStackBlur(target, nullptr, blur);
+    for (const QRect &rect : qAsConst(rects)) {
+        // The rectangles may have been drawn on a larger image.
+        const ZOV_RECT lit = zovRect(rect & QRect(0, 0, source->width, source->height));
+        if (!status && lit.width > 0)
+            status = zovBlendBitmap(source, &lit, target, lit.x, lit.y, 255, false);
+    }
+    return status;
+}
+
+Bitmap &BitmapProcessObject::process(Bitmap &result, const Bitmap &source, const QRect &)
+{
+    QImage image = paintableImage(source);
+    if (image.isNull())
+        return result = source;
+    {
+        QPainter painter(&image);
+        object->paint(&painter);
+    }
+    result = Bitmap::fromImage(image);
+    if (result.isNull())
+        return result;
+    ZOV_BITMAP *record = result.zovBitmap();
+    const uint16_t origin = record->origin;
+    zovCopyBitmapProperties(record, source.zovBitmap());
+    record->origin = origin;
+    // Their profiles don't describe RGB pixels.
+    if (source.type() & (ZOV_GREY | ZOV_CMYK))
+        result.cleanMetadata(Bitmap::CleanIcc);
+    return result;
+}

@@ -1,0 +1,195 @@
+#include "viewer/viewedits.h"
+
+#include "core/appsettings.h"
+#include "core/filedialogs.h"
+#include "core/pathparts.h"
+#include "core/viewsettings.h"
+#include "tools/metadata/dlgclean.h"
+#include "viewer/abstractviewwindow.h"
+#include "viewer/tools/viewcropaction.h"
+#include "viewer/tools/viewspotlightaction.h"
+#include "viewer/tools/viewtextaction.h"
+#include "viewer/tools/viewwatermarkaction.h"
+#include "viewer/viewsaver.h"
+#include "views/edit/bitmapviewprocess.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
+
+ViewEdits::ViewEdits(AbstractViewWindow *window)
+    : QObject(window)
+    , window(window)
+{
+    stack.view = window->bitmapView();
+    stack.setUndoLimit(AppSettings::instance()->undoMax);
+    connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
+}
+
+ViewEdits::~ViewEdits()
+{
+    stack.disconnect();
+    delete currentTool;
+}
+
+void ViewEdits::markModified()
+{
+    changedWithoutStep = unsavedWithoutStep = true;
+    emit modifiedChanged();
+}
+
+void ViewEdits::markSaved()
+{
+    unsavedWithoutStep = false;
+    stack.setClean();
+    emit modifiedChanged();
+}
+
+void ViewEdits::reset()
+{
+    changedWithoutStep = unsavedWithoutStep = false;
+    stack.clear();
+}
+
+bool ViewEdits::prepareImage()
+{
+    window->bitmapView()->stopAnimation();
+    return window->view()->ensureFullImage();
+}
+
+void ViewEdits::apply(BitmapProcessBase &process)
+{
+    if (prepareImage())
+        BitmapViewProcess(window->bitmapView(), &stack).apply(process);
+}
+
+void ViewEdits::apply(const ZovBitmapProcess::Function &function)
+{
+    ZovBitmapProcess process(function);
+    apply(process);
+}
+
+void ViewEdits::rotate(int degrees)
+{
+    apply([degrees](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+        return rotateKeepOrientation(source, target, degrees);
+    });
+}
+
+void ViewEdits::clearSelectedArea()
+{
+    BitmapProcessCut process;
+    process.color = ViewSettings::instance()->clearColor;
+    // To the library no selection would mean everything.
+    if (prepareImage() && !window->bitmapView()->selectionRect().isEmpty())
+        apply(process);
+}
+
+void ViewEdits::removeRedEyes()
+{
+    BitmapProcessRedeyes process;
+    apply(process);
+}
+
+void ViewEdits::deskew()
+{
+    ZovDeskew process;
+    process.color = ViewSettings::instance()->clearColor;
+    apply(process);
+}
+
+void ViewEdits::cleanMetadata()
+{
+    if (!prepareImage())
+        return;
+    QPointer<DlgClean> dialog = new DlgClean(window);
+    const int flags = dialog->exec(false);
+    if (!dialog)
+        return;
+    delete dialog;
+    if (!flags)
+        return;
+    // On a copy: the image may be shared with another tab or with the browser's preview.
+    Bitmap cleaned = window->bitmapView()->bitmap();
+    cleaned.detach();
+    cleaned.cleanMetadata(flags);
+    BitmapProcessCopy process;
+    process.bitmap = cleaned;
+    window->bitmapView()->applyProcess(&process);
+    markModified();
+}
+
+void ViewEdits::countColors()
+{
+    if (!prepareImage())
+        return;
+    const unsigned count = zovCountColors(window->bitmapView()->bitmap().zovBitmap());
+    QMessageBox::information(window, tr("Colors count"), tr("Number of unique colors: %1").arg(count));
+}
+
+bool ViewEdits::canOpenTool()
+{
+    return !currentTool && prepareImage();
+}
+
+void ViewEdits::openTool(ViewAction *tool)
+{
+    currentTool = tool;
+    static_cast<QBoxLayout *>(window->view()->parentWidget()->layout())->insertWidget(0, tool);
+    connect(tool, &QObject::destroyed, window, &AbstractViewWindow::scheduleUpdate);
+    window->updateMenu();
+}
+
+void ViewEdits::crop()
+{
+    if (currentTool) {
+        currentTool->apply();
+    } else if (!prepareImage()) {
+        return;
+    } else if (window->bitmapView()->selectionRect().isValid()) {
+        BitmapViewProcess edit(window->bitmapView(), &stack);
+        cropToSelection(edit);
+    } else {
+        auto *tool = new ViewCropAction(window->view(), &stack);
+        connect(tool, &ViewCropAction::saveRequested, window->saver(), &ViewSaver::saveToolResult);
+        openTool(tool);
+    }
+}
+
+void ViewEdits::addText()
+{
+    if (canOpenTool())
+        openTool(new ViewTextAction(window->view(), &stack));
+}
+
+void ViewEdits::addSpotlight()
+{
+    if (canOpenTool())
+        openTool(new ViewSpotlightAction(window->view(), &stack));
+}
+
+void ViewEdits::addWatermark()
+{
+    if (!canOpenTool())
+        return;
+    QString &lastFolder = AppSettings::instance()->importPathname;
+    const QPointer<ViewEdits> alive = this;
+    const QString file = openImageFilter(window, lastFolder.isEmpty() ? window->currentFilename() : lastFolder);
+    if (!alive || file.isEmpty())
+        return;
+    lastFolder = PathParts(file).folder;
+    Bitmap watermark;
+    if (watermark.load(file) == ZOV_OK && canOpenTool())
+        openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
+}
+
+void ViewEdits::cancelTool()
+{
+    if (currentTool)
+        currentTool->cancel();
+}
+
+void ViewEdits::closeTool()
+{
+    delete currentTool;
+}
+
+#include "moc_viewedits.cpp"

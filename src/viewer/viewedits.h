@@ -1,0 +1,64 @@
+// The edits of a viewer's image: the undo stack, whether there is something to save, the one-step
+// operations and the open view tool. No edit starts on a reduced preview. A part of the window.
+#pragma once
+
+#include "viewer/tools/viewaction.h"
+#include "views/edit/bitmapprocesses.h"
+#include "views/edit/bitmapundo.h"
+
+#include <QPointer>
+
+class AbstractViewWindow;
+
+class ViewEdits : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ViewEdits(AbstractViewWindow *window);
+    ~ViewEdits() override;
+
+    BitmapUndoStack *undoStack() { return &stack; }
+    bool isModified() const { return unsavedWithoutStep || !stack.isClean(); }
+    // Nothing was done to the image since it was loaded, not even something saved or undone.
+    bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
+    // For changes that have no undo step.
+    void markModified();
+    bool hasChangesWithoutStep() const { return changedWithoutStep; }
+    void markSaved();
+    // Another image is coming, and the edits are no longer wanted.
+    void reset();
+
+    // One undo step each, limited to the selection where the operation can be.
+    void apply(BitmapProcessBase &process);
+    void apply(const ZovBitmapProcess::Function &function);
+    void rotate(int degrees);
+    void clearSelectedArea();
+    void removeRedEyes();
+    void deskew();
+
+    void cleanMetadata();
+    void countColors();
+
+    ViewAction *tool() const { return currentTool; }
+    void crop();
+    void addText();
+    void addSpotlight();
+    void addWatermark();
+    // Before another image is shown; the crop tool stays open for it.
+    void cancelTool();
+    void closeTool();
+
+signals:
+    void modifiedChanged();
+
+private:
+    bool prepareImage();
+    bool canOpenTool();
+    void openTool(ViewAction *tool);
+
+    AbstractViewWindow *const window;
+    BitmapUndoStack stack;
+    bool changedWithoutStep = false;
+    bool unsavedWithoutStep = false;
+    QPointer<ViewAction> currentTool;
+};

@@ -1,0 +1,270 @@
+#include "viewer/viewfilecommands.h"
+
+#include "core/appsettings.h"
+#include "core/pathparts.h"
+#include "core/settingshelper.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "image/packeddib.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/itemprocess.h"
+#include "platform/components.h"
+#include "platform/module.h"
+#include "platform/notbuilt.h"
+#include "platform/shell.h"
+#include "viewer/abstractviewwindow.h"
+#include "viewer/viewedits.h"
+#include "viewer/viewfilelist.h"
+#include "viewer/viewsaver.h"
+#include "views/files/dlgfile.h"
+#include "views/files/myfiledialog.h"
+#include "views/files/openwith.h"
+#include "views/files/useraction.h"
+#include "views/folders/dlgrenamefile.h"
+#include "views/info/maplinks.h"
+#include "views/info/previewinfo.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
+
+#include <QDialogButtonBox>
+
+static QString optimiserLibrary()
+{
+    return platform::findLibrary(QCoreApplication::applicationDirPath() + "/AddOn", "riot.dll");
+}
+
+ViewFileCommands::ViewFileCommands(AbstractViewWindow *window)
+    : QObject(window)
+    , window(window)
+{
+}
+
+// The whole list is there afterwards, so its rows stay while a dialog is open.
+ItemData *ViewFileCommands::fileItem() const
+{
+    window->files()->completeList();
+    ItemData *item = window->currentItem();
+    return item && item->isRenamable() && !item->isDir() ? item : nullptr;
+}
+
+// Never the list's own selection: the browser's may hold more than the shown file.
+ItemSelection ViewFileCommands::selectFile(bool withCompanions) const
+{
+    const ViewFileList *files = window->files();
+    ItemSelection selection;
+    selection.setModel(files->model());
+    selection.append(QPersistentModelIndex(files->selection()->currentIndex()));
+    if (withCompanions)
+        files->model()->addCompanions(selection);
+    return selection;
+}
+
+bool ViewFileCommands::confirmDeletion(const QString &file, int count)
+{
+    const QFontMetrics metrics = window->fontMetrics();
+    const QString name = metrics.elidedText(fileNameOfPath(file), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
+    const QString question = count > 1
+        ? tr("Are you sure to delete \n\"%1\" (%2 items)?").arg(name, QString::number(count))
+        : window->isModified() ? tr("Would you like to discard your edits and delete \n\"%1\"?").arg(name)
+                               : tr("Are you sure to delete \n\"%1\"?").arg(name);
+    return QMessageBox::warning(window, tr("Delete items"), question, QMessageBox::Yes | QMessageBox::No)
+        == QMessageBox::Yes;
+}
+
+void ViewFileCommands::deleteFile(bool toRecycleBin)
+{
+    if (!fileItem())
+        return;
+    const ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
+    const bool asks = AppSettings::instance()->confirmDel;
+    if (asks && !confirmDeletion(selection.filePath(0), selection.count()))
+        return;
+    const bool askedAboutEdits = asks && selection.count() == 1;
+    if (!askedAboutEdits && !window->canLeaveImage())
+        return;
+    // Saving may have given the window another file.
+    if (selection.filePath(0) != window->currentFilename())
+        return;
+    ItemModel *model = window->files()->model();
+    window->files()->removeCurrent([&] { model->deleteIndexes(selection, toRecycleBin); });
+}
+
+void ViewFileCommands::rename()
+{
+    if (!fileItem())
+        return;
+    const QPersistentModelIndex index = window->files()->selection()->currentIndex();
+    const QString name = DlgRenameFile::askNewName(window, window->currentFilename());
+    // The list tells the view its new name.
+    if (!name.isEmpty() && index.isValid())
+        window->files()->model()->renameRow(index.row(), name);
+}
+
+void ViewFileCommands::copyTo()
+{
+    if (!fileItem())
+        return;
+    const ItemSelection selection = selectFile(CompanionFiles::instance()->useForOther);
+    const QString folder = DlgFile::getFolder(window, true, fileItem()->folderPath());
+    if (!folder.isEmpty() && selection.at(0).isValid())
+        MyFileDialog(window).copyFiles(selection, folder);
+}
+
+void ViewFileCommands::moveTo()
+{
+    if (!fileItem() || !window->canLeaveImage() || !fileItem())
+        return;
+    const ItemSelection selection = selectFile(CompanionFiles::instance()->useForOther);
+    const QString folder = DlgFile::getFolder(window, false, fileItem()->folderPath());
+    if (!folder.isEmpty() && selection.at(0).isValid())
+        window->files()->removeCurrent([&] { MyFileDialog(window).moveFiles(selection, folder); });
+}
+
+void ViewFileCommands::showProperties()
+{
+    window->view()->waitLoading();
+    window->files()->completeList();
+    ItemData *item = window->currentItem();
+    if (!item)
+        return;
+    SettingsHelper helper("Properties");
+    QSettings &settings = helper.settings();
+    if (settings.value("osDialog").toBool() && platform::showProperties({ item->filePath() }, window))
+        return;
+
+    QPointer<QDialog> dialog = new QDialog(window);
+    dialog->setWindowTitle(tr("Properties"));
+    dialog->resize(460, 400);
+    dialog->restoreGeometry(settings.value("geometry").toByteArray());
+    auto *pane = new PreviewInfo(dialog, window->view());
+    pane->setModel(window->files()->model(), window->files()->selection());
+    pane->setUseTabs(true);
+    pane->setVisibleTabs(settings.value("tabs", 0xFFFF).toUInt());
+    pane->setItem(item, true);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, dialog);
+    connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+    auto *layout = new QVBoxLayout(dialog);
+    layout->addWidget(pane);
+    layout->addWidget(buttons);
+
+    dialog->exec();
+    if (!dialog)
+        return;
+    pane->checkChangesNow();
+    settings.setValue("geometry", dialog->saveGeometry());
+    settings.setValue("tabs", pane->visibleTabs());
+    delete dialog;
+}
+
+void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
+{
+    if (!fileItem())
+        return;
+    const ViewFileList *files = window->files();
+    window->saver()->changeMetadata([&] { change(files->model(), files->selection()->currentRow()); });
+    window->scheduleUpdate();
+}
+
+void ViewFileCommands::transformLosslessly(int transformation)
+{
+    if (!fileItem() || !window->canLeaveImage() || !fileItem())
+        return;
+    QItemSelectionModel file(window->files()->model());
+    file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
+    const FileVersion before(window->currentFilename());
+    ItemProcess::losslessTransformation(
+        window, SelectionSource(&file), transformation, AppSettings::instance()->lrotateBackup);
+    // Declined or failed: edits that the user was ready to give up may as well stay.
+    if (!(before == FileVersion(window->currentFilename())) || !window->isModified())
+        window->files()->reloadDiscardingEdits();
+}
+
+void ViewFileCommands::cropLosslessly()
+{
+    MyBitmapView *view = window->bitmapView();
+    if (!fileItem() || !window->view()->ensureFullImage() || !view->selectionRect().isValid())
+        return;
+    const QRect area = view->selectionRect();
+    const QSize size = view->bitmap().size();
+    if (!window->canLeaveImage() || !fileItem())
+        return;
+    // Only a fresh load knows how the file's pixels lie under the shown ones.
+    if (!window->edits()->isPristine() || !window->files()->isFileUnchanged()) {
+        const bool sameImage = !window->isModified();
+        window->files()->reloadDiscardingEdits();
+        if (view->bitmap().size() != size)
+            return;
+        view->setSelection(area);
+        // The user has not yet seen what the selection holds without the edits.
+        if (!sameImage)
+            return;
+    }
+
+    QItemSelectionModel file(window->files()->model());
+    file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
+    const FileVersion before(window->currentFilename());
+    ItemProcess::losslessCrop(
+        window, SelectionSource(&file), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
+    if (before == FileVersion(window->currentFilename()))
+        return;
+    ItemProcess::rebuildExifThumbnail(window, SelectionSource(&file));
+    window->files()->reloadDiscardingEdits();
+}
+
+ItemData *ViewFileCommands::itemWithPosition() const
+{
+    ItemData *item = window->currentItem();
+    if (item)
+        item->loadInfo();
+    return item && item->hasGps() ? item : nullptr;
+}
+
+void ViewFileCommands::openMap(const QString &service)
+{
+    if (const ItemData *item = itemWithPosition())
+        openMapLink(item, service);
+}
+
+void ViewFileCommands::openGlobe()
+{
+    if (ItemData *item = itemWithPosition())
+        exportToGoogleEarth({ item });
+}
+
+void ViewFileCommands::openWith(const QStringList &entry)
+{
+    // Another program can't open what is only in memory, or inside an archive.
+    const bool asPixels = window->isModified() || window->files()->showsArchive();
+    if (!entry.isEmpty())
+        OpenWith::openImage(
+            entry, window->currentFilename(), window, asPixels ? window->bitmapView()->bitmap() : Bitmap());
+}
+
+void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
+{
+    const QString program = programAndArguments.value(0);
+    const QString file = window->currentFilename();
+    if (program.endsWith(".lbs"))
+        NOT_BUILT("running a batch script from the tool bar");
+    else if (!program.isEmpty() && QDir::isAbsolutePath(file))
+        ::runUserAction(program, { file }, PathParts(file).folder, programAndArguments.value(1));
+}
+
+bool ViewFileCommands::hasOptimiser()
+{
+    static const bool found = !optimiserLibrary().isEmpty();
+    return found;
+}
+
+void ViewFileCommands::runOptimiser()
+{
+    platform::Module library;
+    bool (*loadFromDib)(const void *dib, void *parent, const wchar_t *name, const char *settings, int flags) = nullptr;
+    if (!hasOptimiser() || !library.open(optimiserLibrary()) || !library.resolve(loadFromDib, "RIOT_LoadFromDIB_U")
+        || !window->view()->ensureFullImage())
+        return;
+    const QByteArray dib = packedDibFromBitmap(window->bitmapView()->bitmap().zovBitmap());
+    if (!dib.isEmpty())
+        loadFromDib(dib.constData(), nullptr, window->currentFilename().toStdWString().c_str(), "", 0);
+}
+
+#include "moc_viewfilecommands.cpp"

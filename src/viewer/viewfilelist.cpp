@@ -1,0 +1,341 @@
+// Opening files, and making their list.
+#include "viewer/viewfilelist.h"
+
+#include "core/filetypemanager.h"
+#include "core/mythumbsettings.h"
+#include "core/pathparts.h"
+#include "core/viewsettings.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodel.h"
+#include "viewer/abstractviewwindow.h"
+#include "viewer/folderreader.h"
+#include "viewer/viewedits.h"
+#include "viewer/viewoverlays.h"
+#include "views/folders/recentfilesmenu.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
+
+#include <QScopedValueRollback>
+
+// Long enough for the smooth version of the first picture to follow the quick one.
+static const int settleDelay = 120;
+static const int navigationDelay = 350;
+static const int scanDelay = 4000;
+
+ViewFileList::ViewFileList(AbstractViewWindow *window)
+    : QObject(window)
+    , window(window)
+    , cache(new ViewCache(this))
+{
+    settleTimer.setSingleShot(true);
+    settleTimer.setInterval(settleDelay);
+    delayTimer.setSingleShot(true);
+    delayTimer.setInterval(navigationDelay);
+    connect(&settleTimer, &QTimer::timeout, this, &ViewFileList::onPictureSettled);
+    connect(&delayTimer, &QTimer::timeout, this, &ViewFileList::showCurrentRow);
+    connect(window->view(), &MyView::loaded, this, &ViewFileList::onLoaded);
+    window->bitmapView()->installEventFilter(this);
+}
+
+ViewFileList::~ViewFileList()
+{
+    if (!ownModel)
+        return;
+    ownModel->disconnect(this);
+    delete selectionModel;
+    delete ownModel;
+}
+
+ItemModel *ViewFileList::model() const
+{
+    return selectionModel ? selectionModel->itemModel() : nullptr;
+}
+
+void ViewFileList::share(ItemSelectionModel *shared)
+{
+    if (selectionModel) {
+        selectionModel->disconnect(this);
+        model()->disconnect(this);
+    }
+    delayTimer.stop();
+    selectionModel = shared;
+    shownIndex = QModelIndex();
+    folderRows = lostRow = -1;
+    if (shared)
+        watchModel();
+}
+
+void ViewFileList::createModel(const ItemModel *source, const QString &file)
+{
+    const ViewSettings *settings = ViewSettings::instance();
+    listSettings = source ? *source->viewSettings() : MyThumbSettings::instance()->view;
+    ownModel = new ItemModel(this, &listSettings);
+
+    uint filter = settings->useCustomFilter ? settings->viewFilter : ownModel->filterFlags();
+    filter &= ~(ItemData::ShowArchives | ItemData::ShowFolders | ItemData::ShowParentEntry | ItemData::ShowOthers);
+    if (source && (source->filterFlags() == ItemData::ShowImages || source->filterFlags() == ItemData::ShowVideo))
+        filter = source->filterFlags();
+    if (!(filter & ItemData::ShowVideo) && FileTypeManager::instance()->is(file, FileTypeManager::Video))
+        filter = ItemData::ShowImages | ItemData::ShowVideo | ItemData::ShowDocuments;
+    ownModel->setFilterFlags(filter);
+    ownModel->setThumbnailMode(false);
+    ownModel->setShowThumbnails(false);
+
+    selectionModel = new ItemSelectionModel(ownModel, this);
+    watchModel();
+    connect(ownModel, &ItemModel::writeFailed, this, [this](const QStringList &files) {
+        QMessageBox::warning(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + files.join('\n'));
+    });
+}
+
+void ViewFileList::watchModel()
+{
+    const ItemModel *list = model();
+    connect(selectionModel, qOverload<int, uint>(&ItemSelectionModel::currentChanged), this,
+        &ViewFileList::onCurrentChanged);
+    connect(list, &ItemModel::itemRemoved, this, &ViewFileList::onItemRemoved);
+    connect(list, &ItemModel::itemChanged, this, &ViewFileList::onItemChanged);
+    connect(list, &ItemModel::itemRenamed, this, &ViewFileList::onItemChanged);
+
+    const auto onRowsChanged = [this] {
+        folderRows = -1;
+        window->scheduleUpdate();
+    };
+    connect(list, &ItemModel::rowsInserted, this, onRowsChanged);
+    connect(list, &ItemModel::rowsRemoved, this, onRowsChanged);
+    connect(list, &ItemModel::layoutChanged, this, onRowsChanged);
+    connect(list, &ItemModel::modelReset, this, onRowsChanged);
+}
+
+bool ViewFileList::open(const QString &name, ItemModel *source)
+{
+    const QString file = name.isEmpty() ? name : QDir::cleanPath(QFileInfo(name).absoluteFilePath());
+    MyView *view = window->view();
+    leaveImage();
+    makeCurrent(QString());
+    view->setGhostscriptCheck(false);
+    const bool shown = !file.isEmpty() && view->set(file, false, true);
+    view->setGhostscriptCheck(true);
+    window->scheduleUpdate();
+
+    if (file.isEmpty()) {
+        view->clear();
+    } else if (!shown) {
+        // Its neighbours stay one key away.
+        if (QFileInfo(file).isFile())
+            setList(file, source);
+        reportFailure(file);
+    } else {
+        openedFile = view->isLoading() ? file : QString();
+        RecentFilesMenu::instance()->add(file);
+        setList(file, source);
+    }
+    return shown;
+}
+
+bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source)
+{
+    if (info.reduced)
+        return open(file, source);
+    if (!info.isValid() && !file.contains('/'))
+        return openBitmap(file, bitmap);
+    leaveImage();
+    if (!window->view()->setBitmap(file, bitmap, info))
+        return false;
+    if (QDir::isAbsolutePath(file))
+        RecentFilesMenu::instance()->add(file);
+    if (source || QDir::isAbsolutePath(file))
+        setList(file, source);
+    else
+        makeCurrent(QString());
+    return true;
+}
+
+bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
+{
+    ZovFileInfo info;
+    info.info.xDpi = bitmap.xDpi();
+    info.info.yDpi = bitmap.yDpi();
+    leaveImage();
+    unreadFolder.clear();
+    folderReader.reset();
+    makeCurrent(QString());
+    if (!window->view()->setBitmap(name, bitmap, info))
+        return false;
+    if (!name.contains('/'))
+        window->edits()->markModified();
+    return true;
+}
+
+void ViewFileList::setList(const QString &file, ItemModel *source)
+{
+    if (!selectionModel)
+        createModel(source, file);
+    if (ownModel) {
+        // Reading information starts the catalog and a thread, which can wait.
+        ownModel->setThumbnailsEnabled(false);
+        unreadFolder = source ? QString() : PathParts(file).folder;
+        folderReader.reset();
+        if (!source)
+            ownModel->setFileList({ file }, QString());
+        else if (source != ownModel)
+            ownModel->copyFrom(*source);
+        if (source)
+            ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
+    }
+    makeCurrent(file);
+    readAheadDue = true;
+    if (!window->view()->isLoading())
+        settleTimer.start();
+}
+
+bool ViewFileList::eventFilter(QObject *, QEvent *event)
+{
+    // Showing the window for the first time may take longer than the timer.
+    if (event->type() == QEvent::Paint && settleTimer.isActive() && !std::exchange(paintedOnce, true))
+        settleTimer.start();
+    return false;
+}
+
+// One whose name is in an odd case is known only once the folder has been listed.
+static void mergeLateSidecar(AbstractViewWindow *window)
+{
+    MyBitmapView *view = window->bitmapView();
+    if (!view->hasImage() || window->isModified() || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED))
+        return;
+    LoadParams params(QString(), -1, 0);
+    LoadParams::setSidecarSettings(params);
+    ZovFileInfo sidecar;
+    if (!ZOV::mergeXmpSidecar(view->fileName(), &sidecar.info.metadata, params.sidecarSettings))
+        return;
+    view->reloadInfo();
+    window->overlays()->update();
+    window->overlays()->updateRegions();
+}
+
+// What the picture did not have to wait for.
+void ViewFileList::onPictureSettled()
+{
+    if (window->view()->isLoading())
+        return;
+    if (!unreadFolder.isEmpty() && !folderReader) {
+        folderReader = std::make_unique<FolderReader>(unreadFolder, listSettings);
+        connect(folderReader.get(), &QThread::finished, this, &ViewFileList::onPictureSettled);
+    }
+    if (folderReader && !folderReader->isFinished())
+        return;
+    completeList();
+    if (std::exchange(readAheadDue, false)) {
+        mergeLateSidecar(window);
+        readAhead(ItemSelectionModel::NextFile);
+    }
+
+    // The scan that brings a file's own rating into the catalog may be a long way off.
+    ItemData *item = currentItem();
+    if (item && item->imageId() <= 0 && !item->ratingAndLabel() && window->view()->hasImage()) {
+        const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const int marks = ItemData::ratingLabelFromXmp(window->bitmapView()->fileInfo(), true);
+        item->applyCatalogRow(item->imageId(), options.xmpRatingImport ? marks & 0xFF : 0,
+            options.xmpLabelImport ? marks >> 8 : 0, item->isTagged());
+        window->scheduleUpdate();
+    }
+}
+
+// The scan of the folder would slow down the pictures that the user is paging through.
+void ViewFileList::postponeScan()
+{
+    if (ownModel && ownModel->thumbnailsEnabled() && !ownModel->thumbnailMode())
+        ownModel->setThumbnailsEnabled(true, scanDelay);
+}
+
+void ViewFileList::completeList()
+{
+    if (std::exchange(unreadFolder, QString()).isEmpty())
+        return;
+    const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
+    ownModel->openFolderDelayed(file, folderReader ? folderReader->takeItems() : ItemModel::Items());
+    folderReader.reset();
+    ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
+    makeCurrent(file);
+    window->scheduleUpdate();
+}
+
+void ViewFileList::updateHiddenFiles()
+{
+    const bool show = MyThumbSettings::instance()->view.showHiddenFiles;
+    if (!ownModel || std::exchange(listSettings.showHiddenFiles, show) == show)
+        return;
+    const QScopedValueRollback<bool> guard(movingCurrent, true);
+    const QString file = currentItem() ? currentItem()->filePath() : QString();
+    ownModel->setFilterFlags(ownModel->filterFlags());
+    makeCurrent(file);
+}
+
+// Moves the list's current row without showing anything; an empty or unknown name leaves none.
+void ViewFileList::makeCurrent(const QString &file)
+{
+    if (!selectionModel)
+        return;
+    const QScopedValueRollback<bool> guard(movingCurrent, true);
+    if (!selectionModel->setCurrentFilename(file))
+        selectionModel->clear();
+    shownIndex = selectionModel->currentIndex();
+    if (ownModel && shownIndex.isValid())
+        ownModel->setFirstVisualItem(shownIndex.row(), shownIndex.row(), -1);
+}
+
+void ViewFileList::adoptFile(const QString &file)
+{
+    window->view()->setFileName(file);
+    shownVersion.reset();
+    cache->remove(file);
+    if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
+        makeCurrent(file);
+    else
+        setList(file, nullptr);
+    window->scheduleUpdate();
+}
+
+bool ViewFileList::isFileUnchanged() const
+{
+    return shownVersion && *shownVersion == FileVersion(window->view()->fileName());
+}
+
+void ViewFileList::reload()
+{
+    if (QDir::isAbsolutePath(window->currentFilename()) && !showsArchive() && window->canLeaveImage())
+        reloadDiscardingEdits();
+}
+
+void ViewFileList::reloadDiscardingEdits()
+{
+    const QString file = window->currentFilename();
+    window->edits()->cancelTool();
+    window->edits()->reset();
+    cache->remove(file);
+    window->view()->clear();
+    window->view()->set(file, false);
+    window->view()->waitLoading();
+    window->scheduleUpdate();
+}
+
+void ViewFileList::onLoaded(const QString &file, bool ok)
+{
+    if (window->view()->isLoading())
+        return;
+    shownVersion.emplace(file);
+    const bool askedFor = std::exchange(openedFile, QString()) == file;
+    settleTimer.start();
+    if (!ok && !window->view()->hasVisibleContent() && askedFor)
+        QTimer::singleShot(0, this, [this, file] { reportFailure(file); });
+}
+
+void ViewFileList::reportFailure(const QString &file)
+{
+    QString text = tr("File can't be loaded!");
+    if (!ZOV::isLoadable(file))
+        text += "<br><br>" + MyView::ghostscriptMissingText();
+    QMessageBox::warning(window, tr("Error"), text);
+}
+
+#include "moc_viewfilelist.cpp"

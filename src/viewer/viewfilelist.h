@@ -1,0 +1,112 @@
+// Which file a viewer shows: opening, the list that the file belongs to, moving through it with
+// the read-ahead, and following the list when files come and go. The list is the window's own, or
+// the browser's. A part of the window.
+//
+// The view has the last word on what is current. The list's current row only follows it, or asks
+// for another file; an edited image is never replaced, or given another name, behind the user's back.
+#pragma once
+
+#include "core/fileviewsettings.h"
+#include "image/viewcache.h"
+#include "items/model/itemselectionmodel.h"
+
+#include <QPointer>
+#include <QTimer>
+
+#include <memory>
+#include <optional>
+
+class AbstractViewWindow;
+class FolderReader;
+
+class ViewFileList : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ViewFileList(AbstractViewWindow *window);
+    ~ViewFileList() override;
+
+    // Both are null until a file is opened.
+    ItemModel *model() const;
+    ItemSelectionModel *selection() const { return selectionModel; }
+    // Works on another window's list; null lets go of it.
+    void share(ItemSelectionModel *shared);
+    bool isShared() const { return selectionModel && !ownModel; }
+
+    // Null unless it is the file that the view shows, or has failed to show.
+    ItemData *currentItem() const;
+    bool showsArchive() const;
+    // Both leave out the folders of a shared list.
+    int fileCount() const;
+    int currentIndex() const;
+    // Whether a step can lead anywhere, for the menus.
+    bool canGo(ItemSelectionModel::Step step) const;
+
+    bool open(const QString &file, ItemModel *source);
+    bool openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source);
+    bool openBitmap(const QString &name, const Bitmap &bitmap);
+    // These two ask about edits; the others expect that to be done.
+    bool goTo(ItemSelectionModel::Step step);
+    void reload();
+    void reloadDiscardingEdits();
+    void showCurrentRow();
+    // The shown image has been saved as this file.
+    void adoptFile(const QString &file);
+    // The file on disk is still the one that was loaded.
+    bool isFileUnchanged() const;
+    void readAhead(ItemSelectionModel::Step step);
+    // Reads the folder now, if that is still to come.
+    void completeList();
+    // Takes over the browser's "Show hidden files". The shown file stays in the list.
+    void updateHiddenFiles();
+    // The user takes the shown file away: its edits go with it, and its neighbour follows.
+    void removeCurrent(const std::function<void()> &removal);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    // viewfilelist.cpp
+    void createModel(const ItemModel *source, const QString &file);
+    void watchModel();
+    void setList(const QString &file, ItemModel *source);
+    void onPictureSettled();
+    void postponeScan();
+    void makeCurrent(const QString &file);
+    void reportFailure(const QString &file);
+    void onLoaded(const QString &file, bool ok);
+
+    // viewfilelist_navigation.cpp
+    ItemData *itemAfter(ItemSelectionModel::Step step) const;
+    int folderRowCount() const;
+    ViewCacheEntry imageToKeep() const;
+    void leaveImage();
+    void applyDefaultFit();
+    void show(const ItemData *item);
+    void onCurrentChanged();
+    void onItemRemoved(const QString &file);
+    void onItemChanged();
+    void replaceLostFile();
+    void showNeighbour();
+
+    AbstractViewWindow *const window;
+    FileViewSettings listSettings; // a copy, so that the browser's stay as they are
+    ItemModel *ownModel = nullptr;
+    QPointer<ItemSelectionModel> selectionModel;
+    ViewCache *cache;
+
+    QPersistentModelIndex shownIndex;
+    std::optional<FileVersion> shownVersion;
+    QPair<int, int> shownMarks; // rating and label
+    QString openedFile;         // asked for by name and still loading: a failure gets a message
+    QString unreadFolder;       // until it is read, the list holds the shown file alone
+    std::unique_ptr<FolderReader> folderReader;
+    bool readAheadDue = false;
+    bool paintedOnce = false;
+    bool movingCurrent = false;
+    bool removing = false;
+    int lostRow = -1; // where the shown file was, while it leaves the list
+    mutable int folderRows = -1;
+    QTimer settleTimer;
+    QTimer delayTimer;
+};

@@ -1,0 +1,367 @@
+#include "viewer/viewsaver.h"
+
+#include "core/appsettings.h"
+#include "core/knownformats.h"
+#include "core/myfileattribute.h"
+#include "core/pathparts.h"
+#include "core/viewsettings.h"
+#include "image/documentpreview.h"
+#include "image/loadoptions.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
+#include "viewer/abstractviewwindow.h"
+#include "viewer/mysaveprocess.h"
+#include "viewer/viewedits.h"
+#include "viewer/viewfilelist.h"
+#include "views/files/options/dlgwritesettings.h"
+#include "views/files/savefiledialog.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/mymovie.h"
+#include "views/picture/myview.h"
+#include "widgets/dlgmessage.h"
+
+#include <QScopedValueRollback>
+
+static bool isWritable(int format)
+{
+    return format >= 0 && zovFormatIsWritable(format);
+}
+
+static bool confirmSaveFormat(const Bitmap &bitmap, int format, QWidget *parent)
+{
+    const auto ask = [parent](const char *text, uint number) {
+        return DlgMessage::ask(parent, QCoreApplication::translate("ItemProcess", "Confirm Save - Format"),
+                   QCoreApplication::translate("ItemProcess", text), number, DlgMessage::OkCancel)
+            != QMessageBox::Cancel;
+    };
+    if (bitmap.comment() && *bitmap.comment() && !zovFormatSupportsComment(format))
+        return ask(
+            QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard comment and any existing metadata!"),
+            DlgMessage::AllMetadataLost);
+    if (!bitmap.metadata())
+        return true;
+    if (!zovFormatKeepsMetadata(format))
+        return ask(QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard any existing metadata!"),
+            DlgMessage::SomeMetadataLost);
+    return zovFormatCanStoreBlocks(bitmap.metadata(), format)
+        || ask(QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard some metadata!"),
+            DlgMessage::SomeMetadataLost);
+}
+
+static QString suggestedPath(QString name)
+{
+    const ViewSettings *settings = ViewSettings::instance();
+    if (!name.contains('.'))
+        name += ".jpg";
+    if (QDir::isRelativePath(name) || (!settings->saveUseOrg && !settings->saveFolder.isEmpty()))
+        return settings->saveFolder + fileNameOfPath(name);
+    return name;
+}
+
+ViewSaver::ViewSaver(AbstractViewWindow *window)
+    : QObject(window)
+    , window(window)
+{
+    connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
+}
+
+void ViewSaver::noteLoadedFile()
+{
+    const ZovFileInfo &file = window->bitmapView()->fileInfo();
+    conversionWarning
+        = window->view()->hasImage() && file.isValid() && (file.info.colorModel > 1 || file.info.bitsPerComponent > 8);
+    loadedVersion.emplace(window->currentFilename());
+    knownDate = dateOnDisk();
+}
+
+QDateTime ViewSaver::dateOnDisk() const
+{
+    return QFileInfo(window->currentFilename()).lastModified();
+}
+
+void ViewSaver::changeMetadata(const std::function<void()> &change)
+{
+    const bool known = knownDate == dateOnDisk();
+    change();
+    if (known)
+        knownDate = dateOnDisk();
+    if (!window->view()->isLoading())
+        takeNewerMetadata();
+}
+
+// A rating or keyword that went into the file meanwhile would be overwritten with the old one.
+// The version stays the old one: an undo can bring back an image with the old metadata.
+void ViewSaver::takeNewerMetadata()
+{
+    const bool rewritten = !loadedVersion || !(*loadedVersion == FileVersion(window->currentFilename()));
+    if (rewritten && !window->edits()->hasChangesWithoutStep())
+        window->bitmapView()->reloadInfo();
+}
+
+bool ViewSaver::prepareImage()
+{
+    if (busy || !window->view()->ensureFullImage())
+        return false;
+    // What a tool only previews has not been applied.
+    window->edits()->cancelTool();
+    takeNewerMetadata();
+    return true;
+}
+
+bool ViewSaver::canLeaveImage()
+{
+    if (busy)
+        return false;
+    if (!window->edits()->isModified() || leavingAllowed)
+        return true;
+    // One action may come here several times, and is asked once.
+    leavingAllowed = settleEdits();
+    QTimer::singleShot(0, this, [this] { leavingAllowed = false; });
+    return leavingAllowed;
+}
+
+bool ViewSaver::settleEdits()
+{
+    const int policy = AppSettings::instance()->savingChanges;
+    switch (policy == 0 ? askSaveChanges() : policy == 1 ? Save : Discard) {
+    case Save:
+        return save();
+    case SaveAs:
+        return saveCurrent(false);
+    case Discard:
+        return true;
+    default:
+        return false;
+    }
+}
+
+ViewSaver::Answer ViewSaver::askSaveChanges()
+{
+    if (rememberedAnswer != Ask)
+        return rememberedAnswer;
+    const QScopedValueRollback<bool> guard(busy, true);
+    const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(fileNameOfPath(window->currentFilename()));
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save changed file"), text,
+        QMessageBox::NoButton, window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
+    box->setTextFormat(Qt::PlainText);
+    const QAbstractButton *saveAsButton = box->addButton(tr("Save &as..."), QMessageBox::ResetRole);
+    box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
+    box->addButton(QMessageBox::No)->setText(tr("&Don't Save"));
+    box->addButton(QMessageBox::Cancel);
+    box->setDefaultButton(QMessageBox::Yes);
+    box->setCheckBox(new QCheckBox(tr("Don't ask again")));
+
+    const int button = box->exec();
+    if (!box)
+        return Cancel;
+    const Answer answer = box->clickedButton() == saveAsButton ? SaveAs
+        : button == QMessageBox::Yes                           ? Save
+        : button == QMessageBox::No                            ? Discard
+                                                               : Cancel;
+    if (answer != Cancel && box->checkBox()->isChecked())
+        rememberedAnswer = answer;
+    delete box;
+    return answer;
+}
+
+bool ViewSaver::save()
+{
+    if (!prepareImage())
+        return false;
+    const bool inPlace = canWriteInPlace();
+    const Target written = saveBitmap(Bitmap(window->bitmapView()->bitmap()));
+    if (!written)
+        return false;
+    // A file that can't take the image keeps its place in the window; a new image gets one.
+    if (inPlace || QDir::isRelativePath(window->currentFilename()))
+        adopt(written);
+    window->edits()->markSaved();
+    return true;
+}
+
+bool ViewSaver::saveCurrent(bool saveAs)
+{
+    if (!prepareImage())
+        return false;
+    window->bitmapView()->stopAnimation();
+    const Target written = saveUnderNewName(Bitmap(window->bitmapView()->bitmap()), !saveAs);
+    if (written && (saveAs || written.path == window->currentFilename())) {
+        adopt(written);
+        window->edits()->markSaved();
+    }
+    return bool(written);
+}
+
+void ViewSaver::saveSelection()
+{
+    if (!prepareImage())
+        return;
+    const MyBitmapView *view = window->bitmapView();
+    const QRect area = view->selectionRect();
+    ZovBitmapProcess crop(zovCrop);
+    Bitmap part;
+    saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false);
+}
+
+void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
+{
+    if (busy || bitmap.isNull())
+        return;
+    if (askForName) {
+        saveUnderNewName(bitmap, false);
+    } else if (saveBitmap(bitmap) && goOn) {
+        window->edits()->markSaved();
+        // Without a next file the view would go on showing what the file no longer holds.
+        const QString file = window->currentFilename();
+        window->files()->goTo(ItemSelectionModel::NextFile);
+        if (window->currentFilename() == file)
+            window->files()->reload();
+    }
+}
+
+bool ViewSaver::fileHasMorePictures() const
+{
+    const ZOV_FILEINFO &info = window->bitmapView()->fileInfo().info;
+    return info.imageCount > 1 || (info.flags & MyMovie::uncountedFramesFlag) || window->view()->isIconSheetShown();
+}
+
+// One picture over a file of several would lose the others. A comic book or a raw file may report
+// the format of the picture inside it.
+bool ViewSaver::canWriteInPlace() const
+{
+    const QString file = window->currentFilename();
+    const bool wrapped = isComicArchive(file) || isCameraRawFile(file) || window->files()->showsArchive();
+    return isWritable(window->bitmapView()->fileInfo().formatIndex()) && !fileHasMorePictures() && !wrapped
+        && QDir::isAbsolutePath(file);
+}
+
+// Who has turned the usual question off has not agreed to lose the work of another tab or program.
+bool ViewSaver::confirmOverwrite(const QString &path)
+{
+    const QString question = tr("Do you want to overwrite it?");
+    if (!knownDate.isValid() || knownDate == dateOnDisk()) {
+        return DlgMessage::ask(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
+                   DlgMessage::OverwriteFile, DlgMessage::YesNo)
+            != QMessageBox::Cancel;
+    }
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Confirm Save"),
+        tr("<%1> has been changed since it was opened!").arg(path) + "\n\n" + question,
+        QMessageBox::Yes | QMessageBox::No, window);
+    box->setTextFormat(Qt::PlainText);
+    box->setDefaultButton(QMessageBox::No);
+    const bool agreed = box->exec() == QMessageBox::Yes && box;
+    delete box;
+    return agreed;
+}
+
+ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
+{
+    if (!canWriteInPlace())
+        return saveUnderNewName(bitmap, true);
+
+    const QScopedValueRollback<bool> guard(busy, true);
+    Target target{ window->currentFilename(), window->bitmapView()->fileInfo().formatIndex() };
+    if (QFileInfo::exists(target.path)) {
+        if (conversionWarning)
+            DlgMessage::ask(window, tr("Save"), tr("Image will be converted to 24-bit RGB (8bits per channel)"),
+                DlgMessage::ConvertToRgb, DlgMessage::Notice);
+        if (ViewSettings::instance()->saveCopy) {
+            target.path = AppSettings::instance()->copyNameFor(target.path);
+        } else if (MyFileAttribute(target.path).isReadOnly()) {
+            QMessageBox::warning(window, tr("Save"),
+                tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
+            return saveUnderNewName(bitmap, false);
+        } else if (!confirmOverwrite(target.path)) {
+            return {};
+        }
+    }
+    if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
+        return {};
+    return target;
+}
+
+ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
+{
+    const QScopedValueRollback<bool> guard(busy, true);
+    const Target target = chooseTarget(asCopy);
+    if (!target || !confirmWrite(bitmap, target.format))
+        return {};
+    ViewSettings *settings = ViewSettings::instance();
+    settings->saveFolder = PathParts(target.path).folder;
+    return write(bitmap, target, window->currentFilename()) ? target : Target();
+}
+
+ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
+{
+    const ViewSettings *settings = ViewSettings::instance();
+    Target target;
+    target.format = window->bitmapView()->fileInfo().formatIndex();
+    if (!settings->saveasUseFormat || !isWritable(target.format))
+        target.format = zovGetFormatIndexByName(settings->defaultFormat);
+    QString suggested = suggestedPath(window->currentFilename());
+    if (fileHasMorePictures() && suggested == window->currentFilename())
+        suggested = AppSettings::instance()->copyNameFor(suggested);
+    target.path = getSaveFileName(window, suggested, target.format, asCopy);
+    target.formatChosen = target.format >= 0;
+    if (!target.formatChosen)
+        target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
+    return target;
+}
+
+bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
+{
+    // The write will report that it has no writer.
+    if (format < 0)
+        return true;
+    return confirmSaveFormat(bitmap, format, window)
+        && (!AppSettings::instance()->showWriteSettings
+            || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
+}
+
+// Without a source the target keeps its own attributes.
+bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
+{
+    MySaveProcess process(
+        target.path, bitmap, target.format, window->bitmapView()->fileInfo().info.jpegQuality, source.isEmpty());
+    if (QDir::isAbsolutePath(source))
+        process.sourcePath = source;
+
+    ItemModel *model = window->files()->model();
+    ItemModelManager::instance()->stopAll(model);
+    execThreadWithProgress(&process, window, tr("Saving image..."));
+    ItemModelManager::instance()->resumeAll(model);
+
+    if (process.status != ZOV_OK) {
+        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
+        return false;
+    }
+    if (target.path == window->currentFilename())
+        knownDate = dateOnDisk();
+    if (target.formatChosen)
+        ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
+    emit window->fileChanged(target.path);
+    return true;
+}
+
+// From now on the shown image is that file.
+void ViewSaver::adopt(const Target &target)
+{
+    MyBitmapView *view = window->bitmapView();
+    ZovFileInfo &file = view->fileInfo();
+    // A file of another format may have room for less than the image carries.
+    if (target.path != window->currentFilename())
+        loadedVersion.emplace(target.path);
+    view->completeFileInfo();
+    file.valid = ZovFileInfo::Image;
+    file.info.formatIndex = target.format;
+    file.info.fileSize = QFileInfo(target.path).size();
+    conversionWarning = false;
+    window->files()->adoptFile(target.path);
+    knownDate = dateOnDisk();
+
+    // One page of several has become a file of its own.
+    if (fileHasMorePictures())
+        window->view()->set(target.path, false, true);
+}
+
+#include "moc_viewsaver.cpp"

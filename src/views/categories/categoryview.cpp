@@ -1,0 +1,286 @@
+#include "views/categories/categoryview.h"
+
+#include "core/icons.h"
+#include "core/mythumbsettings.h"
+#include "views/categories/dbfiltermodel.h"
+
+#include <QFileDialog>
+#include <QScopedValueRollback>
+#include <QStyledItemDelegate>
+
+namespace {
+
+// Marks the entries that are excluded.
+class CategoryItemDelegate : public QStyledItemDelegate {
+public:
+    CategoryItemDelegate(const QList<QPersistentModelIndex> *excluded, QObject *parent)
+        : QStyledItemDelegate(parent), excluded(excluded)
+    {
+    }
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        if (!excluded->contains(index))
+            return;
+        option->palette.setColor(QPalette::Text, Qt::red);
+        option->icon = namedIcon("catg.png");
+        option->state &= ~QStyle::State_Selected; // or the highlight's colours would hide the red
+    }
+
+private:
+    const QList<QPersistentModelIndex> *excluded;
+};
+
+} // namespace
+
+static bool confirm(QWidget *parent, const QString &title, const QString &question)
+{
+    return QMessageBox::warning(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}
+
+CategoryView::CategoryView(QWidget *parent, bool categoriesFirst)
+    : QTreeView(parent), entries(new DBFilterModel(this, categoriesFirst))
+{
+    qRegisterMetaType<CatalogRequest>();
+    setItemDelegate(new CategoryItemDelegate(&excluded, this));
+    setModel(entries);
+    setHeaderHidden(true);
+    setUniformRowHeights(true);
+    setDragDropMode(DropOnly);
+    setAutoExpandDelay(300);
+    setSelectionMode(ExtendedSelection);
+    setEditTriggers(SelectedClicked | EditKeyPressed);
+    for (int row : { 0, 1, 3 })
+        expand(entries->index(row, 0));
+    connect(selectionModel(), &QItemSelectionModel::selectionChanged, this, &CategoryView::onSelectionChanged);
+}
+
+QVector<bool> CategoryView::treeExpandedState() const
+{
+    QVector<bool> state;
+    for (int row = 0; row < entries->rowCount(); ++row)
+        state.append(isExpanded(entries->index(row, 0)));
+    return state;
+}
+
+// The people stay closed: listing them reads much of the catalog.
+void CategoryView::restoreTreeExpandedState(const QVector<bool> &state)
+{
+    for (int row = 0; row < qMin(state.size(), entries->rowCount()); ++row) {
+        if (const QModelIndex group = entries->index(row, 0); entries->typeOf(group) != CategoryNode::People)
+            setExpanded(group, state[row]);
+    }
+}
+
+void CategoryView::onSelectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
+{
+    if (excluding) {
+        for (const QModelIndex &index : selected.indexes())
+            excluded.append(index);
+    }
+    for (const QModelIndex &index : deselected.indexes())
+        excluded.removeAll(index);
+    if (!selectingQuietly)
+        emitRequest();
+}
+
+void CategoryView::emitRequest()
+{
+    QModelIndexList positive, negative;
+    for (const QModelIndex &index : selectionModel()->selectedIndexes())
+        (excluded.contains(index) ? negative : positive).append(index);
+    emit selectionChanged(entries->requestFor(positive, negative, matchAll, mode, folder));
+}
+
+void CategoryView::repeatRequest()
+{
+    if (selectionModel()->hasSelection())
+        emitRequest();
+}
+
+void CategoryView::setMatchAny()
+{
+    matchAll = false;
+    repeatRequest();
+}
+
+void CategoryView::setMatchAll()
+{
+    matchAll = true;
+    repeatRequest();
+}
+
+void CategoryView::setMode(int scope)
+{
+    mode = scope;
+    repeatRequest();
+}
+
+bool CategoryView::notSingleAlbumSelected() const
+{
+    const QModelIndexList selected = selectionModel()->selectedIndexes();
+    return selected.size() != 1 || !entries->isAlbum(selected.first());
+}
+
+void CategoryView::removeFromSelectedAlbum(const ItemSelection &files)
+{
+    if (notSingleAlbumSelected())
+        return;
+    entries->removeFromAlbum(files, selectionModel()->selectedIndexes().first());
+    emitRequest();
+}
+
+void CategoryView::mousePressEvent(QMouseEvent *event)
+{
+    // A right click is for the menu and leaves the filter alone.
+    pressHandled = event->button() == Qt::RightButton || (event->modifiers() & Qt::AltModifier);
+    const QModelIndex index = indexAt(event->pos());
+    if (event->button() == Qt::LeftButton && entries->isCategory(index)) {
+        if (event->modifiers() & Qt::AltModifier) {
+            const QScopedValueRollback<bool> byAlt(excluding, true);
+            selectionModel()->select(index, QItemSelectionModel::Toggle);
+        } else if ((event->modifiers() & Qt::ControlModifier) && MyThumbSettings::instance()->metadataOptions.applyParent) {
+            const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
+            selectionModel()->select(descendants(index), QItemSelectionModel::Select);
+        }
+    }
+    if (!pressHandled)
+        QTreeView::mousePressEvent(event);
+}
+
+void CategoryView::mouseMoveEvent(QMouseEvent *event)
+{
+    if (!pressHandled || !event->buttons())
+        QTreeView::mouseMoveEvent(event);
+}
+
+void CategoryView::mouseReleaseEvent(QMouseEvent *event)
+{
+    if (!std::exchange(pressHandled, false))
+        QTreeView::mouseReleaseEvent(event);
+}
+
+QItemSelection CategoryView::descendants(const QModelIndex &index) const
+{
+    QItemSelection all;
+    for (int row = 0; row < entries->rowCount(index); ++row) {
+        const QModelIndex child = entries->index(row, 0, index);
+        all.select(child, child);
+        all += descendants(child);
+    }
+    return all;
+}
+
+CategoryView::Entries CategoryView::chosenEntries() const
+{
+    Entries chosen;
+    for (const QModelIndex &index : selectionModel()->selectedIndexes())
+        chosen.append(index);
+    return chosen.isEmpty() && currentIndex().isValid() ? Entries{ currentIndex() } : chosen;
+}
+
+void CategoryView::contextMenuEvent(QContextMenuEvent *event)
+{
+    const QModelIndex clicked = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()) : QModelIndex();
+    const Entries chosen
+        = clicked.isValid() && !selectionModel()->isSelected(clicked) ? Entries{ clicked } : chosenEntries();
+    if (chosen.isEmpty())
+        return;
+
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    if (chosen.size() == 1 && entries->typeOf(chosen.first()) == CategoryNode::Album)
+        fillAlbumMenu(menu, chosen.first());
+    else
+        fillCategoryMenu(menu, chosen);
+    const QList<QAction *> offered = menu->actions();
+    if (std::any_of(offered.begin(), offered.end(), [](QAction *a) { return a->isEnabled() && !a->isSeparator(); }))
+        menu->popup(event->globalPos());
+    else
+        delete menu;
+}
+
+void CategoryView::startEditing(const QModelIndex &index)
+{
+    if (!index.isValid())
+        return;
+    scrollTo(index);
+    edit(index);
+}
+
+void CategoryView::fillAlbumMenu(QMenu *menu, const QPersistentModelIndex &album)
+{
+    menu->addAction(tr("New album..."), this, [this] { startEditing(entries->addAlbum(tr("New Album"))); });
+    if (!entries->isAlbum(album)) {
+        menu->addAction(tr("Import (Bridge format)..."), this, &CategoryView::importCollection);
+        return;
+    }
+    menu->addSeparator();
+    menu->addAction(tr("Rename"), this, [this, album] { startEditing(album); });
+    menu->addAction(tr("Delete"), this, [this, album] {
+        if (confirm(this, tr("Delete album"), tr("Are you sure to delete this album?")))
+            entries->deleteAlbum(album);
+    });
+    menu->addSeparator();
+    menu->addAction(tr("Empty"), this, [this, album] {
+        if (!confirm(this, tr("Empty album"), tr("Are you sure to clear this album?")))
+            return;
+        entries->clearAlbum(album);
+        if (selectionModel()->isSelected(album))
+            emitRequest();
+    });
+    menu->addSeparator();
+    menu->addAction(tr("Export (Bridge format)..."), this, [this, album] { exportCollection(album); });
+}
+
+void CategoryView::fillCategoryMenu(QMenu *menu, const Entries &chosen)
+{
+    const QPersistentModelIndex first = chosen.first();
+    QAction *create = menu->addAction(
+        tr("New category"), this, [this, first] { startEditing(entries->addCategory(first, tr("New Category"))); });
+    menu->addSeparator();
+    QAction *rename = menu->addAction(tr("Rename"), this, [this, first] { startEditing(first); });
+    QAction *remove = menu->addAction(tr("Delete"), this, [this, chosen] { deleteCategories(chosen); });
+    create->setEnabled(chosen.size() == 1 && entries->isCategoryNode(first));
+    rename->setEnabled(chosen.size() == 1 && entries->isCategory(first));
+    remove->setEnabled(areEditableCategories(chosen));
+}
+
+bool CategoryView::areEditableCategories(const Entries &chosen) const
+{
+    return !chosen.isEmpty() && std::all_of(chosen.begin(), chosen.end(), [this](const QModelIndex &index) {
+        return entries->isEditableCategory(index);
+    });
+}
+
+void CategoryView::deleteCurrent()
+{
+    deleteCategories(chosenEntries());
+}
+
+void CategoryView::deleteCategories(const Entries &chosen)
+{
+    if (!areEditableCategories(chosen)
+        || !confirm(this, tr("Delete category"), tr("Are you sure to delete this category?")))
+        return;
+    for (const QPersistentModelIndex &index : chosen)
+        entries->deleteCategory(index);
+}
+
+void CategoryView::importCollection()
+{
+    entries->importCollection(QFileDialog::getOpenFileName(this, tr("Import collection"), {}, "*.filelist"));
+}
+
+void CategoryView::exportCollection(const QModelIndex &album)
+{
+    const int albumId = entries->nodeFromIndex(album)->tagId;
+    const QString title = tr("Export collection");
+    const QString file = QFileDialog::getSaveFileName(this, title, album.data().toString() + ".filelist", "*.filelist");
+    if (!file.isEmpty() && !entries->exportCollection(albumId, file))
+        QMessageBox::warning(this, title, tr("Cannot write the file \"%1\".").arg(file));
+}
+
+#include "moc_categoryview.cpp"

@@ -1,0 +1,113 @@
+#include "views/edit/bitmapprocesses.h"
+
+#include "image/zovfrontend.h"
+
+#include <array>
+
+static std::array<uint8_t, 4> colorBytes(const QColor &color, uint8_t alpha = 255)
+{
+    return { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), alpha };
+}
+
+// -1 unless a pixel is one byte.
+static int pixelIndexAt(const ZOV_BITMAP *bitmap, int x, int y)
+{
+    if (bitmap->components != 1 || bitmap->bitsPerComponent > 8 || bitmap->type == ZOV_BINARY)
+        return -1;
+    if (bitmap->origin & 0x01)
+        x = bitmap->width - 1 - x;
+    if (bitmap->origin & 0x10)
+        y = bitmap->height - 1 - y;
+    return bitmap->data[qint64(y) * bitmap->bytesPerLine + x];
+}
+
+Bitmap &LibraryProcess::process(Bitmap &result, const Bitmap &source, const QRect &area)
+{
+    const ZOV_RECT region = area.isEmpty() ? ZOV_RECT{} : zovRect(area);
+    ZovScopedBitmap target;
+    return result = source.isNull() || run(source.zovBitmap(), &target, &region) ? Bitmap() : Bitmap(&target);
+}
+
+int ZovBitmapProcess::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
+{
+    return function(source, target, area);
+}
+
+int BitmapProcessCut::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
+{
+    return zovFillRect(source, target, area, colorBytes(color, 0).data());
+}
+
+int BitmapProcessPaste::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    ZovScopedBitmap overlay;
+    int status = zovCloneBitmap(pasted.zovBitmap(), &overlay);
+    if (!status && overlay.type == ZOV_COLORS)
+        status = zovChangeColorDepth(&overlay, nullptr, ZOV_TO_RGB);
+    if (!status && !rect.isEmpty())
+        status = zovResize(&overlay, nullptr, rect.width(), rect.height(), 0);
+    if (!status)
+        status = zovCloneBitmap(source, target);
+    const QPoint corner = rect.isEmpty() ? QPoint() : rect.topLeft();
+    return status ? status : zovBlendBitmap(&overlay, nullptr, target, corner.x(), corner.y(), 255, true);
+}
+
+int BitmapProcessRedeyes::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
+{
+    const int status = zovCloneBitmap(source, target);
+    return status ? status : zovRedEyes(target, area);
+}
+
+int ZovDeskew::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    return zovDeskew(source, target, threshold, colorBytes(color).data());
+}
+
+int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    std::array<uint8_t, 4> border = colorBytes(color);
+    int index = -1;
+    if (method == 0) {
+        const int x = position == TopRight || position == BottomRight ? source->width - 1 : 0;
+        const int y = position == BottomLeft || position == BottomRight ? source->height - 1 : 0;
+        zovGetPixelRgba(source, x, y, border.data());
+        index = pixelIndexAt(source, x, y);
+    }
+    return zovAutoCrop(source, target, border.data(), index, tolerance, direction);
+}
+
+int BitmapProcessOffset::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    if (source->type != ZOV_COLORS)
+        return zovOffset(source, target, horz, -vert, colorBytes(color).data(), method);
+    const int status = zovChangeColorDepth(source, target, ZOV_TO_RGB);
+    return status ? status : zovOffset(target, nullptr, horz, -vert, colorBytes(color).data(), method);
+}
+
+int BitmapProcessOldCamera::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    return zovOldCamera(source, target, power, sepia, shadow);
+}
+
+int BitmapProcessShadowHighlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
+{
+    return zovShadowHighlight(source, target, area, shadow, highlight);
+}
+
+int BitmapProcessVignetting::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
+{
+    return zovVignette(source, target, power, radius, xoffset, yoffset, colorBytes(color).data());
+}
+
+int BitmapProcessWhiteBalance::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
+{
+    return zovAutoWhiteBalance(source, target, area, value / 200.0);
+}
+
+int rotateKeepOrientation(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees)
+{
+    const int status = zovRotate(source, target, degrees);
+    if (!status)
+        ZOV::setOrientation((target ? target : source)->metadata, 1);
+    return status;
+}

@@ -1,0 +1,45 @@
+#include "views/fields/myfolderedit.h"
+
+#include "core/filedialogs.h"
+#include "views/fields/folderfieldparts.h"
+
+MyFolderEdit::MyFolderEdit(QWidget *parent)
+    : QWidget(parent)
+    , edit(new QLineEdit(this))
+{
+    QToolButton *browse = createBrowseButton(this);
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins(0, 0, 0, 0);
+    row->addWidget(edit);
+    row->addWidget(browse);
+    row->addWidget(createFavoritesButton(this, [this](const QString &folder) { setFolder(folder); }));
+    setFocusPolicy(Qt::StrongFocus);
+    setFocusProxy(edit);
+
+    connect(browse, &QToolButton::clicked, this, &MyFolderEdit::onButton);
+    connect(edit, &QLineEdit::textEdited, this, &MyFolderEdit::folderChanged);
+}
+
+QString MyFolderEdit::folder() const
+{
+    return QDir::fromNativeSeparators(edit->text());
+}
+
+void MyFolderEdit::setFolder(const QString &folder)
+{
+    const QString text = displayedFolder(folder);
+    if (text == edit->text())
+        return;
+    edit->setText(text);
+    emit folderChanged(text);
+}
+
+void MyFolderEdit::onButton()
+{
+    const QPointer<QWidget> alive = this;
+    const QString chosen = chooseDirectory(this, folder());
+    if (alive && !chosen.isEmpty())
+        setFolder(chosen);
+}
+
+#include "moc_myfolderedit.cpp"

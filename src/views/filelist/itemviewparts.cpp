@@ -1,0 +1,109 @@
+#include "views/filelist/itemviewparts.h"
+
+#include "disk/sidefiles/companionfiles.h"
+#include "items/model/itemmimedata.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "platform/volumes.h"
+#include "views/files/dropitems.h"
+#include "views/files/filenamevalidator.h"
+
+#include <QDrag>
+
+bool EditGuard::allows(const QModelIndex &index, QAbstractItemView::EditTrigger trigger, const QEvent *event)
+{
+    if (trigger == QAbstractItemView::SelectedClicked && index == lastIndex) {
+        lastIndex = QPersistentModelIndex();
+        return false;
+    }
+    if (trigger == QAbstractItemView::DoubleClicked)
+        lastIndex = index;
+    else if (event && event->type() == QEvent::MouseButtonPress)
+        lastIndex = QPersistentModelIndex();
+    return true;
+}
+
+bool isEnterKey(const QKeyEvent *event)
+{
+    return (event->key() == Qt::Key_Return && event->modifiers() == Qt::NoModifier)
+        || (event->key() == Qt::Key_Enter && event->modifiers() == Qt::KeypadModifier);
+}
+
+bool isExtraButton(Qt::MouseButtons buttons)
+{
+    return buttons & (Qt::BackButton | Qt::ForwardButton);
+}
+
+const QMouseEvent *asClick(const QEvent *event)
+{
+    const bool click
+        = event && (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonRelease);
+    return click ? static_cast<const QMouseEvent *>(event) : nullptr;
+}
+
+void prepareNameEditor(QWidget *editor, const QModelIndex &index)
+{
+    auto *field = qobject_cast<QLineEdit *>(editor);
+    if (!field || field->validator())
+        return;
+    field->setValidator(new FilenameValidator(true, index.data(ItemModel::ItemFolderRole).toString(), field));
+    if (const int dot = field->text().lastIndexOf('.'); dot >= 0)
+        field->setSelection(0, dot);
+}
+
+void dragSelectedFiles(QAbstractItemView *view, Qt::DropActions supportedActions)
+{
+    const SelectionSource source(view->selectionModel());
+    const ItemSelection files = ItemSelection::fromSelection(source, false, CompanionFiles::instance()->useForOther);
+    if (files.isEmpty())
+        return;
+    auto *drag = new QDrag(view);
+    drag->setMimeData(source.model()->startDrag(files));
+    drag->exec(supportedActions, Qt::CopyAction);
+}
+
+QString dropFolderOf(const QModelIndex &index)
+{
+    const ItemData *item = ItemModel::itemOf(index);
+    if (!item || !(index.siblingAtColumn(0).flags() & Qt::ItemIsDropEnabled))
+        return {};
+    const QString path = item->filePath();
+    return path.isEmpty() || path.endsWith('/') ? path : path + '/';
+}
+
+void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move)
+{
+    if (model->mode() == ItemModel::ArchiveMode)
+        return;
+    const QPointer<ItemModel> alive = model;
+    const bool showsFolder = model->showsFolder();
+    model->stopLoading(true);
+    if (showsFolder)
+        dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move ? DropMoves : DropCopies);
+    else
+        model->addFiles(files.filePaths());
+    if (!alive)
+        return;
+    if (showsFolder)
+        model->checkContentOfCurrent();
+    model->startLoading();
+}
+
+bool areOnVolumeOf(const QList<QUrl> &urls, const QString &folder)
+{
+    const QString root = platform::volumeRoot(folder);
+    QString checked;
+    for (const QUrl &url : urls) {
+        const QString parent = QFileInfo(QDir::cleanPath(url.toLocalFile())).path();
+        if (!url.isLocalFile() || (parent != checked && platform::volumeRoot(parent) != root))
+            return false;
+        checked = parent;
+    }
+    return !root.isEmpty();
+}
+
+void finishDrop(QDropEvent *event)
+{
+    event->setDropAction(Qt::CopyAction);
+    event->ignore();
+}

@@ -1,0 +1,161 @@
+// The selection of a MyThumbView, and what it reports of it.
+#include "views/filelist/mythumbview.h"
+
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "disk/sidefiles/sidefile.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemselectionmodel.h"
+#include "views/filelist/mythumblistview.h"
+#include "widgets/opendialogs.h"
+
+template <class Predicate>
+static QVector<int> selectedRowsExcept(const ItemSelectionModel *selection, Predicate isLeftOut)
+{
+    QVector<int> rows = selectedRowNumbers(selection);
+    const auto leftOut = [&, files = selection->itemModel()](int row) {
+        const ItemData *item = files->itemAt(row);
+        return !item || item->isParentEntry() || isLeftOut(item);
+    };
+    rows.erase(std::remove_if(rows.begin(), rows.end(), leftOut), rows.end());
+    return rows;
+}
+
+QVector<int> MyThumbView::selectedFileRows() const
+{
+    return selectedRowsExcept(selection, [](const ItemData *item) { return item->isDir(); });
+}
+
+QVector<int> MyThumbView::selectedItemRows() const
+{
+    return selectedRowsExcept(selection, [](const ItemData *) { return false; });
+}
+
+QString MyThumbView::currentFilename() const
+{
+    return selection->currentFilePath();
+}
+
+ItemData *MyThumbView::singleSelectedItem() const
+{
+    const QVector<int> rows = selectedRowNumbers(selection);
+    return rows.size() == 1 ? files->itemAt(rows.first()) : nullptr;
+}
+
+quint32 MyThumbView::selectionState() const
+{
+    QModelIndexList indexes;
+    for (int row : selectedItemRows())
+        indexes.append(files->index(row));
+    return files->selectionCapabilities(indexes);
+}
+
+void MyThumbView::previousFile()
+{
+    selection->previousFile();
+}
+
+void MyThumbView::nextFile()
+{
+    selection->nextFile();
+}
+
+void MyThumbView::selectAll()
+{
+    currentView()->setFocus();
+    selection->selectAll(true);
+}
+
+void MyThumbView::selectNone()
+{
+    selection->selectNone();
+}
+
+void MyThumbView::invertSelection()
+{
+    selection->invertSelection();
+}
+
+void MyThumbView::selectAllImages()
+{
+    selection->selectAllImages();
+}
+
+void MyThumbView::selectAllFiles()
+{
+    selection->selectAllFiles();
+}
+
+void MyThumbView::selectTagged()
+{
+    selection->selectTagged();
+}
+
+// The row that the preview is to show, or -1.
+int MyThumbView::rowToReport(const QItemSelection &added, const QItemSelection &removed) const
+{
+    const QVector<int> rows = selectedFileRows();
+    const QModelIndex current = selection->currentIndex();
+    if (current.isValid() && !rows.isEmpty()) {
+        const bool selected = std::binary_search(rows.begin(), rows.end(), current.row());
+        if (selected && QApplication::mouseButtons() != Qt::LeftButton)
+            return current.row();
+        if (!selected && !added.isEmpty())
+            return rows.last();
+        if (removed.contains(current))
+            return current.row() < rows.first() ? rows.first() : rows.last();
+    }
+    return !added.isEmpty() ? added.last().bottom() : rows.isEmpty() ? -1 : rows.last();
+}
+
+void MyThumbView::onSelectionChanged(const QItemSelection &added, const QItemSelection &removed)
+{
+    const int row = rowToReport(added, removed);
+    const ItemData *firstAdded = added.isEmpty() ? nullptr : files->itemAt(added.first().top());
+    if (!navigating && firstAdded && !firstAdded->isThumbnailLoaded())
+        list->onVisualChangedTimer();
+
+    const bool held = std::exchange(keyHeld, false);
+    if (files->itemAt(row))
+        emit itemSelected(row, held && MyThumbSettings::instance()->keyDelayedPrev);
+    emit itemInfo(statusLines(row));
+    emitSelectionChanged();
+}
+
+// A menu, a question, a drag or a name that is being typed is about the files selected when it began.
+static bool isSelectionInUse(const QAbstractItemView *view)
+{
+    return isDialogOrMenuOpen() || QApplication::mouseButtons() || view->isPersistentEditorOpen(view->currentIndex());
+}
+
+void MyThumbView::onItemsAdded(int first, int last)
+{
+    if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
+        || isSelectionInUse(currentView()))
+        return;
+    // The sidecar of a rating comes a moment later, when the next key is already meant for a photo.
+    const auto &items = files->visibleItems();
+    if (std::all_of(items.begin() + first, items.begin() + last + 1,
+            [](const ItemData *item) { return isSideFile(item->fileName()); }))
+        return;
+    const QPersistentModelIndex firstIndex = files->index(first), lastIndex = files->index(last);
+    selection->select(QItemSelection(firstIndex, lastIndex), QItemSelectionModel::ClearAndSelect);
+    selection->setCurrentIndex(lastIndex, QItemSelectionModel::NoUpdate);
+    currentView()->scrollTo(firstIndex);
+}
+
+void MyThumbView::onModelResetted()
+{
+    emit selectionChanged(0);
+    currentView()->scrollToTop();
+}
+
+void MyThumbView::onUpdateItemInfo()
+{
+    emit itemInfo(statusLines(selection->hasSelection() ? selection->currentRow() : -1));
+}
+
+void MyThumbView::emitSelectionChanged()
+{
+    emit selectionChanged(selectionState());
+}

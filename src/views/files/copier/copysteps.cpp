@@ -1,0 +1,214 @@
+#include "views/files/copier/copysteps.h"
+
+#include "core/filenames.h"
+#include "core/myfileattribute.h"
+#include "platform/filecopy.h"
+#include "platform/paths.h"
+#include "views/files/copier/qtcopythread.h"
+
+#include <QDir>
+
+namespace {
+
+class ChainNode {
+public:
+    ChainNode(CopyAttempt &attempt, ChainNode *next)
+        : attempt(attempt)
+        , request(attempt.request)
+        , source(attempt.request.sourcePath)
+        , destination(attempt.request.destinationPath)
+        , next(next)
+    {
+    }
+    virtual ~ChainNode() = default;
+    virtual bool handle() = 0;
+
+protected:
+    bool passOn() { return next->handle(); }
+    bool fail(QtFileCopier::Error error)
+    {
+        attempt.error = error;
+        return false;
+    }
+    bool finishCanceled()
+    {
+        attempt.error = QtFileCopier::Canceled;
+        return true;
+    }
+    bool removeSource()
+    {
+        const bool realFolder = request.isFolder && !QFileInfo(source).isSymLink();
+        return (realFolder ? QDir().rmdir(source) : QFile::remove(source)) || fail(QtFileCopier::CannotRemoveSource);
+    }
+    bool linkTo(const QString &path)
+    {
+        return platform::createLink(path, destination, attempt.overwrite) || fail(QtFileCopier::CannotCreateLink);
+    }
+
+    CopyAttempt &attempt;
+    const CopyRequest &request;
+    const QString &source;
+    const QString &destination;
+
+private:
+    ChainNode *next;
+};
+
+struct CanceledNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override { return attempt.canceled ? finishCanceled() : passOn(); }
+};
+
+struct SourceExistsNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override { return isNameTaken(source) ? passOn() : fail(QtFileCopier::SourceMissing); }
+};
+
+struct OverwriteNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override
+    {
+        if (!isNameTaken(destination))
+            return passOn();
+        // Through a linked folder the two may be one file, which a move would then delete.
+        const bool same = platform::samePath(source, destination);
+        if (attempt.removeFailed && !same)
+            return removeSource();
+        if (!attempt.overwrite)
+            return fail(QtFileCopier::DestinationExists);
+        return same || passOn();
+    }
+};
+
+struct MakeLinksNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override
+    {
+        return request.flags & QtFileCopier::MakeLinks ? linkTo(QFileInfo(source).absoluteFilePath()) : passOn();
+    }
+};
+
+struct FollowLinksNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override
+    {
+        const QFileInfo link(source);
+        if (request.flags & QtFileCopier::FollowLinks || !link.isSymLink())
+            return passOn();
+        return linkTo(link.symLinkTarget()) && (!request.isMove || removeSource());
+    }
+};
+
+struct RenameNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override
+    {
+        if (!request.isMove || !platform::renameEntry(source, destination, attempt.overwrite))
+            return passOn();
+        for (int child : request.children)
+            attempt.thread->finishWithoutCopy(child);
+        if (!request.isFolder)
+            attempt.thread->emitProgress(attempt.id, QFileInfo(destination).size());
+        return true;
+    }
+};
+
+struct MoveNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override { return passOn() && (attempt.error || !request.isMove || removeSource()); }
+};
+
+struct CopyDirNode : ChainNode {
+    using ChainNode::ChainNode;
+    bool handle() override
+    {
+        if (!request.isFolder)
+            return passOn();
+        const QFileInfo from(source), to(destination);
+        if (!from.isDir())
+            return fail(QtFileCopier::SourceIsFile);
+        // It was listed as empty, and would be reported as copied.
+        if (!from.isReadable())
+            return fail(QtFileCopier::CannotOpenSource);
+        if (!to.dir().exists())
+            return fail(QtFileCopier::DestinationPathMissing);
+        const bool merging = to.isDir();
+        if (to.isSymLink() || !(merging || platform::createFolder(destination, request.isMove)))
+            return fail(QtFileCopier::CannotCreateDestinationDirectory);
+
+        // A private folder stays private. Any other takes what its new place gives, such as a shared group.
+        if (!merging && !from.permission(QFile::ReadOther))
+            QFile::setPermissions(destination, from.permissions() | QFile::WriteOwner);
+        const MyFileAttribute original(source);
+        for (int child : request.children)
+            attempt.thread->processRequest(child);
+        if (!merging)
+            original.applyTo(destination, MyFileAttribute::Times);
+        return !attempt.thread->isCanceled(attempt.id) || finishCanceled();
+    }
+};
+
+struct CopyFileNode : ChainNode {
+    using ChainNode::ChainNode;
+    using FileCopy = platform::FileCopy;
+
+    bool handle() override
+    {
+        if (request.isFolder)
+            return fail(QtFileCopier::SourceIsDirectory);
+        FileCopy copy;
+        if (!copy.openSource(source))
+            return fail(QtFileCopier::CannotOpenSource);
+
+        const QFileInfo old(destination);
+        const bool replace = attempt.overwrite && isNameTaken(destination);
+        const bool force = request.flags & QtFileCopier::Force;
+        if (old.isDir())
+            return fail(force ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
+        if (old.exists() && !old.isWritable() && !force)
+            return fail(QtFileCopier::CannotOpenDestination);
+        if (!copy.createTarget(destination, replace || request.isMove))
+            return fail(force && replace ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
+        return transfer(copy, replace);
+    }
+
+    bool transfer(FileCopy &copy, bool replace)
+    {
+        FileCopy::Result result = FileCopy::More;
+        while (result == FileCopy::More) {
+            if (attempt.thread->isCanceled(attempt.id))
+                return finishCanceled();
+            result = copy.copyBlock();
+            if (result == FileCopy::Done || attempt.thread->isProgressRequested())
+                attempt.thread->emitProgress(attempt.id, copy.bytesCopied());
+        }
+        if (result == FileCopy::Done)
+            result = copy.commit(replace);
+
+        switch (result) {
+        case FileCopy::Done:
+            return true;
+        case FileCopy::ReadFailed:
+            return fail(QtFileCopier::CannotReadSource);
+        case FileCopy::TargetExists:
+            return fail(QtFileCopier::DestinationExists);
+        default:
+            return fail(QtFileCopier::CannotWriteDestination);
+        }
+    }
+};
+
+} // namespace
+
+bool runCopySteps(CopyAttempt &attempt)
+{
+    CopyFileNode copyFile(attempt, nullptr);
+    CopyDirNode copyDir(attempt, &copyFile);
+    MoveNode move(attempt, &copyDir);
+    RenameNode rename(attempt, &move);
+    FollowLinksNode followLinks(attempt, &rename);
+    MakeLinksNode makeLinks(attempt, &followLinks);
+    OverwriteNode overwrite(attempt, &makeLinks);
+    SourceExistsNode sourceExists(attempt, &overwrite);
+    return CanceledNode(attempt, &sourceExists).handle();
+}

@@ -1,0 +1,283 @@
+#include "views/files/copier/qtcopythread.h"
+
+#include "views/files/copier/copysteps.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+
+QtCopyThread::QtCopyThread()
+    : QThread(QCoreApplication::instance())
+{
+    connect(this, &QThread::finished, this, &QObject::deleteLater);
+    connect(this, &QtCopyThread::finished, this, [this] {
+        const QMutexLocker lock(&mutex);
+        if (--unheardCount == 0)
+            heardCondition.wakeOne();
+    });
+}
+
+QtCopyThread::~QtCopyThread()
+{
+    copierDestroyed();
+    wait();
+}
+
+void QtCopyThread::copy(const QMap<int, CopyRequest> &batch)
+{
+    const QMutexLocker lock(&mutex);
+    if (requests.isEmpty()) {
+        cancelAllRequested = false;
+        progressRequested = false;
+        batchFiles.clear();
+        if (autoReset) {
+            overwriteAllSet = false;
+            skipAllErrors.clear();
+        }
+    }
+    for (auto entry = batch.begin(); entry != batch.end(); ++entry) {
+        requests.insert(entry.key(), QueuedRequest{ entry.value() });
+        if (!entry->isFolder)
+            batchFiles.insert(entry->sourcePath.toLower());
+    }
+    if (!std::exchange(restartPosted, true))
+        QMetaObject::invokeMethod(this, &QtCopyThread::restart, Qt::QueuedConnection);
+}
+
+void QtCopyThread::restart()
+{
+    const QMutexLocker lock(&mutex);
+    restartPosted = false;
+    start();
+    newRequestCondition.wakeOne();
+}
+
+void QtCopyThread::copierDestroyed()
+{
+    const QMutexLocker lock(&mutex);
+    stopRequested = true;
+    newRequestCondition.wakeOne();
+    heardCondition.wakeOne();
+    wake();
+    if (!isRunning() && requests.isEmpty())
+        deleteLater();
+}
+
+void QtCopyThread::visitTree(int id, const std::function<void(QueuedRequest &)> &visit)
+{
+    const auto request = requests.find(id);
+    if (request == requests.end())
+        return;
+    visit(*request);
+    for (int child : qAsConst(request->children))
+        visitTree(child, visit);
+}
+
+void QtCopyThread::removeTree(int id)
+{
+    const QList<int> children = requests.take(id).children;
+    for (int child : children)
+        removeTree(child);
+}
+
+void QtCopyThread::wake()
+{
+    waitingId = -1;
+    answerCondition.wakeOne();
+}
+
+void QtCopyThread::cancelAll()
+{
+    const QMutexLocker lock(&mutex);
+    cancelAllRequested = true;
+}
+
+void QtCopyThread::cancel(int id)
+{
+    const QMutexLocker lock(&mutex);
+    visitTree(id, [](QueuedRequest &request) { request.canceled = true; });
+}
+
+void QtCopyThread::skip()
+{
+    const QMutexLocker lock(&mutex);
+    visitTree(waitingId, [](QueuedRequest &request) { request.canceled = true; });
+    wake();
+}
+
+void QtCopyThread::skipAll()
+{
+    QMutexLocker lock(&mutex);
+    if (waitingId >= 0)
+        skipAllErrors.insert(waitingError);
+    lock.unlock();
+    skip();
+}
+
+void QtCopyThread::retry()
+{
+    const QMutexLocker lock(&mutex);
+    wake();
+}
+
+void QtCopyThread::overwrite()
+{
+    const QMutexLocker lock(&mutex);
+    if (waitingId < 0)
+        return;
+    visitTree(waitingId, [](QueuedRequest &request) { request.consent = GivenForFolder; });
+    requests[waitingId].consent = Given;
+    wake();
+}
+
+void QtCopyThread::overwriteAll()
+{
+    QMutexLocker lock(&mutex);
+    overwriteAllSet |= waitingId >= 0;
+    lock.unlock();
+    overwrite();
+}
+
+void QtCopyThread::setDestination(int id, const QString &path)
+{
+    const QMutexLocker lock(&mutex);
+    if (const auto request = requests.find(id); request != requests.end()) {
+        request->destinationPath = path;
+        request->consent = MustAsk;
+    }
+}
+
+void QtCopyThread::resetOverwrite()
+{
+    const QMutexLocker lock(&mutex);
+    overwriteAllSet = false;
+}
+
+void QtCopyThread::resetSkip()
+{
+    const QMutexLocker lock(&mutex);
+    skipAllErrors.clear();
+}
+
+void QtCopyThread::setAutoReset(bool on)
+{
+    const QMutexLocker lock(&mutex);
+    autoReset = on;
+}
+
+void QtCopyThread::run()
+{
+    QMutexLocker lock(&mutex);
+    while (!requests.isEmpty() || !stopRequested) {
+        if (requests.isEmpty()) {
+            newRequestCondition.wait(&mutex);
+        } else if (cancelAllRequested) {
+            requests.clear();
+            emit canceled();
+        } else {
+            const int id = requests.firstKey();
+            lock.unlock();
+            processRequest(id);
+            lock.relock();
+        }
+    }
+}
+
+// Renames go faster than the catalog can follow. The backlog would keep the window from painting, and
+// Cancel would come when all is done.
+void QtCopyThread::waitForListeners()
+{
+    constexpr int mostUnheard = 200;
+    while (unheardCount >= mostUnheard && !stopRequested)
+        heardCondition.wait(&mutex);
+}
+
+void QtCopyThread::processRequest(int id)
+{
+    QMutexLocker lock(&mutex);
+    waitForListeners();
+    if (cancelAllRequested || !requests.contains(id))
+        return;
+    lock.unlock();
+
+    emit started(id);
+    for (;;) {
+        CopyAttempt attempt = prepareAttempt(id);
+        const bool handled = runCopySteps(attempt);
+        if (!handled && waitForAnswer(attempt))
+            continue;
+        if (attempt.error)
+            emit error(id, attempt.error, false);
+        finishRequest(id, attempt.error);
+        return;
+    }
+}
+
+// An answer for many files does not cover one that this batch has just written: two files of one
+// name, moved out of a search result, would leave only the second. Nor one that still waits for its
+// turn, as when a folder is merged into the one that holds it.
+bool QtCopyThread::mayOverwrite(const QueuedRequest &request) const
+{
+    if (request.consent == Given || request.flags & QtFileCopier::NonInteractive)
+        return true;
+    return request.consent != MustAsk && (request.consent == GivenForFolder || overwriteAllSet)
+        && !batchFiles.contains(request.destinationPath.toLower());
+}
+
+CopyAttempt QtCopyThread::prepareAttempt(int id)
+{
+    const QMutexLocker lock(&mutex);
+    const QueuedRequest &request = requests[id];
+    return { request, this, id, request.canceled || cancelAllRequested, mayOverwrite(request), request.removeFailed };
+}
+
+// False when nobody is to be asked.
+bool QtCopyThread::waitForAnswer(const CopyAttempt &attempt)
+{
+    const QMutexLocker lock(&mutex);
+    requests[attempt.id].removeFailed = attempt.error == QtFileCopier::CannotRemoveSource;
+    if (attempt.request.flags & QtFileCopier::NonInteractive || stopRequested || skipAllErrors.contains(attempt.error))
+        return false;
+    waitingId = attempt.id;
+    waitingError = attempt.error;
+    emit error(attempt.id, attempt.error, true);
+    while (waitingId >= 0)
+        answerCondition.wait(&mutex);
+    return true;
+}
+
+void QtCopyThread::finishRequest(int id, bool failed)
+{
+    const QMutexLocker lock(&mutex);
+    const QueuedRequest &request = requests[id];
+    if (!request.isFolder && (!failed || request.removeFailed))
+        batchFiles.insert(request.destinationPath.toLower());
+    // What is left in a folder that failed fails with it.
+    removeTree(id);
+    ++unheardCount;
+    emit finished(id, failed);
+}
+
+void QtCopyThread::finishWithoutCopy(int id)
+{
+    const CopyRequest request = prepareAttempt(id).request;
+    emit started(id);
+    for (int child : request.children)
+        finishWithoutCopy(child);
+    if (!request.isFolder)
+        emitProgress(id, QFileInfo(request.destinationPath).size());
+    finishRequest(id, false);
+}
+
+void QtCopyThread::emitProgress(int id, qint64 bytes)
+{
+    progressRequested = false;
+    emit dataTransferProgress(id, bytes);
+}
+
+bool QtCopyThread::isCanceled(int id)
+{
+    const QMutexLocker lock(&mutex);
+    return cancelAllRequested || requests.value(id).canceled;
+}
+
+#include "moc_qtcopythread.cpp"

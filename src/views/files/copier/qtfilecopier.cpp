@@ -1,0 +1,261 @@
+#include "views/files/copier/qtfilecopier.h"
+
+#include "views/files/copier/qtcopythread.h"
+
+#include <QDir>
+
+QtFileCopier::QtFileCopier(QObject *parent)
+    : QObject(parent)
+    , worker(new QtCopyThread)
+{
+    qRegisterMetaType<Error>("QtFileCopier::Error");
+    progressTimer.setInterval(200);
+    connect(&progressTimer, &QTimer::timeout, worker, &QtCopyThread::progress);
+    connect(worker, &QtCopyThread::started, this, &QtFileCopier::copyStarted);
+    connect(worker, &QtCopyThread::dataTransferProgress, this, &QtFileCopier::dataTransferProgress);
+    connect(worker, &QtCopyThread::finished, this, &QtFileCopier::copyFinished);
+    connect(worker, &QtCopyThread::error, this, &QtFileCopier::copyError);
+    connect(worker, &QtCopyThread::canceled, this, &QtFileCopier::copyCanceled);
+    connect(this, &QObject::destroyed, worker, &QtCopyThread::copierDestroyed);
+}
+
+static QtFileCopier::CopyFlags flagsForMove(QtFileCopier::CopyFlags flags)
+{
+    if (flags & QtFileCopier::MakeLinks)
+        qWarning("QtFileCopier: cannot move with MakeLinks option specified, option cleared.");
+    if (flags & QtFileCopier::FollowLinks)
+        qWarning("QtFileCopier: cannot move with FollowLinks option specified, option cleared.");
+    return flags & ~(QtFileCopier::MakeLinks | QtFileCopier::FollowLinks);
+}
+
+int QtFileCopier::copy(const QString &sourceFile, const QString &destination, CopyFlags flags)
+{
+    return currentState == Idle ? queueFile(sourceFile, destination, flags, false) : -1;
+}
+
+int QtFileCopier::move(const QString &sourceFile, const QString &destination, CopyFlags flags)
+{
+    return queueFile(sourceFile, destination, flagsForMove(flags), true);
+}
+
+QList<int> QtFileCopier::copyFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags)
+{
+    return currentState == Idle ? queueFolder(sourceFolder, destination, flags, false) : QList<int>();
+}
+
+QList<int> QtFileCopier::moveFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags)
+{
+    return queueFolder(sourceFolder, destination, flagsForMove(flags), true);
+}
+
+static CopyRequest makeRequest(const QFileInfo &source, const QString &destination, int flags, bool isMove)
+{
+    const bool follow = flags & QtFileCopier::FollowLinks && source.isSymLink();
+    return { {}, follow ? source.symLinkTarget() : source.filePath(), destination, isMove, source.isDir(), flags };
+}
+
+static QString resolveDestination(const QFileInfo &source, const QString &destination)
+{
+    const QFileInfo given(destination);
+    return given.isDir() ? QDir(given.absoluteFilePath()).filePath(source.fileName()) : given.absoluteFilePath();
+}
+
+int QtFileCopier::queueFile(const QString &path, const QString &destination, CopyFlags flags, bool isMove)
+{
+    const QFileInfo source(path);
+    if (source.isDir())
+        return -1;
+    submit({ { nextId, makeRequest(source, resolveDestination(source, destination), flags, isMove) } });
+    return nextId++;
+}
+
+QList<int> QtFileCopier::queueFolder(const QString &path, const QString &destination, CopyFlags flags, bool isMove)
+{
+    const QFileInfo source(QDir(path).absolutePath());
+    if (path.isEmpty() || !source.isDir())
+        return {};
+    Requests tree;
+    expandFolder(makeRequest(source, resolveDestination(source, destination), flags, isMove), {}, &tree);
+    submit(tree);
+    return tree.keys();
+}
+
+static QFileInfoList entriesInCopyOrder(const QString &folder)
+{
+    QFileInfoList entries = QDir(folder).entryInfoList(
+        QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
+    const auto files = std::stable_partition(entries.begin(), entries.end(), std::mem_fn(&QFileInfo::isDir));
+    std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
+    return entries;
+}
+
+int QtFileCopier::expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree)
+{
+    const int id = nextId++;
+    const QFileInfo source(folder.sourcePath);
+    const QString realPath = source.canonicalFilePath();
+    // A followed link may lead back to a folder above it.
+    const bool enter = !(folder.flags & MakeLinks) && (folder.flags & FollowLinks || !source.isSymLink())
+        && !ancestors.contains(realPath);
+    ancestors.append(realPath);
+
+    for (const QFileInfo &entry : enter ? entriesInCopyOrder(folder.sourcePath) : QFileInfoList()) {
+        const CopyRequest child
+            = makeRequest(entry, folder.destinationPath + '/' + entry.fileName(), folder.flags, folder.isMove);
+        if (child.isFolder) {
+            folder.children.append(expandFolder(child, ancestors, tree));
+        } else {
+            folder.children.append(nextId);
+            tree->insert(nextId++, child);
+        }
+    }
+    tree->insert(id, folder);
+    return id;
+}
+
+void QtFileCopier::submit(const Requests &batch)
+{
+    for (auto entry = batch.begin(); entry != batch.end(); ++entry)
+        requests.insert(entry.key(), entry.value());
+    worker->copy(batch);
+}
+
+void QtFileCopier::forget(int id)
+{
+    const QList<int> children = requests.take(id).children;
+    for (int child : children)
+        forget(child);
+}
+
+void QtFileCopier::setState(State state)
+{
+    if (state == currentState)
+        return;
+    if (state == Busy)
+        progressTimer.start();
+    else
+        progressTimer.stop();
+    emit stateChanged(state);
+    currentState = state;
+}
+
+void QtFileCopier::copyStarted(int id)
+{
+    if (currentState == Idle)
+        batchError = false;
+    setState(Busy);
+    startedIds.append(id);
+    emit started(id);
+}
+
+void QtFileCopier::copyFinished(int id, bool failed)
+{
+    startedIds.removeOne(id);
+    emit finished(id, failed);
+    batchError |= failed;
+    forget(id);
+    if (requests.isEmpty()) {
+        setState(Idle);
+        emit done(batchError);
+    }
+}
+
+void QtFileCopier::copyError(int id, Error code, bool stopped)
+{
+    if (stopped)
+        setState(WaitingForAnswer);
+    emit error(id, code, stopped);
+}
+
+void QtFileCopier::copyCanceled()
+{
+    requests.clear();
+    emit canceled();
+    setState(Idle);
+    emit done(false);
+}
+
+void QtFileCopier::answer(void (QtCopyThread::*slot)())
+{
+    if (currentState != WaitingForAnswer)
+        return;
+    (worker->*slot)();
+    setState(Busy);
+}
+
+void QtFileCopier::skip()
+{
+    answer(&QtCopyThread::skip);
+}
+
+void QtFileCopier::skipAll()
+{
+    answer(&QtCopyThread::skipAll);
+}
+
+void QtFileCopier::retry()
+{
+    answer(&QtCopyThread::retry);
+}
+
+void QtFileCopier::overwrite()
+{
+    answer(&QtCopyThread::overwrite);
+}
+
+void QtFileCopier::overwriteAll()
+{
+    answer(&QtCopyThread::overwriteAll);
+}
+
+void QtFileCopier::rename(int id, const QString &filename)
+{
+    if (currentState != WaitingForAnswer)
+        return;
+    if (requests.contains(id)) {
+        // What lies in a folder follows it.
+        const int oldLength = requests[id].destinationPath.size();
+        for (QList<int> ids = { id }; !ids.isEmpty();) {
+            const auto request = requests.find(ids.takeLast());
+            if (request == requests.end())
+                continue;
+            worker->setDestination(request.key(), request->destinationPath.replace(0, oldLength, filename));
+            ids += request->children;
+        }
+    }
+    retry();
+}
+
+void QtFileCopier::cancelAll()
+{
+    worker->cancelAll();
+}
+
+void QtFileCopier::cancel(int id)
+{
+    worker->cancel(id);
+}
+
+void QtFileCopier::reset()
+{
+    resetSkip();
+    resetOverwrite();
+}
+
+void QtFileCopier::resetSkip()
+{
+    worker->resetSkip();
+}
+
+void QtFileCopier::resetOverwrite()
+{
+    worker->resetOverwrite();
+}
+
+void QtFileCopier::setAutoReset(bool on)
+{
+    resetsItself = on;
+    worker->setAutoReset(on);
+}
+
+#include "moc_qtfilecopier.cpp"

@@ -1,0 +1,63 @@
+#include "views/files/descriptioncarrier.h"
+
+#include <QDir>
+
+DescriptionCarrier::Description DescriptionCarrier::read(const QString &path)
+{
+    const QString text = reader.description(path);
+    return { text, reader.utf8 };
+}
+
+void DescriptionCarrier::pickUp(const QString &source)
+{
+    pickedUp.insert(source, read(source));
+}
+
+void DescriptionCarrier::keepThoseIn(const QString &folder)
+{
+    reader.load(folder);
+    if (reader.isEmpty())
+        return;
+    const QStringList names
+        = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::NoSort);
+    for (const QString &name : names) {
+        if (const Description description = read(folder + '/' + name); !description.text.isEmpty())
+            kept.insert(folder + '/' + name, description);
+    }
+}
+
+void DescriptionCarrier::arrived(const QString &source, const QString &target)
+{
+    // A file is replaced, while a folder that was merged into is still the same.
+    if (kept.contains(target) && !QFileInfo(target).isDir())
+        kept.remove(target);
+    if (!pickedUp.contains(source))
+        return;
+    const Description description = pickedUp.value(source);
+    if (!description.text.isEmpty() || !QFileInfo(target).isDir())
+        deliveries.append({ source, target, description });
+}
+
+bool DescriptionCarrier::finish(bool moved)
+{
+    DescriptionFile file;
+    for (auto entry = kept.cbegin(); entry != kept.cend(); ++entry) {
+        if (file.description(entry.key()) != entry->text)
+            file.setDescription(entry.key(), entry->text, entry->utf8);
+    }
+    for (const Delivery &delivery : qAsConst(deliveries))
+        file.setDescription(delivery.target, delivery.description.text, delivery.description.utf8);
+
+    // A description leaves its old folder only when it is safe in the new one.
+    const bool delivered = file.save();
+    if (delivered && moved) {
+        for (const Delivery &delivery : qAsConst(deliveries)) {
+            if (!delivery.description.text.isEmpty())
+                file.removeEntry(delivery.source);
+        }
+    }
+    pickedUp.clear();
+    kept.clear();
+    deliveries.clear();
+    return delivered;
+}

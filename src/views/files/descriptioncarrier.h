@@ -1,0 +1,39 @@
+// Takes descriptions along with the files of one copy or move. The description files are read
+// before it begins and written after it has ended, since they may be among the files themselves.
+// GUI thread.
+#pragma once
+
+#include "disk/sidefiles/descriptionfile.h"
+
+#include <QMap>
+
+class DescriptionCarrier {
+public:
+    // For each chosen file or folder. Inside a folder the description file travels like any other.
+    void pickUp(const QString &source);
+    // For each folder that another may be merged into, which would replace its description file.
+    void keepThoseIn(const QString &folder);
+
+    void arrived(const QString &source, const QString &target);
+    // False when a description could not be written to its new place.
+    bool finish(bool moved);
+
+private:
+    struct Description {
+        QString text;
+        bool utf8 = false;
+    };
+
+    struct Delivery {
+        QString source;
+        QString target;
+        Description description;
+    };
+
+    Description read(const QString &path);
+
+    DescriptionFile reader;
+    QHash<QString, Description> pickedUp;
+    QMap<QString, Description> kept; // sorted, so folder by folder
+    QVector<Delivery> deliveries;
+};

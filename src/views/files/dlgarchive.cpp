@@ -1,0 +1,122 @@
+#include "views/files/dlgarchive.h"
+#include "ui_dlgarchive.h"
+
+#include "core/appsettings.h"
+#include "disk/archive/zipfiles.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "platform/shell.h"
+#include "widgets/threadprogress.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+namespace {
+
+class MyArchiveProcess : public QThread {
+public:
+    QString archivePath;
+    QStringList files, unreadable;
+    bool written = false;
+
+protected:
+    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
+};
+
+} // namespace
+
+DlgArchive::DlgArchive(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgArchive>())
+{
+    ui->setupUi(this);
+    connect(ui->pbDialog, &QPushButton::clicked, this, &DlgArchive::onChoose);
+    QPushButton *ok = ui->buttonBox->button(QDialogButtonBox::Ok);
+    ok->setEnabled(false);
+    connect(
+        ui->leFilename, &QLineEdit::textChanged, ok, [ok](const QString &text) { ok->setEnabled(!text.isEmpty()); });
+}
+
+DlgArchive::~DlgArchive() = default;
+
+void DlgArchive::readSettings()
+{
+    const QSettings &settings = AppSettings::instance()->settings();
+    restoreGeometry(settings.value("Listing/geometry").toByteArray());
+    ui->leFilename->setText(QDir::toNativeSeparators(settings.value("Listing/filename").toString()));
+    ui->cbExplorer->setChecked(settings.value("Listing/explorer", false).toBool());
+}
+
+void DlgArchive::writeSettings()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Listing/geometry", saveGeometry());
+    settings.setValue("Listing/filename", ui->leFilename->text());
+    settings.setValue("Listing/explorer", ui->cbExplorer->isChecked());
+}
+
+void DlgArchive::onChoose()
+{
+    const QString path = QFileDialog::getSaveFileName(
+        this, tr("Archive file"), ui->leFilename->text(), "*.zip", nullptr, QFileDialog::DontConfirmOverwrite);
+    if (!path.isEmpty())
+        ui->leFilename->setText(QDir::toNativeSeparators(path));
+}
+
+QString DlgArchive::archivePath() const
+{
+    const QString path = QDir::fromNativeSeparators(ui->leFilename->text());
+    return QDir(baseFolder).absoluteFilePath(path.endsWith(".zip") ? path : path + ".zip");
+}
+
+// The field comes filled with the archive that was made last.
+void DlgArchive::accept()
+{
+    const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(archivePath());
+    if (!QFileInfo::exists(archivePath())
+        || QMessageBox::warning(this, tr("Archive file"), question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+            == QMessageBox::Yes)
+        QDialog::accept();
+}
+
+bool DlgArchive::exec(const SelectionSource &source)
+{
+    // Taken first: the selection may change while the dialog is open.
+    const int flags = SelectionSource::Selected | SelectionSource::WithFolders;
+    const bool inArchive = source.model() && source.model()->mode() == ItemModel::ArchiveMode;
+    const QStringList files = inArchive ? source.openWithFiles(SelectionSource::Selected) : source.filePaths(flags);
+    baseFolder = QFileInfo(inArchive ? source.model()->archiveFile() : files.value(0)).path();
+
+    readSettings();
+    const QPointer<DlgArchive> self(this);
+    const bool accepted = exec() == Accepted;
+    if (!self)
+        return false;
+    writeSettings();
+    if (accepted)
+        pack(files);
+    return accepted;
+}
+
+void DlgArchive::pack(const QStringList &files)
+{
+    MyArchiveProcess process;
+    process.files = files;
+    process.archivePath = archivePath();
+    execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
+
+    if (!process.written) {
+        QMessageBox::warning(
+            parentWidget(), tr("Archive file"), tr("The archive could not be written:\n%1").arg(process.archivePath));
+        return;
+    }
+    if (!process.unreadable.isEmpty()) {
+        const QString names = process.unreadable.mid(0, 20).join('\n');
+        QMessageBox::warning(parentWidget(), tr("Archive file"),
+            tr("These files could not be read and are not in the archive:\n%1").arg(names));
+    }
+    if (ui->cbExplorer->isChecked())
+        platform::showInFileManager(process.archivePath);
+}
+
+#include "moc_dlgarchive.cpp"

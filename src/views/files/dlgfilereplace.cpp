@@ -1,0 +1,224 @@
+#include "views/files/dlgfilereplace.h"
+
+#include "core/appsettings.h"
+#include "core/displaytext.h"
+#include "core/icons.h"
+#include "core/mythumbsettings.h"
+#include "core/pathparts.h"
+#include "image/loadoptions.h"
+#include "image/loadparams.h"
+#include "items/operations/fileoperation.h"
+#include "platform/paths.h"
+#include "ui_dlgfilereplace.h"
+#include "views/files/filenamevalidator.h"
+#include "views/picture/mybitmapview.h"
+#include "widgets/notice.h"
+
+#include <QFutureWatcher>
+#include <QMessageBox>
+#include <QScopedValueRollback>
+#include <QtConcurrentRun>
+
+static const char geometryKey[] = "FileReplace/geometry";
+
+static MyBitmapView *addView(MyBitmapWidget *host)
+{
+    auto *view = new MyBitmapView(host);
+    host->setView(view);
+    view->setZoomFilters(0, -1);
+    view->bestFit();
+    return view;
+}
+
+DlgFileReplace::DlgFileReplace(QWidget *parent)
+    : QDialog(parent)
+    , ui(new Ui::DlgFileReplace)
+{
+    ui->setupUi(this);
+    connect(ui->pbCancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(ui->pbRename, &QPushButton::clicked, this, [this] { finish(Rename); });
+    connect(ui->pbReplace, &QPushButton::clicked, this, [this] { finish(Overwrite); });
+    connect(ui->pbReplaceAll, &QPushButton::clicked, this, [this] { finish(OverwriteAll); });
+    connect(ui->pbSkip, &QPushButton::clicked, this, [this] { finish(Skip); });
+    connect(ui->pbSkipAll, &QPushButton::clicked, this, [this] { finish(SkipAll); });
+    connect(ui->pbDelete1, &QPushButton::clicked, this, [this] { onDelete(destinationPath); });
+    connect(ui->pbDelete2, &QPushButton::clicked, this, [this] { onDelete(sourcePath); });
+
+    MyBitmapView *view = addView(ui->preview1);
+    setTabOrder(ui->tbZoom4, addView(ui->preview2));
+    connect(ui->tbZoom1, &QToolButton::clicked, view, &MyBitmapView::zoomOut);
+    connect(ui->tbZoom2, &QToolButton::clicked, view, &MyBitmapView::zoomIn);
+    connect(ui->tbZoom3, &QToolButton::clicked, view, &MyBitmapView::zoom100);
+    connect(ui->tbZoom4, &QToolButton::clicked, view, &MyBitmapView::bestFit);
+
+    for (QLineEdit *field : { ui->leNewName, ui->leNewExt }) {
+        field->setValidator(new FilenameValidator(true, QString(), field));
+        connect(field, &QLineEdit::textChanged, this, [this] {
+            ui->pbRename->setEnabled(!QStringList{ "", ".", ".." }.contains(newName()));
+        });
+    }
+    ui->leNewExt->setMaximumWidth(5 * ui->leNewExt->fontMetrics().horizontalAdvance('X') + 8);
+    ui->pbSkip->setFocus();
+}
+
+DlgFileReplace::~DlgFileReplace()
+{
+    *closed = true;
+}
+
+static void showFile(const QString &path, MyBitmapView *view, MyLabel *folder, QLabel *dimensions, QLabel *info)
+{
+    const QFileInfo file(path);
+    LoadParams params(QString(), -1, 0);
+    LoadOptions::instance()->prepareLoadParams(QString(), &params.zovParams, -1, true, true);
+    LoadParams::setSidecarSettings(params);
+    if (file.isFile() && view->load(path, params)) {
+        const QSize size = view->imageSize();
+        const int bits = view->bitmap().bytesPerPixel() * 8;
+        dimensions->setText(QString("%1x%2x%3").arg(size.width()).arg(size.height()).arg(bits));
+    }
+    folder->setText(PathParts(path).folder);
+    if (!file.exists())
+        return;
+    const bool inBytes = MyThumbSettings::instance()->view.sizeInBytes;
+    const QString size = inBytes ? QLocale().toString(file.size()) : formatFileSize(file.size());
+    info->setText(size + " - " + file.lastModified().toString());
+}
+
+int DlgFileReplace::ask(const QString &source, QString &destination)
+{
+    if (QFileInfo(source).isDir() || QFileInfo(destination).isDir())
+        return askAboutFolder();
+
+    sourcePath = source;
+    destinationPath = destination;
+    restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+    showFile(destination, ui->preview1->view(), ui->lFolder1, ui->lDim1, ui->lInfo1);
+    showFile(source, ui->preview2->view(), ui->lFolder2, ui->lDim2, ui->lInfo2);
+    compareFiles();
+    proposeName();
+    // Reached by two paths, one file looks like two equal ones.
+    for (QPushButton *button : { ui->pbDelete1, ui->pbDelete2 })
+        button->setEnabled(!platform::samePath(source, destination));
+    // Each picture first finds its own fit.
+    QTimer::singleShot(500, this, [this] {
+        follow(ui->preview1->view(), ui->preview2->view());
+        follow(ui->preview2->view(), ui->preview1->view());
+    });
+
+    const QPointer<DlgFileReplace> self = this;
+    const bool accepted = exec() == Accepted;
+    if (!self)
+        return CancelAll;
+    AppSettings::instance()->settings().setValue(geometryKey, saveGeometry());
+    if (accepted && answer == Rename)
+        destination = PathParts(destination).folder + newName();
+    return accepted ? answer : CancelAll;
+}
+
+int DlgFileReplace::askAboutFolder()
+{
+    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, tr("Folder conflict"),
+        tr("The destination contains already a folder with same name, what do you want to do?"), QMessageBox::Abort,
+        parentWidget());
+    box->setDefaultButton(QMessageBox::Abort);
+    const QAbstractButton *skip = box->addButton(tr("Skip"), QMessageBox::ActionRole);
+    const QAbstractButton *overwrite = box->addButton(tr("Overwrite"), QMessageBox::ActionRole);
+    box->exec();
+    const QAbstractButton *chosen = box ? box->clickedButton() : nullptr;
+    const Answer choice = chosen == skip ? Skip : chosen == overwrite ? Overwrite : CancelAll;
+    delete box;
+    return choice;
+}
+
+static bool sameContent(const QString &first, const QString &second, const std::atomic<bool> &giveUp)
+{
+    constexpr qint64 blockSize = 256 << 10;
+    QFile a(first), b(second);
+    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
+        return false;
+    while (!a.atEnd() && !giveUp) {
+        const QByteArray block = a.read(blockSize);
+        if (block.isEmpty() || block != b.read(blockSize))
+            return false;
+    }
+    return a.atEnd() && b.atEnd();
+}
+
+// Green: the same content. Orange: only the same size and date.
+void DlgFileReplace::compareFiles()
+{
+    const QFileInfo source(sourcePath), destination(destinationPath);
+    if (!source.isFile() || !destination.isFile() || source.size() != destination.size()) {
+        ui->tbState->setIcon(namedIcon("state-r.png"));
+        return;
+    }
+    const bool sameDate = source.lastModified() == destination.lastModified();
+    auto *comparison = new QFutureWatcher<bool>(this);
+    connect(comparison, &QFutureWatcher<bool>::finished, this, [=] {
+        ui->tbState->setIcon(namedIcon(comparison->result() ? "state-g.png"
+                : sameDate                                  ? "state-o.png"
+                                                            : "state-r.png"));
+    });
+    comparison->setFuture(QtConcurrent::run([first = sourcePath, second = destinationPath, giveUp = closed] {
+        return sameContent(first, second, *giveUp);
+    }));
+}
+
+void DlgFileReplace::proposeName()
+{
+    const PathParts taken(destinationPath);
+    QString name = AppSettings::instance()->makeCopyName(taken.folder, taken.baseName, taken.extension);
+    if (!taken.extension.isEmpty())
+        name.chop(taken.extension.size() + 1);
+    ui->leNewName->setText(name);
+    ui->leNewExt->setText(taken.extension);
+}
+
+QString DlgFileReplace::newName() const
+{
+    const QString extension = ui->leNewExt->text();
+    return ui->leNewName->text() + (extension.isEmpty() ? extension : '.' + extension);
+}
+
+void DlgFileReplace::finish(Answer chosen)
+{
+    answer = chosen;
+    accept();
+}
+
+void DlgFileReplace::follow(MyBitmapView *leader, MyBitmapView *follower)
+{
+    const auto link = [=](void (MyBitmapView::*signal)(int), void (MyBitmapView::*slot)(int)) {
+        connect(leader, signal, this, [=](int value) {
+            if (following)
+                return;
+            const QScopedValueRollback<bool> guard(following, true);
+            (follower->*slot)(value);
+        });
+    };
+    link(&MyBitmapView::xPositionChanged, &MyBitmapView::setXPosition);
+    link(&MyBitmapView::yPositionChanged, &MyBitmapView::setYPosition);
+    link(&MyBitmapView::zoomChanged, &MyBitmapView::setZoom);
+    link(&MyBitmapView::fitChanged, &MyBitmapView::setFit);
+}
+
+void DlgFileReplace::onDelete(const QString &path)
+{
+    if (QMessageBox::warning(
+            this, tr("Delete file"), tr("Are you sure to delete this file?"), QMessageBox::Yes | QMessageBox::Cancel)
+        != QMessageBox::Yes)
+        return;
+    if (deleteFile(path, AppSettings::instance()->useRecycleBin, false))
+        finish(Skip);
+    else
+        showNotice(this, tr("Delete file"), tr("The file could not be deleted."));
+}
+
+bool DlgFileReplace::deleteFile(const QString &path, bool toRecycleBin, bool isFolder)
+{
+    FileOperation::File file(path, isFolder);
+    return FileOperation::deleteFiles({ &file }, toRecycleBin);
+}
+
+#include "moc_dlgfilereplace.cpp"

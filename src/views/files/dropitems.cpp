@@ -1,0 +1,82 @@
+#include "views/files/dropitems.h"
+
+#include "core/appsettings.h"
+#include "core/pathparts.h"
+#include "items/model/itemselection.h"
+#include "platform/lastslash.h"
+#include "platform/paths.h"
+#include "platform/wholefile.h"
+#include "views/files/myfiledialog.h"
+#include "widgets/notice.h"
+
+#include <QApplication>
+#include <QFileInfo>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+
+// The list shows the file as soon as it is there, so nobody waits for a slow server.
+static void downloadInto(const QUrl &url, const QString &folder)
+{
+    const PathParts name('/' + url.path(QUrl::FullyDecoded).section('/', -1));
+    if (name.extension.isEmpty() || name.fileName().contains(QChar()))
+        return;
+
+    auto *network = new QNetworkAccessManager(QCoreApplication::instance());
+    QNetworkRequest request(url);
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::NoLessSafeRedirectPolicy);
+    request.setTransferTimeout();
+    QNetworkReply *reply = network->get(request);
+    QObject::connect(reply, &QNetworkReply::finished, network, [=] {
+        network->deleteLater();
+        if (reply->error())
+            return;
+        const QString path = folder + AppSettings::instance()->makeCopyName(folder, name.baseName, name.extension);
+        if (!platform::writeWholeFile(path, reply->readAll())) {
+            showNotice(QApplication::activeWindow(), MyFileDialog::tr("Error"),
+                MyFileDialog::tr("The file \"%1\" could not be written.").arg(path));
+        }
+    });
+}
+
+static QString copyTarget(QString path, const QString &folder, bool useCopyName)
+{
+    if (path.endsWith('/'))
+        path.chop(1);
+    const PathParts parts(path);
+    if (useCopyName || QFileInfo(path).isDir() || platform::samePath(parts.folder, folder)) {
+        const QString name = path.mid(parts.folder.size());
+        const int dot = parts.extension.isEmpty() ? name.size() : name.lastIndexOf('.');
+        return folder + AppSettings::instance()->makeCopyName(folder, name.left(dot), name.mid(dot));
+    }
+    return folder;
+}
+
+void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action,
+    bool useCopyNames, bool withCompanions)
+{
+    if (target.isEmpty())
+        return;
+    const QString folder = platform::withLastSlash(target);
+    ItemSelection items = selection;
+    if (withCompanions)
+        items.addCompanions();
+
+    ItemSelection local = items;
+    local.clear();
+    for (int i = 0; i < items.size(); ++i) {
+        if (items.url(i).isEmpty())
+            local.append(items[i]);
+        else
+            downloadInto(items.url(i), folder);
+    }
+
+    MyFileDialog operation(parent);
+    if (action == DropMoves) {
+        operation.moveFiles(local, folder, true);
+        return;
+    }
+    QStringList targets;
+    for (const ItemSelection::Item &item : qAsConst(local))
+        targets.append(copyTarget(item.filePath(), folder, useCopyNames));
+    operation.copyFilesAs(local, targets);
+}

@@ -1,0 +1,61 @@
+// Copies or moves a selection behind the modal progress dialog, and keeps descriptions and the
+// catalog in step with each file that arrives. GUI thread; a local object for one operation.
+#pragma once
+
+#include "core/catalogsettings.h"
+#include "items/model/itemselection.h"
+#include "views/files/copier/qtfilecopier.h"
+#include "views/files/descriptioncarrier.h"
+
+#include <QHash>
+#include <QObject>
+#include <QPointer>
+#include <QStringList>
+
+#include <memory>
+
+class CatalogTransaction;
+class ItemData;
+class ItemModel;
+class QtCopyDialog;
+
+class MyFileDialog : public QObject {
+    Q_OBJECT
+
+public:
+    explicit MyFileDialog(QWidget *parent = nullptr);
+    ~MyFileDialog() override;
+
+    void copyFiles(const ItemSelection &selection, const QString &folder);
+    // One target path for each entry, or nothing is done.
+    void copyFilesAs(const ItemSelection &selection, const QStringList &targets);
+    void moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent = true);
+
+signals:
+    void folderAboutToBeMoved(const QString &pathname);
+    // Also for folders and for all that is in them; those have the id 0.
+    void fileMoved(int dbID, const QString &src, const QString &dest);
+
+private:
+    struct Request {
+        ItemData *item = nullptr; // may be gone by the end; ask the model first
+        int imageId = 0;
+    };
+
+    void begin(const ItemSelection &selection, bool move);
+    void queue(const QString &path, ItemData *item, const QString &target);
+    void run();
+    void onStateChanged(QtFileCopier::State state);
+    void onFinished(int id, bool error);
+    void moveInCatalog(const Request &request, const QString &source, const QString &target);
+    void copyInCatalog(const QString &source, const QString &target);
+
+    QtFileCopier *copier;
+    QPointer<QtCopyDialog> progressDialog;
+    QPointer<ItemModel> model;
+    QHash<int, Request> requests;
+    bool moving = false;
+    DescriptionCarrier descriptions;
+    CatalogPathFilter catalogFilter;
+    std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
+};

@@ -1,0 +1,103 @@
+#include "views/files/openwith.h"
+
+#include "core/knownformats.h"
+#include "image/bitmap.h"
+#include "platform/components.h"
+#include "platform/shell.h"
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QInputDialog>
+#include <QSettings>
+#include <QTemporaryFile>
+
+static const QString filesMark = "%1";
+static const QString inputMark = "%input%";
+
+static QStringList readList(QSettings *settings, const char *key, int length)
+{
+    QStringList list = settings->value(key).toStringList().mid(0, length);
+    while (list.size() < length)
+        list.append(QString());
+    return list;
+}
+
+void OpenWith::load(QSettings *settings)
+{
+    paths = settings->value("Start/OpenWith").toStringList();
+    names = readList(settings, "Start/OpenWithName", paths.size());
+    parameters = readList(settings, "Start/OpenWithParam", paths.size());
+    emit programListChanged();
+}
+
+void OpenWith::save(QSettings *settings) const
+{
+    settings->setValue("Start/OpenWith", paths);
+    settings->setValue("Start/OpenWithName", names);
+    settings->setValue("Start/OpenWithParam", parameters);
+}
+
+QString OpenWith::expandInput(const QString &parameters, QWidget *parent)
+{
+    if (!parameters.contains(inputMark))
+        return parameters;
+    const QString value = QInputDialog::getText(parent, QString(), tr("Enter a value"));
+    return value.isEmpty() ? parameters : QString(parameters).replace(inputMark, value);
+}
+
+QStringList OpenWith::argumentsFor(const QStringList &parameters, const QStringList &files)
+{
+    if (parameters.filter(filesMark).isEmpty())
+        return files + parameters;
+    QStringList arguments;
+    for (QString parameter : parameters) {
+        if (!parameter.contains(filesMark))
+            arguments << parameter;
+        else if (!files.isEmpty())
+            arguments << parameter.replace(filesMark, files.first()) << files.mid(1);
+    }
+    return arguments;
+}
+
+void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWidget *parent)
+{
+    const QString program = entry.value(0);
+    if (program == "program" || program == "editor") {
+        if (!files.isEmpty())
+            platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
+    } else if (!program.isEmpty()) {
+        const QStringList parameters = platform::splitArguments(expandInput(entry.value(1), parent));
+        platform::startProgram(program, argumentsFor(parameters, files));
+    }
+}
+
+// It stays: the other program may read it long after we have gone.
+static QString temporaryCopy(const Bitmap &bitmap)
+{
+    QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
+    if (!file.open() || bitmap.save(file.fileName(), knownFormatIndex(KnownFormat::Png)) != 0)
+        return QString();
+    file.setAutoRemove(false);
+    return file.fileName();
+}
+
+void OpenWith::openImage(const QStringList &entry, const QString &path, QWidget *parent, const Bitmap &bitmap)
+{
+    const QString edited = bitmap.isNull() ? QString() : temporaryCopy(bitmap);
+    openFiles(entry, { edited.isEmpty() ? path : edited }, parent);
+}
+
+bool OpenWith::selectProgram(QString &path, QString &name)
+{
+    const QString chosen = QFileDialog::getOpenFileName(
+        QApplication::activeWindow(), tr("Select a program"), path.section('/', 0, -2), platform::programFilter());
+    if (chosen.isEmpty())
+        return false;
+    path = chosen;
+    name = platform::programDescription(path);
+    if (name.isEmpty())
+        name = QFileInfo(path).completeBaseName();
+    return true;
+}
+
+#include "moc_openwith.cpp"

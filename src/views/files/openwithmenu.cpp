@@ -1,0 +1,65 @@
+#include "views/files/openwithmenu.h"
+
+#include "core/displaytext.h"
+#include "views/files/dlgopenwith.h"
+#include "views/files/openwith.h"
+
+#include <QApplication>
+#include <QFileIconProvider>
+#include <QMenu>
+
+constexpr int programsWithShortcut = 9;
+
+OpenWithMenu::OpenWithMenu(QMenu *menu, QObject *parent, bool withShortcuts)
+    : QObject(parent)
+    , menu(menu)
+    , withShortcuts(withShortcuts)
+{
+    // The shortcuts have to work before the menu is ever shown; the icons can wait for that.
+    fill(false);
+    connect(menu, &QMenu::aboutToShow, this, [this] { fill(true); });
+    // Queued, since the change may come from one of the actions that filling deletes.
+    connect(
+        OpenWith::instance(), &OpenWith::programListChanged, this, [this] { fill(false); }, Qt::QueuedConnection);
+}
+
+void OpenWithMenu::fill(bool withIcons)
+{
+    if (!menu)
+        return;
+    menu->clear();
+    const OpenWith *programs = OpenWith::instance();
+    for (int i = 0; i < programs->paths.size(); ++i) {
+        const QString &path = programs->paths[i];
+        addEntry(withIcons ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(),
+            withoutAccessKey(programs->names.value(i)), { path, programs->parameters.value(i) },
+            i < programsWithShortcut ? QKeySequence(Qt::ALT | (Qt::Key_1 + i)) : QKeySequence());
+    }
+    if (!programs->paths.isEmpty())
+        menu->addSeparator();
+    addEntry(QIcon(), tr("Associated program"), { "program" }, Qt::Key_F3);
+    addEntry(QIcon(), tr("Associated editor"), { "editor" }, Qt::Key_F4);
+    menu->addSeparator();
+    menu->addAction(tr("Configure programs..."), this, &OpenWithMenu::onConfig);
+}
+
+void OpenWithMenu::addEntry(
+    const QIcon &icon, const QString &text, const QStringList &entry, const QKeySequence &shortcut)
+{
+    QAction *action = menu->addAction(icon, text, this, [this, entry] { emit openWith(entry); });
+    action->setData(entry);
+    if (withShortcuts)
+        action->setShortcut(shortcut);
+}
+
+void OpenWithMenu::onConfig()
+{
+    OpenWith *programs = OpenWith::instance();
+    const QPointer<DlgOpenWith> dialog
+        = new DlgOpenWith(programs->names, programs->paths, programs->parameters, QApplication::activeWindow());
+    dialog->editPrograms();
+    delete dialog;
+    emit programs->programListChanged();
+}
+
+#include "moc_openwithmenu.cpp"

@@ -1,0 +1,160 @@
+#include "views/files/savefiledialog.h"
+
+#include "core/appsettings.h"
+#include "core/filedialogs.h"
+#include "core/pathparts.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "views/files/options/dlgwritesettings.h"
+#include "widgets/forms.h"
+
+#include <QStandardPaths>
+
+static bool hasExtensionOf(const QString &path, int formatIndex)
+{
+    ZOV_FORMAT_INFO info;
+    return zovDescribeFormat(formatIndex, &info) == 0
+        && QString::fromLatin1(info.extensions)
+               .split(',', Qt::SkipEmptyParts)
+               .contains(PathParts(path).extension, Qt::CaseInsensitive);
+}
+
+static QString defaultExtension(int formatIndex)
+{
+    return QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex));
+}
+
+// By itself Qt's dialog knows only the home folder.
+static QList<QUrl> withUsualPlaces(QList<QUrl> places)
+{
+    for (auto location :
+        { QStandardPaths::DesktopLocation, QStandardPaths::PicturesLocation, QStandardPaths::DocumentsLocation }) {
+        const QString folder = QStandardPaths::writableLocation(location);
+        if (QFileInfo(folder).isDir() && !places.contains(QUrl::fromLocalFile(folder)))
+            places.append(QUrl::fromLocalFile(folder));
+    }
+    return places;
+}
+
+SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
+    : QFileDialog(parent)
+    , classic(AppSettings::instance()->classicSaveDialog)
+{
+    // The desktop's own dialog has no room for a button, and asks about overwriting before the name is complete.
+    setOption(DontUseNativeDialog);
+    setAcceptMode(AcceptSave);
+    setSidebarUrls(withUsualPlaces(sidebarUrls()));
+    fillFormats();
+    selectFormat(formatIndex);
+    moveToEndOfTabOrder({ findChild<QWidget *>("fileTypeCombo") });
+    if (!classic)
+        addOptionsButton();
+    moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
+    makeRoomInFileDialog(this);
+
+    const PathParts parts(suggestedPath);
+    if (!parts.folder.isEmpty())
+        setDirectory(parts.folder);
+    // What follows a dot in the name must not be taken for its extension.
+    const QString extension = defaultExtension(selectedFormat());
+    selectFile(
+        parts.baseName.contains('.') && !extension.isEmpty() ? parts.baseName + '.' + extension : parts.baseName);
+}
+
+void SaveFileDialog::fillFormats()
+{
+    QStringList filters;
+    if (classic) {
+        QMap<QString, int> indexes;
+        for (const QString &filter : writeFormatsFilter(indexes, true).split(";;", Qt::SkipEmptyParts))
+            formats.append({ filter, indexes.value(filter) });
+    } else {
+        formats = formatFilterList(true, AppSettings::instance()->showMostUsedFormat);
+    }
+    for (FormatEntry &format : formats) {
+        format.text = format.text.simplified(); // as QFileDialog will name it
+        filters.append(format.text);
+    }
+    setNameFilters(filters);
+}
+
+void SaveFileDialog::addOptionsButton()
+{
+    auto *button = new QPushButton(QCoreApplication::translate("DlgConvertClass", "Options"), this);
+    button->setAutoDefault(false);
+    if (auto *grid = qobject_cast<QGridLayout *>(layout()))
+        grid->addWidget(button, grid->rowCount(), 1, Qt::AlignLeft);
+
+    const auto followFormat = [this, button] { button->setEnabled(ZOV::hasWriteOptions(selectedFormat())); };
+    followFormat();
+    connect(this, &QFileDialog::filterSelected, button, followFormat);
+    connect(button, &QPushButton::clicked, this,
+        [this] { DlgWriteSettings::execForFormat(selectedFormat(), &LoadOptions::instance()->saveSettings, this); });
+}
+
+int SaveFileDialog::selectedFormat() const
+{
+    for (const FormatEntry &format : formats) {
+        if (format.text == selectedNameFilter())
+            return format.formatIndex;
+    }
+    return -1;
+}
+
+void SaveFileDialog::selectFormat(int formatIndex)
+{
+    for (const FormatEntry &format : qAsConst(formats)) {
+        if (format.formatIndex == formatIndex) {
+            selectNameFilter(format.text);
+            emit filterSelected(format.text);
+            return;
+        }
+    }
+}
+
+QString SaveFileDialog::completeName(const QString &path)
+{
+    const QString extension = defaultExtension(selectedFormat());
+    if (extension.isEmpty() || path.endsWith('.' + extension, Qt::CaseInsensitive))
+        return path;
+    if (classic) {
+        const PathParts parts(path);
+        return parts.folder + parts.baseName + '.' + extension;
+    }
+
+    if (hasExtensionOf(path, selectedFormat()))
+        return path;
+    // Who types "photo.png" wants a PNG file, whatever the list shows.
+    const int typedFormat = zovGetWritableFormatByPath(path.toUtf8().constData());
+    if (typedFormat >= 0 && hasExtensionOf(path, typedFormat))
+        selectFormat(typedFormat);
+    return hasExtensionOf(path, selectedFormat()) ? path : path + '.' + extension;
+}
+
+void SaveFileDialog::accept()
+{
+    const QString typed = selectedFiles().value(0);
+    if (!typed.isEmpty() && !QFileInfo(typed).isDir() && QFileInfo(typed).dir().exists()) {
+        const QString complete = completeName(typed);
+        selectFile(complete);
+        // selectFile() leaves the field alone while it has the focus.
+        findChild<QLineEdit *>("fileNameEdit")->setText(directory().relativeFilePath(complete));
+    }
+    QFileDialog::accept();
+}
+
+QString getSaveFileName(QWidget *parent, const QString &suggestedPath, int &formatIndex, bool saveCopy)
+{
+    QString path;
+    QPointer<SaveFileDialog> dialog = new SaveFileDialog(parent, suggestedPath, formatIndex);
+    dialog->setWindowTitle(
+        saveCopy ? QCoreApplication::translate("Misc", "Save a copy") : QCoreApplication::translate("Misc", "Save as"));
+    if (dialog->exec() == QDialog::Accepted && dialog) {
+        path = dialog->selectedFiles().value(0);
+        formatIndex = dialog->selectedFormat();
+    }
+    delete dialog;
+    return path;
+}
+
+#include "moc_savefiledialog.cpp"

@@ -1,0 +1,72 @@
+#include "views/folders/recentfilesmenu.h"
+
+#include "core/appsettings.h"
+#include "core/displaytext.h"
+
+#include <QFileIconProvider>
+
+static const char settingsKey[] = "Start/RecentFiles";
+
+void RecentFilesMenu::load(QSettings &settings)
+{
+    files = settings.value(settingsKey).toStringList();
+}
+
+void RecentFilesMenu::save(QSettings &settings) const
+{
+    settings.setValue(settingsKey, AppSettings::instance()->purgeRecent ? QStringList() : files);
+}
+
+void RecentFilesMenu::add(const QString &path)
+{
+    if (!enabled || path.startsWith("//") || path.startsWith("\\\\"))
+        return;
+    const int maxCount = AppSettings::instance()->maxRecent;
+    files.removeAll(path);
+    if (!files.isEmpty() && files.size() >= maxCount)
+        files.removeLast();
+    if (maxCount > 0)
+        files.prepend(path);
+}
+
+void RecentFilesMenu::install(QMenu *menu)
+{
+    connect(menu, &QMenu::aboutToShow, this, [this, menu] { onMenuShow(menu); });
+    connect(menu, &QMenu::triggered, this, &RecentFilesMenu::onAction);
+}
+
+void RecentFilesMenu::clear()
+{
+    files.clear();
+}
+
+void RecentFilesMenu::onMenuShow(QMenu *menu)
+{
+    menu->clear();
+    if (files.isEmpty()) {
+        menu->addAction(tr("(none)"))->setEnabled(false);
+        return;
+    }
+    const QFontMetrics metrics = menu->fontMetrics();
+    const QFileIconProvider icons;
+    for (const QString &path : qAsConst(files)) {
+        const QFileInfo file(path);
+        QString text = metrics.elidedText(path, Qt::ElideMiddle, 60 * metrics.horizontalAdvance('X'));
+        QAction *action = menu->addAction(icons.icon(file), withoutAccessKey(text));
+        action->setData(path);
+        action->setEnabled(file.exists());
+    }
+    menu->addSeparator();
+    menu->addAction(tr("Clear"), this, &RecentFilesMenu::clear);
+}
+
+void RecentFilesMenu::onAction(QAction *action)
+{
+    const QString path = action->data().toString();
+    if (path.isEmpty())
+        return;
+    add(path);
+    emit open(path);
+}
+
+#include "moc_recentfilesmenu.cpp"

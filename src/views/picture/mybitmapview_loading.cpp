@@ -1,0 +1,385 @@
+// How an image gets into the view and out of it; pages and animation.
+#include "views/picture/mybitmapview.h"
+
+#include "image/loadoptions.h"
+#include "image/shareddecode.h"
+#include "image/zovfrontend.h"
+#include "views/edit/bitmapprocessbase.h"
+#include "views/info/infolabel.h"
+#include "views/picture/mymovie.h"
+#include "widgets/threadprogress.h"
+
+static int loadForView(const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info)
+{
+    const ZOV_LOAD_PARAMS &request = params.zovParams;
+    const bool plainLoad = request.imageIndex == 0 && request.formatIndex < 0 && request.requestedWidth == 0;
+    if (plainLoad && SharedDecode::isUnderWay(file.filePath()))
+        return SharedDecode::of(file.filePath()).wait(bitmap, info);
+    LoadParams upright = params;
+    upright.resetOrientationTag = true;
+    return bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
+}
+
+static LoadParams paramsForPage(const QFileInfo &file, int page)
+{
+    LoadParams params(file.filePath(), -1, LoadParams::Viewing);
+    params.zovParams.imageIndex = page;
+    return params;
+}
+
+bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params)
+{
+    clear();
+    Bitmap loaded;
+    ZovFileInfo info;
+    if (loadForView(file, params, loaded, info))
+        return false;
+    animationRuns = true;
+    showLoaded(file, loaded, info, params.zovParams.imageIndex);
+    return true;
+}
+
+bool MyBitmapView::load(const QString &fileName, const LoadParams &params)
+{
+    return load(QFileInfo(fileName), params);
+}
+
+bool MyBitmapView::loadPage(const QString &fileName, int index)
+{
+    const QFileInfo file(fileName);
+    return load(file, paramsForPage(file, index));
+}
+
+bool MyBitmapView::loadPage(const QFileInfo &file, int index)
+{
+    // Not through the shared decode, which picks an icon's best image where this asks for the first.
+    LoadParams params = paramsForPage(file, index);
+    params.resetOrientationTag = true;
+    Bitmap loaded;
+    ZovFileInfo info;
+    if (loaded.load(file.canonicalFilePath(), params, &info, index))
+        return false;
+    showLoaded(file, loaded, info, index);
+    return true;
+}
+
+bool MyBitmapView::loadWithProgress(const QFileInfo &file, const LoadParams &params)
+{
+    Bitmap loaded;
+    ZovFileInfo info;
+    int status = ZOV_OK;
+    const std::unique_ptr<QThread> thread(QThread::create([&] { status = loadForView(file, params, loaded, info); }));
+    const QPointer<MyBitmapView> alive = this;
+    execThreadWithProgress(thread.get(), this, tr("Loading image..."));
+    if (!alive)
+        return false;
+    if (status) {
+        clear();
+        return false;
+    }
+    animationRuns = true;
+    showLoaded(file, loaded, info, params.zovParams.imageIndex);
+    return true;
+}
+
+void MyBitmapView::showLoaded(const QFileInfo &file, const Bitmap &loaded, ZovFileInfo &info, int index)
+{
+    clear();
+    shown = loaded;
+    information = std::move(info);
+    if (index > 0)
+        information.info.selectedImage = index;
+    setupLoadedImage(file);
+    emit imageLoaded(page);
+}
+
+// How many of the file's pixels one pixel of a reduced preview stands for.
+static int previewFactorOf(const Bitmap &preview, const ZovFileInfo &info)
+{
+    const QSize full(info.info.width, info.info.height);
+    if (!info.reduced || preview.size() == full || preview.size() == full.transposed())
+        return 1;
+    const int across = (preview.width() / 2 + full.width()) / preview.width();
+    const int down = (preview.height() / 2 + full.height()) / preview.height();
+    return across > 0 && across == down ? across : 1;
+}
+
+void MyBitmapView::setBitmap(const QFileInfo &file, const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    const Bitmap image(bitmap, &info);
+    ZovFileInfo copy = info;
+    clear();
+    if (image.isNull())
+        return;
+    shown = image;
+    information = std::move(copy);
+    previewFactor = previewFactorOf(shown, information);
+    animationRuns = true;
+    setupLoadedImage(file);
+}
+
+void MyBitmapView::setBitmap(const QString &fileName, const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    setBitmap(QFileInfo(fileName), bitmap, info);
+}
+
+void MyBitmapView::reload()
+{
+    setBitmap(QFileInfo(path), shown, information);
+}
+
+void MyBitmapView::setupLoadedImage(const QFileInfo &file)
+{
+    if (infoLabel)
+        infoLabel->setInfoText(QString());
+    path = file.filePath();
+    loadedFromFile = true;
+    createMovie();
+    updateColorTransform();
+    page = movie ? 0 : information.info.selectedImage;
+    pages = information.info.imageCount;
+    if (movie)
+        movie->start();
+
+    feedPanels();
+    refreshInfo();
+    relayout();
+    if (displaySharpen > 0)
+        requestPreparedImage();
+    placeOverlays();
+    emitCursorPosition();
+    emit channelChanged();
+}
+
+void MyBitmapView::createMovie()
+{
+    ZOV_FILEINFO &record = information.info;
+    const bool uncounted = record.flags & MyMovie::uncountedFramesFlag;
+    if (!useAnimation || !animationRuns || (record.imageCount < 2 && !uncounted)
+        || !MyMovie::isAnimatedFormat(information.formatIndex()))
+        return;
+    auto player = std::make_unique<MyMovie>(path, information.formatIndex());
+    if (player->isEmpty())
+        return;
+    movie = std::move(player);
+    record.width = movie->frameBitmap(0).width();
+    record.height = movie->frameBitmap(0).height();
+    if (uncounted)
+        record.imageCount = movie->frameCount();
+    connect(movie.get(), &MyMovie::frameChanged, this, &MyBitmapView::onFrameChanged);
+    connect(movie.get(), &MyMovie::ended, this, &MyBitmapView::onAnimationEnded);
+}
+
+void MyBitmapView::updateColorTransform()
+{
+    resizeThread.clear();
+    deleteDisplayTransform(colorTransform);
+    colorTransform = createDisplayTransform(shown);
+}
+
+void MyBitmapView::clear(bool layOut)
+{
+    // The histogram only borrows the image, so it has to let go first.
+    const Bitmap former = std::exchange(shown, Bitmap());
+    feedPanels();
+    updateColorTransform();
+    ++resizeRequestId;
+    preparedImage = QImage();
+    cache.clear();
+    movie.reset();
+    previewFactor = 1;
+    loadedFromFile = false;
+    displayed = QSize(0, 0);
+    exactDisplayed = QSizeF(0, 0);
+    scrollMax = QPoint();
+    dropSelection();
+    if (layOut) {
+        refreshInfo();
+        updateScrollBars();
+        update();
+    }
+}
+
+bool MyBitmapView::applyProcess(BitmapProcessBase *process)
+{
+    const Bitmap source = process->bitmap.isNull() ? shown : process->bitmap;
+    Bitmap result;
+    if (source.isNull() || process->process(result, source, selectionRect()).isNull())
+        return false;
+    if (result == shown)
+        return true;
+
+    // The next frame would replace the edit.
+    if (movie) {
+        stopAnimation();
+        page = movie->currentFrame();
+        movie.reset();
+    }
+    if (hasImage() && result.size() != shown.size())
+        dropSelection();
+    const Bitmap former = std::exchange(shown, result);
+    information.setFromBitmap(shown);
+    updateColorTransform();
+    refreshImage();
+    return true;
+}
+
+void MyBitmapView::refreshImage()
+{
+    selection.angle = 0;
+    feedPanels();
+    relayout();
+    if (displaySharpen > 0)
+        requestPreparedImage();
+    emit imageChanged();
+}
+
+void MyBitmapView::setPalette(const BitmapPalette &palette)
+{
+    resizeThread.clear();
+    const Bitmap former = shown;
+    shown.setPalette(palette);
+    feedPanels();
+    relayout();
+}
+
+void MyBitmapView::reloadInfo()
+{
+    ZovFileInfo fresh;
+    if (!hasImage() || !ZOV::loadInfo(path, fresh, true))
+        return;
+    // The header knows the file as it is stored, not the upright picture on show.
+    const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
+    const ZOV_FILEINFO &old = information.info;
+    fresh.info.xDpi = old.xDpi;
+    fresh.info.yDpi = old.yDpi;
+    fresh.info.width = old.width;
+    fresh.info.height = old.height;
+    fresh.info.imageCount = old.imageCount;
+    fresh.reduced = information.reduced;
+    information = std::move(fresh);
+
+    resizeThread.wait();
+    ZOV_BITMAP *record = shown.zovBitmap();
+    free(std::exchange(record->comment, zovStrDup(information.info.comment)));
+    ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
+    if (qMax(ZOV::orientationTag(record->metadata), 1) != orientation)
+        ZOV::setOrientationTag(record->metadata, orientation);
+    // Nor need the file's profile be that of the pixels, which may have been converted.
+    zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
+    for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {
+        if (block->type == ZOV_BLOCK_ICC)
+            zovAppendMetadataBlock(&record->metadata, ZOV_BLOCK_ICC, block->data, size_t(block->size));
+    }
+    zovFreeMetadataBlocks(&former);
+}
+
+void MyBitmapView::completeFileInfo()
+{
+    if (information.info.imageCount)
+        return;
+    information.setFromBitmap(shown);
+    information.info.imageCount = 1;
+}
+
+// The EXIF orientation by which the shown pixels differ from the file's.
+int MyBitmapView::appliedOrientation() const
+{
+    switch (shown.loadTransform()) {
+    case ZovFileInfo::Rotated180:
+        return 3;
+    case ZovFileInfo::FlippedRotated90:
+        return 5;
+    case ZovFileInfo::Rotated90:
+        return 6;
+    case ZovFileInfo::FlippedRotated270:
+        return 7;
+    case ZovFileInfo::Rotated270:
+        return 8;
+    }
+    // A mere mirror leaves no code, but the information still has the file's tag.
+    const int tag = LoadOptions::instance()->useEXIFRotation ? ZOV::orientationTag(information.info.metadata) : 1;
+    return tag == 2 || tag == 4 ? tag : 1;
+}
+
+int MyBitmapView::currentPage() const
+{
+    return movie ? movie->currentFrame() : page;
+}
+
+void MyBitmapView::previousPage()
+{
+    if (movie) {
+        stepAnimation(&MyMovie::previousFrame);
+        emit imageLoaded(page);
+    } else if (page > 0) {
+        loadPage(QFileInfo(path), page - 1);
+    }
+}
+
+void MyBitmapView::nextPage()
+{
+    if (movie) {
+        stepAnimation(&MyMovie::nextFrame);
+        emit imageLoaded(page);
+    } else if (page < pages - 1) {
+        loadPage(QFileInfo(path), page + 1);
+    }
+}
+
+void MyBitmapView::firstPage()
+{
+    if (movie)
+        stepAnimation(&MyMovie::firstFrame);
+    else if (page > 0)
+        loadPage(QFileInfo(path), 0);
+}
+
+void MyBitmapView::lastPage()
+{
+    if (movie)
+        stepAnimation(&MyMovie::lastFrame);
+    else if (page < pages - 1)
+        loadPage(QFileInfo(path), pages - 1);
+}
+
+void MyBitmapView::stepAnimation(void (MyMovie::*step)())
+{
+    stopAnimation();
+    if (movie)
+        (movie.get()->*step)();
+}
+
+void MyBitmapView::stopAnimation()
+{
+    if (!movie)
+        return;
+    movie->stop();
+    if (std::exchange(animationRuns, false))
+        emit animationStopped();
+}
+
+void MyBitmapView::toggleAnimation()
+{
+    if (animationRuns) {
+        stopAnimation();
+    } else if (movie) {
+        animationRuns = true;
+        movie->start();
+    }
+}
+
+void MyBitmapView::onFrameChanged(int frame)
+{
+    shown = movie->currentBitmap();
+    cache.clear();
+    update();
+    emit animationFrameChanged(frame);
+}
+
+void MyBitmapView::onAnimationEnded()
+{
+    if (movie->frameCount() > 1)
+        movie->start();
+    emit animationEnded();
+}

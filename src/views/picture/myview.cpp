@@ -1,0 +1,451 @@
+// Loading, and the image page.
+#include "views/picture/myview.h"
+
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
+#include "image/bitmaploadthread.h"
+#include "image/documentpreview.h"
+#include "image/zovfrontend.h"
+#include "platform/trace.h"
+#include "views/picture/iconsheet.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/mybitmapwidget.h"
+#include "widgets/dlgmessage.h"
+
+#include <QScrollBar>
+
+enum Channel { UseAlpha = 0, IgnoreAlpha = 1, Red = 2, Green = 3, Blue = 4, Alpha = 5 };
+
+// Smaller images are on the screen before anybody could press another key.
+static const qint64 mostPixelsLoadedAtOnce = 1000 * 1000;
+
+static bool takesLongToLoad(const QString &file)
+{
+    const uint kind = FileTypeManager::instance()->typeOf(file);
+    if (kind & FileTypeManager::PostScript)
+        return ZOV::isLoadable(file) && QFileInfo::exists(file);
+    if (kind & (FileTypeManager::VideoOrAudio | FileTypeManager::Svg | FileTypeManager::Archive))
+        return false;
+    const QSize size = ZOV::probeImageSize(file);
+    return size.isValid() && qint64(size.width()) * size.height() > mostPixelsLoadedAtOnce;
+}
+
+static bool isIconFormatIndex(int formatIndex)
+{
+    const QByteArray name = formatIndex < 0 ? nullptr : zovGetFormatName(formatIndex);
+    return name == "ico" || name == "icns" || name == "rsrc";
+}
+
+MyView::MyView(QWidget *parent)
+    : QStackedWidget(parent)
+    , imagePage(new MyBitmapWidget(this))
+    , view(imagePage->view())
+    , loadThread(new BitmapLoadThread(this))
+{
+    connect(this, &QStackedWidget::currentChanged, this, [this] { setFocusProxy(currentWidget()); });
+    addWidget(imagePage);
+
+    connect(view, &MyBitmapView::lockZoomRequested, this, [this] { zoomLocked = true; });
+    connect(view, &MyBitmapView::mouseWheel, this, &MyView::mouseWheel);
+    connect(view, &MyBitmapView::doubleClicked, this, &MyView::doubleClicked);
+    connect(view, &MyBitmapView::middleClicked, this, &MyView::middleClicked);
+    connect(view, &MyBitmapView::buttonClicked, this, &MyView::buttonClicked);
+    connect(view, &MyBitmapView::enterKeyPressed, this, &MyView::enterKeyPressed);
+    connect(imagePage, &MyBitmapWidget::leftKeyPressed, this, &MyView::leftKeyPressed);
+    connect(imagePage, &MyBitmapWidget::rightKeyPressed, this, &MyView::rightKeyPressed);
+    connect(imagePage, &MyBitmapWidget::upKeyPressed, this, &MyView::upKeyPressed);
+    connect(imagePage, &MyBitmapWidget::downKeyPressed, this, &MyView::downKeyPressed);
+    connect(loadThread, &BitmapLoadThread::loaded, this, &MyView::onLoaded);
+}
+
+MyView::~MyView()
+{
+    disconnect(this, &QStackedWidget::currentChanged, this, nullptr);
+    stopLoading();
+    clearPages();
+}
+
+QString MyView::ghostscriptMissingText()
+{
+    const QString link = QStringLiteral("<a href=\"https://www.ghostscript.com/\">wiki</a>");
+    return tr("For viewing and converting PDF/PS/EPS/AI files, Vistoria requires Ghostscript %1 to be installed on "
+              "your system.")
+               .arg("64 bits")
+        + "<br><br>" + tr("Please visit the Lumora %1 for more information.").arg(link);
+}
+
+bool MyView::set(const QString &requested, bool useThread, bool force, bool keepSelection)
+{
+    const QString file = requested; // it may be a name that is about to be cleared
+    if (!force && file == fileName())
+        return false;
+    if (!keepSelection)
+        pendingSelection = QRect();
+    else if (!isLoading())
+        pendingSelection = view->selectionRect();
+
+    if (file.endsWith(".lmf") && openFrameSidecar(file))
+        return true;
+    if (!useThread && !(previewAllowed && takesLongToLoad(file)))
+        return change(file);
+    loadInBackground(file, useThread);
+    return true;
+}
+
+void MyView::loadInBackground(const QString &file, bool limitPreviewToWidget)
+{
+    platform::trace("MyView::set LOAD FULL %s \n", qPrintable(file));
+    QSize box = ViewSettings::instance()->prevSize;
+    if (limitPreviewToWidget && (width() < box.width() || height() < box.height()))
+        box = size();
+    pauseMedia();
+    pendingFile = file;
+    loadThread->load(file, box.width(), box.height());
+}
+
+void MyView::onLoaded(const QString &filename)
+{
+    platform::trace("## MyView::onLoaded <%s> <%s>\n", qPrintable(filename), qPrintable(pendingFile));
+    if (filename == pendingFile)
+        takeResult(false);
+}
+
+// The result itself says what it is: the signal may belong to an older request for the same file.
+void MyView::takeResult(bool newestOnly)
+{
+    const QString file = pendingFile;
+    if (file.isEmpty() || loadThread->readyFilename() != file)
+        return;
+    Bitmap bitmap;
+    ZovFileInfo info;
+    do
+        loadThread->takeBitmap(bitmap, info);
+    while (newestOnly && !loadThread->readyFilename().isEmpty());
+
+    if (bitmap.isNull()) {
+        // Media and documents end up here.
+        if (!change(file))
+            emit loaded(file, false);
+        return;
+    }
+    if (!info.reduced)
+        pendingFile.clear();
+    showBitmap(file, bitmap, info);
+}
+
+void MyView::stopLoading()
+{
+    loadThread->stop();
+    pendingFile.clear();
+}
+
+void MyView::waitLoading()
+{
+    if (!isLoading())
+        return;
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    loadThread->waitIdle();
+    QGuiApplication::restoreOverrideCursor();
+    takeResult(true);
+    pendingFile.clear();
+}
+
+bool MyView::ensureFullImage()
+{
+    // Somebody has stopped the load that would have replaced the preview.
+    if (view->isReduced() && !isLoading()) {
+        pendingFile = currentFile;
+        loadThread->load(pendingFile, 0, 0);
+    }
+    waitLoading();
+    return currentWidget() == imagePage && view->hasImage() && !view->isReduced();
+}
+
+bool MyView::change(const QString &file)
+{
+    platform::trace("MyView::change %s \n", qPrintable(file));
+    clear();
+    if (ghostscriptCheck && !ZOV::isLoadable(file)) {
+        DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
+        return false;
+    }
+    if (FileTypeManager::instance()->is(file, FileTypeManager::VideoOrAudio)) {
+        openMedia(file, file, 0);
+        return true;
+    }
+
+    currentFile = file;
+    if (!zoomLocked)
+        view->setFit(fit);
+    if (loadImage(file)) {
+        showImagePage();
+        restoreSelection();
+    } else if (!openDocument(file)) {
+        currentFile.clear();
+        return false;
+    }
+    emit loaded(file, true);
+    return true;
+}
+
+bool MyView::loadImage(const QString &file)
+{
+    if (isIconContainerFile(file)) {
+        ZovFileInfo info;
+        if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(info)
+                                                   : loadSingleIcon())
+            return true;
+    }
+    return view->load(file, LoadParams(file, -1, LoadParams::Viewing));
+}
+
+bool MyView::loadSingleIcon()
+{
+    LoadParams params(currentFile, -1, 0);
+    params.zovParams.imageIndex = ZOV::probeImageIndex(currentFile);
+    if (params.zovParams.imageIndex < 0)
+        return false;
+    iconSheetShown = false;
+    return view->load(currentFile, params);
+}
+
+bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, bool keepSelection)
+{
+    pendingSelection = keepSelection ? view->selectionRect() : QRect();
+    stopLoading();
+    // Copies: all three may be the view's own.
+    return showBitmap(QString(file), Bitmap(bitmap), ZovFileInfo(info));
+}
+
+void MyView::loadArchiveEntry(const QString &archive, const QString &entryName)
+{
+    ZovFileInfo info;
+    const Bitmap bitmap = loadArchivedImage(archive, entryName, &info);
+    if (bitmap.isNull() && !ArchiveReader(archive).isOpen())
+        set(entryName, false);
+    else
+        setBitmap(entryName, bitmap, info);
+}
+
+bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    // What the user has done to the preview holds for the full image.
+    const bool followsPreview = view->isReduced() && currentFile == file;
+    if (followsPreview && view->pixelFactor() > 1 && pendingSelection.isEmpty())
+        pendingSelection = view->selectionRect();
+
+    view->clear();
+    clearPages();
+    iconSheetShown = false;
+    setCurrentWidget(imagePage);
+    if (bitmap.isNull()) {
+        emit loaded(file, false);
+        return false;
+    }
+
+    currentFile = file;
+    if (!zoomLocked && !followsPreview)
+        view->setFit(fit);
+    view->setBitmap(file, bitmap, info);
+    showImagePage();
+    const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
+    const bool shown = !wantsSheet || showIconSheet(info);
+    restoreSelection();
+    emit loaded(file, shown);
+    return shown;
+}
+
+bool MyView::showIconSheet(const ZovFileInfo &info)
+{
+    ZovFileInfo sheetInfo;
+    const Bitmap sheet = makeIconSheet(currentFile, info, sheetInfo);
+    if (sheet.isNull())
+        return false;
+    iconSheetShown = true;
+    if (!zoomLocked)
+        view->setFit(fit);
+    view->setBitmap(currentFile, sheet, sheetInfo);
+    return true;
+}
+
+void MyView::toggleIconSnapshot()
+{
+    if (isIconFormat() && iconSheetShown)
+        loadSingleIcon();
+    else if (isIconFormat())
+        showIconSheet(view->fileInfo());
+}
+
+void MyView::showImagePage()
+{
+    if (resetPosition) {
+        view->setXPosition(0);
+        view->setYPosition(0);
+    }
+    setCurrentWidget(imagePage);
+}
+
+void MyView::restoreSelection()
+{
+    if (!pendingSelection.isEmpty())
+        view->setSelection(pendingSelection);
+    if (!view->isReduced())
+        pendingSelection = QRect();
+}
+
+void MyView::clear()
+{
+    stopLoading();
+    view->clear();
+    clearPages();
+    iconSheetShown = false;
+    setCurrentWidget(imagePage);
+}
+
+void MyView::setFileName(const QString &name)
+{
+    // The thread may not have opened the file yet.
+    if (isLoading()) {
+        loadInBackground(name, false);
+        return;
+    }
+    currentFile = name;
+    view->setFileName(name);
+}
+
+void MyView::setScrollStep(int step)
+{
+    imagePage->horizontalScrollBar()->setSingleStep(step);
+    imagePage->verticalScrollBar()->setSingleStep(step);
+}
+
+int MyView::zoomPercent() const
+{
+    return int(view->zoomX());
+}
+
+int MyView::channelMode() const
+{
+    return view->channelMode();
+}
+
+bool MyView::isShowingAlpha() const
+{
+    return channelMode() == Alpha;
+}
+
+bool MyView::useAlphaChannel() const
+{
+    return channelMode() == UseAlpha;
+}
+
+bool MyView::useTranspIndex() const
+{
+    return view->useTransparentIndex();
+}
+
+bool MyView::hasImage() const
+{
+    return view->hasImage();
+}
+
+bool MyView::hasAlpha() const
+{
+    return view->bitmap().hasAlpha();
+}
+
+bool MyView::isColor() const
+{
+    return view->bitmap().componentCount() > 2;
+}
+
+bool MyView::isPaletteDepth() const
+{
+    return hasImage() && view->bitmap().depth() <= 8;
+}
+
+bool MyView::isIconFormat() const
+{
+    return hasImage() && isIconFormatIndex(view->fileInfo().formatIndex());
+}
+
+bool MyView::hasVisibleContent() const
+{
+    return currentWidget() != imagePage || hasImage();
+}
+
+void MyView::zoomIn()
+{
+    view->zoomIn();
+}
+
+void MyView::zoomOut()
+{
+    view->zoomOut();
+}
+
+void MyView::zoom100()
+{
+    view->zoom100();
+}
+
+void MyView::setZoom(int v)
+{
+    view->setZoom(v);
+}
+
+void MyView::setFit(int v)
+{
+    fit = v;
+    view->setFit(v);
+}
+
+void MyView::toggleLockZoom()
+{
+    zoomLocked = !zoomLocked;
+    view->setFit(MyBitmapView::NoFit);
+}
+
+void MyView::toggleUseTranspIndex()
+{
+    view->setUseTransparentIndex(!view->useTransparentIndex());
+}
+
+void MyView::toggleChannel(int mode)
+{
+    view->setChannelMode(channelMode() == mode ? UseAlpha : mode);
+}
+
+void MyView::toggleUseAlphaChannel()
+{
+    view->setChannelMode(useAlphaChannel() ? IgnoreAlpha : UseAlpha);
+}
+
+void MyView::toggleShowAlpha()
+{
+    toggleChannel(Alpha);
+}
+
+void MyView::toggleShowRed()
+{
+    toggleChannel(Red);
+}
+
+void MyView::toggleShowGreen()
+{
+    toggleChannel(Green);
+}
+
+void MyView::toggleShowBlue()
+{
+    toggleChannel(Blue);
+}
+
+void MyView::toggleTiled()
+{
+    view->setTiled(!view->isTiled());
+}
+
+#include "moc_myview.cpp"

@@ -1,0 +1,183 @@
+// The pages for what is not an image.
+#include "views/picture/myview.h"
+
+#include "core/appsettings.h"
+#include "core/filetypemanager.h"
+#include "core/viewsettings.h"
+#include "image/zovfrontend.h"
+#include "platform/trace.h"
+#include "views/media/framefile.h"
+#include "views/media/mediaplayer.h"
+#include "views/media/mediaplayermdk.h"
+
+#include <QSvgWidget>
+#include <QTextBrowser>
+#include <QTextStream>
+
+// Laying out more than this would freeze the window for many seconds.
+static const qint64 mostCharactersShown = 8 * 1024 * 1024;
+
+static bool readText(const QString &path, QString &text)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    QTextStream stream(&file);
+    text = stream.read(mostCharactersShown);
+    if (!stream.atEnd())
+        text += "\n...";
+    return true;
+}
+
+bool MyView::openFrameSidecar(const QString &file)
+{
+    ZovFileInfo info;
+    QString film;
+    qint64 position = 0;
+    if (!ZOV::loadInfo(file, info, true) || !readFrameSource(info.info.metadata, &film, &position))
+        return false;
+    clear();
+    openMedia(file, film, position);
+    return true;
+}
+
+void MyView::createMediaPage()
+{
+    if (AppSettings::instance()->useInternalVideoPlayer)
+        mediaPage = new MediaPlayerMDK(this);
+    else
+        mediaPage = new MediaPlayer(this);
+    connect(mediaPage, &MediaPlayerBase::mouseWheel, this, &MyView::mouseWheel);
+    connect(mediaPage, &MediaPlayerBase::doubleClicked, this, &MyView::doubleClicked);
+    connect(mediaPage, &MediaPlayerBase::middleClicked, this, &MyView::middleClicked);
+    connect(mediaPage, &MediaPlayerBase::enterKeyPressed, this, &MyView::enterKeyPressed);
+    connect(mediaPage, &MediaPlayerBase::videoEnded, this, &MyView::videoEnded);
+    connect(mediaPage, &MediaPlayerBase::leftKeyPressed, this, &MyView::leftKeyPressed);
+    connect(mediaPage, &MediaPlayerBase::rightKeyPressed, this, &MyView::rightKeyPressed);
+    connect(mediaPage, &MediaPlayerBase::upKeyPressed, this, &MyView::upKeyPressed);
+    connect(mediaPage, &MediaPlayerBase::downKeyPressed, this, &MyView::downKeyPressed);
+    mediaPage->setVolumeLevel(storedVolume);
+    mediaPage->setPlaybarVisible(showsPlaybar);
+    addWidget(mediaPage);
+}
+
+// For a frame file `file` is the still, and `media` the film that it names.
+void MyView::openMedia(const QString &file, const QString &media, qint64 startPosition)
+{
+    platform::trace("OPEN player %s\n", qPrintable(media));
+    if (!mediaPage)
+        createMediaPage();
+    currentFile = file;
+    setCurrentWidget(mediaPage);
+    mediaPage->setMedia(media, startPosition, loopVideo, autoPlay);
+    emit loaded(file, true);
+}
+
+bool MyView::openDocument(const QString &file)
+{
+    const uint kind = QFileInfo(file).isFile() ? FileTypeManager::instance()->typeOf(file) : 0;
+    QString text;
+    if (kind & FileTypeManager::Svg) {
+        if (!svgPage)
+            addWidget(svgPage = new QSvgWidget(this));
+        svgPage->load(file);
+        setCurrentWidget(svgPage);
+    } else if (kind & FileTypeManager::WebPage && readText(file, text)) {
+        if (!webPage) {
+            addTextPage(webPage = new QTextBrowser(this));
+            webPage->setOpenLinks(false);
+        }
+        webPage->setSearchPaths({ QFileInfo(file).absolutePath() });
+        webPage->setHtml(text);
+        setCurrentWidget(webPage);
+    } else if (kind & FileTypeManager::Text && readText(file, text)) {
+        if (!textPage)
+            addTextPage(textPage = new QTextEdit(this));
+        textPage->setPlainText(text);
+        setCurrentWidget(textPage);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void MyView::addTextPage(QTextEdit *page)
+{
+    page->setReadOnly(true);
+    page->installEventFilter(this);
+    page->viewport()->installEventFilter(this);
+    addWidget(page);
+}
+
+void MyView::clearPages()
+{
+    currentFile.clear();
+    if (textPage)
+        textPage->clear();
+    if (webPage)
+        webPage->clear();
+    if (svgPage)
+        svgPage->load(QByteArray());
+    if (isMediaShown())
+        mediaPage->clearMedia();
+}
+
+// Of the text pages, which would keep the keys that turn to another file.
+bool MyView::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Wheel) {
+        const auto *wheel = static_cast<QWheelEvent *>(event);
+        if (wheel->modifiers() == Qt::NoModifier && ViewSettings::instance()->wheelAction == 0) {
+            emit mouseWheel(wheel->angleDelta().y());
+            return true;
+        }
+    } else if (event->type() == QEvent::KeyPress) {
+        switch (static_cast<QKeyEvent *>(event)->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            emit enterKeyPressed();
+            return true;
+        case Qt::Key_Left:
+            emit leftKeyPressed();
+            return true;
+        case Qt::Key_Right:
+            emit rightKeyPressed();
+            return true;
+        }
+    }
+    return QStackedWidget::eventFilter(watched, event);
+}
+
+bool MyView::isMediaShown() const
+{
+    return mediaPage && currentWidget() == mediaPage;
+}
+
+void MyView::pauseMedia()
+{
+    if (isMediaShown())
+        mediaPage->pause();
+}
+
+void MyView::playVideoToggle()
+{
+    if (isMediaShown())
+        mediaPage->playPause();
+}
+
+double MyView::volume() const
+{
+    return mediaPage ? mediaPage->volume() : storedVolume;
+}
+
+bool MyView::playbarVisible() const
+{
+    return mediaPage ? mediaPage->isPlaybarVisible() : showsPlaybar;
+}
+
+void MyView::setPlaybarVisible(bool visible)
+{
+    showsPlaybar = visible;
+    if (mediaPage)
+        mediaPage->setPlaybarVisible(visible);
+}

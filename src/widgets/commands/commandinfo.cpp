@@ -1,0 +1,37 @@
+#include "widgets/commands/commandinfo.h"
+
+#include "core/mythumbsettings.h"
+
+#include <QSet>
+
+QString commandText(const CommandInfo &command, const char *menuName)
+{
+    QString text = command.text ? QCoreApplication::translate(menuName, command.text) : QString();
+    static const QLatin1String placeholder("##label##");
+    if (text.contains(placeholder))
+        text.replace(placeholder, MyThumbSettings::instance()->labelName(qMax(command.id, 0)));
+    return text;
+}
+
+bool isHiddenCommand(const QByteArray &name)
+{
+    // Take a command off this list together with the NOT_BUILT of its slot.
+    static const QSet<QByteArray> hidden = { // batch conversion and creation tools
+        "cmd_convert", "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+        "cmd_videoGallery", "cmd_wallpaper",
+        // metadata editors
+        "cmd_editIPTC", "cmd_editXMP", "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
+        // adjustment dialogs and the paint editor
+        "cmd_changeDepth", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
+        "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_shadow", "cmd_conbright", "cmd_film",
+        "cmd_curves", "cmd_offset", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
+        "cmd_editCmap", "cmd_8bf", "cmd_paint", "cmd_autoCrop", "cmd_whitebalance",
+        // search, comparison, slideshows
+        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
+        // import, export, sharing
+        "cmd_export", "cmd_import", "cmd_listing", "cmd_ftp", "cmd_webUpload", "cmd_plugins",
+        // capture, scanning, printing
+        "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
+    };
+    return hidden.contains(name);
+}

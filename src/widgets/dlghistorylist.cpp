@@ -1,0 +1,14 @@
+#include "widgets/dlghistorylist.h"
+
+#include "ui_dlghistorylist.h"
+
+QString DlgHistoryList::askName(QWidget *parent, const QStringList &names)
+{
+    QPointer<DlgHistoryList> dialog = new DlgHistoryList(parent);
+    Ui::DlgHistoryListClass ui;
+    ui.setupUi(dialog);
+    ui.cbList->addItems(names);
+    const QString name = dialog->exec() == Accepted && dialog ? ui.cbList->currentText() : QString();
+    delete dialog;
+    return name;
+}

@@ -1,0 +1,95 @@
+#include "widgets/dlgmessage.h"
+
+#include "core/appsettings.h"
+#include "widgets/cursorscope.h"
+
+DlgMessage::DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent)
+    : QMessageBox(parent)
+{
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowTitle(title);
+    setText(detail.isEmpty() ? text + '\n' : text);
+    setInformativeText(detail);
+    setCheckBox(new QCheckBox(tr("Don't ask again"), this));
+}
+
+int DlgMessage::execType(DlgMessage *box, int type)
+{
+    switch (type) {
+    case YesNo:
+    case YesNoCancel:
+        box->setIcon(Question);
+        box->setStandardButtons(type == YesNo ? Yes | No : Yes | No | Cancel);
+        break;
+    case OkCancel:
+        box->setIcon(Warning);
+        box->setStandardButtons(Ok | Cancel);
+        break;
+    case OkNoCancel:
+        box->setIcon(Information);
+        box->setStandardButtons(Ok | No | Cancel);
+        break;
+    default:
+        box->setIcon(Information);
+        box->setStandardButtons(Ok);
+        box->checkBox()->setText(tr("Don't show again"));
+    }
+    const int button = box->exec();
+    return button > 0 ? button : int(Cancel);
+}
+
+static int asOkOrCancel(int button)
+{
+    return button == QMessageBox::Yes ? QMessageBox::Ok : button == QMessageBox::No ? QMessageBox::Cancel : button;
+}
+
+int DlgMessage::ask(
+    QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type)
+{
+    AppSettings *settings = AppSettings::instance();
+    const auto answerFor = [type](int button) { return type == YesNo ? asOkOrCancel(button) : button; };
+    if (settings->showAgain & number)
+        return answerFor(settings->showAgainResults.value(int(number), Ok));
+
+    const CursorScope cursor(Qt::ArrowCursor);
+
+    QPointer<DlgMessage> box = new DlgMessage(title, text, detail, parent);
+    if (detail.contains("a href")) {
+        box->setTextFormat(Qt::RichText);
+        box->setTextInteractionFlags(Qt::LinksAccessibleByMouse);
+    }
+    if (number == CachedThumbnailsSmaller)
+        box->setWindowTitle(tr("Catalog Thumbnails"));
+    else if (number == CatalogDisabled)
+        box->setWindowTitle(tr("Catalog"));
+    box->setWindowIcon(QIcon());
+
+    const int button = execType(box, type);
+    if (box && box->checkBox()->isChecked()) {
+        settings->showAgain |= number;
+        settings->showAgainResults.insert(int(number), button);
+    }
+    delete box;
+    return answerFor(button);
+}
+
+int DlgMessage::ask(QWidget *parent, const QString &title, const QString &text, uint number, int type)
+{
+    return ask(parent, title, text, QString(), number, type);
+}
+
+int DlgMessage::confirm(QWidget *parent, const QString &title, const QString &text, uint number)
+{
+    AppSettings *settings = AppSettings::instance();
+    if (settings->showAgain & number)
+        return Ok;
+
+    QPointer<DlgMessage> box = new DlgMessage(title, text, QString(), parent);
+    const int answer = asOkOrCancel(execType(box, YesNo));
+    if (answer == Ok && box && box->checkBox()->isChecked())
+        settings->showAgain |= number;
+    delete box;
+    return answer;
+}
+
+#include "moc_dlgmessage.cpp"

@@ -1,0 +1,84 @@
+#include "widgets/fields/autocorrectedits.h"
+
+#include "core/autocorrectmanager.h"
+
+static constexpr int correctionDelay = 500;
+
+// With "smith" for "John Smith" the corrected text holds the word again.
+static bool isPartOfReplacement(const QString &text, int start, int length, const QString &replacement)
+{
+    for (int from = std::max(0, start + length - replacement.size()); from <= start; ++from) {
+        if (text.midRef(from, replacement.size()) == replacement)
+            return true;
+    }
+    return false;
+}
+
+// What the word at that place is to become; the word itself when it stays.
+static QString corrected(const QString &text, int start, int length, const QString &key)
+{
+    const AutoCorrectManager::Table table = AutoCorrectManager::instance()->table();
+    const auto entry = table.find(key);
+    const bool applies = length > 0 && entry != table.end() && !isPartOfReplacement(text, start, length, *entry);
+    return applies ? *entry : text.mid(start, length);
+}
+
+AutoCorrectLineEdit::AutoCorrectLineEdit(QWidget *parent)
+    : QLineEdit(parent)
+{
+    timer.setSingleShot(true);
+    connect(this, &QLineEdit::textChanged, this, &AutoCorrectLineEdit::onTextChanged);
+    connect(&timer, &QTimer::timeout, this, &AutoCorrectLineEdit::onTimer);
+}
+
+void AutoCorrectLineEdit::onTextChanged()
+{
+    timer.start(correctionDelay);
+}
+
+void AutoCorrectLineEdit::onTimer()
+{
+    const QString old = text();
+    const int cursor = cursorPosition();
+    const int end = cursor < old.size() ? old.lastIndexOf(' ', cursor) : old.size();
+    const bool wholeText = end < 0;
+    const int start = wholeText ? 0 : old.left(end).lastIndexOf(' ') + 1;
+    const QString word = wholeText ? old : old.mid(start, end - start);
+
+    const QString replacement = corrected(old, start, word.size(), wholeText ? word : word.toLower());
+    if (replacement == word)
+        return;
+    setText(QString(old).replace(start, word.size(), replacement));
+    setCursorPosition(cursor + replacement.size() - word.size());
+    emit textEdited(text());
+}
+
+AutoCorrectComboBox::AutoCorrectComboBox(QWidget *parent)
+    : QComboBox(parent)
+{
+    setEditable(true);
+    timer.setSingleShot(true);
+    connect(this, &QComboBox::editTextChanged, this, &AutoCorrectComboBox::onTextChanged);
+    connect(&timer, &QTimer::timeout, this, &AutoCorrectComboBox::onTimer);
+}
+
+void AutoCorrectComboBox::onTextChanged()
+{
+    timer.start(correctionDelay);
+}
+
+void AutoCorrectComboBox::onTimer()
+{
+    const QLatin1String separators("/\\:.,() ");
+    const QString old = currentText().trimmed();
+    QString result;
+    for (int start = 0, end = 0; start <= old.size(); start = ++end) {
+        while (end < old.size() && !separators.contains(old[end]))
+            ++end;
+        result += corrected(old, start, end - start, old.mid(start, end - start).toLower()) + old.mid(end, 1);
+    }
+    if (result != old)
+        setEditText(result);
+}
+
+#include "moc_autocorrectedits.cpp"

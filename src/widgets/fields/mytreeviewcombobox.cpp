@@ -1,0 +1,109 @@
+#include "widgets/fields/mytreeviewcombobox.h"
+
+#include <QStylePainter>
+
+namespace {
+
+class TreeView4ComboBox : public QTreeView {
+public:
+    using QTreeView::QTreeView;
+    using QTreeView::viewportEvent;
+};
+
+} // namespace
+
+static bool isCheckable(const QModelIndex &index)
+{
+    return index.flags() & Qt::ItemIsUserCheckable;
+}
+
+ModelBasedComboBox::ModelBasedComboBox(QWidget *parent)
+    : QComboBox(parent)
+{
+}
+
+void ModelBasedComboBox::setCurrentModelIndex(const QModelIndex &index)
+{
+    chosen = index;
+    view()->setCurrentIndex(index);
+    update();
+}
+
+void ModelBasedComboBox::showPopup()
+{
+    if (chosen.isValid())
+        view()->scrollTo(chosen);
+    QComboBox::showPopup();
+    view()->setCurrentIndex(chosen);
+}
+
+void ModelBasedComboBox::hidePopup()
+{
+    const QModelIndex current = view()->currentIndex();
+    if (current.isValid() && !isCheckable(current))
+        chosen = current;
+    QComboBox::hidePopup();
+}
+
+void ModelBasedComboBox::paintEvent(QPaintEvent *)
+{
+    QStyleOptionComboBox option;
+    initStyleOption(&option);
+    const QVariant decoration = chosen.data(Qt::DecorationRole);
+    option.currentText = chosen.data().toString();
+    option.currentIcon
+        = decoration.type() == QVariant::Pixmap ? QIcon(decoration.value<QPixmap>()) : decoration.value<QIcon>();
+
+    QStylePainter painter(this);
+    painter.setPen(palette().color(QPalette::Text));
+    painter.drawComplexControl(QStyle::CC_ComboBox, option);
+    painter.drawControl(QStyle::CE_ComboBoxLabel, option);
+}
+
+MyTreeViewComboBox::MyTreeViewComboBox(QWidget *parent)
+    : ModelBasedComboBox(parent)
+{
+}
+
+void MyTreeViewComboBox::setTreeView()
+{
+    auto *tree = new TreeView4ComboBox(this);
+    tree->setHeaderHidden(true);
+    setView(tree);
+    tree->installEventFilter(this);
+    tree->viewport()->installEventFilter(this);
+    setMinimumContentsLength(48);
+    setCurrentModelIndex(model()->index(0, 0));
+    setCurrentIndex(0);
+}
+
+void MyTreeViewComboBox::hidePopup()
+{
+    ModelBasedComboBox::hidePopup();
+    emit closed();
+}
+
+void MyTreeViewComboBox::forwardViewportEvent(QEvent *event)
+{
+    static_cast<TreeView4ComboBox *>(view())->viewportEvent(event);
+}
+
+// QComboBox closes its pop-up at every release; it only gets those that choose an item.
+bool MyTreeViewComboBox::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonRelease || !view()->isVisible())
+        return ModelBasedComboBox::eventFilter(watched, event);
+
+    const QPoint point = static_cast<QMouseEvent *>(event)->pos();
+    const QModelIndex index = view()->indexAt(point);
+    const bool chooses = index.isValid() && !isCheckable(index) && view()->visualRect(index).contains(point);
+    if (chooses || !view()->rect().contains(point))
+        return false;
+    if (watched == view())
+        watched->event(event);
+    else
+        forwardViewportEvent(event);
+    return true;
+}
+
+#include "moc_mytreeviewcombobox.cpp"

@@ -1,0 +1,8 @@
+#include "widgets/mymainwindow.h"
+
+MyMainWindow::MyMainWindow(QWidget *parent, Qt::WindowFlags flags)
+    : QMainWindow(parent, flags)
+{
+}
+
+#include "moc_mymainwindow.cpp"

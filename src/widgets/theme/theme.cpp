@@ -1,0 +1,181 @@
+#include "widgets/theme/theme.h"
+
+#include "core/appsettings.h"
+#include "core/icons.h"
+#include "core/mythumbsettings.h"
+#include "core/viewsettings.h"
+#include "platform/session.h"
+#include "widgets/theme/flatstyle.h"
+
+static int appliedTheme = Theme::Default;
+static bool darkInterface = false;
+
+static QColor gray(int level)
+{
+    return QColor(level, level, level);
+}
+
+static QString readText(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+static void useStyle(const QString &name)
+{
+    if (name.compare("fusion", Qt::CaseInsensitive) == 0) {
+        if (!qobject_cast<FlatStyle *>(QApplication::style()))
+            QApplication::setStyle(new FlatStyle);
+    } else if (name.compare(QApplication::style()->objectName(), Qt::CaseInsensitive) != 0) {
+        QApplication::setStyle(name);
+    }
+}
+
+// Keeps a selection readable in a pane that doesn't have the focus.
+static void setInactiveHighlight(QPalette &palette)
+{
+    palette.setColor(QPalette::Inactive, QPalette::Highlight, QColor(33, 100, 168));
+}
+
+static QPalette lightPalette()
+{
+    QPalette palette = QApplication::style()->standardPalette();
+    setInactiveHighlight(palette);
+    palette.setColor(QPalette::Inactive, QPalette::HighlightedText, Qt::white);
+    return palette;
+}
+
+// What the dark and the black theme have in common.
+static QPalette whiteOnDarkPalette(
+    const QColor &window, const QColor &base, const QColor &alternateBase, const QColor &disabledText)
+{
+    QPalette palette = QApplication::palette();
+    palette.setColor(QPalette::Window, window);
+    palette.setColor(QPalette::Button, window);
+    palette.setColor(QPalette::Base, base);
+    palette.setColor(QPalette::AlternateBase, alternateBase);
+    for (QPalette::ColorRole role : { QPalette::WindowText, QPalette::Text, QPalette::ButtonText }) {
+        palette.setColor(role, Qt::white);
+        palette.setColor(QPalette::Disabled, role, disabledText);
+    }
+    palette.setColor(QPalette::ToolTipBase, Qt::black);
+    palette.setColor(QPalette::ToolTipText, Qt::white);
+    palette.setColor(QPalette::BrightText, Qt::red);
+    palette.setColor(QPalette::Link, QColor(42, 130, 218));
+
+    // Left as they are in the light theme, these would draw white frames and black hints.
+    palette.setColor(QPalette::PlaceholderText, gray(150));
+    palette.setColor(QPalette::Light, gray(window.red() + 32));
+    palette.setColor(QPalette::Midlight, gray(window.red() + 16));
+    palette.setColor(QPalette::Mid, gray(window.red() + 24));
+    palette.setColor(QPalette::Dark, gray(window.red() - 18));
+    palette.setColor(QPalette::Shadow, Qt::black);
+    palette.setColor(QPalette::LinkVisited, QColor(160, 130, 230));
+    palette.setColor(QPalette::Disabled, QPalette::Light, gray(53));
+    palette.setColor(QPalette::Disabled, QPalette::Base, window);
+    return palette;
+}
+
+static QPalette darkPalette()
+{
+    QPalette palette = whiteOnDarkPalette(gray(53), gray(25), gray(37), gray(127));
+    palette.setColor(QPalette::Highlight, QColor(42, 130, 218));
+    palette.setColor(QPalette::Disabled, QPalette::Highlight, gray(80));
+    palette.setColor(QPalette::HighlightedText, Qt::white);
+    palette.setColor(QPalette::Disabled, QPalette::HighlightedText, gray(127));
+    setInactiveHighlight(palette);
+    return palette;
+}
+
+static QPalette blackPalette()
+{
+    QPalette palette = whiteOnDarkPalette(gray(25), Qt::black, gray(25), gray(128));
+    palette.setColor(QPalette::HighlightedText, Qt::black);
+    setInactiveHighlight(palette);
+    return palette;
+}
+
+static QString builtInStyleSheet(const QString &name)
+{
+    const QString folder = ":/lumora/Resources/themes/";
+    return readText(folder + name + ".qss") + readText(folder + "darkcommon.qss");
+}
+
+bool applyTheme(int theme)
+{
+    const QString nativeStyle = platform::nativeStyleName();
+    appliedTheme = theme;
+    darkInterface = theme == Theme::Dark || theme == Theme::Black;
+    if (theme == Theme::Custom)
+        return false;
+
+    if (!qApp->styleSheet().isEmpty())
+        qApp->setStyleSheet(QString());
+    if (theme < Theme::Black || theme > Theme::Default)
+        return true;
+
+    useStyle(theme == Theme::Default ? nativeStyle : "fusion");
+    QApplication::setPalette(theme == Theme::Dark ? darkPalette()
+            : theme == Theme::Black               ? blackPalette()
+                                                  : lightPalette());
+    setThemeIconPaths();
+    if (darkInterface)
+        qApp->setStyleSheet(builtInStyleSheet(theme == Theme::Dark ? "dark" : "black"));
+    return true;
+}
+
+void applyStoredTheme(QWidget *mainWindow)
+{
+    const AppSettings *settings = AppSettings::instance();
+    const int theme = settings->settings().value("Start/style", Theme::Default).toInt();
+    if (!applyTheme(std::min<int>(theme, Theme::Custom)))
+        applyStyleSheet(mainWindow, settings->userDataFolder());
+}
+
+void applyThemeColors(int theme)
+{
+    const bool dark = theme == Theme::Dark || theme == Theme::Black;
+    const QColor canvas = gray(theme == Theme::Dark ? 55 : theme == Theme::Black ? 0 : 241);
+    const QColor darkCell = gray(theme == Theme::Dark ? 38 : 25);
+
+    ViewSettings::instance()->backColor = canvas;
+    ViewSettings::instance()->fullBackColor = canvas;
+    MyThumbSettings::instance()->prevBackColor = canvas;
+
+    const ThumbAppearance light;
+    ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
+    appearance.useShadow = !dark;
+    appearance.defaultLabelColor = dark ? gray(225) : light.defaultLabelColor;
+    appearance.defaultLabelBColor = dark ? darkCell : light.defaultLabelBColor;
+    appearance.thumbBackColor = dark ? darkCell : light.thumbBackColor;
+    appearance.borderColor = dark ? darkCell : light.borderColor;
+    appearance.thumbBorderColor = dark ? darkCell : light.thumbBorderColor;
+}
+
+bool applyStyleSheet(QWidget *widget, const QString &folder)
+{
+    const QString sheet = readText(folder + "style_sheet.qss");
+    if (sheet.isEmpty())
+        return false;
+    darkInterface = true;
+    setThemeIconPaths();
+    QDir::setSearchPaths("UI", { QCoreApplication::applicationDirPath() + "/UI" });
+    widget->setStyleSheet(sheet + readText(folder + "style_sheet_win.qss"));
+    return true;
+}
+
+void setThemeIconPaths()
+{
+    // The desktop's own style may be a dark one.
+    useIconTheme(darkInterface || QApplication::palette().color(QPalette::Window).lightness() < 128);
+}
+
+int currentTheme()
+{
+    return appliedTheme;
+}
+
+bool isDarkInterface()
+{
+    return darkInterface;
+}

@@ -1,0 +1,101 @@
+#include "widgets/threadprogress.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QCloseEvent>
+#include <QLabel>
+#include <QPointer>
+#include <QProgressBar>
+#include <QPushButton>
+
+MyProgressThreadDialog::MyProgressThreadDialog(QWidget *parent, const QString &text)
+    : QDialog(parent, Qt::Dialog | Qt::CustomizeWindowHint)
+    , detailLabel(new QLabel("  "))
+    , progressBar(new QProgressBar)
+    , cancelButton(new QPushButton(tr("Cancel")))
+{
+    setWindowModality(parent ? Qt::WindowModal : Qt::ApplicationModal);
+    setMinimumWidth(fontMetrics().averageCharWidth() * 50);
+
+    // File names come and go here: they are no markup, and must not resize the window.
+    detailLabel->setTextFormat(Qt::PlainText);
+    detailLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+    progressBar->setRange(0, 0);
+    progressBar->setTextVisible(false);
+
+    // Without a title bar most window managers draw no border, and the window would melt into ours.
+    auto *frame = new QFrame;
+    frame->setFrameShape(QFrame::Box);
+    auto *outer = new QVBoxLayout(this);
+    outer->setContentsMargins(0, 0, 0, 0);
+    outer->addWidget(frame);
+
+    auto *layout = new QVBoxLayout(frame);
+    layout->addWidget(new QLabel(text.isEmpty() ? tr("Please wait...") : text));
+    layout->addWidget(detailLabel);
+    layout->addWidget(progressBar);
+    layout->addWidget(cancelButton, 0, Qt::AlignRight);
+
+    cancelButton->hide();
+    cancelButton->setAutoDefault(false);
+    connect(cancelButton, &QPushButton::clicked, this, &QDialog::rejected);
+}
+
+void MyProgressThreadDialog::onProgressChanged(int index, const QString &text)
+{
+    progressBar->setValue(index);
+    detailLabel->setText(text);
+}
+
+void MyProgressThreadDialog::onProgressStarted(int maximum)
+{
+    progressBar->setRange(0, maximum);
+}
+
+void MyProgressThreadDialog::reject()
+{
+    if (!cancelButton->isHidden())
+        emit rejected();
+}
+
+void MyProgressThreadDialog::closeEvent(QCloseEvent *event)
+{
+    event->ignore();
+    reject();
+}
+
+// Workers share no base class, so they are joined by signature.
+static void connectWhatExists(QThread *thread, MyProgressThreadDialog *dialog)
+{
+    const QMetaObject *worker = thread->metaObject();
+    if (worker->indexOfSignal("progressStarted(int)") >= 0)
+        QObject::connect(thread, SIGNAL(progressStarted(int)), dialog, SLOT(onProgressStarted(int)));
+    if (worker->indexOfSignal("progressChanged(int)") >= 0)
+        QObject::connect(thread, SIGNAL(progressChanged(int)), dialog->progressBar, SLOT(setValue(int)));
+    if (worker->indexOfSignal("progressChanged(int,QString)") >= 0)
+        QObject::connect(thread, SIGNAL(progressChanged(int, QString)), dialog, SLOT(onProgressChanged(int, QString)));
+    if (worker->indexOfSlot("cancel()") >= 0)
+        QObject::connect(dialog, SIGNAL(rejected()), thread, SLOT(cancel()));
+}
+
+void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
+{
+    QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, text);
+    dialog->cancelButton->setVisible(showCancel);
+    connectWhatExists(thread, dialog);
+    QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
+
+    thread->start(QThread::InheritPriority);
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    dialog->exec();
+    thread->wait();
+    QApplication::restoreOverrideCursor();
+    delete dialog;
+}
+
+void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text)
+{
+    execProcessWithProgress(thread, false, parent, text);
+}
+
+#include "moc_threadprogress.cpp"

@@ -1,0 +1,163 @@
+#include "app/capture/capture.h"
+#include "app/capture/capturetofile.h"
+#include "app/toolcommands.h"
+#include "image/bitmap.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/mainwindow.h"
+#include "tests/support/testing.h"
+#include "widgets/abstractwindow.h"
+
+#include <QProcess>
+#include <QScreen>
+#include <QWindow>
+
+class CaptureTest : public MainWindowTestBase {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> folder;
+    ToolCommands *tools = nullptr;
+    QImage picture{ 33, 21, QImage::Format_RGB32 };
+
+    QString file(const QString &name) const { return folder->filePath(name); }
+    QStringList files() const { return QDir(folder->path()).entryList(QDir::Files); }
+
+    static CaptureSettings afterDelay(int seconds)
+    {
+        CaptureSettings settings;
+        settings.method = CaptureSettings::Delay;
+        settings.delay = seconds;
+        return settings;
+    }
+
+    static void deliver(const QImage &image, const CaptureSettings &settings = {})
+    {
+        emit Capture::instance()->captureFinished(image, settings);
+    }
+
+private slots:
+    void initTestCase()
+    {
+        picture.fill(Qt::red);
+        startServices();
+    }
+
+    void init()
+    {
+        folder = std::make_unique<QTemporaryDir>();
+        openWindow();
+        tools = window->findChild<ToolCommands *>();
+    }
+
+    void cleanup() { window.reset(); }
+    void cleanupTestCase() { services.reset(); }
+
+    void namesAreNeverTaken()
+    {
+        for (const char *name : { "a.png", "a1.png", "s-001-#.png", "plain" })
+            QVERIFY(testing::writeFile(file(name), "x"));
+        const std::pair<const char *, const char *> cases[]
+            = { { "b.png", "b.png" }, { "a.png", "a2.png" }, { "s-###-#.png", "s-002-#.png" }, { "shot#", "shot1." },
+                  { "plain", "plain1." }, { "x.#/b.p#", "x.#/b.p#" } };
+        for (const auto &[pattern, expected] : cases) {
+            QString path = file(pattern);
+            QVERIFY(uniqueCaptureFileName(path));
+            QCOMPARE(path, file(expected));
+        }
+    }
+
+    void armingAgainLeavesOneHotKeyAndOneReceiver()
+    {
+        CaptureSettings settings;
+        settings.hotKey = "Ctrl+F10";
+        tools->startCapture(settings);
+        tools->startCapture(settings);
+        int captures = 0;
+        QObject scope;
+        connect(Capture::instance(), &Capture::captureFinished, &scope, [&] { ++captures; });
+        for (int press = 1; press <= 2; ++press) {
+            QProcess::execute("xdotool", { "key", "ctrl+F10" });
+            QTRY_COMPARE(captures, press);
+        }
+        const int before = tabs->count();
+        deliver(picture, settings);
+        QCOMPARE(tabs->count(), before + 1);
+        QVERIFY2(tabs->page(before)->currentFilename().startsWith("Screen-"),
+            qPrintable(tabs->page(before)->currentFilename()));
+    }
+
+    void windowComesBackAfterTheCapture()
+    {
+        window->showMaximized();
+        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        // Qt believes a new state at once; the window manager has to agree before the next is asked for.
+        QTRY_COMPARE(window->width(), window->screen()->availableGeometry().width());
+        CaptureSettings settings = afterDelay(1000);
+        settings.hideWindow = true;
+        tools->startCapture(settings);
+        QTRY_VERIFY(window->isMinimized() && !window->windowHandle()->isExposed());
+        Capture::instance()->makeCapture();
+        QTRY_VERIFY(!window->isMinimized() && window->isMaximized());
+    }
+
+    void savingToAFolderOverwritesNothingAndTellsOfFailure()
+    {
+        CaptureSettings settings = afterDelay(1000);
+        settings.openMethod = CaptureSettings::SaveToFolder;
+        settings.outputFolder = folder->path();
+        settings.outputFormat = "png";
+        tools->startCapture(settings);
+        for (int i = 0; i < 3; ++i)
+            deliver(picture, settings);
+        deliver(QImage(), settings);
+        QCOMPARE(files().size(), 3);
+        QCOMPARE(QImage(file(files().last())), picture);
+        QCOMPARE(tabs->count(), 0);
+
+        bool warned = false;
+        testing::whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            warned = true;
+            box->accept();
+        });
+        settings.outputFolder = file("gone");
+        deliver(picture, settings);
+        QVERIFY(warned);
+    }
+
+    void commandLineChoosesTheFormatAndReports()
+    {
+        const std::pair<const char *, QByteArray> cases[]
+            = { { "a.png", "\x89PNG" }, { "b.PNG", "\xff\xd8" }, { "c.tif", "II*" }, { "gone/d.png", "" } };
+        for (const auto &[name, signature] : cases) {
+            CaptureToFile capture;
+            QSignalSpy finished(&capture, &CaptureToFile::finished);
+            capture.start(CommandLine::parse({ "vistoria", "-capture=desktop," + file(name) }));
+            deliver(picture);
+            QCOMPARE(finished.size(), 1);
+            QCOMPARE(finished[0][0].toBool(), !signature.isEmpty());
+            QVERIFY2(testing::readFile(file(name)).startsWith(signature), name);
+        }
+    }
+
+    void forwardedCaptureIsOneShotAndClosesNothing()
+    {
+        tools->startCapture(afterDelay(1000));
+        window->processCommandLine(CommandLine::parse({ "vistoria", "-capture=window," + file("s-$-##.png") }), false);
+        deliver(picture);
+        deliver(picture);
+        QCoreApplication::sendPostedEvents();
+        QVERIFY2(files().join(' ').contains(QRegularExpression(R"(^s-\d{8}-\d{6}-01\.png$)")),
+            qPrintable(files().join(' ')));
+        QCOMPARE(tabs->count(), 0);
+        QVERIFY(window->isVisible());
+    }
+
+    void scannedPictureGetsATab()
+    {
+        tools->onScanDone(Bitmap::fromImage(picture));
+        QCOMPARE(tabs->count(), 1);
+        QVERIFY2(tabs->page(0)->currentFilename().startsWith("Scan-"), qPrintable(tabs->page(0)->currentFilename()));
+    }
+};
+
+TEST_CLASS(CaptureTest)
+#include "capture_test.moc"

@@ -1,0 +1,195 @@
+#include "app/about/aboutwindow.h"
+#include "app/toolcommands.h"
+#include "browser/browserviewwindow.h"
+#include "browser/browserwindow.h"
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "core/viewsettings.h"
+#include "items/model/itemselectionmodel.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/mainwindow.h"
+#include "tests/support/testing.h"
+#include "viewer/baseviewwindow.h"
+#include "viewer/viewfilelist.h"
+#include "views/filelist/mythumbview.h"
+#include "widgets/commands/mainmenu.h"
+#include "widgets/dlgmessage.h"
+#include "widgets/tabs/mytabbar.h"
+
+#include <QClipboard>
+
+class LumoraTest : public MainWindowTestBase {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    QString file(const QString &name) const { return folder.filePath(name); }
+
+    // The current one stands in brackets.
+    QString tabTexts() const
+    {
+        QStringList texts;
+        for (int i = 0; i < tabs->count(); ++i)
+            texts.append(QString(i == tabs->currentIndex() ? "[%1]" : "%1").arg(tabs->tabBar()->tabText(i)));
+        return texts.join(' ');
+    }
+
+    QString selectedInBrowser() const { return pages->browser()->thumbView()->selectionModel()->currentFilePath(); }
+
+    void answerNextBox(QMessageBox::StandardButton button)
+    {
+        testing::whenShown<QMessageBox>(window.get(), [button](QMessageBox *box) { box->button(button)->click(); });
+    }
+
+private slots:
+    void initTestCase()
+    {
+        QImage picture(64, 48, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        for (const char *name : { "a.png", "b.png", "c.png", "R&D-with-a-very-long-name.png" })
+            QVERIFY(picture.save(file(name)));
+        QApplication::clipboard()->setImage(picture);
+        startServices();
+        AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
+    }
+
+    void init()
+    {
+        static_cast<AppOptions &>(*AppSettings::instance()) = AppOptions();
+        AppSettings::instance()->showAgain = DlgMessage::Quit;
+        ViewSettings::instance()->maxViewTab = 99;
+        openWindow();
+    }
+
+    void cleanup() { window.reset(); }
+    void cleanupTestCase() { services.reset(); }
+
+    void viewersAreReused()
+    {
+        ViewSettings::instance()->maxViewTab = 2;
+        pages->openEmpty();
+        for (const char *name : { "a.png", "b.png", "a.png" })
+            pages->open(file(name));
+        QTRY_COMPARE(tabTexts(), QString("[a.png] b.png"));
+        pages->open(file("c.png"));
+        QTRY_COMPARE(tabTexts(), QString("a.png [c.png]"));
+        pages->open(file("R&D-with-a-very-long-name.png"), true);
+        QTRY_COMPARE(tabTexts(), QString("a.png c.png [R&&D-with-a-very-long...]"));
+    }
+
+    void viewerFollowsShowHiddenFiles()
+    {
+        const QTemporaryDir other;
+        for (const char *name : { ".hidden.png", "shown.png" })
+            QVERIFY(QFile::copy(file("a.png"), other.filePath(name)));
+        pages->open(other.filePath("shown.png"));
+        BaseViewWindow *viewer = tabs->viewers().first();
+        viewer->files()->completeList();
+        pages->open(file("a.png"));
+        for (const bool show : { true, false }) {
+            tabs->setCurrentIndex(1);
+            MyThumbSettings::instance()->view.showHiddenFiles = show;
+            tabs->setCurrentWidget(viewer);
+            QCOMPARE(viewer->files()->fileCount(), show ? 2 : 1);
+            QCOMPARE(viewer->currentFilename(), other.filePath("shown.png"));
+            QVERIFY(viewer->currentItem());
+        }
+    }
+
+    void lastTabEndsTheProgramOrStaysEmpty()
+    {
+        AppSettings::instance()->lastTab = false;
+        pages->open(file("a.png"));
+        QTRY_VERIFY(!tabs->viewers().first()->isEmpty());
+        pages->closePage(tabs->currentPage());
+        pages->closePage(tabs->currentPage());
+        QTRY_COMPARE(tabTexts(), QString("[< Empty >]"));
+        QVERIFY(window->isVisible());
+
+        AppSettings::instance()->lastTab = true;
+        pages->closePage(tabs->currentPage());
+        QVERIFY(!window->isVisible());
+    }
+
+    void closingTheOthersSparesTheBrowser()
+    {
+        AppSettings::instance()->allInTab = true;
+        pages->openFiles({ file("a.png"), file("b.png") });
+        window->onAbout();
+        window->onAbout();
+        pages->browse(folder.path());
+        QTRY_COMPARE(tabTexts(), QString("[Browser] a.png b.png About"));
+        emit tabs->tabBar()->otherTabsCloseRequested(2);
+        QCOMPARE(tabTexts(), QString("[Browser] b.png"));
+    }
+
+    void browserFollowsTheClosedViewer()
+    {
+        AppSettings::instance()->sync = true;
+        pages->browse(file("a.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("a.png"));
+        pages->open(file("c.png"));
+        pages->closePage(tabs->currentPage());
+        QTRY_COMPARE(selectedInBrowser(), file("c.png"));
+    }
+
+    void fullScreenPassesToViewersOnly()
+    {
+        pages->browse(folder.path());
+        pages->open(file("a.png"));
+        BaseViewWindow *first = tabs->viewers().first();
+        emit first->showFullscreenRequested();
+        pages->open(file("b.png"));
+        QVERIFY(window->isFullScreen() && tabs->tabBar()->isHidden());
+        QVERIFY(!first->isFullScreenMode() && tabs->viewers().last()->isFullScreenMode());
+        pages->browse(folder.path());
+        QVERIFY(!window->isFullScreen() && !tabs->tabBar()->isHidden());
+        QVERIFY(!tabs->viewers().last()->isFullScreenMode());
+    }
+
+    void browserShowsItsFileInFullScreen()
+    {
+        pages->browse(file("b.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("b.png"));
+        pages->toggleBrowserFullScreen();
+        QVERIFY(pages->browserViewer()->isFullScreen() && !window->isFullScreen());
+        QTRY_VERIFY(!pages->browserViewer()->isEmpty());
+        pages->open(file("a.png"));
+        QVERIFY(pages->browserViewer()->isHidden());
+        QTRY_COMPARE(tabTexts(), QString("Browser [a.png]"));
+    }
+
+    void newTabIsNotHiddenByTheBrowsersFullScreen()
+    {
+        for (const char *command : { "cmd_importClipboard", "cmd_emptyImage" }) {
+            pages->browse(file("b.png"));
+            QTRY_COMPARE(selectedInBrowser(), file("b.png"));
+            pages->toggleBrowserFullScreen();
+            emit pages->browserViewer()->commands()->action(command)->triggered();
+            QVERIFY2(!pages->isBrowserFullScreen(), command);
+            QCOMPARE(tabs->currentPage(), tabs->viewers().last());
+        }
+    }
+
+    void unsavedImageCanStopTheQuit()
+    {
+        pages->open(file("a.png"));
+        window->findChild<ToolCommands *>()->onImport();
+        QTRY_COMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
+        answerNextBox(QMessageBox::Cancel);
+        QVERIFY(!window->close());
+        QCOMPARE(tabs->count(), 2);
+        QVERIFY(!tabs->viewers().first()->isEmpty());
+    }
+
+    void linksWithoutAddressAreNotOffered()
+    {
+        AppSettings::instance()->settings().setValue("Addresses/wiki", "wiki.test");
+        const Lumora other;
+        QVERIFY(other.findChild<QAction *>("cmd_wiki")->isVisible());
+        QVERIFY(!other.findChild<QAction *>("cmd_forum")->isVisible());
+    }
+};
+
+TEST_CLASS(LumoraTest)
+#include "lumora_test.moc"

@@ -1,0 +1,387 @@
+#include "browser/browserwindow.h"
+#include "browser/dbcheckprocess.h"
+#include "browser/emptyhint.h"
+#include "browser/mylittletoolbar.h"
+#include "core/appsettings.h"
+#include "disk/archive/zipfiles.h"
+#include "items/model/itemselectionmodel.h"
+#include "tests/image/testimages.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "views/categories/categoryview.h"
+#include "views/filelist/mythumbview.h"
+#include "views/folders/myfolderview.h"
+#include "views/folders/recentfolder.h"
+#include "views/folders/toolbarsearch.h"
+#include "views/info/previewinfo.h"
+#include "widgets/commands/mainmenu.h"
+
+#include <QDockWidget>
+#include <QScreen>
+
+class BrowserWindowTest : public ModelTestBase {
+    Q_OBJECT
+
+    void open()
+    {
+        window = std::make_unique<BrowserWindow>(nullptr, nullptr);
+        window->resize(1200, 800);
+        window->restoreSavedState();
+        window->restoreTabState(store(), folder, -1);
+        window->show();
+        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        QApplication::setActiveWindow(window.get());
+        QTRY_COMPARE(window->currentFilename(), folder);
+    }
+
+    static QSettings &store() { return AppSettings::instance()->settings(); }
+    QAction *command(const char *name) const { return window->mainMenu()->action(name); }
+    MyThumbView *files() const { return window->thumbView(); }
+    MyLittleToolBar *bar() const { return window->findChild<MyLittleToolBar *>(); }
+    QDockWidget *dock(const char *name) const { return window->findChild<QDockWidget *>(name); }
+
+    void select(const QString &names) const
+    {
+        QStringList paths;
+        for (const QString &name : names.split(' '))
+            paths.append(folder + name);
+        files()->selectNone();
+        files()->selectionModel()->selectFiles(paths);
+    }
+
+    QString openDocks() const
+    {
+        QStringList names;
+        for (const QDockWidget *each : window->findChildren<QDockWidget *>()) {
+            if (!each->isHidden())
+                names.append(each->objectName());
+        }
+        names.sort();
+        return names.join(' ');
+    }
+
+    std::unique_ptr<BrowserWindow> window;
+
+private slots:
+    void init()
+    {
+        reset();
+        store().clear();
+        AppSettings::instance()->confirmDel = false;
+        AppSettings::instance()->useRecycleBin = false;
+        make("sub/ note.txt");
+        makePicture("a.png", 30, 20);
+        makePicture("b.png", 20, 30);
+        open();
+    }
+
+    void cleanup() { window.reset(); }
+
+    void docksKeepTheirWidthsInAWindowThatStartsMaximized()
+    {
+        const int screenWidth = window->screen()->availableSize().width();
+        window->showMaximized();
+        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        window->resizeDocks({ dock("prevD") }, { screenWidth * 2 / 3 }, Qt::Horizontal);
+        QTRY_VERIFY(dock("prevD")->width() > screenWidth / 2);
+        const int width = dock("prevD")->width();
+        window->saveGeometryState(store());
+
+        window = std::make_unique<BrowserWindow>(nullptr, nullptr);
+        window->restoreSavedState();
+        window->resize(900, 700);
+        window->showMaximized();
+        QCoreApplication::sendPostedEvents(); // it starts before the window manager has answered
+        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        QTRY_COMPARE(dock("prevD")->width(), width);
+    }
+
+    void everyCommandHasItsSlot()
+    {
+        const auto exists = [](const char *member) {
+            return !member || BrowserWindow::staticMetaObject.indexOfMethod(member + 1) >= 0;
+        };
+        for (const CommandInfo *row = browserCommands.commands; row->name; ++row) {
+            QVERIFY2(exists(row->member), row->name);
+            for (const MenuItemInfo *item = row->submenu; item && (item->name || item->text); ++item)
+                QVERIFY2(exists(item->member), item->text);
+        }
+    }
+
+    void commandsCanBeRunAndCancelled_data()
+    {
+        QTest::addColumn<QString>("selected");
+        for (const char *names : { "nothing", "a.png", "a.png c.jpg sub", "c.jpg" })
+            QTest::newRow(names) << names;
+    }
+
+    void commandsCanBeRunAndCancelled()
+    {
+        QFETCH(QString, selected);
+        const QByteArrayList startOtherPrograms = { "cmd_openExplorer", "cmd_properties", "cmd_email" };
+        AppSettings::instance()->confirmDel = true;
+        makePicture("c.jpg", 32, 16);
+        window->onRefresh();
+        QObject user;
+        testing::whileShown<QWidget>(
+            &user, [](QWidget *dialog) { dialog->close(); }, 20);
+
+        for (const CommandInfo *row = browserCommands.commands; row->name; ++row) {
+            window->setFilename(folder);
+            files()->currentView()->setFocus();
+            select(selected);
+            QCoreApplication::processEvents();
+            QAction *action = command(row->name);
+            if (action->isVisible() && action->isEnabled() && !startOtherPrograms.contains(row->name))
+                action->trigger();
+        }
+        for (const char *name : { "a.png", "b.png", "c.jpg" })
+            QVERIFY2(!QImage(folder + name).isNull(), name);
+    }
+
+    void commandsFollowTheSelection()
+    {
+        const struct {
+            const char *selected, *enabled, *disabled;
+        } cases[] = {
+            { "nothing", "cmd_newFolder", "cmd_open cmd_cutFile cmd_deleteFile cmd_properties cmd_ratingM" },
+            { "a.png", "cmd_open cmd_fullscreen cmd_email cmd_renameFile", "cmd_losslessM cmd_googleMap" },
+            { "a.png b.png", "cmd_open cmd_copyName cmd_archive", "cmd_fullscreen" },
+            { "sub", "cmd_cutFile cmd_deleteFile cmd_properties", "cmd_openAll cmd_email cmd_tag" },
+        };
+        for (const auto &c : cases) {
+            select(c.selected);
+            for (const QByteArray &name : QByteArray(c.enabled).split(' '))
+                QTRY_VERIFY2(command(name)->isEnabled(), name + " with " + c.selected);
+            for (const QByteArray &name : QByteArray(c.disabled).split(' '))
+                QTRY_VERIFY2(!command(name)->isEnabled(), name + " with " + c.selected);
+        }
+    }
+
+    void renamesOneOfSeveralSelectedFiles()
+    {
+        const struct {
+            const char *current, *edited;
+        } cases[] = { { "b.png", "b.png" }, { "note.txt", "a.png" } };
+        for (const auto &c : cases) {
+            select("a.png b.png");
+            files()->selectionModel()->setCurrentIndex(
+                files()->model()->indexOfFilePath(folder + c.current), QItemSelectionModel::NoUpdate);
+            files()->currentView()->setFocus();
+            window->onRename();
+            QWidget *editor = window->focusWidget();
+            QVERIFY(editor != files()->currentView());
+            QCOMPARE(files()->selectionModel()->currentFilePath(), folder + c.edited);
+            QTest::keyClick(editor, Qt::Key_Escape);
+        }
+    }
+
+    void pathBarTreeAndHistoryFollowTheList()
+    {
+        QComboBox *combo = bar()->pathCombo;
+        combo->setEditText(folder + "sub");
+        QTest::keyClick(combo, Qt::Key_Return);
+        QCOMPARE(files()->pathname(), folder + "sub/");
+        QCOMPARE(combo->currentText(), folder + "sub/");
+        QCOMPARE(combo->itemText(1), folder);
+        QTRY_COMPARE(window->findChild<MyFolderView *>()->currentPathname(), folder + "sub/");
+
+        command("cmd_historyPrev")->trigger();
+        QCOMPARE(combo->currentText(), folder);
+        QVERIFY(command("cmd_historyNext")->isEnabled());
+
+        window->showFileList({ folder + "a.png" });
+        QCOMPARE(combo->currentText(), "<files>");
+        QVERIFY(!bar()->addFavoriteAction->isEnabled());
+    }
+
+    void markedFolderOfTheTreeLeadsBackFromAList()
+    {
+        auto *tree = window->findChild<MyFolderView *>();
+        QTRY_COMPARE(tree->currentPathname(), folder);
+        window->showFileList({ folder + "a.png" });
+        QCoreApplication::processEvents();
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualRect(tree->currentIndex()).center());
+        QCOMPARE(files()->pathname(), folder);
+    }
+
+    void tabKeyGoesFromTheTreeToTheList()
+    {
+        window->findChild<MyFolderView *>()->setFocus();
+        for (QWidget *next :
+            QList<QWidget *>{ bar()->pathCombo, bar()->quickSearch, bar()->thumbSlider, files()->currentView() }) {
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+            QCOMPARE(QApplication::focusWidget(), next);
+        }
+    }
+
+    void typedArchiveOpensInTheList()
+    {
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }, {}, nullptr));
+        const QSignalSpy viewerTabs(window.get(), qOverload<const QString &, bool>(&BrowserWindow::openNewTab));
+        bar()->pathCombo->setEditText(folder + "pack.zip");
+        QTest::keyClick(bar()->pathCombo, Qt::Key_Return);
+        QCOMPARE(files()->model()->archiveFile(), folder + "pack.zip");
+        QVERIFY(viewerTabs.isEmpty());
+
+        const ItemData *entry = files()->model()->itemAt(files()->model()->rowCount() - 1);
+        QCOMPARE(entry->fileName(), "a.png");
+        for (const QDateTime &date : { entry->created(), entry->lastModified() })
+            QVERIFY(qAbs(date.secsTo(QFileInfo(folder + "a.png").lastModified())) <= 2);
+    }
+
+    void emptyPanesSaySo()
+    {
+        const auto infoHinted = [this] {
+            const auto children = window->previewInfo()->children();
+            return std::any_of(children.begin(), children.end(), [](QObject *child) {
+                return dynamic_cast<EmptyHint *>(child) && static_cast<QWidget *>(child)->isVisible();
+            });
+        };
+        QTRY_VERIFY(infoHinted());
+        files()->selectionModel()->setCurrentRow(files()->model()->findRow("a.png"));
+        QTRY_VERIFY(window->previewInfo()->showsPanel() && !infoHinted());
+        command("cmd_selectAllImages")->trigger();
+        QTRY_VERIFY(!window->previewInfo()->showsPanel() && infoHinted());
+    }
+
+    void exifThumbnailTurnsAsItsCommandSays()
+    {
+        QVERIFY(testing::writeJpeg(folder + "c.jpg", testing::quadrants(160, 128), testing::quadrants(160, 128)));
+        files()->refresh();
+        const auto run = [this](const char *name) {
+            select("c.jpg");
+            QTRY_VERIFY(command(name)->isEnabled());
+            command(name)->trigger();
+        };
+        const auto topLeft = [this] {
+            const QByteArray bytes = testing::readFile(folder + "c.jpg");
+            return QImage::fromData(bytes.mid(bytes.indexOf("\xFF\xD8\xFF", 2))).pixel(8, 8);
+        };
+        run("cmd_exifThumb90L");
+        QVERIFY(testing::isNear(topLeft(), qRgb(0, 255, 0)));
+        run("cmd_exifThumb90R");
+        QVERIFY(testing::isNear(topLeft(), qRgb(255, 0, 0)));
+    }
+
+    void quickSearchEndsWithAStepBackOrAnotherFolder()
+    {
+        QTest::keyClicks(bar()->quickSearch, "b.p");
+        QTRY_COMPARE(rows(*files()->model()), "b.png");
+        command("cmd_historyPrev")->trigger();
+        QCOMPARE(bar()->quickSearch->text(), "");
+        QCOMPARE(rows(*files()->model()), "sub a.png b.png note.txt");
+
+        QTest::keyClicks(bar()->quickSearch, "b.p");
+        window->setFilename(folder + "sub");
+        QCOMPARE(bar()->quickSearch->text(), "");
+    }
+
+    void severalFilesOpenAsAListOfTheirOwn()
+    {
+        QString opened;
+        connect(window.get(), qOverload<const QString &, const ItemModel *, bool>(&BrowserWindow::openNewTab), this,
+            [&](const QString &, const ItemModel *model) { opened = rows(*model); });
+        select("a.png b.png");
+        window->onOpen();
+        QCOMPARE(opened, "a.png b.png");
+    }
+
+    void cutAndPasteMovesOnce()
+    {
+        select("a.png");
+        window->onCutFile();
+        window->setFilename(folder + "sub");
+        window->onPasteFile();
+        QCOMPARE(onDisk(), "b.png note.txt sub");
+        QCOMPARE(rows(*files()->model()), "a.png");
+        QTRY_VERIFY(!command("cmd_pasteFile")->isEnabled());
+    }
+
+    void deleteKeyActsWhereTheFocusIs()
+    {
+        select("a.png");
+        bar()->thumbSlider->setFocus();
+        QTest::keyClick(bar()->thumbSlider, Qt::Key_Delete);
+        QCOMPARE(onDisk(), "a.png b.png note.txt sub");
+        files()->currentView()->setFocus();
+        QTest::keyClick(files()->currentView(), Qt::Key_Delete);
+        QCOMPARE(onDisk(), "b.png note.txt sub");
+    }
+
+    void docksAreFilledWhenTheyComeOnScreen()
+    {
+        QTRY_COMPARE(window->findChild<MyFolderView *>()->currentPathname(), folder);
+        QVERIFY(!window->findChild<CategoryView *>());
+        dock("categoryD")->raise();
+        QTRY_VERIFY(window->findChild<CategoryView *>());
+    }
+
+    void hiddenDocksComeBackAsTheyWere()
+    {
+        window->onTree(1);
+        const QString before = openDocks();
+        QVERIFY(!before.contains("favoriteD"));
+        window->onTreeShow();
+        QVERIFY(!openDocks().contains("folderD"));
+        window->onTreeShow();
+        QCOMPARE(openDocks(), before);
+        window->onThumbShow();
+        QCOMPARE(openDocks(), "");
+        window->onThumbShow();
+        QCOMPARE(openDocks(), before);
+
+        window->close();
+        open();
+        QCOMPARE(openDocks(), before);
+    }
+
+    void everyLayoutKeepsListAndInfoPane()
+    {
+        for (int layout : { 8, 9, 0, 1, 2, 3, 4, 5, 6, 7, 12, 8, -1 }) {
+            const bool strip = layout == 8 || layout == 9;
+            window->onLayout(layout);
+            QCOMPARE(view().layout, layout);
+            QVERIFY(files()->isVisible() && window->previewInfo()->isVisible());
+            QCOMPARE(dock("prevD")->isAncestorOf(window->previewInfo()), !strip);
+            QCOMPARE(files()->parentWidget()->maximumHeight() < 800, strip);
+        }
+        QVERIFY(!dock("folderD")->titleBarWidget());
+    }
+
+    void remembersWhereItWas()
+    {
+        const auto saved = [this](bool purge) {
+            window->saveState(store(), purge);
+            return store().value("Start/PathBrowser").toString() + '|' + store().value("Start/LastFilename").toString();
+        };
+        select("a.png");
+        QCOMPARE(saved(false), folder + '|' + folder + "a.png");
+        select("a.png b.png");
+        QCOMPARE(saved(false), folder + '|');
+        window->showFileList({ folder + "a.png" });
+        QCOMPARE(saved(false), folder + '|');
+        QCOMPARE(saved(true), "|");
+    }
+
+    void catalogCheckIsDueAfterTwoDays()
+    {
+        catalogSettings().dbCheck = true;
+        const QDate yesterday = QDate::currentDate().addDays(-1);
+        store().setValue("Start/lastDBCheck", yesterday);
+        QVERIFY(!startCatalogCheck(nullptr));
+        QCOMPARE(store().value("Start/lastDBCheck").toDate(), yesterday);
+
+        store().setValue("Start/lastDBCheck", yesterday.addDays(-1));
+        const std::unique_ptr<DBCheckProcess> check(startCatalogCheck(nullptr));
+        catalogSettings().dbCheck = false;
+        QVERIFY(check);
+        QSignalSpy checked(check.get(), &DBCheckProcess::checked);
+        check->start();
+        check->wait();
+        QCOMPARE(checked.value(0).value(0), true);
+    }
+};
+
+TEST_CLASS(BrowserWindowTest)
+#include "browserwindow_test.moc"

@@ -1,0 +1,138 @@
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/filenames.h"
+#include "tests/support/testing.h"
+#include "tools/share/password.h"
+
+#include <QSettings>
+
+class AppSettingsTest : public QObject {
+    Q_OBJECT
+
+    static void moveStoreTo(int mode)
+    {
+        AppSettings *s = AppSettings::instance();
+        s->changeLocations(
+            mode, s->otherFlag, s->otherFolder, s->dbFlag, s->dbFolder, s->dbThumbFlag, s->dbThumbFolder);
+    }
+
+private slots:
+    void cleanup()
+    {
+        AppSettings::destroyInstance();
+        QFile::remove(AppSettings::appDataFolder() + "lumora.ini");
+        QSettings("Lumora", "Vistoria").clear();
+    }
+
+    void choosesItsStore()
+    {
+        QTemporaryDir dir;
+        const QString ini = dir.filePath("mine.ini");
+        QCOMPARE(AppSettings({ "x", "-ini", ini, "-testnew" }).settingsMode(), 0);
+        QVERIFY(testing::writeFile(ini, ""));
+        QCOMPARE(AppSettings({ "x", "-ini", ini }).settings().fileName(), ini);
+
+        QSettings("Lumora", "Vistoria").setValue("Start/other", 1);
+        QCOMPARE(AppSettings().settingsMode(), 0);
+        AppSettings::writeLocations(AppSettings::NativeStore, 0, "", 2, "/photos/db/", 4, "");
+        AppSettings native;
+        QCOMPARE(native.settingsMode(), 3);
+        native.load(native.settings());
+        QCOMPARE(native.thumbnailDbFolder(), "/photos/db/");
+        QCOMPARE(native.settingsFolder(), AppSettings::appDataFolder());
+    }
+
+    void readsAndWritesItsGroups()
+    {
+        QTemporaryDir dir;
+        const QString ini = dir.filePath("a.ini");
+        QVERIFY(testing::writeFile(ini,
+            "[%General]\nundoMax=9\nm_copyTemplate=4\nversion=1.2.0\n[Policy]\nsettings=false\nNoMenuAllCategories=1\n"));
+        AppSettings first({ "x", "-ini", ini });
+        first.load(first.settings());
+        QCOMPARE(first.undoMax, 9);
+        QCOMPARE(first.policy, 0x11u);
+        first.undoMax = 1;
+        first.showAgainResults[12] = 3;
+        first.save(first.settings());
+
+        AppSettings second({ "x", "-ini", ini });
+        second.load(second.settings());
+        QCOMPARE(second.undoMax, 9);
+        QCOMPARE(second.copyTemplate, 4);
+        QCOMPARE(second.showAgainResults.value(12), 3);
+        QVERIFY(second.isVersionAtLeast("1.8.8") && second.isVersionAtLeast("1.6.10"));
+        QVERIFY(!second.isVersionAtLeast("1.10.0") && !second.isVersionAtLeast("1.8"));
+    }
+
+    void copyNamesAreFree()
+    {
+        const struct {
+            int style;
+            const char *name, *first, *second;
+        } cases[] = {
+            { 0, "photo.jpg", "photo - Copy.jpg", "photo - Copy (2).jpg" },
+            { 1, "photo.jpg", "Copy of photo.jpg", "Copy (2) of photo.jpg" },
+            { 2, "notes", "notes-Copy", "notes-Copy (2)" },
+            { 3, "a%2b%3.jpg", "a%2b%3-(1).jpg", "a%2b%3-(2).jpg" },
+            { 4, "a\\b.jpg", "a\\b-1.jpg", "a\\b-2.jpg" },
+        };
+        AppSettings settings;
+        for (const auto &c : cases) {
+            QTemporaryDir dir;
+            settings.copyTemplate = c.style;
+            for (const char *expected : { c.name, c.first, c.second }) {
+                QCOMPARE(settings.copyNameFor(dir.filePath(c.name)), dir.filePath(expected));
+                QVERIFY(testing::writeFile(dir.filePath(expected), "x"));
+            }
+        }
+    }
+
+    void namesGoOnBeyondAThousand()
+    {
+        QTemporaryDir dir;
+        testing::writeFile(dir.filePath("a.tif"), "");
+        for (int n = 1; n <= 1000; ++n)
+            testing::writeFile(dir.filePath(QString("a-%1.tif").arg(n)), "");
+        AppSettings settings;
+        settings.copyTemplate = 4;
+        QCOMPARE(settings.makeCopyName(dir.path() + '/', "a", "tif"), "a-1001.tif");
+
+        QVERIFY(QFile::link("nowhere", dir.filePath("a_1.tif")));
+        QCOMPARE(numberedFileName(dir.path(), "a", "tif"), dir.filePath("a_2.tif"));
+    }
+
+    void aMovedStoreKeepsEverything()
+    {
+        AppSettings::instance()->settings().setValue("SMTP/password", encryptPassword("open sesame"));
+        for (int mode : { AppSettings::NativeStore, AppSettings::UserFolder }) {
+            moveStoreTo(mode);
+            AppSettings::destroyInstance();
+            QSettings &settings = AppSettings::instance()->settings();
+            QCOMPARE(AppSettings::instance()->settingsMode(), mode);
+            QCOMPARE(decryptPassword(settings.value("SMTP/password").toString()), "open sesame");
+            QVERIFY(!(QFile::permissions(settings.fileName()) & (QFile::ReadGroup | QFile::ReadOther)));
+            if (mode == AppSettings::NativeStore)
+                QFile::remove(AppSettings::appDataFolder() + "lumora.ini");
+        }
+    }
+
+    void thumbnailsFollowTheCatalog()
+    {
+        AppSettings *settings = AppSettings::instance();
+        QVERIFY(CDB::instance()->isConnected());
+        QSettings(settings->userDataFolder() + "bookmark.ini", QSettings::IniFormat).setValue("a", 1);
+
+        QTemporaryDir dir;
+        const QString target = dir.filePath("new/");
+        settings->changeLocations(0, 2, target, 2, target, 4, "");
+        QVERIFY(CDB::instance()->isConnected());
+        QVERIFY(QFile::exists(target + "bookmark.ini"));
+        for (const char *name : { "Lumora.db", "Thumb.db" })
+            QVERIFY(QFile::exists(target + name) && QFile::exists(AppSettings::appDataFolder() + name));
+        CDB::instance()->close();
+    }
+};
+
+TEST_CLASS(AppSettingsTest)
+#include "appsettings_test.moc"

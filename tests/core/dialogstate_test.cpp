@@ -1,0 +1,73 @@
+#include "core/appsettings.h"
+#include "core/settingshelper.h"
+#include "tests/support/testing.h"
+#include "views/fields/myfoldercomboedit.h"
+#include "views/fields/myfolderedit.h"
+#include "widgets/colors/mycolorbutton.h"
+
+#include <QRadioButton>
+
+namespace {
+
+struct Form : QDialog {
+    QRadioButton no{ this }, yes{ this };
+    QCheckBox check{ this };
+    QDoubleSpinBox number{ this };
+    QLineEdit text{ this };
+    MyColorButton color{ this };
+    MyFolderEdit folder{ this };
+    MyFolderComboEdit folders{ this };
+    SettingsHelper helper{ "Form" };
+
+    Form()
+    {
+        helper.pairs
+            = { { &no, &yes, "choice", true }, { &check, "check" }, { &number, "number", 2 }, { &text, "text", "a" },
+                  { &color, "color", QColor(Qt::red) }, { &folder, "folder" }, { &folders, "folders" } };
+        restoreDialogState(helper, nullptr);
+    }
+};
+
+} // namespace
+
+class DialogStateTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void widgetsGetTheirDefaultsThenTheirValues()
+    {
+        Form first;
+        QVERIFY(first.yes.isChecked() && !first.check.isChecked());
+        QCOMPARE(first.number.value(), 2.0);
+        QCOMPARE(first.color.currentColor(), QColor(Qt::red));
+
+        first.no.setChecked(true);
+        first.check.setChecked(true);
+        first.number.setValue(1.5);
+        first.text.clear();
+        first.color.setCurrentColor(Qt::blue);
+        first.folder.setFolder("/");
+        for (const char *folder : { "/a/", "/b", "/a" })
+            first.folders.setFolder(folder);
+        saveDialogState(first.helper);
+
+        Form second;
+        QVERIFY(second.no.isChecked() && second.check.isChecked());
+        QCOMPARE(second.number.value(), 1.5);
+        QCOMPARE(second.text.text(), "");
+        QCOMPARE(second.color.currentColor(), QColor(Qt::blue));
+        QCOMPARE(second.folder.folder(), "/");
+        QCOMPARE(second.folders.history(), QStringList({ "/a", "/b" }));
+        QVERIFY(!second.helper.settings().contains("geometry"));
+    }
+
+    void dialogsMayNest()
+    {
+        SettingsHelper outer("Outer"), inner("Inner");
+        inner.settings().setValue("key", 1);
+        QCOMPARE(AppSettings::instance()->settings().value("Inner/key").toInt(), 1);
+    }
+};
+
+TEST_CLASS(DialogStateTest)
+#include "dialogstate_test.moc"

@@ -1,0 +1,83 @@
+#include "core/displaytext.h"
+#include "core/filenames.h"
+#include "core/myfileattribute.h"
+#include "core/pathparts.h"
+#include "core/textcodecs.h"
+#include "tests/support/testing.h"
+
+class TextHelpersTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void pathParts()
+    {
+        const struct {
+            const char *path, *parts;
+        } cases[] = {
+            { "/photos/img.tar.gz", "/photos/|img.tar|gz" },
+            { "/a.b/file", "/a.b/|file|" },
+            { "/", "/||" },
+            { ".profile", "||profile" },
+            { "file.", "|file|" },
+            { "", "||" },
+            { "D:\\dir\\x.png", "D:/dir/|x|png" },
+            { "\\\\server\\f.txt", "//server/|f|txt" },
+            { "/p/a\\b.jpg", "/p/|a\\b|jpg" },
+        };
+        for (const auto &c : cases) {
+            const PathParts parts(c.path);
+            QCOMPARE(parts.folder + '|' + parts.baseName + '|' + parts.extension, c.parts);
+        }
+    }
+
+    void displayTexts()
+    {
+        const struct {
+            QString text;
+            const char *expected;
+        } cases[] = {
+            { formatFileSize(1024), "1024 Bytes" },
+            { formatFileSize(1025), "1.00 KiB" },
+            { formatFileSize(1 << 30), "1024.00 MiB" },
+            { formatFileSize(6LL << 30), "6.00 GiB" },
+            { aspectRatioText(1920, 1080), "16:9" },
+            { aspectRatioText(768, 1366), "1.78" },
+            { aspectRatioText(0, 5), "0:1" },
+            { aspectRatioText(0, 0), "" },
+            { elidePath("/home/public/pictures/2020/holiday", 20), "/home/public/.../2020/holiday/" },
+            { elidePath("/home/a-very-long-name", 10), "/home/a-very-long-name" },
+            { foldAccents("Ærø Ǽ Ѓд a\u0323"), "Aro AE ?д aC" },
+        };
+        for (const auto &c : cases)
+            QCOMPARE(c.text, c.expected);
+    }
+
+    void codecs()
+    {
+        QCOMPARE(encodeWithCodec("ł", 17), "\xB3");
+        QCOMPARE(decodeWithCodec("\x8E", 27), "é");
+        QCOMPARE(decodeWithCodec("\xE9", 0), "é");
+        QCOMPARE(codecByIndex(12), codecByIndex(26));
+    }
+
+    void attributesComeBack()
+    {
+        QTemporaryDir dir;
+        const QString path = dir.filePath("a"), copy = dir.filePath("b");
+        QVERIFY(!MyFileAttribute(path).isValid());
+        QVERIFY(testing::writeFile(path, "1") && testing::writeFile(copy, "2"));
+        QFile::setPermissions(path, QFile::ReadOwner);
+
+        const QDateTime date(QDate(2001, 2, 3), QTime(4, 5, 6, 7));
+        MyFileAttribute snapshot(path);
+        snapshot.setLastWriteTime(date);
+        snapshot.applyTo(copy, MyFileAttribute::Times);
+        QCOMPARE(QFileInfo(copy).lastModified(), date);
+        QVERIFY(!MyFileAttribute(copy).isReadOnly());
+        snapshot.applyTo(copy, MyFileAttribute::Attributes);
+        QVERIFY(MyFileAttribute(copy).isReadOnly());
+    }
+};
+
+TEST_CLASS(TextHelpersTest)
+#include "texthelpers_test.moc"

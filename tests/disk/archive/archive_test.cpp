@@ -1,0 +1,125 @@
+#include "disk/archive/archive.h"
+#include "disk/archive/archivereader.h"
+#include "disk/archive/zipfiles.h"
+#include "tests/support/testing.h"
+
+#include <QTemporaryDir>
+
+using packvault::Archive;
+
+class ArchiveTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> directory;
+    QString folder, zip;
+
+    // Each entry holds its own name.
+    void pack(const QStringList &names)
+    {
+        Archive archive(zip, Archive::ZIP);
+        QVERIFY(archive.startEmpty());
+        for (const QString &name : names)
+            QVERIFY(archive.addFile(name, name.endsWith('/') ? QByteArray() : name.toUtf8()));
+        QVERIFY(archive.close());
+    }
+
+    QString listed(const QString &innerFolder) const
+    {
+        QStringList paths;
+        for (const ArchiveEntry &entry : ArchiveReader(zip).listFolder(innerFolder))
+            paths.append(entry.path + (entry.isDir ? "/" : ""));
+        return paths.join(' ');
+    }
+
+private slots:
+    void init()
+    {
+        directory = std::make_unique<QTemporaryDir>();
+        folder = directory->path() + '/';
+        zip = folder + "test.zip";
+    }
+
+    void addsAndRemoves()
+    {
+        pack({ "日本.png", "中国.png" });
+        {
+            Archive archive(zip);
+            QVERIFY(!archive.addFile("日本.png", QByteArray()));
+            QVERIFY(archive.addFile("empty", QByteArray()));
+            QVERIFY(!archive.removeFile("missing"));
+            QVERIFY(archive.removeFile("日本.png"));
+        }
+        QFile file(zip);
+        Archive archive(&file);
+        QCOMPARE(archive.fileList(), QStringList({ "中国.png", "empty" }));
+        QByteArray content;
+        QVERIFY(archive.extractFile("中国.png", content));
+        QCOMPARE(content, QByteArray("中国.png"));
+        QCOMPARE(listed("/"), "中国.png empty");
+    }
+
+    void findsAZipBehindAHeader()
+    {
+        pack({ "preview.png" });
+        testing::writeFile(zip, "twelve bytes" + testing::readFile(zip));
+        QFile file(zip);
+        QVERIFY(file.open(QIODevice::ReadOnly) && file.seek(12));
+        QCOMPARE(Archive(&file).fileList(), QStringList{ "preview.png" });
+    }
+
+    void leavesADamagedArchiveAlone()
+    {
+        pack({ "a.jpg" });
+        const QByteArray damaged = testing::readFile(zip).chopped(30);
+        testing::writeFile(zip, damaged);
+        QVERIFY(!Archive(zip, Archive::ZIP).addFile("b.jpg", QByteArray("b")));
+        QVERIFY(!zipFiles(zip, { folder + "missing.jpg" }));
+        QCOMPARE(testing::readFile(zip), damaged);
+        QCOMPARE(QDir(folder).entryList(QDir::Files | QDir::Hidden), QStringList{ "test.zip" });
+    }
+
+    void packsFiles()
+    {
+        testing::writeFile(folder + "x/a.png", "x");
+        testing::writeFile(folder + "y/a.png", "y");
+        testing::writeFile(zip, "old");
+        QStringList unreadable;
+        QVERIFY(zipFiles(
+            zip, { folder + "x/a.png", folder + "y", folder + "y/a.png", folder + "gone", zip }, {}, &unreadable));
+        QCOMPARE(listed("/"), "a.png a_1.png test.zip");
+        QCOMPARE(unreadable, QStringList{ folder + "gone" });
+        QByteArray content;
+        QVERIFY(Archive(zip).extractFile("test.zip", content));
+        QCOMPARE(content, "old");
+        QVERIFY(!zipFiles(folder + "nowhere/test.zip", { zip }));
+    }
+
+    void listsFolders()
+    {
+        pack({ "./b.png", "A.jpg", "photos/", "photos/c.jpg", "x/y/z.jpg" });
+        QCOMPARE(listed("/"), "b.png A.jpg photos/ x/");
+        QCOMPARE(listed("photos/"), "photos/c.jpg");
+        QCOMPARE(listed("x/"), "x/y/");
+        const QString first = extractArchivePath(zip);
+        QCOMPARE(testing::readFile(first), "A.jpg");
+        QFile::remove(first);
+    }
+
+    void extractsOnlyBelowTheFolder()
+    {
+        pack({ "a/", "b/c/d.txt" });
+        QCOMPARE(ArchiveReader(zip).extractAll(folder + "out/"), QStringList({ "a", "b/c/d.txt" }));
+        QCOMPARE(testing::readFile(folder + "out/b/c/d.txt"), "b/c/d.txt");
+
+        QFile::link(folder, folder + "out/link");
+        for (const QString &name : QStringList{ "../escaped", "a/../../escaped", folder + "escaped", "link/escaped" }) {
+            pack({ name });
+            QCOMPARE(ArchiveReader(zip).extractAll(folder + "out/"), QStringList());
+            QVERIFY(!Archive(zip).extractFileToFolder(name, folder + "out"));
+            QVERIFY(!QFile::exists(folder + "escaped"));
+        }
+    }
+};
+
+TEST_CLASS(ArchiveTest)
+#include "archive_test.moc"

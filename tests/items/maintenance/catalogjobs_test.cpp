@@ -1,0 +1,268 @@
+#include "core/knownformats.h"
+#include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
+#include "items/maintenance/catalogfiles.h"
+#include "items/maintenance/categoryfiles.h"
+#include "items/maintenance/classicimport.h"
+#include "items/maintenance/folderprocesses.h"
+#include "items/maintenance/maintenanceprocesses.h"
+#include "items/maintenance/updateprocesses.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "settings/catalog/dlgsettingscache.h"
+#include "tests/catalog/catalogfixture.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/imagelibrary.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QScopedValueRollback>
+#include <QSemaphore>
+#include <QTreeWidget>
+
+class WaitingWorker : public MyProgressThreadBase {
+public:
+    bool wasCancelled() const { return cancelled; }
+    QSemaphore mayEnd;
+
+protected:
+    void run() override { mayEnd.acquire(); }
+};
+
+class CatalogJobsTest : public QObject {
+    Q_OBJECT
+
+    static QString addPicture(const CatalogFixture &f, const QString &name)
+    {
+        const QString path = f.path(name);
+        QDir().mkpath(QFileInfo(path).path());
+        QImage image(300, 200, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        image.save(path, "JPEG");
+        return path;
+    }
+
+    static void run(QThread &&process) { run(process); }
+    static void run(QThread &process) { execThreadWithProgress(&process, nullptr); }
+
+private slots:
+    void initTestCase() { testing::startImageLibrary(); }
+
+    void progressWindowStaysUntilTheEnd()
+    {
+        for (bool showCancel : { false, true }) {
+            WaitingWorker worker;
+            bool stayed = false;
+            testing::whenShown<QDialog>(&worker, [&](QDialog *dialog) {
+                QTest::keyClick(dialog, Qt::Key_Escape);
+                dialog->close();
+                stayed = dialog->isVisible();
+                worker.mayEnd.release();
+            });
+            execProcessWithProgress(&worker, showCancel, nullptr);
+            QVERIFY(stayed && worker.isFinished());
+            QCOMPARE(worker.wasCancelled(), showCancel);
+        }
+    }
+
+    void importRebuildSynchronize()
+    {
+        const CatalogFixture f;
+        const QString a = addPicture(f, "p/a.jpg"), b = addPicture(f, "p/sub/b.jpg");
+        const QString hidden = addPicture(f, "p/.hidden.jpg");
+        QDir().mkpath(f.path("empty"));
+        catalogSettings().basePath = f.path("p/");
+
+        for (const char *folder : { "p", "empty" }) {
+            MyAddFolderProcess adding;
+            adding.folder = f.path(folder);
+            adding.catalogSize = adding.thumbSize = { 60, 60 };
+            adding.startJob(nullptr);
+        }
+        const int id = f.db->getImageId("@sub/", "b.jpg");
+        ZovScopedBitmap first, second;
+        QVERIFY(f.db->readThumbnail(id, &first) && first.width == 60);
+
+        MyAddFolderProcess2 rebuilding;
+        rebuilding.folders = QStringList{ f.path("vanished/"), f.path("p/sub/") };
+        rebuilding.catalogSize = rebuilding.thumbSize = { 90, 90 };
+        rebuilding.startJob(nullptr);
+        QVERIFY(f.db->readThumbnail(id, &second) && second.width == 90);
+
+        f.rate("@/.hidden.jpg", 4);
+        f.rate("/vanished/c.jpg", 2);
+        QFile::rename(a, f.path("p/renamed.jpg"));
+        MyAddFolderProcess3 checking;
+        checking.folders = QStringList{ "/vanished/", f.path("p/") };
+        checking.startJob(nullptr);
+        QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
+                     f.ratingOf("/vanished/c.jpg") }),
+            QList<int>({ -1, 0, 4, 2 }));
+    }
+
+    void abortEndsAJob()
+    {
+        const CatalogFixture f;
+        for (int i = 0; i < 100; ++i)
+            addPicture(f, QString("p/%1.jpg").arg(i));
+        MyAddFolderProcess2 process;
+        for (int i = 0; i < 100000; ++i)
+            process.folders.append(f.path("p/"));
+        process.catalogSize = process.thumbSize = { 60, 60 };
+        connect(&process, &CatalogFolderProcess::fileDone, &process, [] {
+            if (QWidget *dialog = QApplication::activeModalWidget())
+                dialog->close();
+        });
+        process.startJob(nullptr);
+        QVERIFY(process.isFinished());
+    }
+
+    void orphans()
+    {
+        const CatalogFixture f;
+        const QString there = addPicture(f, "p/there.jpg");
+        f.rate(there, 0);
+        f.rate(f.path("p/gone.jpg"), 0);
+        f.rate("/vanished/rated.jpg", 3);
+        for (bool onlyUnclassified : { true, false }) {
+            MyProcess process;
+            process.options.orphanedFile = process.options.orphanedFolder = true;
+            process.onlyUnclassified = onlyUnclassified;
+            run(process);
+            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 2 : 1);
+        }
+        QCOMPARE(f.ratingOf(there), 0);
+    }
+
+    void catalogToFilesAndBack()
+    {
+        const CatalogFixture f;
+        const QString known = addPicture(f, "p/sub/a.jpg"), unknown = addPicture(f, "p/b.jpg");
+        const QByteArray unknownBefore = testing::readFile(unknown);
+        const int id = f.rate(known, 4);
+        f.db->setImageKeywords(id, { "Places|Paris" }, 1, false);
+        MyUpdateFilesProcess writing({ f.path("p") });
+        run(writing);
+        QCOMPARE(writing.failedFiles, QStringList());
+        QCOMPARE(XmpMetadata(known).values("lr.hierarchicalSubject"), QStringList("Places|Paris"));
+        QCOMPARE(testing::readFile(unknown), unknownBefore);
+
+        f.db->setImageKeywords(id, { "Pets" }, 1, false);
+        f.db->setRatingById(id, 1);
+        for (bool import : { false, true }) {
+            MyThumbSettings::instance()->metadataOptions.importKeywords = import;
+            run(MyUpdateDatabaseProcess({ known }));
+            QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList(import ? "Paris" : "Pets"));
+        }
+        QCOMPARE(f.ratingOf(known), 4);
+    }
+
+    void aSidecarKeepsItsOwnValues()
+    {
+        const CatalogFixture f;
+        const QString picture = addPicture(f, "a.jpg");
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> embedded(options.updateSidecar, false);
+        QVERIFY(writeXmpFieldsToFile(picture, { { "photoshop.City", "Old" } }, 0, options));
+        options.updateSidecar = true;
+        QVERIFY(writeXmpFieldsToFile(picture, { { "photoshop.City", "New" } }, 0, options));
+
+        f.rate(picture, 2);
+        run(MyUpdateFilesProcess({ picture }));
+        const XmpMetadata sidecar(f.path("a.xmp"));
+        QCOMPARE(sidecar.rating(), 2);
+        QCOMPARE(sidecar.value("photoshop.City"), "New");
+    }
+
+    void categoriesFile()
+    {
+        const CatalogFixture f;
+        f.db->deleteAllTags();
+        const QByteArray text = "\xEF\xBB\xBFP\"ets & Co\r\nTrips\r\n\t[Hotels]\r\n\t\tLobby\r\n\tRome\r\n";
+        testing::writeFile(f.path("in.txt"), text + "\t{roma}\n");
+        MyImportCategoriesProcess import(f.path("in.txt"));
+        run(import);
+        QCOMPARE(import.corrections.value("roma"), "Rome");
+        CategoryManager::instance()->updateModel();
+
+        for (const char *name : { "out.txt", "out.json", "out.xml", "missing/out.txt" }) {
+            MyExportCategoriesProcess process(f.path(name));
+            run(process);
+            QCOMPARE(process.succeeded, QFile::exists(f.path(name)));
+        }
+        QCOMPARE(testing::readFile(f.path("out.txt")), text);
+        const QJsonDocument json = QJsonDocument::fromJson(testing::readFile(f.path("out.json")).mid(3));
+        QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");
+        QCOMPARE(json["keywords"][1]["child"][0]["hidden"].toString(), "true");
+        QVERIFY(testing::readFile(f.path("out.xml")).contains("\t<Keyword label=\"P&quot;ets &amp; Co\" />\n"));
+    }
+
+    void catalogFile()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "p/a&b.jpg");
+        f.db->setImageKeywords(f.rate(path, 2), { "Family|", "Places|Paris" }, 1, false);
+        f.rate("/p/uncategorized.jpg", 1);
+        run(MyExportCatalogProcess(f.path("out.xml"), false, false));
+        run(MyExportCatalogProcess(f.path("out.json"), true, true));
+        const QJsonDocument json = QJsonDocument::fromJson(testing::readFile(f.path("out.json")).mid(3));
+        QCOMPARE(json["filelist"].toArray().size(), 2);
+        QCOMPARE(json["filelist"][0]["rating"].toInt(), 2);
+
+        const QByteArray xml = testing::readFile(f.path("out.xml"));
+        testing::writeFile(f.path("cut.xml"), xml.left(xml.indexOf("Places")));
+        run(MyImportCatalogProcess(f.path("cut.xml")));
+        QCOMPARE(f.number("SELECT count(*) FROM TagsTree"), 2);
+
+        f.db->emptyDatabase(false, true);
+        run(MyImportCatalogProcess(f.path("out.xml")));
+        QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
+    }
+
+    void classicDatabases()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "p/back\\slash.jpg");
+        SqlConnection classic;
+        classic.open(f.path("category.db").toUtf8(), SqlConnection::Access::create);
+        classic.exec("CREATE TABLE t1(i, f, pi, ci, ni); CREATE TABLE t2(i, f); CREATE TABLE t3([if], ic);"
+                     "INSERT INTO t1 VALUES(1, x'436166e9', -1, 0, 0), (2, 'Inner', 1, 0, 0), (1, 'Loop', 2, 0, 0);"
+                     "INSERT INTO t2 VALUES(2, 'C:\\gone.jpg'); INSERT INTO t3 VALUES(1, 2), (2, 2);");
+        classic.query("INSERT INTO t2 VALUES(1, ?)", { path });
+
+        QVERIFY(!importClassicCategories(path));
+        for (int time = 0; time < 2; ++time)
+            QVERIFY(importClassicCategories(f.path("category.db")));
+        QCOMPARE(f.db->getTagParent(f.db->getTagIdByLabel("Inner")), f.db->getTagIdByLabel("Café"));
+        QCOMPARE(f.db->getTagTree(false).size(), 19);
+        QCOMPARE(f.db->getTaggedImageList().size(), 1);
+
+        f.rate("C:\\Old/a.jpg", 5);
+        QList<ClassicRating> ratings;
+        QVERIFY(readClassicRatings(f.path(), ratings) && !readClassicRatings(path, ratings));
+        QCOMPARE(ratings.value(0).folder, "C:/Old/");
+    }
+
+    void settingsPage()
+    {
+        const CatalogFixture f;
+        f.rate("/a/1", 1);
+        f.rate("/b/1", 1);
+        f.rate("/b/2", 1);
+        catalogSettings().folder = QStringList{ "*", "/photos" };
+        catalogSettings().folderFlag = { false, true };
+        DlgSettingsCache page;
+        page.load();
+        const QTreeWidgetItem *first = page.findChild<QTreeWidget *>("twCacheList")->topLevelItem(0);
+        QCOMPARE(first->text(0), "/b/");
+        QTRY_COMPARE(first->text(1), "2");
+        page.store();
+        QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
+        QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
+        QCOMPARE(catalogSettings().basePath, "/");
+    }
+};
+
+TEST_CLASS(CatalogJobsTest)
+#include "catalogjobs_test.moc"

@@ -1,0 +1,394 @@
+#include "disk/archive/archive.h"
+#include "items/categories/catalogrequest.h"
+#include "items/model/itemmimedata.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/model/temporaryfilelist.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+
+class ItemModelTest : public ModelTestBase {
+    Q_OBJECT
+
+private slots:
+    void init() { reset(); }
+
+    void parentEntryReachesTheRoot()
+    {
+        const struct {
+            const char *path, *parent;
+        } cases[] = { { "/a/b/", "/a/" }, { "/a/b", "/a/" }, { "/home/", "/" }, { "/a/", "/" }, { "/", "/" } };
+        for (const auto &c : cases)
+            QCOMPARE(ItemData(c.path, true).filePath(), c.parent);
+    }
+
+    void filters()
+    {
+        make("a.jpg b.mp4 c.mp3 d.zip e.cbz f.xml g.unknown .h.jpg sub/");
+        QFile::link(folder + "nowhere", folder + "z.jpg");
+        const auto model = opened();
+        QCOMPARE(rows(*model), "sub a.jpg b.mp4 c.mp3 d.zip e.cbz g.unknown z.jpg");
+        const struct {
+            int type;
+            const char *rows;
+        } cases[] = { { 0, "a.jpg e.cbz z.jpg" }, { 1, "b.mp4" }, { 2, "c.mp3" }, { 7, "sub a.jpg e.cbz z.jpg" },
+            { 6, "" }, { 5, "sub a.jpg b.mp4 c.mp3 d.zip e.cbz f.xml g.unknown z.jpg" } };
+        for (const auto &c : cases) {
+            model->setFilterType(c.type);
+            QCOMPARE(rows(*model), c.rows);
+            QCOMPARE(model->filterTypeOfFlags(), c.type);
+        }
+        model->setTextFilter("MP[34]");
+        QCOMPARE(rows(*model), "b.mp4 c.mp3");
+        model->setRatingAt(1, 3);
+        model->setQuickRatingFilter(1, 2);
+        QCOMPARE(rows(*model), "c.mp3");
+        QCOMPARE(model->ensureRowOf(folder + "a.jpg"), 1);
+        QVERIFY(!model->openFolder(folder + "missing"));
+        QCOMPARE(rows(*model), "c.mp3 a.jpg");
+    }
+
+    void sorts()
+    {
+        make("b/ a/ z.txt");
+        makePicture("p10.png", 20, 40);
+        makePicture("P2.png", 30, 30);
+        makePicture("p1.png", 50, 10);
+        view().customFilter |= ItemData::ShowParentEntry;
+        const auto model = opened();
+        for (ItemData *item : model->allItems())
+            item->loadInfo();
+        const struct {
+            int id;
+            Qt::SortOrder order;
+            const char *rows;
+        } cases[] = {
+            { ItemModel::NameColumn, Qt::AscendingOrder, ".. a b p1.png P2.png p10.png z.txt" },
+            { ItemModel::NameColumn, Qt::DescendingOrder, ".. b a z.txt p10.png P2.png p1.png" },
+            { ItemModel::PropertiesColumn, Qt::AscendingOrder, ".. a b p1.png p10.png P2.png z.txt" },
+            { ItemModel::PropertiesColumn, Qt::DescendingOrder, ".. a b P2.png p10.png p1.png z.txt" },
+            { ItemModel::OrientationSort, Qt::AscendingOrder, ".. a b p10.png P2.png p1.png z.txt" },
+            { ItemModel::ExtensionColumn, Qt::DescendingOrder, ".. a b z.txt p10.png P2.png p1.png" },
+            { ItemModel::DpiColumn, Qt::DescendingOrder, ".. a b p10.png P2.png p1.png z.txt" },
+        };
+        const QPersistentModelIndex held = model->indexOfFilePath(folder + "p1.png");
+        for (const auto &c : cases) {
+            model->sort(c.id, c.order);
+            QCOMPARE(rows(*model), c.rows);
+            QCOMPARE(held.data().toString(), "p1.png");
+        }
+        const int row = model->findRow("p10.png");
+        QCOMPARE(model->index(row, ItemModel::RatioColumn).data().toString(), "2:1");
+        QCOMPARE(model->index(row, ItemModel::PropertiesColumn).data().toString(), "20x40,16M");
+    }
+
+    void customOrderSurvivesFiltersAndRenames()
+    {
+        make("x/ a.jpg b.png c.jpg d.jpg");
+        auto model = opened();
+        model->setTextFilter("jpg");
+        model->moveRows({ model->index(2) }, model->index(0));
+        QCOMPARE(rows(*model), "d.jpg a.jpg c.jpg");
+        model->setTextFilter({});
+        QCOMPARE(rows(*model), "x d.jpg b.png a.jpg c.jpg");
+        QCOMPARE(testing::readFile(folder + ".LumoraSort"), "Lumora sort\nd.jpg\nb.png\na.jpg\nc.jpg\n");
+        QVERIFY(model->renameRow(1, "e.jpg"));
+        model.reset();
+        QCOMPARE(rows(*opened()), "x e.jpg b.png a.jpg c.jpg");
+    }
+
+    void subfoldersAreEnteredOnce()
+    {
+        make("a.jpg sub/b.jpg .hidden/c.jpg");
+        QFile::link(folder, folder + "sub/up");
+        QFile::link(folder + "sub", folder + "again");
+        const auto model = opened(true);
+        QCOMPARE(rows(*model), "a.jpg b.jpg");
+        QCOMPARE(model->findRow(folder + "sub/b.jpg"), 1);
+
+        model->stopLoading(true);
+        model->startLoading();
+        make("sub/new.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg new.jpg", 20000);
+    }
+
+    void companions()
+    {
+        make("IMG_1.CR2 img_1.JPG IMG_1.xmp p.jpg p.jpg.xmp alone.xmp");
+        view().showCompanionFiles = false;
+        const auto model = opened();
+        QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 p.jpg");
+        QVERIFY(model->itemAt(1)->hasCompanions());
+        ItemSelection selection;
+        selection.append(model->index(1));
+        model->addCompanions(selection);
+        model->addCompanions(selection);
+        QCOMPARE(selection.filePaths().replaceInStrings(folder, "").join(' '), "IMG_1.CR2 IMG_1.xmp img_1.JPG");
+        QCOMPARE(CompanionFiles::instance()->companionSuffixes("NEF").join(' '), "NEF.xmp xmp jpg lmnr pp3 on1 fp1");
+    }
+
+    void mergeKeepsRecordsAndSelection()
+    {
+        make("a.jpg b.jpg c.jpg d.jpg");
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.setCurrentRow(2);
+        model->toggleTagged({ 2 });
+        const ItemData *chosen = selection.currentItem();
+        QSignalSpy gone(model.get(), &ItemModel::fileRemoved);
+        QFile::remove(folder + "a.jpg");
+        QFile::remove(folder + "d.jpg");
+        testing::writeFile(folder + "c.jpg", "longer than before");
+        make("0.jpg ignored.xml");
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "b.jpg c.jpg 0.jpg");
+        QCOMPARE(selection.currentItem(), chosen);
+        QCOMPARE(chosen->fileSize(), 18);
+        QVERIFY(chosen->isTagged());
+        QCOMPARE(gone.count(), 2);
+
+        // A row that only the filter drops is no removed file.
+        model->setFilterType(6);
+        model->toggleTagged({ 0 });
+        model->checkContentOfCurrent();
+        QCOMPARE(rows(*model), "");
+        QCOMPARE(gone.count(), 2);
+    }
+
+    void followsAFolderThatNeverRests()
+    {
+        make("a.jpg");
+        const auto model = opened();
+        model->startLoading();
+        const QSignalSpy added(model.get(), &ItemModel::itemsAdded);
+        QTimer download;
+        connect(&download, &QTimer::timeout, this, [this] { make("growing.xml"); });
+        download.start(50);
+        make("b.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg", 30000);
+
+        // Only when all are there may they take the selection.
+        QCOMPARE(added.count(), 0);
+        download.stop();
+        make("c.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(added.count(), 1, 30000);
+        QCOMPARE(added.first(), QVariantList({ 1, 2 }));
+    }
+
+    void othersWatchAgainWhenARenamingListGoes()
+    {
+        make("a.jpg b.jpg");
+        const auto staying = opened();
+        staying->startLoading();
+        auto going = opened();
+        testing::whenShown<QDialog>(staying.get(), [&](QDialog *conflict) {
+            going.reset();
+            conflict->reject();
+        });
+        QVERIFY(!going->renameRow(0, "b.jpg"));
+        make("c.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(rows(*staying), "a.jpg b.jpg c.jpg", 30000);
+    }
+
+    void taggedGroupFollowsItsFiles()
+    {
+        make("a.jpg b.jpg c.jpg");
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        model->toggleTagged({ 1 });
+        const ItemSelection tagged = SelectionSource(&selection).persistentSelection(SelectionSource::Tagged);
+        QFile::remove(folder + "a.jpg");
+        model->checkContentOfCurrent();
+        QCOMPARE(tagged.filePaths(), QStringList{ folder + "b.jpg" });
+        QVERIFY(opened()->itemAt(0)->isTagged());
+    }
+
+    void stepsThroughFiles()
+    {
+        make("sub/ a.jpg b.mp3 c.jpg");
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.lastFile();
+        QCOMPARE(selection.getNext(ItemSelectionModel::PreviousFile, ItemData::ShowImages, false), model->itemAt(1));
+        QCOMPARE(selection.getNext(ItemSelectionModel::NextFile, ItemData::ShowImages, true), model->itemAt(1));
+        QVERIFY(!selection.getNext(ItemSelectionModel::NextFile, ItemData::ShowImages, false));
+        QVERIFY(!selection.getNext(ItemSelectionModel::RandomFile, ItemData::ShowVideo, true));
+        selection.invertSelection();
+        QCOMPARE(SelectionSource(&selection).rows(SelectionSource::Selected), QVector<int>({ 1, 2 }));
+        selection.selectAll(true);
+        QCOMPARE(selection.selectedRows().size(), 4);
+        selection.selectAll(true);
+        QVERIFY(!selection.hasSelection());
+    }
+
+    void renames()
+    {
+        make("a.jpg a.xmp b.jpg");
+        CompanionFiles::instance()->useForOther = true;
+        const auto model = opened(), other = opened();
+        model->setRatingAt(0, 4);
+        QCOMPARE(other->itemAt(0)->rating(), 4);
+        for (const char *refused : { "", " ", "..", "x/y.jpg", "a.jpg" })
+            QVERIFY(!model->renameRow(0, refused));
+        QVERIFY(!model->setData(model->index(0, ItemModel::RatingColumn), "3"));
+        QVERIFY(model->renameRow(0, " 12:30?.jpg\n"));
+        QCOMPARE(onDisk(), "12:30?.jpg 12:30?.xmp b.jpg");
+        QCOMPARE(other->itemAt(0)->fileName(), "12:30?.jpg");
+        QCOMPARE(opened()->itemAt(0)->rating(), 4);
+    }
+
+    void batchRenameIsAllOrNothing()
+    {
+        make("1.jpg 2.jpg 3.jpg 4.jpg 5.jpg");
+        const auto model = opened();
+        QVERIFY(!model->batchRename({ { 1, "0.jpg" }, { 2, "2.jpg" }, { 3, "5.jpg" } }));
+        QCOMPARE(rows(*model), "1.jpg 2.jpg 3.jpg 4.jpg 5.jpg");
+        QCOMPARE(onDisk(), rows(*model));
+        QCOMPARE(testing::readFile(folder + "2.jpg"), "2.jpg");
+
+        bool swapped = false;
+        const std::unique_ptr<QThread> worker(QThread::create([&] {
+            swapped = model->batchRename({ { 0, "2.jpg" }, { 1, "1.jpg" } });
+        }));
+        worker->start();
+        QTRY_VERIFY(worker->isFinished());
+        QVERIFY(swapped);
+        QCOMPARE(rows(*model), "2.jpg 1.jpg 3.jpg 4.jpg 5.jpg");
+        QCOMPARE(testing::readFile(folder + "2.jpg"), "1.jpg");
+    }
+
+    void listsStayLists()
+    {
+        make("a.jpg b.jpg c.jpg sub/d.jpg");
+        const auto model = opened();
+        model->setTextFilter("[ab].jpg");
+        ItemModel list;
+        list.copyFrom(*model);
+        QFile::remove(folder + "a.jpg");
+        list.checkContentOfCurrent();
+        QCOMPARE(rows(list), "b.jpg");
+        QCOMPARE(rows(*model), "b.jpg");
+        list.addFiles({ folder + "c.jpg" });
+        list.addFiles({ folder + "sub" }, 0);
+        QCOMPARE(rows(list), "b.jpg d.jpg c.jpg");
+        list.setTextFilter("d.jpg");
+        list.removeShownItems();
+        QCOMPARE(rows(list), "b.jpg c.jpg");
+    }
+
+    void catalogResultsWithEqualNames()
+    {
+        make("x/a.jpg y/a.jpg z/a.jpg");
+        const auto tree = opened(true);
+        tree->clearTags();
+        tree->toggleTagged({ 0, 1, 2 });
+        CatalogRequest request;
+        request.kind = CatalogRequest::TaggedFiles;
+        ItemModel model;
+        model.setCatalogRequest(request, ":catalog");
+        QCOMPARE(model.rowCount(), 3);
+        tree->toggleTagged({ tree->findRow(folder + "y/a.jpg") });
+        model.checkContentOfCurrent();
+        QCOMPARE(model.rowCount(), 2);
+        QCOMPARE(model.findRow(folder + "y/a.jpg"), -1);
+        QCOMPARE(tree->rowCount(), 3);
+    }
+
+    void viewerKeepsItsRecord()
+    {
+        make("a.jpg b.jpg");
+        ItemModel model;
+        model.setFileList({ folder + "b.jpg" }, {});
+        const ItemData *record = model.itemAt(0);
+        model.openFolderDelayed(folder + "missing/b.jpg");
+        model.openFolderDelayed(folder + "b.jpg");
+        QCOMPARE(model.itemAt(1), record);
+        QCOMPARE(rows(model), "a.jpg b.jpg");
+    }
+
+    void browsesArchives()
+    {
+        QVERIFY(
+            packvault::Archive(folder + "x.zip", packvault::Archive::ZIP).addFile("a/b/c.jpg", QByteArray("picture")));
+        const auto model = opened();
+        QVERIFY(model->openFolder(folder + "x.zip"));
+        QCOMPARE(rows(*model), "a");
+        QVERIFY(model->openFolder("a/b"));
+        QCOMPARE(rows(*model), "c.jpg");
+        QVERIFY(!model->renameRow(0, "d.jpg"));
+        const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));
+        QCOMPARE(testing::readFile(drag->urls().value(0).toLocalFile()), "picture");
+        TemporaryFileList::instance()->removeAll();
+        for (const char *expected : { "b", "a", "x.zip" }) {
+            QCOMPARE(model->upFolder(), 0);
+            QCOMPARE(rows(*model), expected);
+        }
+        QCOMPARE(model->pathname(), folder);
+    }
+
+    void loadsWhileFilesChurn()
+    {
+        makePicture("seed.png", 64, 48);
+        const QByteArray picture = testing::readFile(folder + "seed.png");
+        const auto model = opened(), other = opened();
+        ItemSelectionModel selection(model.get());
+        model->setThumbnailsEnabled(true);
+        other->setThumbnailsEnabled(true);
+        QRandomGenerator random(7);
+        for (int round = 0; round < 25; ++round) {
+            for (int change = 0; change < (round % 5 ? 10 : 200); ++change) {
+                const QString file = folder + QString::number(random.bounded(300)) + ".png";
+                if (!QFile::remove(file))
+                    testing::writeFile(file, picture);
+            }
+            model->checkContentOfCurrent();
+            selection.setCurrentRow(random.bounded(model->rowCount()));
+            model->setRatingAt(selection.currentRow(), round % 6);
+            if (round % 3 == 0)
+                model->sort(round % 2 ? ItemModel::WidthColumn : ItemModel::RatingColumn);
+            if (round % 4 == 0)
+                other->reopen(false);
+            QCoreApplication::processEvents();
+            QCOMPARE(model->rowCount(), onDisk().split(' ').size());
+        }
+        const auto hasThumbnail = [](const ItemData *item) { return item->thumbnail() != nullptr; };
+        QTRY_VERIFY_WITH_TIMEOUT(
+            std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail), 15000);
+    }
+
+    // A step that is quadratic takes minutes here.
+    void largeFolder()
+    {
+        const int count = 50000;
+        for (int i = 0; i < count; ++i)
+            QFile(folder + QString("img.%1.jpg").arg(i)).open(QIODevice::WriteOnly);
+        ItemModel model;
+        ItemSelectionModel selection(&model);
+        QElapsedTimer timer;
+        timer.start();
+        const auto step = [&](const char *name) {
+            const qint64 elapsed = timer.restart();
+            qInfo("%s: %lld ms", name, elapsed);
+            QVERIFY(elapsed < 20000);
+        };
+        model.openFolder(folder);
+        step("open");
+        QCOMPARE(model.findRow(folder + "img.49999.jpg"), count - 1);
+        selection.selectAll(false);
+        const ItemSelection all = SelectionSource(&selection).persistentSelection(SelectionSource::WithCompanions);
+        step("select all");
+        model.sort(ItemModel::ModifiedColumn, Qt::DescendingOrder);
+        step("sort");
+        for (int i = 0; i < count; i += 2)
+            QFile::remove(folder + QString("img.%1.jpg").arg(i));
+        timer.restart();
+        model.checkContentOfCurrent();
+        step("merge");
+        QCOMPARE(model.rowCount(), count / 2);
+        QCOMPARE(all.filePath(1), folder + "img.1.jpg");
+        QCOMPARE(all.filePath(2), "");
+    }
+};
+
+TEST_CLASS(ItemModelTest)
+#include "itemmodel_test.moc"

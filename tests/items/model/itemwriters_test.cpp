@@ -1,0 +1,217 @@
+#include "core/appsettings.h"
+#include "items/model/itemlabels.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/operations/itemprocess.h"
+#include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcrecord.h"
+#include "metadata/writing/exiftooljson.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+
+#include <QImageReader>
+
+class ItemWritersTest : public ModelTestBase {
+    Q_OBJECT
+
+    static MetadataUpdateOptions &options() { return MyThumbSettings::instance()->metadataOptions; }
+    QString embedded(const QString &name, const char *key) const
+    {
+        return XmpMetadata(readEmbeddedMetadata(folder + name).blocks).value(key);
+    }
+    QSize sizeOf(const QString &name) const { return QImageReader(folder + name).size(); }
+
+private slots:
+    void init() { reset(); }
+
+    void ratingGoesIntoTheFileAndKeepsItsDate()
+    {
+        makePicture("a.jpg", 32, 16);
+        make("b.jpg");
+        platform::setFileTimes(folder + "a.jpg", 0, platform::fileTime(QDate(2020, 1, 2).startOfDay()));
+        options().xmpRating = true;
+        const auto model = opened();
+        QSignalSpy failed(model.get(), &ItemModel::writeFailed);
+        model->setRating({ 0, 1 }, 3);
+        QCOMPARE(embedded("a.jpg", "xmp.Rating"), "3");
+        QCOMPARE(QFileInfo(folder + "a.jpg").lastModified().date(), QDate(2020, 1, 2));
+        QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "b.jpg" });
+        QCOMPARE(testing::readFile(folder + "b.jpg"), "b.jpg");
+    }
+
+    void sidecars()
+    {
+        makePicture("photo.jpg", 32, 16);
+        const QByteArray original = testing::readFile(folder + "photo.jpg");
+        options().updateSidecar = true;
+        ItemData item(folder + "photo.jpg");
+        QVERIFY(item.writeXmpFields({ { "dc.title", "Kept" } }, options(), 0));
+        QVERIFY(QFile::rename(folder + "photo.xmp", folder + "PHOTO.XMP"));
+        QVERIFY(item.setRating(2, true, options()));
+        QCOMPARE(onDisk(), "PHOTO.XMP photo.jpg");
+        const QByteArray sidecar = testing::readFile(folder + "PHOTO.XMP");
+        QVERIFY(sidecar.startsWith("<x:xmpmeta") && sidecar.contains("Kept") && sidecar.contains("Rating"));
+        QCOMPARE(testing::readFile(folder + "photo.jpg"), original);
+
+        testing::writeFile(folder + "PHOTO.XMP", "<x:xmpmeta><broken");
+        QVERIFY(!item.setRating(4, true, options()));
+        QVERIFY(!item.writeCategories({ "a" }, {}, options()));
+        QCOMPARE(testing::readFile(folder + "PHOTO.XMP"), "<x:xmpmeta><broken");
+    }
+
+    void keywords()
+    {
+        makePicture("a.jpg", 32, 16);
+        options().exportKeywords = true;
+        options().exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
+        ItemData item(folder + "a.jpg");
+        QVERIFY(item.writeCategories({ "Lyon", "日本" }, {}, options()));
+        QVERIFY(item.changeCategories({ "Places|Lyon" }, {}, options()));
+        QCOMPARE(embedded("a.jpg", "dc.subject"), "Lyon, 日本");
+        QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon");
+        QCOMPARE(item.iptcKeywords(), QStringList({ "Lyon", "日本" }));
+        QVERIFY(item.changeCategories({}, { "Places|Lyon", "日本" }, options()));
+        QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(folder + "a.jpg").blocks), QStringList());
+    }
+
+    void fieldsCreateOnlyAllowedBlocks()
+    {
+        makePicture("a.jpg", 32, 16);
+        QVERIFY(writeXmpFieldsToFile(folder + "a.jpg", { { "dc.title", "First" } }, XmpAlsoIptc, options()));
+        QVERIFY(writeXmpFieldsToFile(folder + "a.jpg", { { "dc.title", "Second" } }, XmpOnlyWhereEmpty, options()));
+        QCOMPARE(embedded("a.jpg", "dc.title"), "First");
+        QVERIFY(!zovIptcHasBlock(readEmbeddedMetadata(folder + "a.jpg").blocks));
+    }
+
+    void exifToolGetsTextsUnchanged()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        makePicture("a.jpg", 32, 16);
+        const QString text = "C:\\new \"é\"\\";
+        QVERIFY(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", text } }));
+        QCOMPARE(embedded("a.jpg", "dc.title"), text);
+
+        IptcRecord record;
+        zovIptcSetDataset(&record, 75, "a");
+        QVERIFY(writeIptcWithExifTool(folder + "a.jpg", &record));
+        QCOMPARE(iptcDatasetText(readEmbeddedMetadata(folder + "a.jpg").blocks, 75), "a");
+        make("broken.jpg");
+        QVERIFY(!writeXmpFieldsWithExifTool(folder + "broken.jpg", { { "dc.title", text } }));
+    }
+
+    void exifToolWritesThroughALink()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        makePicture("a.jpg", 32, 16);
+        QVERIFY(QFile::link(folder + "a.jpg", folder + "link.jpg"));
+        QVERIFY(writeXmpFieldsWithExifTool(folder + "link.jpg", { { "dc.title", "Lake" } }));
+        QCOMPARE(embedded("a.jpg", "dc.title"), "Lake");
+        QFile::setPermissions(folder + "a.jpg", QFile::ReadOwner);
+        QCOMPARE(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", "Sea" } }),
+            QFileInfo(folder + "a.jpg").isWritable());
+    }
+
+    void rotates()
+    {
+        makePicture("a.jpg", 32, 16);
+        makePicture("b.png", 30, 10);
+        make("b.png.tmp");
+        const QByteArray original = testing::readFile(folder + "a.jpg");
+        AppSettings::instance()->showAgain = ~0u;
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
+        QCOMPARE(sizeOf("a.jpg"), QSize(16, 32));
+        QCOMPARE(sizeOf("b.png"), QSize(10, 30));
+        QCOMPARE(testing::readFile(folder + "a.lmbak.jpg"), original);
+        QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg b.png b.png.tmp");
+    }
+
+    void rotatesGifsOfOneFrameOnly()
+    {
+        const QByteArray animation = testing::readFile(testing::dataPath("read/gif/frames.gif"));
+        QVERIFY(testing::writeFile(folder + "moving.gif", animation));
+        QVERIFY(QFile::copy(testing::dataPath("read/gif/transparent.gif"), folder + "still.gif"));
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        for (const char *name : { "moving.gif", "still.gif" }) {
+            QObject scope;
+            testing::whenShown<QMessageBox>(&scope, &QMessageBox::accept);
+            selection.setCurrentFilename(folder + name);
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, false);
+        }
+        QCOMPARE(testing::readFile(folder + "moving.gif"), animation);
+        QCOMPARE(sizeOf("still.gif"), QSize(17, 23));
+    }
+
+    void iptcDatesAndCrop()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        AppSettings::instance()->lotherBackup = false;
+        makePicture("a.jpg", 64, 32);
+        const auto model = opened();
+        ItemData *item = model->itemAt(0);
+        IptcRecord record;
+        record.utf8 = 1;
+        zovIptcSetDataset(&record, 90, "Besançon");
+        EditedMetadata metadata = readEmbeddedMetadata(item->filePath());
+        QVERIFY(model->writeMetadata(0, &record, &metadata.blocks, IptcAndXmp, true, false));
+        QCOMPARE(item->iptcValue(90), "Besançon");
+        QCOMPARE(embedded("a.jpg", "photoshop.City"), "Besançon");
+
+        ItemData::Dates dates;
+        dates.taken = QDateTime(QDate(2019, 3, 4), QTime(5, 6, 7));
+        dates.fileModified = dates.taken.addDays(1);
+        // ExifTool adds the missing tag; the library overwrites it the second time.
+        for (int round = 0; round < 2; ++round) {
+            dates.taken = dates.taken.addSecs(60);
+            QVERIFY(model->writeDates(0, nullptr, dates, false, false));
+            item->loadInfo();
+            QCOMPARE(item->exifDateTaken(), dates.taken);
+        }
+
+        ItemSelectionModel selection(model.get());
+        selection.firstFile();
+        ItemProcess::losslessCrop(nullptr, SelectionSource(&selection), QRect(16, 0, 32, 16), false);
+        QCOMPARE(sizeOf("a.jpg"), QSize(32, 16));
+        QCOMPARE(item->lastModified(), dates.fileModified);
+        QCOMPARE(onDisk(), "a.jpg");
+    }
+
+    void jobs()
+    {
+        makePicture("a%3b.jpg", 32, 16);
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        const SelectionSource source(&selection);
+        ItemProcess::setDescriptionAll(nullptr, model.get(), { 0 }, "Described", "Remark", false);
+        QCOMPARE(model->itemAt(0)->comment(), "Remark");
+        QCOMPARE(opened()->itemAt(0)->description(), "Described");
+        ItemProcess::cleanMetadata(nullptr, source, ZOV_CLEAN_COMMENT);
+        QCOMPARE(model->itemAt(0)->comment(), "");
+        ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
+        ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
+        QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
+    }
+
+    void printSizes()
+    {
+        ZOV_FILEINFO info = {};
+        info.width = 3000;
+        info.height = 2000;
+        info.xDpi = info.yDpi = 300;
+        QCOMPARE(printSizeText(info, 0), "10.00x6.67 inches");
+        QCOMPARE(printSizeText(info, 1), "25.40x16.93 cm");
+        QCOMPARE(printSizeText(info, 2), "254.0x169.3 mm");
+    }
+};
+
+TEST_CLASS(ItemWritersTest)
+#include "itemwriters_test.moc"

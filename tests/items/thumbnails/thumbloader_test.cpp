@@ -1,0 +1,179 @@
+#include "catalog/cdb.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/thumbnails/thumbloader.h"
+#include "items/thumbnails/thumbnailmaker.h"
+#include "tests/image/testimages.h"
+
+using namespace testing;
+
+namespace {
+
+struct Items : QVector<ItemData *> {
+    explicit Items(const QStringList &paths)
+    {
+        for (const QString &path : paths)
+            append(new ItemData(QFileInfo(path)));
+    }
+    ~Items() { qDeleteAll(*this); }
+};
+
+} // namespace
+
+class ThumbLoaderTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+    QStringList photos;
+
+    static std::shared_ptr<ThumbLoadResult> loadOne(const QString &path)
+    {
+        const Items items({ path });
+        ThumbLoaderThread loader;
+        loader.setFileList(QString(), items, 96, 96, 192, 144, true, false, CDB::instance());
+        return QTest::qWaitFor([&] { return !loader.isBusy(); }) ? loader.takeResults().value(0).second : nullptr;
+    }
+
+private slots:
+    void initTestCase()
+    {
+        startImageLibrary();
+        for (int i = 0; i < 60; ++i) {
+            photos << folder.filePath(QString("photos/%1.jpg").arg(i, 2, 10, QChar('0')));
+            QVERIFY(writeJpeg(photos.last(), quadrants(400, 200)));
+        }
+    }
+
+    void beginsWithTheCurrentRowAndStaysInSight()
+    {
+        const Items items(photos.mid(0, 8));
+        ThumbLoaderThread loader;
+        loader.setFileList(QString(), items, 96, 96, 96, 96, true, true, nullptr);
+        loader.setFirstItemToLoad(3, 6, 5, true);
+        QTRY_VERIFY(!loader.isBusy());
+        QVector<int> order, withThumbnail;
+        for (const auto &[item, result] : loader.takeResults()) {
+            order << result->index;
+            QCOMPARE(item, items[result->index]);
+            QCOMPARE(result->info.info.width, 400);
+            if (!result->thumbnail.isNull())
+                withThumbnail << result->index;
+        }
+        QCOMPARE(order, QVector<int>({ 5, 3, 4, 6, 7, 0, 1, 2 }));
+        QCOMPARE(withThumbnail, QVector<int>({ 5, 3, 4, 6 }));
+
+        loader.setFirstItemToLoad(0, 3, -1, true);
+        QTRY_VERIFY(!loader.isBusy());
+        QCOMPARE(loader.takeResults().size(), 3);
+    }
+
+    void theSecondVisitNeedsNoFile()
+    {
+        const QString path = folder.filePath("turned.jpg");
+        QVERIFY(writeJpeg(path, quadrants(400, 200), 6));
+        const auto first = loadOne(path);
+        QVERIFY(first && first->imageId > 0);
+
+        // Size and date stay, so only the catalog can know the picture.
+        const QDateTime modified = QFileInfo(path).lastModified();
+        QFile file(path);
+        QVERIFY(file.open(QIODevice::ReadWrite) && file.write(QByteArray(int(file.size()), 0)) && file.flush());
+        QVERIFY(file.setFileTime(modified, QFile::FileModificationTime));
+        const auto second = loadOne(path);
+        for (const auto &result : { first, second }) {
+            QCOMPARE(result->imageId, first->imageId);
+            QCOMPARE(result->thumbnail.size(), QSize(48, 96));
+            QVERIFY(result->orientationApplied);
+            QVERIFY(isNear(result->thumbnail.pixel(4, 4), qRgb(0, 0, 255)));
+            QCOMPARE(result->info.info.width, 200);
+        }
+    }
+
+    void embeddedThumbnailsLoseTheirBlackBars()
+    {
+        const struct {
+            QSize photo;
+            QRect picture; // within 160 x 120 black pixels
+            QSize shown;
+        } cases[] = {
+            { { 600, 400 }, { 0, 7, 160, 106 }, { 160, 106 } }, { { 640, 360 }, { 0, 15, 160, 90 }, { 160, 90 } },
+            { { 400, 400 }, { 20, 0, 120, 120 }, { 120, 120 } },
+            { { 640, 360 }, { 0, 0, 160, 120 }, { 160, 120 } }, // squeezed
+            { { 640, 360 }, { 0, 30, 160, 90 }, { 160, 120 } }, // under a night sky
+            { { 640, 480 }, { 40, 30, 80, 60 }, { 160, 120 } }, // the black is the photo's
+        };
+        const QString path = folder.filePath("bars.jpg");
+        for (const auto &c : cases) {
+            QImage embedded(160, 120, QImage::Format_RGB32);
+            embedded.fill(Qt::black);
+            QPainter(&embedded).drawImage(c.picture, quadrants(8, 8));
+            QVERIFY(writeJpeg(path, quadrants(c.photo.width(), c.photo.height()), embedded));
+            QCOMPARE(ZOV::thumbnailImage(path, 192, 144, ThumbnailSettings().params, nullptr).size(), c.shown);
+        }
+    }
+
+    void ratingsOutliveANewThumbnail()
+    {
+        const QString picture = folder.filePath("rated.jpg");
+        QVERIFY(writeJpeg(picture, quadrants(40, 20)));
+        for (const QString &path : { picture, folder.filePath("photos") }) {
+            const QFileInfo file(path);
+            CDB::instance()->setRating(folder.path() + '/', file.fileName(), 4, 1, file.lastModified().addDays(-1));
+            const auto result = loadOne(path);
+            QVERIFY(!result->thumbnail.isNull());
+            QCOMPARE(result->rating, 4);
+            QCOMPARE(CDB::instance()->getRating(result->imageId), 4);
+        }
+    }
+
+    void anUnreadableFileIsAnsweredToo()
+    {
+        QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
+        const auto result = loadOne(folder.filePath("broken.jpg"));
+        QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
+    }
+
+    void itemsMayGoAfterStop()
+    {
+        ThumbLoader loader;
+        QSignalSpy loaded(&loader, &ThumbLoader::loaded);
+        for (int round = 0; round < 20; ++round) {
+            const Items items(photos);
+            loader.setFileList(QString(), items, true, false);
+            if (round % 2)
+                QVERIFY(loaded.wait());
+            loader.stop();
+            QVERIFY(!loader.loaderThread()->isBusy());
+            QVERIFY(loader.loaderThread()->takeResults().isEmpty());
+        }
+
+        const Items items(photos);
+        loader.setFileList(QString(), items, true, false);
+        QTRY_VERIFY(std::all_of(items.begin(), items.end(), [](const ItemData *item) { return item->thumbnail(); }));
+        loader.stop();
+    }
+
+    void foldersShowTheirPictures()
+    {
+        const QString album = folder.filePath("album");
+        QImage red(84, 52, QImage::Format_RGB32), blue = red;
+        red.fill(Qt::red);
+        blue.fill(Qt::blue);
+        QVERIFY(writeJpeg(album + "/B.jpg", blue) && writeJpeg(album + "/a.jpg", red));
+        QVERIFY(writeFile(album + "/0.jpg", "no picture"));
+        const auto thumbnail = [&] {
+            const std::atomic<bool> cancelled{ false };
+            ZovScopedBitmap bitmap;
+            ThumbnailMaker(ThumbnailSettings(), { 96, 72 }, cancelled).makeFolderThumbnail(album, &bitmap);
+            return ZOV::toImage(&bitmap);
+        };
+        QVERIFY(isNear(thumbnail().pixel(25, 24), red.pixel(0, 0)));
+        QVERIFY(isNear(thumbnail().pixel(71, 24), blue.pixel(0, 0)));
+        QCOMPARE(thumbnail().pixel(50, 6), qRgb(197, 140, 0));
+        QVERIFY(writeJpeg(album + "/Folder.JPG", blue));
+        QVERIFY(isNear(thumbnail().pixel(25, 24), blue.pixel(0, 0)));
+    }
+};
+
+TEST_CLASS(ThumbLoaderTest)
+#include "thumbloader_test.moc"

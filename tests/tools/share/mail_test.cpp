@@ -1,0 +1,176 @@
+#include "tests/image/testimages.h"
+
+#include "platform/mail.h"
+#include "tools/share/mailattachments.h"
+#include "tools/share/qxtsmtp.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QProcess>
+#include <QScopeGuard>
+#include <QSslConfiguration>
+
+using namespace testing;
+
+class MailTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+    QString path(const QString &name) const { return folder.filePath(name); }
+
+    std::unique_ptr<MailAttachments> prepared(const QStringList &names, const MailParameters &parameters) const
+    {
+        QStringList files;
+        for (const QString &name : names)
+            files << path(name);
+        auto attachments = std::make_unique<MailAttachments>(files, parameters);
+        attachments->start();
+        attachments->wait();
+        return attachments;
+    }
+
+private slots:
+    void initTestCase()
+    {
+        startImageLibrary();
+        qRegisterMetaType<QxtSmtp::Result>();
+        QVERIFY(quadrants(900, 700).save(path("a.png")));
+        QVERIFY(quadrants(1200, 600).save(path("wide.png")));
+        QVERIFY(writeJpeg(path("a.jpg"), quadrants(800, 600), 6));
+        QVERIFY(writeFile(path("notes.txt"), "no picture"));
+        QProcess openssl;
+        openssl.start("openssl",
+            { "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-subj", "/CN=test",
+                "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", path("key.pem"), "-out", path("cert.pem") });
+        QVERIFY(openssl.waitForFinished() && openssl.exitCode() == 0);
+    }
+
+    void attachmentsAreConvertedWhenNeeded()
+    {
+        const struct {
+            const char *file;
+            int size;
+            bool convert, strip;
+            QSize written; // invalid: the original goes
+        } cases[] = {
+            { "a.png", MailParameters::Original, false, false, {} },
+            { "a.png", MailParameters::Original, true, false, { 900, 700 } },
+            { "a.png", MailParameters::Large, false, false, {} },
+            { "wide.png", MailParameters::Large, false, false, { 1024, 512 } },
+            { "a.jpg", MailParameters::Original, true, false, {} },
+            { "a.jpg", MailParameters::Original, true, true, { 600, 800 } },
+            { "a.jpg", MailParameters::Original, false, true, { 600, 800 } },
+            { "a.png", MailParameters::Original, false, true, {} },
+            { "a.jpg", MailParameters::Small, false, false, { 240, 320 } },
+            { "notes.txt", MailParameters::Small, true, true, {} },
+        };
+        for (const auto &c : cases) {
+            MailParameters parameters;
+            parameters.sizeChoice = c.size;
+            parameters.convertToJpeg = c.convert;
+            parameters.deleteMetadata = c.strip;
+            const auto attachments = prepared({ c.file }, parameters);
+            const QString sent = attachments->paths.value(0);
+            QCOMPARE(sent != path(c.file), c.written.isValid());
+            if (!c.written.isValid())
+                continue;
+            Bitmap image;
+            QCOMPARE(image.load(sent), 0);
+            QCOMPARE(image.size(), c.written);
+            if (c.file == QString("a.jpg"))
+                QCOMPARE(readFile(sent).contains("Exif"), !c.strip);
+        }
+    }
+
+    void nothingIsLostSilently()
+    {
+        MailParameters parameters;
+        parameters.convertToJpeg = true;
+        QCOMPARE(prepared({ "a.png", "a.jpg", "a.png" }, parameters)->names,
+            QStringList({ "a.jpg", "a (2).jpg", "a (3).jpg" }));
+        parameters.zip = true;
+        QCOMPARE(prepared({ "a.png", "gone.png" }, parameters)->failed, QStringList(path("gone.png")));
+        const auto zipped = prepared({ "a.png", "notes.txt" }, parameters);
+        QCOMPARE(zipped->names, QStringList("archive.zip"));
+        QVERIFY(readFile(zipped->paths.first()).contains("a.jpg"));
+    }
+
+    void smtpDialogue()
+    {
+        const struct {
+            const char *security, *mechanism, *password, *recipient;
+            bool trusted;
+            QxtSmtp::Result result;
+            const char *host = "127.0.0.1";
+        } cases[] = {
+            { "starttls", "PLAIN", "pass wörd", "bob@example.org", false, QxtSmtp::ConnectionFailed },
+            { "tls", "PLAIN", "pass wörd", "bob@example.org", false, QxtSmtp::ConnectionFailed },
+            { "starttls", "PLAIN", "pass wörd", "bob@example.org", true, QxtSmtp::Sent },
+            { "tls", "LOGIN", "pass wörd", "bob@exam\r\nple.org", true, QxtSmtp::Sent },
+            { "starttls", "LOGIN", "wrong", "bob@example.org", true, QxtSmtp::AuthenticationFailed },
+            { "starttls", "PLAIN", "pass wörd", "nobody@example.org", true, QxtSmtp::RecipientRejected },
+            { "none", "PLAIN", "pass wörd", "bob@example.org", true, QxtSmtp::Sent },
+            // The same server by an address that is not known to stay on this machine.
+            { "none", "PLAIN", "pass wörd", "bob@example.org", true, QxtSmtp::AuthenticationFailed, "0.0.0.0" },
+        };
+        for (const auto &c : cases) {
+            QFile::remove(path("mail.json"));
+            QProcess server;
+            server.start(
+                "/usr/bin/python3", { dataPath("tools/share/mailserver.py"), folder.path(), c.security, c.mechanism });
+            const auto stop = qScopeGuard([&] {
+                server.kill();
+                server.waitForFinished();
+            });
+            QVERIFY2(server.waitForReadyRead(), server.readAllStandardError());
+            QSslConfiguration tls = QSslConfiguration::defaultConfiguration();
+            tls.setCaCertificates(QSslCertificate::fromData(c.trusted ? readFile(path("cert.pem")) : QByteArray()));
+            QSslConfiguration::setDefaultConfiguration(tls);
+
+            SmtpAccount account;
+            account.server = c.host;
+            account.port = server.readLine().trimmed().toInt();
+            account.secure = c.security == QString("tls");
+            account.auth = SmtpAccount::UserAndPassword;
+            account.user = "ann";
+            account.password = c.password;
+            const QxtMailMessage message{ "Änn <ann@example.org>",
+                splitMailAddresses(QString("\"Doe, Jo\" <jo@example.org>; ") + c.recipient),
+                "Grüße aus den Bergen\r\nBcc: x", "Servus\n.\nÄnn",
+                { { "Höhe \"1\".jpg", "image/jpeg", readFile(path("a.jpg")) } } };
+            QxtSmtp smtp(account);
+            QSignalSpy finished(&smtp, &QxtSmtp::finished);
+            smtp.send(message);
+            QVERIFY(finished.wait(30000));
+            QCOMPARE(finished[0][0].value<QxtSmtp::Result>(), c.result);
+            QCOMPARE(QFile::exists(path("mail.json")), c.result == QxtSmtp::Sent);
+            if (c.result != QxtSmtp::Sent)
+                continue;
+            const QJsonDocument mail = QJsonDocument::fromJson(readFile(path("mail.json")));
+            QCOMPARE(mail["to"].toArray(), QJsonArray({ "jo@example.org", "bob@example.org" }));
+            QCOMPARE(mail["subject"].toString(), QString("Grüße aus den Bergen Bcc: x"));
+            QCOMPARE(mail["body"].toString().remove('\r'), message.body);
+            QCOMPARE(mail["files"]["Höhe \"1\".jpg"].toString().toLatin1(), readFile(path("a.jpg")).toHex());
+        }
+    }
+
+    void mailClientGetsLastingFiles()
+    {
+        const QString tool = path("bin/xdg-email");
+        QVERIFY(writeFile(tool, "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.part\"; mv \"$0.part\" \"$0.log\"\n"));
+        QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner);
+        qputenv("PATH", path("bin:").toLocal8Bit() + qgetenv("PATH"));
+        QVERIFY(platform::composeMail({ { "--x@y.org" }, {}, {}, "a&b", "c\n", { path("notes.txt") }, { "n.txt" } }));
+        QTRY_VERIFY(QFile::exists(tool + ".log"));
+        const QByteArrayList arguments = readFile(tool + ".log").split('\n');
+        QCOMPARE(arguments.value(3), QByteArray("mailto:--x@y.org?subject=a%26b&body=c%0A"));
+        QVERIFY(arguments[2].endsWith("/0/n.txt"));
+        QCOMPARE(readFile(arguments[2]), QByteArray("no picture"));
+        QDir(QString(arguments[2]).section('/', 0, -3)).removeRecursively();
+    }
+};
+
+TEST_CLASS(MailTest)
+#include "mail_test.moc"

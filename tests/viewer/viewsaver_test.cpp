@@ -1,0 +1,318 @@
+#include "tests/viewer/viewerfixture.h"
+
+#include "core/mythumbsettings.h"
+#include "disk/archive/archive.h"
+#include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/filestamp.h"
+#include "tests/support/fulldisk.h"
+#include "viewer/viewsaver.h"
+
+#include <QScopedValueRollback>
+
+using namespace testing;
+
+class ViewSaverTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void everyWayOutAsksOnce()
+    {
+        using Way = std::function<void(ViewerFixture &)>;
+        const Way ways[] = {
+            [](ViewerFixture &f) { f.window->onFileNext(); },
+            [](ViewerFixture &f) { f.window->onReload(); },
+            [](ViewerFixture &f) { f.window->open(f.path("c.png")); },
+            [](ViewerFixture &f) { f.window->openBitmap("/new", Bitmap::fromImage(quadrants(8, 8))); },
+            [](ViewerFixture &f) { f.window->openLoaded(f.path("c.png"), Bitmap::fromImage(quadrants(60, 20)), {}); },
+            [](ViewerFixture &f) {
+                f.window->files()->selection()->selectFilename(f.path("c.png"));
+                QCoreApplication::processEvents();
+            },
+        };
+        for (const Way &leave : ways) {
+            for (const QString answer : { "Cancel", "Don't Save", "Save" }) {
+                ViewerFixture f;
+                QVERIFY(f.openTurned("a.png"));
+                f.user.answers = QStringList{ answer, "Yes" };
+                leave(f);
+                QCOMPARE(f.user.seen.count("Save changed file"), 1);
+                QCOMPARE(f.sizeOnDisk("a.png"), answer == "Save" ? QSize(20, 40) : QSize(40, 20));
+                QCOMPARE(f.window->isModified(), answer == "Cancel");
+                if (answer == "Cancel") {
+                    QCOMPARE(f.window->title(), "* a.png");
+                    QCOMPARE(f.window->files()->selection()->currentFilePath(), f.path("a.png"));
+                    QCOMPARE(f.shownSize(), QSize(20, 40));
+                } else {
+                    // No undo step of the old picture is left.
+                    const QSize shown = f.shownSize();
+                    f.trigger("cmd_undo");
+                    QCOMPARE(f.shownSize(), shown);
+                }
+            }
+        }
+    }
+
+    void failedWriteKeepsFileAndEdit()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        const QByteArray original = readFile(f.path("a.png"));
+        AppSettings::instance()->savingChanges = 1;
+        bool saved, left, savedAs;
+        {
+            const FullDisk full;
+            f.user.answers = QStringList{ "Yes", "OK", "Yes", "OK", f.path("new.png"), "OK" };
+            saved = f.window->save();
+            left = f.window->files()->goTo(ItemSelectionModel::NextFile);
+            savedAs = f.window->saver()->saveCurrent(true);
+        }
+        QVERIFY(!saved && !left && !savedAs);
+        QCOMPARE(f.user.seen.count("Error"), 3);
+        QCOMPARE(readFile(f.path("a.png")), original);
+        QCOMPARE(QDir(f.folder.path()).entryList(QDir::Files | QDir::Hidden).size(), 3);
+        QCOMPARE(f.window->title(), "* a.png");
+        QCOMPARE(ViewSettings::instance()->defaultFormat, "jpeg");
+    }
+
+    void failedSelectionOrToolResultIsReported()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        {
+            const FullDisk full;
+            f.user.answers = QStringList{ f.path("x.png"), "OK", f.path("y.png"), "OK" };
+            f.window->onSaveSelectionAs();
+            f.window->saver()->saveToolResult(Bitmap::fromImage(noise(9, 9)), true, false);
+        }
+        QCOMPARE(f.user.seen.count("Error"), 2);
+    }
+
+    void saveAsMovesOnAndACopyDoesNot()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        f.user.answers = QStringList{ f.path("copy.png"), f.path("part.png"), f.path("renamed.png") };
+        f.window->onSaveCopy();
+        QCOMPARE(f.window->title(), "* a.png");
+        f.window->bitmapView()->setSelection(QRect(2, 2, 7, 5));
+        f.window->onSaveSelectionAs();
+        f.window->onSaveAs();
+        QCOMPARE(f.window->title(), "renamed.png");
+        QVERIFY(f.window->currentItem());
+        QCOMPARE(f.sizeOnDisk("copy.png"), QSize(20, 40));
+        QCOMPARE(f.sizeOnDisk("part.png"), QSize(7, 5));
+        QCOMPARE(f.sizeOnDisk("renamed.png"), QSize(20, 40));
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
+    }
+
+    void saveAllWritesInPlace()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        f.user.answers = QStringList{ "Yes" };
+        f.window->onSaveIfNeeded();
+        QCOMPARE(f.user.seen, QStringList{ "Confirm Save" });
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+        // What is undone now differs from the file.
+        f.trigger("cmd_undo");
+        QVERIFY(f.window->isModified());
+    }
+
+    void newImageTakesTheNameItIsSavedUnder()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->openBitmap("Clipboard", Bitmap::fromImage(quadrants(8, 6))));
+        QVERIFY(f.window->isModified());
+        f.user.answers = QStringList{ f.path("pasted.jpg") };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.window->title(), "pasted.jpg");
+        QCOMPARE(f.sizeOnDisk("pasted.jpg"), QSize(8, 6));
+    }
+
+    void previewIsNeverEditedOrSaved()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("large.jpg"), quadrants(3200, 2400)));
+        QVERIFY(f.open("a.png"));
+        QVERIFY(f.window->open(f.path("large.jpg")));
+        // The view still holds the picture before.
+        QVERIFY(f.window->view()->isLoading());
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.sizeOnDisk("large.jpg"), QSize(3200, 2400));
+
+        ZovFileInfo info = f.window->bitmapView()->fileInfo();
+        info.reduced = true;
+        f.window->view()->setBitmap(f.path("large.jpg"), Bitmap::fromImage(quadrants(160, 120)), info);
+        f.window->onRotate90();
+        QCoreApplication::processEvents();
+        QCOMPARE(f.shownSize(), QSize(2400, 3200));
+        QVERIFY(f.window->isModified());
+    }
+
+    void onePageNeverReplacesSeveral()
+    {
+        ViewerFixture f;
+        const QByteArray tiff = twoPageTiff();
+        QVERIFY(writeFile(f.path("pages.tif"), tiff));
+        QVERIFY(f.openTurned("pages.tif"));
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(readFile(f.path("pages.tif")), tiff);
+
+        // Nor does the next page replace an edit unasked.
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 0);
+        f.user.answers = QStringList{ "Don't Save" };
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QVERIFY(!f.window->isModified());
+    }
+
+    void aPictureNeverReplacesTheFileThatHoldsIt()
+    {
+        for (const QString name : { "book.cbz", "shot.nef" }) {
+            ViewerFixture f;
+            const QByteArray picture = readFile(f.path("a.png"));
+            QVERIFY(name == "book.cbz"
+                    ? packvault::Archive(f.path(name), packvault::Archive::ZIP).addFile("1.png", picture)
+                    : writeFile(f.path(name), picture));
+            const QByteArray content = readFile(f.path(name));
+            QVERIFY(f.openTurned(name));
+            QVERIFY(!f.window->save());
+            QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+            QCOMPARE(readFile(f.path(name)), content);
+        }
+    }
+
+    void saveKeepsARatingWrittenMeanwhile()
+    {
+        ViewerFixture f;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(f.open("photo.jpg"));
+        f.window->onRating(2);
+        f.window->onNegative();
+        f.window->onRotate90();
+        f.window->onRating(5);
+        f.trigger("cmd_undo");
+        QVERIFY(f.window->save());
+
+        ZovFileInfo saved;
+        QVERIFY(ZOV::loadInfo(f.path("photo.jpg"), saved, true));
+        QVERIFY(!(saved.info.flags & ZOV_INFO_SIDECAR_MERGED));
+        QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
+        QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
+        QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
+    }
+
+    void saveAsksAboutAFileThatOthersHaveChanged()
+    {
+        ViewerFixture f;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        AppSettings::instance()->showAgain = ~0u;
+        AppSettings::instance()->metaKeepDate = false;
+        const auto dateTo = [&](int year) {
+            return platform::setFileTimes(f.path("a.png"), 0, platform::fileTime(QDate(year, 1, 1).startOfDay()));
+        };
+        QVERIFY(dateTo(2001) && f.openTurned("a.png"));
+        f.window->onRating(3);
+        QVERIFY(f.window->save() && f.window->save());
+        QCOMPARE(f.user.seen, QStringList());
+
+        QVERIFY(quadrants(10, 10).save(f.path("a.png")) && dateTo(2002));
+        f.user.answers = QStringList{ "No", "Yes" };
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(10, 10));
+        QVERIFY(f.window->save());
+        QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+    }
+
+    void hiddenFileStaysHiddenWhenSavedUnderAnotherName()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        platform::setFileAttributes(f.path("a.png"), platform::hiddenFile);
+        if (!platform::isHiddenFile(f.path("a.png")))
+            QSKIP("This file system has no extended attributes");
+        f.user.answers = QStringList{ f.path("copy.png") };
+        QVERIFY(f.window->saver()->saveCurrent(false));
+        QVERIFY(platform::isHiddenFile(f.path("a.png")));
+    }
+
+    void aToolsPreviewIsNotSaved()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        AppSettings::instance()->showAgain = ~0u;
+        f.window->onSpotlight();
+        QTRY_VERIFY(f.window->bitmapView()->bitmap().toImage().pixel(0, 0) != qRgb(255, 0, 0));
+        QVERIFY(f.window->save());
+        QCOMPARE(QImage(f.path("a.png")).pixel(0, 0), qRgb(255, 0, 0));
+    }
+
+    void editsBeyondTheUndoLimitStillCount()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        for (int i = 0; i < 6; ++i)
+            f.window->onRotate90();
+        for (int i = 0; i < 6; ++i)
+            f.trigger("cmd_undo");
+        QCOMPARE(f.shownSize(), QSize(20, 40));
+        QVERIFY(f.window->isModified());
+    }
+
+    void losslessTurnComesAfterTheQuestion()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32)));
+        QVERIFY(f.open("photo.jpg"));
+        f.window->onNegative();
+        AppSettings::instance()->showAgain = ~0u;
+        f.window->onLosslessRotate90();
+        QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(64, 32));
+
+        f.user.answers = QStringList{ "Save" };
+        f.window->onLosslessRotate90();
+        QCOMPARE(f.user.seen.count("Save changed file"), 2);
+        QCOMPARE(f.shownSize(), QSize(32, 64));
+        QVERIFY(!f.window->isModified());
+        // Blue has come to the top left, and is yellow now.
+        QVERIFY(QImage(f.path("photo.jpg")).pixelColor(4, 4).red() > 200);
+    }
+
+    void losslessCropCutsWhatWasSelected()
+    {
+        for (int orientation = 1; orientation <= 8; ++orientation) {
+            ViewerFixture f;
+            QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(128, 64), orientation));
+            QVERIFY(f.open("photo.jpg"));
+            AppSettings::instance()->showAgain = ~0u;
+            MyBitmapView *view = f.window->bitmapView();
+            const QRgb corner = view->bitmap().toImage().pixel(8, 8);
+            view->setSelection(QRect(0, 0, 32, 32));
+            f.window->onLosslessCrop();
+            QCOMPARE(f.shownSize(), QSize(32, 32));
+            QCOMPARE(view->bitmap().toImage().pixel(8, 8), corner);
+        }
+    }
+
+private:
+    // Two grey pages of 2 x 1 pixels.
+    static QByteArray twoPageTiff()
+    {
+        const QByteArray entries = QByteArray::fromHex("0006 0100000300000001 00020000 0101000300000001 00010000"
+                                                       "0102000300000001 00080000 0106000300000001 00010000"
+                                                       "0111000400000001 00000008 0117000400000001 00000002");
+        return QByteArray::fromHex("4d4d002a0000000a 10f0") + entries + QByteArray::fromHex("00000058") + entries
+            + QByteArray(4, 0);
+    }
+};
+
+TEST_CLASS(ViewSaverTest)
+#include "viewsaver_test.moc"

@@ -1,0 +1,363 @@
+#include "tests/viewer/viewerfixture.h"
+
+#include "core/filetypemanager.h"
+#include "disk/archive/archive.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodel.h"
+#include "tests/support/madefiles.h"
+#include "viewer/dlggoxy.h"
+#include "viewer/quickslideshow.h"
+#include "viewer/viewstatusbar.h"
+#include "views/picture/playbar.h"
+
+#include <QClipboard>
+#include <QMimeData>
+#include <QStatusBar>
+
+using namespace testing;
+
+class ViewWindowTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        startImageLibrary();
+        FileTypeManager::instance()->readCategories(AppSettings::instance()->settings());
+    }
+
+    void everyCommandHasItsSlot()
+    {
+        for (const CommandInfo *command = viewerCommands.commands; command->name; ++command) {
+            if (command->member)
+                QVERIFY2(AbstractViewWindow::staticMetaObject.indexOfMethod(command->member + 1) >= 0, command->name);
+        }
+    }
+
+    void folderIsReadAfterThePicture()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->open(f.path("b.png")));
+        QCOMPARE(f.shownSize().width(), 50);
+        QCOMPARE(f.window->files()->fileCount(), 1);
+        QTRY_COMPARE(f.window->files()->fileCount(), 3);
+        QCOMPARE(f.window->status()->texts().mid(0, 2), (QStringList{ "2/3", "b.png" }));
+        QVERIFY(f.window->status()->texts().contains("50x20x24 (2.50)"));
+    }
+
+    void sidecarInOddCaseIsMergedOnceTheFolderIsRead()
+    {
+        ViewerFixture f;
+        QVERIFY(QFile::copy(f.path("a.png"), f.path("IMG_1.PNG")));
+        QVERIFY(writeFile(f.path("Img_1.xmp"),
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        QVERIFY(f.window->open(f.path("IMG_1.PNG")));
+        QTRY_COMPARE_WITH_TIMEOUT(f.window->currentItem()->rating(), 4, 60000);
+        QVERIFY(zovHasMetadataBlock(f.window->bitmapView()->bitmap().metadata(), ZOV_BLOCK_XMP));
+    }
+
+    void pagesThroughTheFolder()
+    {
+        ViewerFixture f;
+        QVERIFY(f.window->open(f.path("b.png")));
+        const struct {
+            const char *command;
+            bool loop;
+            int width;
+        } steps[] = { { "cmd_fileNext", false, 60 }, { "cmd_fileNext", false, 60 }, { "cmd_fileNext", true, 40 },
+            { "cmd_filePrevious", false, 40 }, { "cmd_fileLast", false, 60 }, { "cmd_filePrevious", false, 50 } };
+        for (const auto &step : steps) {
+            ViewSettings::instance()->loop = step.loop;
+            f.trigger(step.command);
+            QCOMPARE(f.shownSize().width(), step.width);
+        }
+    }
+
+    void theWayBackShowsTheFileNotTheDroppedEdit()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        const Bitmap first = f.window->bitmapView()->bitmap();
+        f.window->onFileNext();
+        f.window->onFilePrevious();
+        QVERIFY(f.window->bitmapView()->bitmap() == first);
+
+        AppSettings::instance()->savingChanges = 2;
+        f.window->onRotate90();
+        f.window->onFileNext();
+        f.window->onFilePrevious();
+        QCOMPARE(f.shownSize(), QSize(40, 20));
+    }
+
+    void damagedFileIsOneKeyFromTheNext()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("b.png"), "\x89PNG and no more"));
+        QVERIFY(!f.open("b.png"));
+        QCOMPARE(f.user.seen, QStringList{ "Error" });
+        f.trigger("cmd_fileNext");
+        QCOMPARE(f.shownSize().width(), 60);
+        f.trigger("cmd_filePrevious");
+        QVERIFY(f.window->status()->texts().contains("File can't be loaded!"));
+        f.trigger("cmd_filePrevious");
+        QCOMPARE(f.shownSize().width(), 40);
+    }
+
+    void deletingShowsTheNeighbourAndAtLastCloses()
+    {
+        ViewerFixture f;
+        QSignalSpy closing(f.window.get(), &AbstractWindow::closeRequested);
+        QVERIFY(f.open("b.png"));
+        f.user.answers = QStringList{ "No", "Yes", "Yes", "Yes" };
+        for (const int width : { 50, 60, 40, 0 }) {
+            f.window->onDelete();
+            QCOMPARE(f.shownSize().width(), width);
+        }
+        QVERIFY(QDir(f.folder.path()).isEmpty());
+        QTRY_COMPARE(closing.count(), 1);
+    }
+
+    void movedFileGivesWayToItsNeighbour()
+    {
+        ViewerFixture f;
+        QTemporaryDir elsewhere;
+        QVERIFY(f.open("b.png"));
+        f.window->files()->removeCurrent([&] { QFile::rename(f.path("b.png"), elsewhere.filePath("b.png")); });
+        QCOMPARE(f.shownName(), "c.png");
+        QCOMPARE(f.window->files()->fileCount(), 2);
+    }
+
+    void cancelledQuestionDeletesNothing()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("b.png"));
+        AppSettings::instance()->confirmDel = false;
+        f.window->onDelete();
+        QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
+        QVERIFY(QFile::exists(f.path("b.png")));
+        QVERIFY(f.window->isModified());
+    }
+
+    void vanishedFileKeepsItsEditAndItsName()
+    {
+        for (const bool edited : { false, true }) {
+            ViewerFixture f;
+            QVERIFY(edited ? f.openTurned("b.png") : f.open("b.png"));
+            QVERIFY(QFile::remove(f.path("b.png")));
+            f.window->files()->model()->checkContentOfCurrent();
+            QCoreApplication::processEvents();
+            QCOMPARE(f.window->title(), edited ? "* b.png" : "c.png");
+            QVERIFY(f.user.seen.isEmpty());
+            if (!edited)
+                continue;
+            QVERIFY(f.window->save());
+            QCOMPARE(f.sizeOnDisk("b.png"), QSize(20, 50));
+            QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
+            QCOMPARE(f.sizeOnDisk("c.png"), QSize(60, 20));
+        }
+    }
+
+    void followsARenameInAnotherList()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("b.png"));
+        ItemModel browser;
+        browser.setPathname(f.folder.path());
+        QVERIFY(browser.renameRow(browser.findRow("b.png"), "z.png"));
+        QCoreApplication::processEvents();
+        QCOMPARE(f.window->title(), "* z.png");
+    }
+
+    void noPixelPositionIsLeftWithoutAPicture()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("b.png"), "broken"));
+        QVERIFY(f.open("a.png"));
+        const auto showsPosition = [&] {
+            const QList<QLabel *> labels = f.window->statusBar()->findChildren<QLabel *>();
+            return std::any_of(labels.begin(), labels.end(), [](QLabel *l) { return l->text().startsWith("X:"); });
+        };
+        emit f.window->bitmapView()->cursorChanged({ 3, 4 });
+        QVERIFY(showsPosition());
+        f.window->onFileNext();
+        QTRY_VERIFY_WITH_TIMEOUT(!showsPosition(), 60000);
+    }
+
+    void closingInFullScreenOnlyLeavesIt()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        f.window->show();
+        f.window->view()->setZoom(25060);
+        connect(f.window.get(), &AbstractViewWindow::showFullscreenRequested, this,
+            [&] { f.window->setFullScreenMode(!f.window->isFullScreenMode()); });
+        f.window->onFullscreen();
+        QVERIFY(f.window->statusBar()->isHidden());
+        QVERIFY(f.window->bitmapView()->isInfoVisible());
+        QVERIFY(!f.window->close());
+        QVERIFY(!f.window->isFullScreenMode() && !f.window->statusBar()->isHidden());
+        QVERIFY(!f.window->bitmapView()->isInfoVisible());
+        QCOMPARE(f.window->view()->zoomPercent(), 250);
+
+        QVERIFY(!f.window->close());
+        QCOMPARE(f.user.seen, QStringList{ "Save changed file" });
+    }
+
+    void clipboard()
+    {
+        ViewerFixture f;
+        QClipboard *board = QGuiApplication::clipboard();
+        QVERIFY(f.open("a.png"));
+        f.window->onCopy();
+        QVERIFY(board->mimeData()->hasUrls() && board->mimeData()->hasImage());
+        f.window->onPasteSpecial(1);
+        QCOMPARE(f.shownSize(), QSize(80, 20));
+        f.window->onCopy();
+        QVERIFY(!board->mimeData()->hasUrls());
+
+        QImage black(20, 10, QImage::Format_RGB32);
+        black.fill(Qt::black);
+        board->setImage(black);
+        ViewSettings::instance()->pasteKeepRatio = true;
+        f.window->bitmapView()->setSelection(QRect(0, 0, 10, 10));
+        f.window->onPaste();
+        const QImage pasted = f.window->bitmapView()->bitmap().toImage();
+        QCOMPARE(pasted.pixelColor(9, 4), QColor(Qt::black));
+        QCOMPARE(pasted.pixelColor(9, 5), QColor(Qt::red));
+
+        board->setText("text");
+        f.window->updateMenu();
+        QVERIFY(!f.window->commands()->action("cmd_paste")->isEnabled());
+    }
+
+    void deleteKeyWithASelectionKeepsTheFile()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        f.window->bitmapView()->setSelection(QRect(0, 0, 4, 4));
+        f.window->onDelKey();
+        QVERIFY(f.user.seen.isEmpty());
+        QCOMPARE(f.window->bitmapView()->bitmap().toImage().pixelColor(3, 3), QColor(Qt::black));
+        f.trigger("cmd_undo");
+        QCOMPARE(f.window->bitmapView()->selectionRect(), QRect(0, 0, 4, 4));
+        QVERIFY(!f.window->isModified());
+    }
+
+    void quickSlideShowEndsWithTheList()
+    {
+        ViewerFixture f;
+        ViewSettings::instance()->slideDelay = 1;
+        QVERIFY(f.open("a.png"));
+        f.window->onQuickSlide();
+        QTRY_VERIFY(!f.window->slideShow()->isRunning());
+        QCOMPARE(f.shownName(), "c.png");
+    }
+
+    void textIsShownAsItStands()
+    {
+        QTemporaryDir folder;
+        QVERIFY(writeFile(folder.filePath("a.txt"), "<b>text</b>"));
+        MyView view;
+        QVERIFY(view.set(folder.filePath("a.txt"), true));
+        QTRY_VERIFY(view.hasVisibleContent());
+        QCOMPARE(view.currentWidget()->property("plainText").toString(), "<b>text</b>");
+        QVERIFY(!view.set(folder.filePath("a.txt"), true));
+    }
+
+    void newestRequestWins()
+    {
+        ViewerFixture f;
+        MyView view;
+        QVERIFY(view.set(f.path("a.png"), false));
+        QVERIFY(view.set(f.path("b.png"), true));
+        QVERIFY(view.set(f.path("a.png"), true));
+        QTRY_VERIFY(!view.isLoading());
+        QCOMPARE(view.bitmapView()->bitmap().width(), 40);
+    }
+
+    void iconSheetIsNeverSavedOverItsFile()
+    {
+        ViewerFixture f;
+        const QByteArray icon = iconFile({ noise(16, 16), noise(64, 64), noise(32, 32) });
+        QVERIFY(writeFile(f.path("app.ico"), icon));
+        ViewSettings::instance()->iconSnapshot = true;
+        QVERIFY(f.open("app.ico"));
+        QCOMPARE(f.shownSize(), QSize(68 + 52 + 52, 64 + 2 * QFontMetrics(QFont()).height() + 8));
+        QVERIFY(!f.window->save());
+        QCOMPARE(readFile(f.path("app.ico")), icon);
+        f.trigger("cmd_snapshot");
+        QCOMPARE(f.shownSize().width(), f.shownSize().height());
+    }
+
+    void dropOpensTabsOrReplacesWithCtrl()
+    {
+        ViewerFixture f;
+        QVERIFY(f.openTurned("a.png"));
+        QStringList requested;
+        connect(f.window.get(), qOverload<const QStringList &, int>(&AbstractViewWindow::openRequested), this,
+            [&](const QStringList &files) { requested = files; });
+        const auto drop = [&](const QStringList &files, Qt::KeyboardModifiers keys) {
+            QMimeData data;
+            QList<QUrl> urls;
+            for (const QString &file : files)
+                urls << QUrl::fromLocalFile(file);
+            data.setUrls(urls);
+            QDragEnterEvent enter({ 9, 9 }, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, keys);
+            QDropEvent release({ 9, 9 }, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, keys);
+            QApplication::sendEvent(f.window.get(), &enter);
+            if (enter.isAccepted())
+                QApplication::sendEvent(f.window.get(), &release);
+            QCoreApplication::processEvents();
+            return enter.isAccepted() && release.dropAction() == Qt::CopyAction;
+        };
+        const QStringList files = { f.path("c.png"), f.path("b.png") };
+        QVERIFY(!drop({ f.folder.path() }, Qt::NoModifier));
+        QVERIFY(drop(files, Qt::ShiftModifier));
+        QCOMPARE(requested, files);
+
+        QVERIFY(drop(files, Qt::ControlModifier));
+        QCOMPARE(f.window->title(), "* a.png");
+        f.user.answers = QStringList{ "Don't Save" };
+        QVERIFY(drop(files, Qt::ControlModifier));
+        QCOMPARE(f.window->title(), "c.png");
+        QCOMPARE(f.window->files()->fileCount(), 2);
+    }
+
+    void uprightArchiveEntryLosesItsOrientationTag()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(packvault::Archive(f.path("x.zip"), packvault::Archive::ZIP)
+                    .addFile("p.jpg", readFile(f.path("photo.jpg"))));
+        f.window->view()->loadArchiveEntry(f.path("x.zip"), "p.jpg");
+        QCOMPARE(f.shownSize(), QSize(32, 64));
+        QCOMPARE(ZOV::orientationTag(f.window->bitmapView()->bitmap().metadata()), 1);
+    }
+
+    void playBarComesToRest()
+    {
+        QWidget view;
+        view.resize(800, 600);
+        PlayBar bar(&view);
+        bar.showBar(true);
+        QTRY_COMPARE(bar.pos(), QPoint(308, 552));
+    }
+
+    void pastedCoordinates()
+    {
+        const struct {
+            const char *text;
+            QPoint position;
+        } cases[] = { { "120x, 45y", { 120, 45 } }, { "120", { 120, 0 } }, { "120X", { 0, 0 } },
+            { ",,300,400", { 300, 400 } }, { "1,2,3", { 1, 0 } } };
+        for (const auto &c : cases) {
+            DlgGoXY dialog(nullptr);
+            dialog.findChild<QLineEdit *>("leCoord")->setText(c.text);
+            QCOMPARE(dialog.position(), c.position);
+        }
+    }
+};
+
+TEST_CLASS(ViewWindowTest)
+#include "viewwindow_test.moc"

@@ -1,0 +1,390 @@
+#include "items/categories/categorycompletermodel.h"
+#include "items/categories/categorymanager.h"
+#include "items/model/itemmimedata.h"
+#include "items/model/itemmodelmanager.h"
+#include "items/model/itemselectionmodel.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "tests/catalog/catalogfixture.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "views/categories/albumcollection.h"
+#include "views/categories/categorysetpanels.h"
+#include "views/categories/categorysetpanelview.h"
+#include "views/categories/categorysets.h"
+#include "views/categories/categoryview.h"
+#include "views/categories/dbfiltermodel.h"
+#include "views/categories/dlgcategorysetssettings.h"
+#include "views/categories/editabletags.h"
+#include "views/categories/infocategorytreeview.h"
+#include "views/categories/infocategoryview.h"
+
+#include <QListWidget>
+
+class CategoryPanelsTest : public ModelTestBase {
+    Q_OBJECT
+
+    static void watch(QAbstractItemModel *model)
+    {
+        new QAbstractItemModelTester(model, QAbstractItemModelTester::FailureReportingMode::QtTest, model);
+    }
+
+    static QModelIndex entry(const QAbstractItemModel *model, const QString &label)
+    {
+        return model->match(model->index(0, 0), Qt::EditRole, label, 1, Qt::MatchExactly | Qt::MatchRecursive).value(0);
+    }
+
+    static void answerDialog(const std::function<void(QDialog *)> &fillIn)
+    {
+        testing::whenShown<QDialog>(qApp, [fillIn](QDialog *dialog) {
+            fillIn(dialog);
+            dialog->accept();
+        });
+    }
+
+    // Bold ones with "*", italic ones with "/".
+    static QString buttons(const QWidget *panel)
+    {
+        QStringList texts;
+        for (int i = 0; i < panel->layout()->count(); ++i) {
+            const auto *button = static_cast<QToolButton *>(panel->layout()->itemAt(i)->widget());
+            texts.append(button->text() + (button->font().bold() ? "*" : button->font().italic() ? "/" : ""));
+        }
+        return texts.join(' ');
+    }
+
+    int imageId(const QString &name) const { return model->itemAt(model->findRow(name))->imageId(); }
+    QString labelsOf(const QString &name) const { return db->getImagesTagLabels({ imageId(name) }).join(' '); }
+
+    void select(const QString &names, InfoCategoryView &panel)
+    {
+        selection->clear();
+        for (const QString &name : names.split(' ', Qt::SkipEmptyParts))
+            selection->select(model->index(model->findRow(name)), QItemSelectionModel::Select);
+        panel.ensureModel(SelectionSource(selection));
+    }
+
+    std::unique_ptr<CatalogFixture> catalog;
+    std::unique_ptr<ItemModel> model;
+    ItemSelectionModel *selection = nullptr;
+    CategoryManager *manager = nullptr;
+    CDB *db = nullptr;
+    int animals = 0, dog = 0, documents = 0;
+
+private slots:
+    void init()
+    {
+        reset();
+        catalog = std::make_unique<CatalogFixture>();
+        db = catalog->db;
+        manager = CategoryManager::instance();
+        db->deleteAllTags();
+        manager->updateModel();
+        animals = db->addTag(-1, "Animals", 0, false, {}, {});
+        dog = db->addTag(animals, "Dog", 0, false, {}, {});
+        documents = db->addTag(-1, "Documents", 0, false, {}, {});
+        manager->updateModel();
+
+        for (const char *name : { "a.png", "b.png" })
+            makePicture(name, 4, 4);
+        model = opened();
+        model->setRating({ model->findRow("a.png"), model->findRow("b.png") }, 1);
+        model->assignCategory({ model->findRow("a.png") }, dog);
+        selection = new ItemSelectionModel(model.get(), model.get());
+        AppSettings::instance()->settings().remove("Preview");
+    }
+
+    void cleanup()
+    {
+        model.reset();
+        catalog.reset();
+    }
+
+    void completion()
+    {
+        const struct {
+            int mode;
+            const char *text, *rows;
+        } cases[] = { { 1, "do", "do [Create New],Dog [Animals],Documents" }, { 0, "DOG", "Dog [Animals]" },
+            { 0, "o", "" }, { 1, "  ", "" }, { 2, "^a.*s$", "^a.*s$ [Create New],Animals" }, { 2, "(", "" } };
+        CategoryCompleterModel matches;
+        for (const auto &c : cases) {
+            matches.matchMode = c.mode;
+            matches.setCategories(c.text, true);
+            QCOMPARE(matches.stringList().join(','), c.rows);
+        }
+        matches.setCategories("do", false, { animals });
+        QCOMPARE(CategoryCompleterModel::nodeAt(matches.index(0))->tagId, documents);
+    }
+
+    void filterModelFollowsChanges()
+    {
+        for (bool first : { false, true }) {
+            DBFilterModel filter(nullptr, first);
+            QCOMPARE(filter.addAlbum("Trip").row(), 0);
+            watch(&filter);
+            QCOMPARE(entry(&filter, "Dog").parent().parent().row(), first ? 0 : 5);
+            QCOMPARE(entry(&filter, "Trip").parent().row(), first ? 5 : 4);
+            QVERIFY(filter.setData(filter.addAlbum("New"), "Home"));
+            QVERIFY(!filter.setData(entry(&filter, "Home"), "Trip"));
+            filter.deleteCategory(filter.addCategory({}, "Birds"));
+            for (const char *name : { "Trip", "Home" })
+                filter.deleteCategory(entry(&filter, name));
+            QVERIFY(db->getAlbums().isEmpty());
+
+            for (const QStringList &people : { QStringList{ "Ann", "Bob" }, { "Bob" }, QStringList() }) {
+                db->deleteImageProp(imageId("a.png"), CDB::personNames);
+                db->setImageProp(imageId("a.png"), CDB::personNames, people);
+                filter.onFaceModelHasChanged();
+                QCOMPARE(filter.rowCount(entry(&filter, "People")), people.size());
+            }
+        }
+    }
+
+    void clicksBecomeRequests()
+    {
+        CategoryView view(nullptr, true);
+        view.resize(300, 700);
+        view.expandAll();
+        view.show();
+        QList<CatalogRequest> requests;
+        connect(&view, qOverload<const CatalogRequest &>(&CategoryView::selectionChanged),
+            [&](const CatalogRequest &request) { requests.append(request); });
+        const auto click = [&](const char *label, Qt::KeyboardModifier key, Qt::MouseButton button = Qt::LeftButton) {
+            const QModelIndex index = entry(view.model(), label);
+            view.scrollTo(index);
+            QTest::mouseClick(view.viewport(), button, key, view.visualRect(index).center());
+        };
+
+        view.setMode(2);
+        click("Animals", Qt::NoModifier, Qt::RightButton);
+        QVERIFY(requests.isEmpty());
+        click("Animals", Qt::NoModifier);
+        click("Dog", Qt::AltModifier);
+        view.setMatchAll();
+        QCOMPARE(requests.size(), 3);
+        QCOMPARE(requests.last().tagIds, QList<int>{ animals });
+        QCOMPARE(requests.last().excludedTagIds, QList<int>{ dog });
+        QVERIFY(requests.last().matchAll && requests.last().mode == 2);
+
+        click("Tag (0)", Qt::ControlModifier);
+        QVERIFY(requests.last().tagged && requests.last().excludedTagIds.isEmpty());
+        click("All", Qt::ControlModifier);
+        QCOMPARE(requests.last().kind, CatalogRequest::AllImages);
+    }
+
+    void aDragFromAnotherListRatesItsOwnFiles()
+    {
+        make("other/");
+        makePicture("other/x.png", 4, 4);
+        ItemModel other;
+        other.openFolder(folder + "other/");
+        DBFilterModel filter;
+        filter.setItemModel(model.get());
+        const QModelIndex fourStars = filter.index(3, 0, entry(&filter, "Rating"));
+
+        std::unique_ptr<QMimeData> drag(other.mimeData({ other.index(other.findRow("x.png")) }));
+        filter.dropMimeData(drag.get(), Qt::CopyAction, -1, -1, fourStars);
+        QCOMPARE(catalog->ratingOf(folder + "other/x.png"), 4);
+        QCOMPARE(catalog->ratingOf(folder + "a.png"), 1);
+
+        drag.reset(model->mimeData({ model->index(model->findRow("b.png")) }));
+        filter.dropMimeData(drag.get(), Qt::CopyAction, -1, -1, fourStars);
+        QCOMPARE(model->itemAt(model->findRow("b.png"))->rating(), 4);
+    }
+
+    void collectionsGoOutAndComeBack()
+    {
+        const QString odd = folder + "é #1\\%20.png";
+        QVERIFY(testing::writeFile(odd, "x"));
+        QVERIFY(writeAlbumCollection(folder + "Holidays.filelist", { odd, folder + "missing.png" }));
+        DBFilterModel filter;
+        QVERIFY(filter.importCollection(folder + "Holidays.filelist"));
+        QVERIFY(filter.exportCollection(db->getAlbumId("Holidays"), folder + "out.filelist"));
+        QCOMPARE(readAlbumCollection(folder + "out.filelist"), QStringList{ odd });
+        QVERIFY(!filter.exportCollection(db->getAlbumId("Holidays"), folder + "nowhere/out.filelist"));
+    }
+
+    void ticksAreSavedToTheFilesTheyWereMadeFor()
+    {
+        InfoCategoryView panel;
+        QVERIFY(!panel.toggleCategories({ dog }, true));
+        select("a.png b.png", panel);
+        QAbstractItemModel *tree = panel.treeView()->model();
+        watch(tree);
+        QCOMPARE(entry(tree, "Dog").data(Qt::CheckStateRole).toInt(), Qt::PartiallyChecked);
+
+        select("b.png", panel);
+        QTest::keyClicks(panel.entryLine(), "Documents");
+        emit panel.entryLine()->returnPressed();
+        select("", panel);
+        QCOMPARE(labelsOf("b.png"), "Documents");
+        QCOMPARE(labelsOf("a.png"), "Dog");
+        QVERIFY(!entry(tree, "Dog").data(Qt::CheckStateRole).isValid());
+    }
+
+    void ticksAndTheCatalogFollowEachOther()
+    {
+        InfoCategoryView panel;
+        select("b.png", panel);
+        panel.setCategory(documents, true);
+        QTRY_COMPARE(labelsOf("b.png"), "Documents");
+
+        model->assignCategory({ model->findRow("b.png") }, dog);
+        QTRY_COMPARE(entry(panel.treeView()->model(), "Dog").data(Qt::CheckStateRole).toInt(), Qt::Checked);
+    }
+
+    void aFileThatIsTickedBeforeItIsReadKeepsItsKeywords()
+    {
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        options.exportKeywords = true;
+        makePicture("new.jpg", 4, 4);
+        QVERIFY(writeXmpFieldsToFile(folder + "new.jpg", { { "HierarchicalKeyword", "Beach" } }, 0, options));
+        model->openFolder(folder);
+
+        InfoCategoryView panel;
+        select("new.jpg", panel);
+        QVERIFY(imageId("new.jpg") <= 0);
+        QVERIFY(panel.toggleCategories({ documents }, true));
+        panel.checkAndSave();
+        QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
+        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Documents, Beach");
+    }
+
+    void listsOutliveTheirCatalogEntries()
+    {
+        db->emptyDatabase(false, true);
+        model->setRating({ model->findRow("a.png") }, 3);
+        QCOMPARE(catalog->ratingOf(folder + "a.png"), 3);
+
+        ItemModelManager::instance()->reloadCatalogEntries();
+        QCOMPARE(model->itemAt(model->findRow("a.png"))->rating(), 3);
+        QCOMPARE(model->itemAt(model->findRow("b.png"))->rating(), 0);
+        QCOMPARE(imageId("b.png"), -1);
+    }
+
+    void categoriesAreCreatedEditedAndMerged()
+    {
+        InfoCategoryView panel;
+        select("b.png", panel);
+        QAbstractItemModel *tree = panel.treeView()->model();
+        watch(tree);
+        answerDialog([](QDialog *) {});
+        panel.createCategory("Cat");
+        panel.checkAndSave();
+        QCOMPARE(labelsOf("b.png"), "Cat");
+
+        answerDialog([](QDialog *dialog) {
+            dialog->findChild<QLineEdit *>("leLabel")->setText("Kitten");
+            auto *parents = dialog->findChild<QComboBox *>("cbParent");
+            parents->view()->setCurrentIndex(entry(parents->model(), "Animals"));
+            parents->hidePopup();
+        });
+        manager->editCategory(&panel, entry(tree, "Cat"));
+        QCOMPARE(entry(tree, "Kitten").parent().data().toString(), "Animals");
+        QCOMPARE(db->getTagParent(db->getTagIdByLabel("Kitten")), animals);
+
+        for (const QString target : { "Categories", "Documents" }) {
+            answerDialog([=](QDialog *dialog) {
+                auto *view = dialog->findChild<QTreeView *>();
+                QVERIFY(!entry(view->model(), "Animals").flags());
+                view->setCurrentIndex(entry(view->model(), target));
+            });
+            manager->mergeCategories(&panel, { entry(tree, "Dog") });
+            QCOMPARE(labelsOf("a.png"), target == "Documents" ? target : "Dog");
+        }
+    }
+
+    void setPanelsAssignAndFollow()
+    {
+        db->createTagSet("Pets", { dog, documents });
+        InfoCategoryView panel;
+        CategorySets sets;
+        sets.setSelectionModel(model.get(), selection);
+        sets.setCategoryView(&panel);
+        select("a.png b.png", panel);
+        QVERIFY(!sets.findChild<CategorySetPanel *>());
+
+        sets.show();
+        auto *pets = sets.findChild<CategorySetPanel *>();
+        QCOMPARE(buttons(pets), "Documents Dog/");
+        pets->findChild<QToolButton *>()->click();
+        QCOMPARE(buttons(sets.findChild<AssignedSetPanel *>()), "Dog/ Documents*");
+        QCOMPARE(buttons(sets.findChild<HistorySetPanel *>()), "Documents");
+
+        db->moveTag(dog, -1);
+        db->deleteTag(documents);
+        manager->updateModel();
+        QTRY_COMPARE(buttons(pets), "Dog/");
+
+        select("", panel);
+        QVERIFY(!pets->isEnabled());
+    }
+
+    void historyKeepsFifteen()
+    {
+        HistorySetPanel history, restored;
+        for (char name = 'a'; name <= 'p'; ++name)
+            history.setCategoryState(db->addTag(-1, QString(name), 0, false, {}, {}), true);
+        history.setCategoryState(db->getTagIdByLabel("c"), true);
+        QCOMPARE(buttons(&history), "c p o n m l k j i h g f e d b");
+        restored.restoreState(history.saveState());
+        QCOMPARE(restored.saveState(), history.saveState());
+    }
+
+    void panelOrderWaitsForItsItems()
+    {
+        const auto fill = [](CategorySetPanelView &view) {
+            QList<ActionPanelItem *> items;
+            for (int id : { 1, 2, -1 }) {
+                items.append(new ActionPanelItem({}, new QWidget));
+                items.last()->ownerData = id;
+            }
+            view.applyOrder(items);
+            return items;
+        };
+        CategorySetPanelView first, second;
+        fill(first)[1]->setExpanded(false);
+        first.moveItem(0, 2);
+        second.restoreState(first.saveState());
+        const QList<ActionPanelItem *> items = fill(second);
+        QCOMPARE(second.widget()->layout()->indexOf(items[0]), 2);
+        QVERIFY(!items[1]->isExpanded());
+    }
+
+    void theSetsEditorStoresOnlyChanges()
+    {
+        db->createTagSet("R&D", { dog, documents });
+        answerDialog([](QDialog *) {});
+        QVERIFY(!DlgCategorySetsSettings::run(nullptr));
+        answerDialog([](QDialog *dialog) {
+            dialog->findChild<QListWidget *>()->setCurrentRow(0);
+            dialog->findChild<QPushButton *>("pbDeleteCat")->click();
+        });
+        QVERIFY(DlgCategorySetsSettings::run(nullptr));
+        const TextNumber set = db->getTagSets().value(0);
+        QCOMPARE(set.text, "R&D");
+        QCOMPARE(db->getTagSetTags(set.number).size(), 1);
+    }
+
+    void theTagEditorAssignsTypedWords()
+    {
+        AppSettings::instance()->settings().setValue("Preview/newTagsEdit", true);
+        InfoCategoryView panel;
+        panel.bindTagEditor(model.get(), selection);
+        select("a.png", panel);
+        auto *editor = panel.findChild<EditableTags *>();
+        QTest::keyClicks(panel.entryLine(), "Documents,novel,re");
+        QCOMPARE(panel.entryLine()->text(), "re");
+        QCOMPARE(editor->findTag("novel", 0)->id, 0);
+
+        TagWidget *chip = editor->findTag({}, dog);
+        QTest::mouseClick(chip, Qt::LeftButton, {}, QPoint(chip->width() - 12, 5));
+        QVERIFY(!editor->findTag({}, dog));
+        panel.checkAndSave();
+        QCOMPARE(labelsOf("a.png"), "Documents");
+    }
+};
+
+TEST_CLASS(CategoryPanelsTest)
+#include "categorypanels_test.moc"

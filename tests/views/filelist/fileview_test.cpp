@@ -1,0 +1,322 @@
+#include "core/appsettings.h"
+#include "core/displaytext.h"
+#include "items/model/itemlabels.h"
+#include "items/model/itemselectionmodel.h"
+#include "tests/items/model/modeltesting.h"
+#include "views/filelist/detaildelegates.h"
+#include "views/filelist/mythumbitemdelegate.h"
+#include "views/filelist/mythumbview.h"
+#include "views/filelist/ratingwidget.h"
+#include "views/filelist/thumbfilelist.h"
+#include "views/filelist/thumbpainting.h"
+#include "views/filelist/thumbstrip.h"
+
+#include <QHeaderView>
+#include <QMimeData>
+#include <QScrollBar>
+
+namespace {
+struct PaintedArea : QObject {
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Paint)
+            region += static_cast<QPaintEvent *>(event)->region();
+        return false;
+    }
+    QRegion region;
+};
+} // namespace
+
+class FileViewTest : public ModelTestBase {
+    Q_OBJECT
+
+    void show(const QString &names, int mode = MyThumbView::ThumbnailsWithNames)
+    {
+        make(names);
+        view().viewAs = mode;
+        view().filter = 5;
+        view().customFilter |= FileViewSettings::ParentFolder;
+        files = std::make_unique<MyThumbView>();
+        files->resize(500, 400);
+        files->show();
+        QVERIFY(QTest::qWaitForWindowExposed(files.get()));
+        files->setPathname(folder);
+    }
+
+    QModelIndex indexOf(const QString &name) const { return files->model()->index(files->model()->findRow(name)); }
+    QRect rectOf(const QString &name) const { return files->currentView()->visualRect(indexOf(name)); }
+    QWidget *viewport() const { return files->currentView()->viewport(); }
+    QLineEdit *editor() const
+    {
+        return qobject_cast<QLineEdit *>(files->currentView()->indexWidget(files->selectionModel()->currentIndex()));
+    }
+
+    QString selected() const
+    {
+        QStringList names;
+        for (int row : selectedRowNumbers(files->selectionModel()))
+            names.append(files->model()->itemAt(row)->fileName());
+        return names.join(' ');
+    }
+
+    void doubleClick(const QPoint &pos) const
+    {
+        QTest::mouseClick(viewport(), Qt::LeftButton, {}, pos);
+        QTest::mouseDClick(viewport(), Qt::LeftButton, {}, pos);
+        QTest::mouseRelease(viewport(), Qt::LeftButton, {}, pos);
+    }
+
+    std::unique_ptr<MyThumbView> files;
+
+private slots:
+    void initTestCase() { qRegisterMetaType<Qt::SortOrder>(); }
+    void init() { reset(); }
+    void cleanup() { files.reset(); }
+
+    void navigates()
+    {
+        show("a/ a/x.jpg b/ c.jpg");
+        QSignalSpy history(files.get(), &MyThumbView::historyChanged);
+        doubleClick(rectOf("a").center());
+        QCOMPARE(files->pathname(), folder + "a/");
+        QCOMPARE(selected(), "..");
+        QTest::keyClick(files->currentView(), Qt::Key_Return);
+        QCOMPARE(files->pathname(), folder);
+        QCOMPARE(selected(), "a");
+        files->historyPrev();
+        QCOMPARE(files->pathname(), folder + "a/");
+        QCOMPARE(history.last(), (QVariantList{ true, true }));
+
+        files->setFilename(folder + "c.jpg");
+        QCOMPARE(files->currentFilename(), folder + "c.jpg");
+        files->setPathname("/usr");
+        for (int i = 0; i < 2; ++i) {
+            files->upFolder();
+            QCOMPARE(files->pathname(), "/");
+        }
+    }
+
+    void doubleClickOpensAndSlowClickRenames_data()
+    {
+        QTest::addColumn<int>("mode");
+        for (int mode : { MyThumbView::List, MyThumbView::Details })
+            QTest::addRow("%d", mode) << mode;
+    }
+
+    void doubleClickOpensAndSlowClickRenames()
+    {
+        QFETCH(int, mode);
+        show("one.two.jpg z.jpg", mode);
+        QSignalSpy opened(files.get(), &MyThumbView::itemDoubleClicked);
+        doubleClick(rectOf("one.two.jpg").center());
+        QCOMPARE(opened.size(), 1);
+        QVERIFY(!QTest::qWaitFor([&] { return editor() != nullptr; }, QApplication::doubleClickInterval() + 100));
+
+        QTest::mouseClick(viewport(), Qt::LeftButton, {}, rectOf("one.two.jpg").center());
+        QTRY_VERIFY(editor());
+        QCOMPARE(editor()->selectedText(), "one.two");
+        QTest::keyClicks(editor(), "n/ew");
+        files->model()->refreshRow(files->selectionModel()->currentRow()); // its thumbnail arrives
+        QTest::keyClick(editor(), Qt::Key_Return);
+        QTRY_COMPARE(onDisk(), "new.jpg z.jpg");
+    }
+
+    void tabRenamesTheNextFile()
+    {
+        show("a.jpg b.jpg c.jpg");
+        files->selectFilename("a.jpg");
+        files->renameCurrent();
+        QTest::keyClicks(editor(), "z");
+        QTest::keyClick(editor(), Qt::Key_Tab);
+        QCOMPARE(onDisk(), "b.jpg c.jpg z.jpg");
+        QVERIFY(editor());
+        QCOMPARE(editor()->text(), "b.jpg");
+    }
+
+    void keysWrapAndExtend()
+    {
+        show("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg g.jpg");
+        files->selectionModel()->clear();
+        QTest::keyClick(files->currentView(), Qt::Key_End);
+        QCOMPARE(selected(), "g.jpg");
+
+        QSignalSpy reported(files.get(), &MyThumbView::itemSelected);
+        files->selectFilename("f.jpg");
+        for (int i = 0; i < 5; ++i)
+            QTest::keyClick(files->currentView(), Qt::Key_Left);
+        QCOMPARE(selected(), "a.jpg");
+        QTest::keyClick(files->currentView(), Qt::Key_End, Qt::ShiftModifier);
+        QCOMPARE(selected(), "a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg g.jpg");
+        QCOMPARE(files->selectionModel()->selection().size(), 1);
+        QCOMPARE(reported.last().first().toInt(), indexOf("g.jpg").row());
+        QVERIFY(files->selectionModel()->isRowSelected(indexOf("c.jpg").row(), {}));
+    }
+
+    void tagBoxLeavesTheSelection()
+    {
+        show("a.jpg b.jpg");
+        files->selectFilename("a.jpg");
+        const QPoint box = thumbImageRect(rectOf("b.jpg"), MyThumbSettings::instance()->appearance).topLeft();
+        QTest::mouseClick(viewport(), Qt::LeftButton, {}, box + QPoint(2, 2));
+        QVERIFY(ItemModel::itemOf(indexOf("b.jpg"))->isTagged());
+        files->setViewAs(MyThumbView::ThumbnailsWithDetails);
+        QTest::mouseClick(viewport(), Qt::LeftButton, {}, { 5, rectOf("b.jpg").center().y() });
+        QVERIFY(!ItemModel::itemOf(indexOf("b.jpg"))->isTagged());
+        QCOMPARE(selected(), "a.jpg");
+    }
+
+    void headersSortTogether()
+    {
+        show("b.jpg ccc.jpg aa.jpg", MyThumbView::Details);
+        QSignalSpy sorted(files.get(), &MyThumbView::sortOrderChanged);
+        files->listView()->header()->setSortIndicator(ItemModel::SizeColumn, Qt::DescendingOrder);
+        QVERIFY(rows(*files->model()).endsWith("ccc.jpg aa.jpg b.jpg"));
+        QCOMPARE(files->detailsView()->header()->sortIndicatorSection(), ItemModel::SizeColumn);
+        QCOMPARE(sorted.size(), 1);
+        files->setSort(ItemModel::NameColumn, MyThumbView::StoredOrder);
+        QVERIFY(rows(*files->model()).endsWith("ccc.jpg b.jpg aa.jpg"));
+        files->setSort(ItemModel::CustomOrder, MyThumbView::Ascending);
+        QVERIFY(!files->detailsView()->header()->isSortIndicatorShown());
+    }
+
+    void deleteMovesOn()
+    {
+        show("a.jpg b.jpg c.jpg");
+        for (const char *next : { "c.jpg", "a.jpg" }) {
+            files->selectFilename(onDisk().section(' ', 1, 1));
+            files->deleteCurrent(false);
+            QCOMPARE(selected(), next);
+        }
+    }
+
+    void dropFromTheSameVolumeMoves()
+    {
+        show("from/ from/x.jpg to/");
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(folder + "from/x.jpg") });
+        const QPoint empty(450, 350);
+        const Qt::DropActions actions = Qt::CopyAction | Qt::MoveAction;
+        QDragEnterEvent enter(empty, actions, &data, Qt::LeftButton, {});
+        QDragMoveEvent move(empty, actions, &data, Qt::LeftButton, {});
+        QDropEvent drop(empty, actions, &data, Qt::LeftButton, {});
+        for (QEvent *event : std::initializer_list<QEvent *>{ &enter, &move, &drop })
+            QApplication::sendEvent(viewport(), event);
+        QCOMPARE(move.dropAction(), Qt::MoveAction);
+        QVERIFY(indexOf("x.jpg").isValid());
+        QVERIFY(!QFile::exists(folder + "from/x.jpg"));
+        QVERIFY(drop.dropAction() != Qt::MoveAction);
+    }
+
+    void oneThumbnailRepaintsOneCell()
+    {
+        show("a.jpg b.jpg c.jpg");
+        PaintedArea painted;
+        viewport()->installEventFilter(&painted);
+        QTRY_VERIFY(!painted.region.isEmpty());
+        QCoreApplication::processEvents();
+        painted.region = {};
+        files->model()->refreshRow(indexOf("b.jpg").row());
+        QTRY_VERIFY(!painted.region.isEmpty());
+        QCOMPARE(painted.region.boundingRect(), rectOf("b.jpg"));
+    }
+
+    void sizesAndWheel()
+    {
+        show("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg g.jpg h.jpg i.jpg j.jpg k.jpg l.jpg m.jpg");
+        QWheelEvent notch({ 9, 9 }, {}, {}, { 0, -120 }, {}, {}, Qt::NoScrollPhase, false);
+        const int lineHeight = rectOf("a.jpg").height();
+        QApplication::sendEvent(viewport(), &notch);
+        QCOMPARE(files->listView()->verticalScrollBar()->value(), lineHeight);
+
+        files->setThumbSize(1000);
+        QCOMPARE(files->currentThumbSize(), QSize(1023, 784));
+        MyThumbSettings::instance()->useThumbSize = false;
+        files->setSliderMode(false);
+        for (int columns : { 0, 2, 5 })
+            files->setThumbSize(columns);
+        MyThumbSettings::instance()->useThumbSize = true;
+        QCOMPARE(files->listView()->visualRect(files->model()->index(4)).top(), rectOf("a.jpg").top());
+        QVERIFY(files->listView()->visualRect(files->model()->index(5)).top() > rectOf("a.jpg").top());
+    }
+
+    void statusLines()
+    {
+        makePicture("p.png", 400, 600);
+        show("sub/ abcde.jpg");
+        QVERIFY(files->statusLines(-1).first().startsWith("3 object(s) ["));
+        QVERIFY(files->statusLines(-1).first().contains("Free disk space"));
+        files->selectFilename("abcde.jpg");
+        QVERIFY(files->statusLines(-1).first().startsWith("3 object(s) / 1 object(s) selected [9"));
+        ItemModel::itemOf(indexOf("p.png"))->loadInfo();
+        QVERIFY(files->statusLines(indexOf("p.png").row()).value(2).endsWith("(1.50)"));
+        files->showFileList({ folder + "p.png" });
+        QVERIFY(!files->statusLines(-1).first().contains("Free"));
+    }
+
+    void textsAndFitting()
+    {
+        QCOMPARE(formatDuration(75000), "01:15");
+        QCOMPARE(formatDuration(3725000), "01:02:05");
+        QCOMPARE(sizeAndColorsText(4, 3, 8), "4x3,256");
+        QCOMPARE(sizeAndColorsText(4, 3, 64), "4x3,#64");
+        QCOMPARE(firstLineEllipsis("a\nb"), "a...");
+        QCOMPARE(fittedThumbSize({ 40, 30 }, { 40, 30 }, { 160, 120 }), QSize(40, 30));
+        QCOMPARE(fittedThumbSize({ 40, 30 }, {}, { 160, 120 }), QSize(160, 120));
+        QCOMPARE(fittedThumbSize({ 4000, 1 }, {}, { 160, 120 }), QSize(160, 1));
+    }
+
+    void aFolderFromAnotherThemeHasNoStripe()
+    {
+        QImage stored(64, 48, QImage::Format_RGB888);
+        stored.fill(Qt::white);
+        stored.setPixelColor(10, 1, Qt::yellow);
+        const QImage shown = withoutFolderBackdrop(stored);
+        QCOMPARE(shown.pixelColor(40, 1).alpha(), 0);
+        QCOMPARE(shown.pixelColor(10, 1), QColor(Qt::yellow));
+        QCOMPARE(shown.pixelColor(40, 20), QColor(Qt::white)); // a white photo in the folder
+    }
+
+    void stripFollowsItsSource()
+    {
+        make("sub/ sub/x.jpg a.jpg b.jpg");
+        auto source = opened();
+        ThumbStrip strip;
+        strip.setModel(source.get(), nullptr);
+        strip.show();
+        QCOMPARE(rows(*strip.itemModel()), "a.jpg b.jpg");
+        source->removeFiles({ source->index(source->findRow("a.jpg")) });
+        QCOMPARE(rows(*strip.itemModel()), "b.jpg");
+        source->openFolder(folder + "sub/");
+        QCOMPARE(rows(*strip.itemModel()), "x.jpg");
+        source.reset();
+        QCOMPARE(strip.itemModel()->rowCount(), 0);
+    }
+
+    void fileListKeepsTheFiles()
+    {
+        make("a.jpg b.jpg");
+        ThumbFileList list;
+        list.itemModel()->setFileList({ folder + "a.jpg", folder + "b.jpg" }, {});
+        list.setCurrentIndex(list.itemModel()->index(1));
+        list.removeSelectedFiles();
+        QCOMPARE(rows(*list.itemModel()), "a.jpg");
+        QCOMPARE(list.currentIndex().row(), 0);
+        QCOMPARE(onDisk(), "a.jpg b.jpg");
+    }
+
+    void ratingWidget()
+    {
+        RatingWidget stars;
+        stars.resize(160, 20);
+        QSignalSpy changed(&stars, &RatingWidget::ratingChanged);
+        QTest::mouseClick(&stars, Qt::LeftButton, {}, { 90, 10 });
+        stars.setRating(0);
+        for (int x : { 10, 90, 95, 150 })
+            QTest::mouseClick(&stars, Qt::LeftButton, {}, { x, 10 });
+        QCOMPARE(changed.size(), 1);
+        QCOMPARE(stars.rating(), 3);
+    }
+};
+
+TEST_CLASS(FileViewTest)
+#include "fileview_test.moc"

@@ -1,0 +1,396 @@
+#include "core/appsettings.h"
+#include "disk/archive/archive.h"
+#include "disk/archive/archivereader.h"
+#include "disk/archive/zipfiles.h"
+#include "image/zovfileinfo.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/temporaryfilelist.h"
+#include "items/operations/fileoperation.h"
+#include "items/operations/itemprocess.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/fulldisk.h"
+#include "views/filelist/mythumbview.h"
+#include "views/files/dlgarchive.h"
+#include "views/files/myfiledialog.h"
+
+#include <QBuffer>
+#include <QDialogButtonBox>
+#include <QMessageBox>
+
+#include <fstream>
+
+// The file view's commands together with the dialogs and the copier that they call.
+class FileViewCommandsTest : public ModelTestBase {
+    Q_OBJECT
+
+    using Answer = std::function<void(QWidget *dialog)>;
+
+    // Each answer is for the next modal dialog that inherits its class.
+    void expect(const char *className, const Answer &answer) { answers.append({ className, answer }); }
+
+    void answerNextDialog()
+    {
+        QWidget *dialog = QApplication::activeModalWidget();
+        if (dialog && !answers.isEmpty() && dialog->inherits(answers.first().first))
+            QTimer::singleShot(0, dialog, [dialog, answer = answers.takeFirst().second] { answer(dialog); });
+    }
+
+    static Answer click(const char *buttonName)
+    {
+        return [=](QWidget *dialog) { dialog->findChild<QAbstractButton *>(buttonName)->click(); };
+    }
+
+    static Answer choose(QMessageBox::StandardButton button)
+    {
+        return [=](QWidget *box) { static_cast<QMessageBox *>(box)->button(button)->click(); };
+    }
+
+    void show(const QString &names)
+    {
+        make(names);
+        files = std::make_unique<MyThumbView>();
+        files->setPathname(folder);
+    }
+
+    void pack(const QStringList &names)
+    {
+        packvault::Archive archive(folder + "x.zip", packvault::Archive::ZIP);
+        for (const QString &name : names) {
+            QBuffer content;
+            content.setData(name.toUtf8());
+            QVERIFY(archive.addFile(name, &content, QDate(2019, 3, 4).startOfDay()));
+        }
+    }
+
+    ItemModel *model() const { return files->model(); }
+    QByteArray content(const QString &name) const { return testing::readFile(folder + name); }
+
+    std::unique_ptr<MyThumbView> files;
+    QList<QPair<const char *, Answer>> answers;
+    QTimer watch;
+
+private slots:
+    void initTestCase()
+    {
+        connect(&watch, &QTimer::timeout, this, [this] { answerNextDialog(); });
+        watch.start(10);
+    }
+
+    void init()
+    {
+        reset();
+        view().filter = 5;
+    }
+
+    void cleanup()
+    {
+        files.reset();
+        TemporaryFileList::instance()->removeAll();
+        QCOMPARE(std::exchange(answers, {}).size(), 0);
+    }
+
+    void renameAsksBeforeItReplaces()
+    {
+        show("a.jpg b.jpg");
+        model()->setRating({ 0 }, 4);
+        model()->setRating({ 1 }, 1);
+        expect("DlgFileReplace", click("pbSkip"));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(content("b.jpg"), "b.jpg");
+
+        expect("DlgFileReplace", click("pbReplace"));
+        QVERIFY(model()->renameRow(0, "b.jpg"));
+        QCOMPARE(onDisk(), "b.jpg");
+        QCOMPARE(content("b.jpg"), "a.jpg");
+        QCOMPARE(rows(*model()), "b.jpg");
+        QCOMPARE(opened()->itemAt(0)->rating(), 4);
+    }
+
+    void replaceKeepsTheTargetWhenTheRenameFails()
+    {
+        show("a.jpg b.jpg");
+        expect("DlgFileReplace", [this](QWidget *dialog) {
+            QFile::remove(folder + "a.jpg");
+            click("pbReplace")(dialog);
+        });
+        expect("QMessageBox", choose(QMessageBox::Ok));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(onDisk(), "b.jpg");
+        QCOMPARE(content("b.jpg"), "b.jpg");
+    }
+
+    void linkNeverReplacesTheFileThatItLeadsTo()
+    {
+        QVERIFY(QFile::link(folder + "b.jpg", folder + "a.jpg"));
+        show("b.jpg");
+        expect("DlgFileReplace", click("pbReplace"));
+        expect("QMessageBox", choose(QMessageBox::Ok));
+        QVERIFY(!model()->renameRow(0, "b.jpg"));
+        QCOMPARE(content("b.jpg"), "b.jpg");
+    }
+
+    void renameNamesWhatCouldNotFollow()
+    {
+        CompanionFiles::instance()->useForOther = true;
+        testing::writeFile(folder + "descript.ion", "a.jpg At the lake");
+        show("a.jpg a.xmp b.xmp");
+        QString text;
+        expect("QMessageBox", [&](QWidget *box) {
+            text = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        QVERIFY((testing::FullDisk(0), model()->renameRow(model()->indexOfFilePath(folder + "a.jpg").row(), "b.jpg")));
+        QTRY_VERIFY(text.endsWith(folder + "descript.ion\n" + folder + "a.xmp"));
+        QCOMPARE(content("b.xmp") + content("descript.ion"), "b.xmpa.jpg At the lake");
+    }
+
+    void sideFilesDoNotTakeTheSelection()
+    {
+        view().filter = FileViewSettings().filter;
+        show("a.jpg");
+        files->selectAllFiles();
+        for (const QString name : { "a.xmp", "a.lmbak.jpg", "b.jpg" }) {
+            make(name);
+            model()->checkContentOfCurrent();
+            QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
+            QCOMPARE(files->singleSelectedItem()->fileName(), name == "b.jpg" ? "b.jpg" : "a.jpg");
+        }
+    }
+
+    void otherListsFollowARenamedFolder()
+    {
+        show("old/inner/ old/inner/a.jpg");
+        ItemModel other;
+        other.openFolder(folder + "old/inner");
+        QVERIFY(model()->renameRow(0, "new"));
+        QCOMPARE(other.pathname(), folder + "new/inner/");
+        QCOMPARE(rows(other), "a.jpg");
+    }
+
+    void swapsNamesOnAWorker()
+    {
+        show("a.jpg b.jpg");
+        QVERIFY(files->rename({ { 0, "b.jpg" }, { 1, "a.jpg" } }));
+        QCOMPARE(content("a.jpg") + content("b.jpg"), "b.jpga.jpg");
+    }
+
+    void deleteHitsTheChosenGroupWhileRowsShift()
+    {
+        view().showCompanionFiles = false;
+        show("b.jpg c.jpg c.xmp d.jpg");
+        model()->toggleTagged({ 1 });
+        files->selectFilename("d.jpg");
+        expect("QMessageBox", [](QWidget *box) { static_cast<QMessageBox *>(box)->buttons().at(1)->click(); });
+        const ItemSelection chosen = ItemSelection::fromSelection(files->selectionSource(), true, true);
+        make("a.jpg");
+        files->refresh();
+        files->deleteSelection(chosen, false);
+        QCOMPARE(onDisk(), "a.jpg b.jpg d.jpg");
+        QCOMPARE(rows(*model()), onDisk());
+    }
+
+    void namesInOtherEncodingsLeadToTheirFiles()
+    {
+        for (const QByteArray name :
+            { "caf\xE9.jpg", "\xF0\x9F.jpg", "\xEE\xBF\xA9.jpg", "\xEF\xBB\xBF日本\xFF.jpg" }) {
+            std::ofstream((folder.toUtf8() + name).constData()) << "picture";
+            const auto list = opened();
+            QCOMPARE(testing::readFile(list->itemAt(0)->filePath()), "picture");
+            QVERIFY(list->renameRow(0, "é.jpg"));
+            QCOMPARE(onDisk(), "é.jpg");
+            QVERIFY(std::remove((folder.toUtf8() + "é.jpg").constData()) == 0);
+        }
+    }
+
+    void aMistypedPathChangesNothing()
+    {
+        show("a.jpg");
+        files->setPathname(folder + "missing");
+        QVERIFY(model()->newFolder().isValid());
+    }
+
+    void copiesFilesAndFoldersOutOfAnArchive()
+    {
+        pack({ "top/z.jpg", "top/sub/deep/b.jpg", "top/other.jpg", "top/sub/a.jpg", "top/subway.jpg" });
+        show("out/");
+        files->setPathname(folder + "x.zip");
+        files->setPathname("top", true);
+        files->selectionModel()->selectFiles({ "top/sub", "top/z.jpg" });
+        MyFileDialog().copyFiles(ItemSelection::fromSelection(files->selectionSource(), false, false), folder + "out");
+        QCOMPARE(QDir(folder + "out").entryList(QDir::AllEntries | QDir::NoDotAndDotDot).join(' '), "sub z.jpg");
+        for (const QString name : { "z.jpg", "sub/a.jpg", "sub/deep/b.jpg" })
+            QCOMPARE(content("out/" + name), "top/" + name);
+        QCOMPARE(QFileInfo(folder + "out/z.jpg").lastModified().date(), QDate(2019, 3, 4));
+    }
+
+    void aSourceThatIsMissingIsReported()
+    {
+        show("out/");
+        expect("QtOtherDialog", click("skipButton"));
+        MyFileDialog().copyFiles(ItemSelection::fromPaths({ folder + "x.zip/damaged.jpg" }), folder + "out");
+    }
+
+    void anEntryThatClimbsOutSpoilsItsFolder()
+    {
+        pack({ "sub/../../evil.jpg", "sub/a.jpg", "good.jpg" });
+        make("out/");
+        QCOMPARE(ArchiveReader(folder + "x.zip").extractEntries({ "sub", "good.jpg", "missing" }, folder + "out"),
+            QStringList({ "", folder + "out/good.jpg", "" }));
+        QCOMPARE(onDisk(), "out x.zip");
+    }
+
+    void aDamagedArchiveSaysSo()
+    {
+        show("bad.zip");
+        files->setPathname(folder + "bad.zip");
+        QVERIFY(files->findChild<QLabel *>());
+        files->upFolder();
+        QVERIFY(!files->findChild<QLabel *>());
+    }
+
+    void anEmptyListSaysWhy()
+    {
+        const auto notice = [this] {
+            const QLabel *label = files->findChild<QLabel *>();
+            return label ? label->text() : QString();
+        };
+        show("a.jpg");
+        make("empty/");
+        QCOMPARE(notice(), "");
+        files->model()->setQuickRatingFilter(1, 5);
+        QTRY_COMPARE(notice(), "No file matches the filter.");
+        files->setPathname(folder + "empty/");
+        QTRY_COMPARE(notice(), "There is nothing to show here.");
+        make("empty/b.jpg");
+        QTRY_COMPARE_WITH_TIMEOUT(notice(), "", 30000);
+    }
+
+    void packingAsksBeforeItReplaces()
+    {
+        show("a.jpg x.zip");
+        files->selectFilename("a.jpg");
+        const auto enterName = [](QWidget *dialog) {
+            dialog->findChild<QLineEdit *>()->setText("x");
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        };
+        expect("DlgArchive", enterName);
+        expect("QMessageBox", choose(QMessageBox::No));
+        expect("DlgArchive", [](QWidget *dialog) { static_cast<QDialog *>(dialog)->reject(); });
+        QVERIFY(!DlgArchive().exec(files->selectionSource()));
+        QCOMPARE(content("x.zip"), "x.zip");
+
+        expect("DlgArchive", enterName);
+        expect("QMessageBox", choose(QMessageBox::Yes));
+        QVERIFY(DlgArchive().exec(files->selectionSource()));
+        QCOMPARE(packvault::Archive(folder + "x.zip").fileList(), QStringList{ "a.jpg" });
+    }
+
+    void aFullDiskLeavesTheOldFiles()
+    {
+        makePicture("a.jpg", 64, 32);
+        show("x.zip");
+        const QByteArray picture = content("a.jpg");
+        ZovFileInfo jpeg;
+        QVERIFY(ZOV::loadInfo(folder + "a.jpg", jpeg, false));
+        files.reset();
+
+        bool packed, turned;
+        {
+            const testing::FullDisk full(100);
+            packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
+            expect("QMessageBox", choose(QMessageBox::Ok));
+            turned = ItemProcess::losslessTransformFile(
+                nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
+        }
+
+        QVERIFY(!packed && !turned);
+        QCOMPARE(onDisk(), "a.jpg x.zip");
+        QCOMPARE(content("a.jpg"), picture);
+        QCOMPARE(content("x.zip"), "x.zip");
+    }
+
+    void theCurrentFileIsInSightAfterADelete()
+    {
+        for (int i = 100; i < 400; ++i)
+            make(QString("%1.dat").arg(i));
+        show("400.dat");
+        files->resize(500, 400);
+        files->show();
+        QVERIFY(QTest::qWaitForWindowExposed(files.get(), 60000));
+        QItemSelectionModel *selection = files->selectionModel();
+        selection->setCurrentIndex(model()->index(0), QItemSelectionModel::NoUpdate);
+        selection->select(
+            { model()->index(0), model()->index(149) }, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        files->deleteCurrent(false);
+        const QAbstractItemView *list = files->currentView();
+        QCOMPARE(model()->itemAt(selection->currentIndex().row())->fileName(), "250.dat");
+        QTRY_VERIFY(list->viewport()->rect().intersects(list->visualRect(selection->currentIndex())));
+    }
+
+    void slowRatingsCanBeStopped()
+    {
+        show("a.jpg b.jpg c.jpg d.jpg e.jpg f.jpg");
+        int changed = 0;
+        const QObject scope;
+        connect(model(), &ItemModel::itemChanged, &scope, [&] { QThread::msleep(++changed < 6 ? 750 : 0); });
+        expect("MyProgressThreadDialog", [](QWidget *dialog) { dialog->findChild<QAbstractButton *>()->click(); });
+        model()->setRating({ 0, 1, 2, 3, 4, 5 }, 3);
+        QCOMPARE(model()->itemAt(0)->rating(), 3);
+        QCOMPARE(model()->itemAt(5)->rating(), 0);
+    }
+
+    void aSlowDeleteCanBeStopped()
+    {
+        struct SlowFile : FileOperation::File {
+            using File::File;
+            bool isDir() const override
+            {
+                while (!released)
+                    QThread::msleep(10);
+                return false;
+            }
+            std::atomic<bool> released{ false };
+        };
+        make("a.dat b.dat");
+        SlowFile first(folder + "a.dat");
+        FileOperation::File second(folder + "b.dat");
+        expect("MyProgressThreadDialog", [&](QWidget *dialog) {
+            dialog->findChild<QAbstractButton *>()->click();
+            first.released = true;
+        });
+        QVERIFY(!FileOperation::deleteFiles({ &first, &second }, false));
+        QCOMPARE(onDisk(), "b.dat");
+        QVERIFY(first.done && !second.done && !second.failed);
+    }
+
+    void unpackingCanBeStopped()
+    {
+        pack({ "one", "two" });
+        const std::atomic<bool> stop{ true };
+        ArchiveReader reader(folder + "x.zip", &stop);
+        QCOMPARE(reader.extractEntries({ "one", "two" }, folder), QStringList({ "", "" }));
+        QCOMPARE(onDisk(), "x.zip");
+    }
+
+    void jobsNameTheFilesThatTheyCouldNotChange()
+    {
+        makePicture("a.jpg", 32, 16);
+        show("broken.jpg");
+        files->selectAllFiles();
+        QSignalSpy failed(model(), &ItemModel::writeFailed);
+        ItemProcess::cleanMetadata(nullptr, files->selectionSource(), ZOV_CLEAN_COMMENT);
+        QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "broken.jpg" });
+
+        QString text;
+        expect("QMessageBox", [&](QWidget *box) {
+            text = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        ItemProcess::convertInto(nullptr, files->selectionSource(), ItemProcess::ToPng);
+        QVERIFY(text.endsWith("\n\n" + folder + "broken.jpg"));
+    }
+};
+
+TEST_CLASS(FileViewCommandsTest)
+#include "fileviewcommands_test.moc"

@@ -1,0 +1,96 @@
+#include "core/appsettings.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/testing.h"
+#include "views/files/savefiledialog.h"
+
+#include <QHeaderView>
+
+class SaveFileDialogTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir dir;
+
+    static QLineEdit *nameField(QWidget &dialog) { return dialog.findChild<QLineEdit *>("fileNameEdit"); }
+
+private slots:
+    void initTestCase() { zovInit(1); }
+
+    void completesTheName()
+    {
+        const struct {
+            bool classic;
+            const char *typed, *saved, *format;
+        } cases[] = {
+            { false, "photo", "photo.jpg", "jpeg" },
+            { false, "photo.jpeg", "photo.jpeg", "jpeg" },
+            { false, "photo.png", "photo.png", "png" },
+            { false, "may.2020", "may.2020.jpg", "jpeg" },
+            { true, "photo.jpeg", "photo.jpg", "jpeg" },
+            { true, "photo.JPG", "photo.JPG", "jpeg" },
+        };
+        QVERIFY(QDir(dir.path()).mkdir("my.photos"));
+        for (const auto &c : cases) {
+            AppSettings::instance()->classicSaveDialog = c.classic;
+            SaveFileDialog dialog(nullptr, dir.filePath("my.photos/scan"), zovGetFormatIndexByName("jpeg"));
+            QCOMPARE(nameField(dialog)->text(), "scan");
+            nameField(dialog)->setText(c.typed);
+            dialog.accept();
+            QCOMPARE(dialog.result(), int(QDialog::Accepted));
+            QCOMPARE(dialog.selectedFiles(), QStringList(dir.filePath("my.photos/") + c.saved));
+            QCOMPARE(zovGetFormatName(dialog.selectedFormat()), c.format);
+        }
+    }
+
+    void sizesAndDatesAreNotCut()
+    {
+        QVERIFY(testing::writeFile(dir.filePath("listed/photo.jpg"), QByteArray(999000, 'x')));
+        SaveFileDialog dialog(nullptr, dir.filePath("listed/x"), zovGetFormatIndexByName("jpeg"));
+        dialog.setViewMode(QFileDialog::Detail);
+        dialog.show();
+        const auto *details = dialog.findChild<QTreeView *>("treeView");
+        const QAbstractItemView *view = details;
+        QTRY_COMPARE_WITH_TIMEOUT(details->model()->rowCount(details->rootIndex()), 1, 60000);
+        for (int column : { 1, 3 })
+            QTRY_VERIFY(details->columnWidth(column) >= view->sizeHintForColumn(column));
+        QTRY_VERIFY(details->header()->length() <= details->viewport()->width());
+    }
+
+    void asksAboutTheFileThatWouldBeReplaced()
+    {
+        AppSettings::instance()->classicSaveDialog = true;
+        QVERIFY(testing::writeFile(dir.filePath("photo.jpg"), "precious"));
+        SaveFileDialog dialog(nullptr, dir.filePath("x"), zovGetFormatIndexByName("jpeg"));
+        nameField(dialog)->setText("photo.jpeg");
+
+        QString question;
+        testing::whenShown<QMessageBox>(&dialog, [&](QMessageBox *box) {
+            question = box->text();
+            box->button(QMessageBox::No)->click();
+        });
+        dialog.accept();
+        QVERIFY(question.contains("photo.jpg"));
+        QVERIFY(dialog.result() != QDialog::Accepted);
+    }
+
+    void listsKeepToTheChosenFormats()
+    {
+        const auto names = [](const QVector<FormatEntry> &entries) {
+            QStringList list;
+            for (const FormatEntry &entry : entries)
+                list.append(zovGetFormatName(entry.formatIndex));
+            return list.join(' ');
+        };
+        QSettings &settings = AppSettings::instance()->settings();
+        settings.setValue("General/formats", QStringList{ "png", "jpeg", "gif" });
+        QCOMPARE(names(formatFilterList(true, true)), "gif jpeg png");
+        settings.setValue("General/formats", QStringList{ "png", "jpeg", "gif", "bmp", "tiff" });
+        QCOMPARE(names(formatFilterList(true, true)), "jpeg png tiff bmp gif");
+        QCOMPARE(names(buildFormatList(true, false)), "bmp gif jpeg png tiff");
+        QMap<QString, int> indexes;
+        QCOMPARE(writeFormatsFilter(indexes, true).split(";;").size(), 9);
+        QCOMPARE(indexes.size(), 5);
+    }
+};
+
+TEST_CLASS(SaveFileDialogTest)
+#include "savefiledialog_test.moc"

@@ -1,0 +1,84 @@
+#include "core/appsettings.h"
+#include "tests/support/testing.h"
+#include "views/folders/bookmarksmanager.h"
+#include "views/folders/bookmarksmodel.h"
+#include "views/folders/favoritesview.h"
+
+#include <QAbstractItemModelTester>
+#include <QMimeData>
+
+static QString labels(const BookmarksModel &model, const QModelIndex &parent = {})
+{
+    QStringList result;
+    for (int row = 0; row < model.rowCount(parent); ++row)
+        result.append(model.index(row, 0, parent).data().toString());
+    return result.join(' ');
+}
+
+class BookmarksTest : public QObject {
+    Q_OBJECT
+
+    const QString file = AppSettings::instance()->userDataFolder() + "bookmark.ini";
+
+private slots:
+    void fileReadsBackAsItWas()
+    {
+        const QByteArray tree = "<A>\n<B>\n</B>\n\"5\" disk\"*\"/a \"b\"/\"\n</A>\n\"Ü\"*\"/u/\"\n";
+        testing::writeFile(file, "</surplus>\r\nnonsense\n" + tree);
+        {
+            BookmarksModel model(false);
+            const QModelIndex folder = model.index(1, 0);
+            QCOMPARE(model.fullPath(model.index(1, 0, folder)), "/a \"b\"/");
+            QVERIFY(!model.setData(folder, "/x"));
+            QVERIFY(model.setData(folder, "A"));
+        }
+        QCOMPARE(testing::readFile(file), tree);
+    }
+
+    void sortedAdditionsAndDrops()
+    {
+        testing::writeFile(file, "<A>\n<B>\n</B>\n</A>\n");
+        BookmarksModel model(false);
+        QAbstractItemModelTester tester(&model);
+        for (const char *name : { "p10", "z", "p2" })
+            model.addBookmark(name, "/p");
+        QCOMPARE(labels(model), "A p2 p10 z");
+
+        const QModelIndex outer = model.index(0, 0), inner = model.index(0, 0, outer);
+        const std::unique_ptr<QMimeData> folder(model.mimeData({ outer })),
+            favorite(model.mimeData({ model.index(3, 0) }));
+        QVERIFY(!model.dropMimeData(folder.get(), Qt::MoveAction, -1, -1, inner));
+        QVERIFY(model.dropMimeData(favorite.get(), Qt::MoveAction, 0, 0, outer));
+        QCOMPARE(labels(model, outer), "z B");
+    }
+
+    void subfoldersFollowThePath()
+    {
+        QTemporaryDir disk;
+        for (const char *name : { "s10", "s2/deep", ".hidden" })
+            QDir(disk.path()).mkpath(name);
+        QFile::remove(file);
+        BookmarksModel model(true);
+        model.addBookmark("disk", disk.path());
+        const QModelIndex favorite = model.index(0, 0);
+        QCOMPARE(labels(model, favorite), "s2 s10");
+        QCOMPARE(model.fullPath(model.index(0, 0, model.index(0, 0, favorite))), disk.filePath("s2/deep"));
+        model.setData(favorite, disk.filePath("s2/"), BookmarksModel::UrlRole);
+        QCOMPARE(labels(model, favorite), "deep");
+    }
+
+    void deleteKeyRemovesTheCurrentEntryAndIsSaved()
+    {
+        testing::writeFile(file, "\"a\"*\"/\"\n\"b\"*\"/missing/below/\"\n");
+        FavoritesView view(BookmarksManager::instance());
+        QSignalSpy opened(&view, &FavoritesView::pathSelected);
+        view.setCurrentIndex(view.model()->index(0, 0));
+        QTest::keyClick(&view, Qt::Key_Delete);
+        QCOMPARE(opened.count(), 1);
+        QVERIFY(BookmarksManager::instance()->checkFavorite(nullptr, "/missing/"));
+        QTRY_COMPARE(testing::readFile(file), "\"b\"*\"/missing/below/\"\n");
+    }
+};
+
+TEST_CLASS(BookmarksTest)
+#include "bookmarks_test.moc"

@@ -1,0 +1,230 @@
+#include "core/appsettings.h"
+#include "core/autocorrectmanager.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/testing.h"
+#include "views/edit/cropsize.h"
+#include "views/edit/dlgsizeedit.h"
+#include "widgets/colors/colorpickerpopup.h"
+#include "widgets/colors/mycolorbutton.h"
+#include "widgets/colors/qtcolorpicker.h"
+#include "widgets/dlgmessage.h"
+#include "widgets/elidedlabel.h"
+#include "widgets/fields/autocorrectedits.h"
+#include "widgets/fields/languagecombobox.h"
+#include "widgets/fields/mytreeviewcombobox.h"
+#include "widgets/flowlayout.h"
+#include "widgets/modelmenu.h"
+#include "widgets/mytooltip.h"
+
+#include <QStandardItemModel>
+
+class SharedWidgetsTest : public QObject {
+    Q_OBJECT
+
+    static void tickAndPress(QMessageBox::StandardButton button)
+    {
+        testing::whenShown<QMessageBox>(qApp, [button](QMessageBox *box) {
+            box->checkBox()->setChecked(true);
+            box->button(button)->click();
+        });
+    }
+
+    // Ten rows; the first has a child.
+    static void fillTree(QStandardItemModel &model)
+    {
+        for (int row = 0; row < 10; ++row)
+            model.appendRow(new QStandardItem(QString::number(row)));
+        model.item(0)->appendRow(new QStandardItem("child"));
+        for (QStandardItem *item : { model.item(0), model.item(0)->child(0) })
+            item->setCheckable(false);
+    }
+
+private slots:
+    void rememberedAnswers()
+    {
+        tickAndPress(QMessageBox::No);
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(DlgMessage::ask(nullptr, "t", "text", DlgMessage::OverwriteFile, DlgMessage::YesNo),
+                int(QMessageBox::Cancel));
+
+        tickAndPress(QMessageBox::No);
+        QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Cancel));
+        QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
+        tickAndPress(QMessageBox::Yes);
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Ok));
+    }
+
+    void languages()
+    {
+        QTemporaryDir dir;
+        for (const char *code : { "xx", "de", "pt", "pt_PT", "fr" })
+            testing::writeFile(dir.filePath(QString("lumora_%1.qm").arg(code)), "");
+        LanguageComboBox box;
+        box.fillLanguages("de", dir.path());
+        QStringList codes;
+        for (int i = 0; i < box.count(); ++i)
+            codes.append(box.itemData(i).toString());
+        QCOMPARE(codes.join(','), ",en,fr,de,pt_PT,xx");
+        QCOMPARE(box.currentText(), "German (German)");
+    }
+
+    void autoCorrection()
+    {
+        AutoCorrectManager::instance()->setEntries({ { "ny", "New York" }, { "smith", "John Smith" } });
+        const struct {
+            const char *typed;
+            int cursor;
+            const char *expected;
+        } cases[] = {
+            { "in NY", 5, "in New York" },
+            { "ny ", 3, "ny " },
+            { "a ny trip", 5, "a New York trip" },
+            { "ny trip", 1, "ny trip" },
+            { "smith", 5, "John Smith" },
+        };
+        for (const auto &c : cases) {
+            AutoCorrectLineEdit edit;
+            edit.setText(c.typed);
+            edit.setCursorPosition(c.cursor);
+            for (int pass = 0; pass < 2; ++pass)
+                edit.onTimer();
+            QCOMPARE(edit.text(), c.expected);
+        }
+
+        AutoCorrectComboBox combo;
+        combo.setEditText(" /photos/Ny/smith (any) ");
+        QTRY_COMPARE(combo.currentText(), "/photos/New York/John Smith (any)");
+        combo.onTimer();
+        QCOMPARE(combo.currentText(), "/photos/New York/John Smith (any)");
+    }
+
+    void modelMenuReportsOnce()
+    {
+        QStandardItemModel model;
+        fillTree(model);
+        ModelMenu menu;
+        menu.setModel(&model);
+        menu.setShowParentItem(true);
+        QSignalSpy activated(&menu, &ModelMenu::activated);
+        for (int time = 1; time <= 2; ++time) {
+            menu.popup(QPoint(10, 10));
+            QCOMPARE(menu.actions().size(), 6);
+            QMenu *submenu = menu.actions().first()->menu();
+            QVERIFY(submenu->isEmpty());
+            menu.setActiveAction(submenu->menuAction());
+            QTRY_VERIFY(submenu->isVisible());
+            QCOMPARE(submenu->actions().size(), 2);
+            submenu->setActiveAction(submenu->actions().last());
+            QTest::keyClick(submenu, Qt::Key_Return);
+            QCOMPARE(activated.size(), time);
+            QCOMPARE(activated.last()[0].toModelIndex().data().toString(), "child");
+        }
+        QCOMPARE(menu.findChildren<QMenu *>().size(), 1);
+    }
+
+    void treeComboStaysOpenForABranch()
+    {
+        QStandardItemModel model;
+        fillTree(model);
+        MyTreeViewComboBox combo;
+        combo.setModel(&model);
+        combo.setTreeView();
+        combo.show();
+        combo.showPopup();
+        QAbstractItemView *view = combo.view();
+        const QModelIndex branch = model.index(0, 0), child = model.index(0, 0, branch);
+        QTest::mouseClick(view->viewport(), Qt::LeftButton, {}, view->visualRect(branch).topLeft() + QPoint(-8, 8));
+        QVERIFY(view->isVisible() && view->visualRect(child).isValid());
+        view->setCurrentIndex(child);
+        QTest::keyClick(view, Qt::Key_Return);
+        QCOMPARE(combo.currentModelIndex(), child);
+    }
+
+    void flowLayoutWraps()
+    {
+        QWidget host;
+        FlowLayout layout(&host, 0, 10, 10);
+        for (int height : { 20, 30, 20 }) {
+            auto *item = new QWidget;
+            item->setFixedSize(40, height);
+            layout.addWidget(item);
+        }
+        host.show();
+        layout.setGeometry(QRect(0, 0, 100, 100));
+        QCOMPARE(layout.itemAt(1)->geometry().topLeft(), QPoint(50, 0));
+        QCOMPARE(layout.itemAt(2)->geometry().topLeft(), QPoint(0, 40));
+        QCOMPARE(layout.heightForWidth(100), 60);
+    }
+
+    void elidedLabelReportsWhatIsCutOff()
+    {
+        ElidedLabel label;
+        label.setText("several words several words");
+        for (int lines : { 1, 3 }) {
+            label.resize(
+                label.fontMetrics().horizontalAdvance("several words x"), lines * label.fontMetrics().lineSpacing());
+            label.grab();
+            QCOMPARE(label.isElided(), lines == 1);
+        }
+    }
+
+    void aTipShownRightAfterAnotherStays()
+    {
+        QWidget owner;
+        for (const char *text : { "first", "", "second" })
+            MyTooltip::showText(QPoint(100, 100), text, &owner, QRect(0, 0, 10, 10));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        const auto tips = owner.findChildren<MyTooltip *>();
+        QVERIFY(tips.size() == 1 && tips[0]->isVisible() && tips[0]->text() == "second");
+
+        const QPoint outside(50, 50);
+        QMouseEvent move(QEvent::MouseMove, outside, owner.mapToGlobal(outside), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&owner, &move);
+        QVERIFY(!tips[0]->isVisible());
+    }
+
+    void blackEndsTheUndefinedColor()
+    {
+        MyColorButton button;
+        button.setUndefined(true);
+        QSignalSpy changes(&button, &MyColorButton::colorChanged);
+        button.setCurrentColor(Qt::black);
+        button.setCurrentColor(Qt::black);
+        QVERIFY(!button.isUndefined() && changes.size() == 1);
+    }
+
+    void sizeEditorShowsCentimetres()
+    {
+        CropSize size;
+        size.unit = CropSize::Metric;
+        size.width = 210;
+        size.label = "A4";
+        DlgSizeEdit dialog;
+        QTimer::singleShot(0, &dialog, [&] {
+            auto *width = dialog.findChild<QDoubleSpinBox *>("sbWidth");
+            width->setValue(width->value() + 0.5);
+            dialog.accept();
+        });
+        QVERIFY(dialog.editSize(size));
+        QVERIFY(size.width == 215 && size.height == 1 && size.label.isEmpty());
+    }
+
+    void colorPickerByKeyboard()
+    {
+        QtColorPicker picker;
+        picker.addStandardColors();
+        picker.setCurrentColor(QColor(1, 2, 3));
+        QCOMPARE(picker.text(), "Custom");
+        picker.show();
+        picker.click();
+        auto *popup = picker.findChild<ColorPickerPopup *>();
+        for (Qt::Key key : { Qt::Key_Up, Qt::Key_Left, Qt::Key_Return })
+            QTest::keyClick(popup->focusWidget(), key);
+        QCOMPARE(picker.text(), "Dark magenta");
+        QVERIFY(!popup->isVisible() && !picker.isChecked());
+    }
+};
+
+TEST_CLASS(SharedWidgetsTest)
+#include "sharedwidgets_test.moc"

@@ -1,0 +1,75 @@
+#include "tests/support/testing.h"
+#include "widgets/theme/theme.h"
+#include "widgets/themedmenu.h"
+
+#include <QDockWidget>
+#include <QScrollBar>
+
+class ThemeTest : public QObject {
+    Q_OBJECT
+
+    static QColor menuBackground()
+    {
+        ThemedMenu menu;
+        menu.addAction("Entry");
+        return menu.grab().toImage().pixelColor(2, 2);
+    }
+
+private slots:
+    void darkAndBack()
+    {
+        QVERIFY(applyTheme(Theme::Light));
+        const QPalette light = QApplication::palette();
+
+        QVERIFY(applyTheme(Theme::Dark));
+        QVERIFY(isDarkInterface() && qApp->styleSheet().contains("MainTab"));
+        QCOMPARE(menuBackground(), QColor(42, 42, 42));
+
+        QVERIFY(applyTheme(Theme::Default));
+        QVERIFY(!isDarkInterface() && qApp->styleSheet().isEmpty());
+        QCOMPARE(QApplication::palette(), light);
+        QVERIFY(menuBackground().lightness() > 200);
+    }
+
+    void customSheet()
+    {
+        QTemporaryDir dir;
+        QWidget window;
+        QVERIFY(!applyTheme(Theme::Custom));
+        testing::writeFile(dir.filePath("style_sheet_win.qss"), "QMenu {}");
+        QVERIFY(!applyStyleSheet(&window, dir.path() + '/'));
+        testing::writeFile(dir.filePath("style_sheet.qss"), "QLabel {}");
+        QVERIFY(applyStyleSheet(&window, dir.path() + '/'));
+        QCOMPARE(window.styleSheet(), "QLabel {}QMenu {}");
+    }
+
+    void theScrollHandleReachesBothEnds()
+    {
+        applyTheme(Theme::Light);
+        QScrollBar bar(Qt::Vertical);
+        bar.setRange(0, INT_MAX - 1);
+        bar.resize(12, 200);
+        QTest::mousePress(&bar, Qt::LeftButton, {}, QPoint(6, 2));
+        QVERIFY(bar.isSliderDown());
+        QMouseEvent drag(QEvent::MouseMove, QPoint(6, 199), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&bar, &drag);
+        QCOMPARE(bar.value(), bar.maximum());
+    }
+
+    void tabsOfDocksKeepTheirWholeNames()
+    {
+        applyTheme(Theme::Light);
+        QMainWindow window;
+        QDockWidget folders("Folders"), favorites("Favorites");
+        window.setDockOptions(QMainWindow::VerticalTabs);
+        window.addDockWidget(Qt::LeftDockWidgetArea, &folders);
+        window.tabifyDockWidget(&folders, &favorites);
+        window.setFixedSize(300, 100);
+        window.show();
+        const auto *tabs = window.findChild<QTabBar *>();
+        QVERIFY(tabs->tabRect(1).height() > tabs->fontMetrics().horizontalAdvance(favorites.windowTitle()));
+    }
+};
+
+TEST_CLASS(ThemeTest)
+#include "theme_test.moc"
