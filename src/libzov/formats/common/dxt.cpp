@@ -112,7 +112,7 @@ int zovReadBgraLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER
     if (int status = zovLoadBegin(ctx, header))
         return status;
     const int status = zovPutTextureBlocks(stream, ctx, isDxt1 ? 8 : 16,
-        isDxt1                          ? zovDecodeDxt1Block
+        isDxt1                            ? zovDecodeDxt1Block
             : fourCC == zovFourCC("DXT5") ? zovDecodeDxt5Block
                                           : zovDecodeDxt3Block);
     zovLoadEnd(ctx);

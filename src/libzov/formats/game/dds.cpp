@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t hasMipmapCount = 0x20000; // header flag
+constexpr uint32_t hasMipmapCount = 0x20000;                                     // header flag
 constexpr uint32_t paletteFlag = 0x20, luminanceFlag = 0x20000, alphaFlag = 0x1; // pixel-format flags
 constexpr uint32_t allFaces = 0xFC00;
 
@@ -337,7 +337,8 @@ static void zovWriteDdsHeader(ZOV_STREAM *stream, int width, int height)
 }
 
 // Pixels of a block that lie beyond the picture are masked out.
-static void compressRow(const Squish &library, const uint8_t *const lines[4], int width, int bytesPerPixel, uint8_t *out)
+static void compressRow(
+    const Squish &library, const uint8_t *const lines[4], int width, int bytesPerPixel, uint8_t *out)
 {
     for (int left = 0; left < width; left += 4, out += 16) {
         uint8_t pixels[64];
