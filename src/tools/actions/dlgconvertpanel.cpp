@@ -1,0 +1,3 @@
+#include "tools/actions/dlgconvertpanel.h"
+
+#include "moc_dlgconvertpanel.cpp"
