@@ -63,6 +63,8 @@ int save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *p
 int saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings);
 // The library's handle, or null.
 void *beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params);
+// To be followed by zovMultiPageEnd(), or after a failure by zovMultiPageCancel().
+int addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
 bool hasWriteOptions(int formatIndex);
 
 // Sidecars, profiles and orientation
