@@ -84,6 +84,9 @@ void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool conv
 // borrowed: its list is always detached, never freed.
 bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, bool dropMetadata = false,
     int *transform = nullptr, ProgressCallback progress = nullptr, void *progressData = nullptr);
+// As the value 1 to 8 of an orientation tag asks for; the tag stays. False when nothing was done.
+bool turnUpright(
+    ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress = nullptr, void *progressData = nullptr);
 // A quick look at the XMP packet's text, which spares parsing most packets.
 bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
