@@ -9,12 +9,22 @@
 #include <QSplitter>
 #include <QTreeView>
 
-QString openImageFilter(QWidget *parent, const QString &folder)
+static QString readableFilesFilter()
 {
     QMap<QString, int> formats;
-    const QString filter
-        = QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
-    return QFileDialog::getOpenFileName(parent, QCoreApplication::translate("Misc", "Open Image"), folder, filter);
+    return QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
+}
+
+QString openImageFilter(QWidget *parent, const QString &folder)
+{
+    return QFileDialog::getOpenFileName(
+        parent, QCoreApplication::translate("Misc", "Open Image"), folder, readableFilesFilter());
+}
+
+QStringList openImages(QWidget *parent, const QString &folder)
+{
+    return QFileDialog::getOpenFileNames(
+        parent, QCoreApplication::translate("Misc", "Open Image(s)"), folder, readableFilesFilter());
 }
 
 QString chooseDirectory(QWidget *parent, const QString &startFolder)

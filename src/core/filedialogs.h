@@ -1,14 +1,15 @@
-// The program's file and folder choosers. Each answers an empty text when it is cancelled.
+// The program's file and folder choosers. Each answers nothing when it is cancelled.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class QFileDialog;
 class QUrl;
 class QWidget;
 
-// Asks for one image to open.
+// Ask for one image to open, and for several.
 QString openImageFilter(QWidget *parent, const QString &folder);
+QStringList openImages(QWidget *parent, const QString &folder);
 
 // Without a start folder it opens where the last one ended.
 QString chooseDirectory(QWidget *parent, const QString &startFolder = QString());

@@ -1,5 +1,7 @@
 #include "core/processparams.h"
 
+#include <climits>
+#include <cmath>
 #include <cstdio>
 
 static const ProcessParam *find(const ProcessParams &params, const QString &name)
@@ -33,6 +35,14 @@ QVariant ProcessParams::required(const QString &name) const
     if (!param)
         std::fputs("#### PARAMS: ERROR!!!!!\n", stdout);
     return param ? param->value : extra;
+}
+
+int ProcessParams::integer(const QString &name) const
+{
+    const QVariant value = required(name);
+    bool isInteger = false;
+    const int integer = value.toInt(&isInteger);
+    return isInteger ? integer : int(qBound<double>(INT_MIN, std::round(value.toDouble()), INT_MAX));
 }
 
 bool ProcessParams::contains(const QString &name) const

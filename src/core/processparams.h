@@ -23,6 +23,12 @@ struct ProcessParams {
     QVariant required(const QString &name) const;
     bool contains(const QString &name) const;
 
+    // Required ones by their kind. Scripts hold all of them as text.
+    int integer(const QString &name) const;
+    double real(const QString &name) const { return required(name).toDouble(); }
+    bool flag(const QString &name) const { return required(name).toBool(); }
+    QString text(const QString &name) const { return required(name).toString(); }
+
     // Answers false and leaves the colour alone when there is no such parameter.
     bool lookupColor(QColor *color, const QString &name) const;
     // A required colour as the image library takes it: red, green, blue, alpha. What is no colour is opaque black.

@@ -10,7 +10,9 @@ static QString translated(const char *text)
 
 ActionRegistry::ActionRegistry()
 {
-    addSimpleActions(processList);
+    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addResize, addRotate,
+             addSimpleActions, addText, addTone })
+        add(processList);
     std::stable_sort(processList.begin(), processList.end(), actionNameLess);
 }
 
@@ -43,14 +45,14 @@ ProcessBase *ActionRegistry::findNoParamsBySwitch(const QByteArray &commandSwitc
     return findBySwitch<ProcessConvertNoParams>(processList, commandSwitch);
 }
 
-ProcessBase *ActionRegistry::findIntValueBySwitch(const QByteArray &) const
+ProcessBase *ActionRegistry::findIntValueBySwitch(const QByteArray &commandSwitch) const
 {
-    return nullptr;
+    return findBySwitch<ProcessConvertIntValue>(processList, commandSwitch);
 }
 
-ProcessBase *ActionRegistry::findFilterBySwitch(const QByteArray &) const
+ProcessBase *ActionRegistry::findFilterBySwitch(const QByteArray &commandSwitch) const
 {
-    return nullptr;
+    return findBySwitch<ProcessConvertFilter>(processList, commandSwitch);
 }
 
 bool actionNameLess(const ProcessBase *first, const ProcessBase *second)

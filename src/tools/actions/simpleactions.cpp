@@ -1,10 +1,10 @@
 #include "tools/actions/simpleactions.h"
 
-#include "image/bitmap.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
+#include "tools/actions/simplepanels.h"
 
-#include <QVBoxLayout>
+#include <QCoreApplication>
 
 static const ProcessConvertNoParams::Row plainRows[] = {
     { ProcessBase::Adjust, QT_TRANSLATE_NOOP("Convert", "Automatic contrast"), "-autocontrast", zovAutoContrast,
@@ -27,34 +27,91 @@ static const ProcessConvertNoParams::Row plainRows[] = {
     { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Slice"), "-slice", zovSlice, nullptr },
 };
 
-static ZOV_RECT region(const QRect &rect)
-{
-    return rect.isEmpty() ? ZOV_RECT() : zovRect(rect);
-}
+static const ProcessConvertIntValue::Row numberRows[] = {
+    { ProcessBase::Adjust, QT_TRANSLATE_NOOP("Convert", "Conbright"), "-conbright", zovContrastBrightness, 0, 100,
+        nullptr },
+    { ProcessBase::Adjust, QT_TRANSLATE_NOOP("Convert", "Exposure"), "-exposure", zovExposure, -100, 100, nullptr },
+    { ProcessBase::Blur, QT_TRANSLATE_NOOP("Convert", "Blur"), "-blur", zovBlur, 0, 100, nullptr },
+    { ProcessBase::Blur, QT_TRANSLATE_NOOP("Convert", "Soften"), "-soften", zovSoften, 0, 100, nullptr },
+    { ProcessBase::Enhance, QT_TRANSLATE_NOOP("Convert", "Enhance edges"), "-eedge", zovEnhanceEdges, 0, 100, nullptr },
+    { ProcessBase::Enhance, QT_TRANSLATE_NOOP("Convert", "Sharpen"), "-sharpen", zovSharpen, 0, 100, nullptr },
+    { ProcessBase::Pixelate, QT_TRANSLATE_NOOP("Convert", "Mosaic"), "-mosaic", zovMosaic, 1, 64, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Lens"), "-lens", zovLens, 0, 100, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Oil painting"), "-oil", zovOilPainting, 0, 16, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Oil painting 2"), "", zovOilPainting2, 0, 16, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Sepia"), "-sepia", zovSepia, 0, 100, "cmd_Sepia.png" },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Solarize"), "-solarize", zovSolarize, 0, 255, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Spread"), "-spread", zovSpread, 1, 32, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Swirl"), "-swirl", zovSwirl, 0, 359, nullptr },
+    { ProcessBase::Stylize, QT_TRANSLATE_NOOP("Convert", "Tile"), "-tile", zovTile, 1, 64, nullptr },
+};
 
-QWidget *ProcessConvertNoParams::createWidget() const
-{
-    auto *widget = new QWidget;
-    auto *column = new QVBoxLayout(widget);
-    column->addWidget(new QLabel(QCoreApplication::translate("Convert", "No settings")));
-    return widget;
-}
-
-bool ProcessConvertNoParams::apply(
-    const QString &, ZOV_BITMAP *image, const ProcessParams &, const ConvertTarget &) const
-{
-    return row.operation(image, nullptr, nullptr) == 0;
-}
-
-bool ProcessConvertNoParams::applyInRect(
-    const QString &, ZOV_BITMAP *image, const QRect &rect, const ProcessParams &, const ConvertTarget &) const
-{
-    const ZOV_RECT area = region(rect);
-    return row.operation(image, nullptr, &area) == 0;
-}
+static const ProcessConvertFilter::Row filterRows[] = {
+    { QT_TRANSLATE_NOOP("Convert", "Average"), "-average", zovAverage },
+    { QT_TRANSLATE_NOOP("Convert", "Gaussian blur"), "-gauss", zovGaussianBlur },
+    { QT_TRANSLATE_NOOP("Convert", "Maximum"), "-maximum", zovMaximum },
+    { QT_TRANSLATE_NOOP("Convert", "Median box"), "-medianb", zovMedianBox },
+    { QT_TRANSLATE_NOOP("Convert", "Median cross"), "-medianc", zovMedianCross },
+    { QT_TRANSLATE_NOOP("Convert", "Minimum"), "-minimum", zovMinimum },
+};
 
 void addSimpleActions(ActionList &list)
 {
     for (const auto &row : plainRows)
         addAction(list, row.category, new ProcessConvertNoParams(row));
+    for (const auto &row : numberRows)
+        addAction(list, row.category, new ProcessConvertIntValue(row));
+    for (const auto &row : filterRows)
+        addAction(list, ProcessBase::Blur, new ProcessConvertFilter(row));
+}
+
+static QByteArray withNumber(const char *commandSwitch, int number)
+{
+    return *commandSwitch ? commandSwitch + QByteArray(" ") + QByteArray::number(number) : QByteArray();
+}
+
+// ---- ProcessConvertNoParams ----
+
+QWidget *ProcessConvertNoParams::createWidget() const
+{
+    return new DlgConvertEmpty;
+}
+
+int ProcessConvertNoParams::run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &) const
+{
+    return row.operation(image, nullptr, region);
+}
+
+// ---- ProcessConvertIntValue ----
+
+QWidget *ProcessConvertIntValue::createWidget() const
+{
+    return new DlgConvertIntValue(QString(), row.minimum, row.maximum);
+}
+
+int ProcessConvertIntValue::run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const
+{
+    return row.operation(image, nullptr, region, params.integer("value"));
+}
+
+QByteArray ProcessConvertIntValue::commandLine(const ProcessParams &params) const
+{
+    return withNumber(row.commandSwitch, params.integer("value"));
+}
+
+// ---- ProcessConvertFilter ----
+
+QWidget *ProcessConvertFilter::createWidget() const
+{
+    return new DlgConvertFilter;
+}
+
+int ProcessConvertFilter::run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const
+{
+    return row.operation(image, nullptr, region, params.integer("size"));
+}
+
+QByteArray ProcessConvertFilter::commandLine(const ProcessParams &params) const
+{
+    return withNumber(row.commandSwitch, params.integer("size"));
 }

@@ -2,11 +2,10 @@
 // classes are visible because old scripts look for the switch of one class.
 #pragma once
 
-#include "tools/actions/processbase.h"
+#include "tools/actions/libraryaction.h"
 
-struct ZOV_RECT;
-
-class ProcessConvertNoParams : public ProcessBase {
+// Has no settings.
+class ProcessConvertNoParams : public LibraryAction {
 public:
     struct Row {
         int category;
@@ -24,10 +23,62 @@ public:
     const char *name() const override { return row.name; }
     const char *iconName() const override { return row.icon; }
     QWidget *createWidget() const override;
-    bool apply(const QString &, ZOV_BITMAP *image, const ProcessParams &, const ConvertTarget &) const override;
-    bool applyInRect(const QString &, ZOV_BITMAP *image, const QRect &rect, const ProcessParams &,
-        const ConvertTarget &) const override;
     QByteArray commandLine(const ProcessParams &) const override { return row.commandSwitch; }
 
     const Row &row;
+
+protected:
+    int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &) const override;
+};
+
+// Has one number.
+class ProcessConvertIntValue : public LibraryAction {
+public:
+    struct Row {
+        int category;
+        const char *name;
+        const char *commandSwitch;
+        int (*operation)(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int value);
+        int minimum, maximum;
+        const char *icon;
+    };
+
+    explicit ProcessConvertIntValue(const Row &row)
+        : row(row)
+    {
+    }
+
+    const char *name() const override { return row.name; }
+    const char *iconName() const override { return row.icon; }
+    QWidget *createWidget() const override;
+    QByteArray commandLine(const ProcessParams &params) const override;
+
+    const Row &row;
+
+protected:
+    int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const override;
+};
+
+// Has the size of a square window.
+class ProcessConvertFilter : public LibraryAction {
+public:
+    struct Row {
+        const char *name;
+        const char *commandSwitch;
+        int (*operation)(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int size);
+    };
+
+    explicit ProcessConvertFilter(const Row &row)
+        : row(row)
+    {
+    }
+
+    const char *name() const override { return row.name; }
+    QWidget *createWidget() const override;
+    QByteArray commandLine(const ProcessParams &params) const override;
+
+    const Row &row;
+
+protected:
+    int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const override;
 };
