@@ -5,6 +5,7 @@
 #include <QDebug>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QPointer>
 #include <QScreen>
 #include <QSplitter>
 #include <QTreeView>
@@ -33,6 +34,19 @@ QString chooseDirectory(QWidget *parent, const QString &startFolder)
     lastChosen = QDir::fromNativeSeparators(QFileDialog::getExistingDirectory(parent,
         QCoreApplication::translate("Misc", "Choose a directory"), startFolder.isEmpty() ? lastChosen : startFolder));
     return lastChosen;
+}
+
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
+{
+    const QFileInfo start(startPath);
+    const QPointer<QFileDialog> dialog = new QFileDialog(parent, title, start.path(), "*." + suffix);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDefaultSuffix(suffix);
+    dialog->selectFile(start.fileName());
+    const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
+    const QString path = chosen ? dialog->selectedFiles().value(0) : QString();
+    delete dialog;
+    return path;
 }
 
 void makeRoomInFileDialog(QFileDialog *dialog)

@@ -277,24 +277,24 @@ private slots:
         QVERIFY(writeFile(at("out/1.jpg"), "old") && writeFile(at("out/2.jpg"), "old"));
         settings.overwrite = ConvertSettings::Ask;
         ConvertThread thread(settings);
-        QSignalSpy questions(&thread, &ConvertThread::overwriteQuestion);
-        QSignalSpy finished(&thread, &ConvertThread::finished);
+        QStringList questions;
+        connect(&thread, &ConvertThread::overwriteQuestion, this, [&](const QString &path) { questions.append(path); });
         thread.start();
-        QVERIFY(questions.wait());
-        QCOMPARE(questions.takeFirst().value(0).toString(), at("out/1.jpg"));
+        QTRY_COMPARE(questions, QStringList(at("out/1.jpg")));
         thread.setOverwriteAnswer(OutputNaming::Yes);
-        QVERIFY(questions.wait());
+        QTRY_COMPARE(questions.size(), 2);
         thread.stop();
-        QVERIFY(finished.wait());
+        QVERIFY(thread.wait(30000));
         QVERIFY(readFile(at("out/1.jpg")) != "old");
         QCOMPARE(readFile(at("out/2.jpg")), QByteArray("old"));
         QCOMPARE(thread.counts().overwrittenCount, 1);
 
         // A window may close while a question is open.
         auto closed = std::make_unique<ConvertThread>(settings);
-        QSignalSpy open(closed.get(), &ConvertThread::overwriteQuestion);
+        connect(closed.get(), &ConvertThread::overwriteQuestion, this,
+            [&](const QString &path) { questions.append(path); });
         closed->start();
-        QVERIFY(open.wait());
+        QTRY_COMPARE(questions.size(), 3);
         closed.reset();
     }
 
