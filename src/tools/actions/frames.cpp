@@ -57,7 +57,8 @@ DlgConvertBorder::DlgConvertBorder()
         QString title;
         int width;
         QColor color;
-    } defaults[] = { { tr("Frame 1"), 10, Qt::white }, { tr("Frame 2"), 1, Qt::black }, { tr("Frame 3"), 2, Qt::white } };
+    } defaults[]
+        = { { tr("Frame 1"), 10, Qt::white }, { tr("Frame 2"), 1, Qt::black }, { tr("Frame 3"), 2, Qt::white } };
     for (int i = 0; i < 3; ++i) {
         QGroupBox *group = addGroup(defaults[i].title, i == 0);
         frames[i].group = group;
@@ -221,7 +222,8 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
     };
     QPainter painter;
     if (shadow.radius >= 1) {
-        const auto outermost = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
+        const auto outermost
+            = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
         start(painter);
         fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
         painter.end();
@@ -364,11 +366,11 @@ static int drawBlurredFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPa
         return status;
 
     ZovScopedBitmap picture;
-    if (int status = zovResizeFit(
-            image, &picture, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE))
+    if (int status
+        = zovResizeFit(image, &picture, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE))
         return status;
-    if (int status = zovBlendBitmap(&picture, nullptr, &background, (width - picture.width) / 2,
-            (height - picture.height) / 2, 255, false))
+    if (int status = zovBlendBitmap(
+            &picture, nullptr, &background, (width - picture.width) / 2, (height - picture.height) / 2, 255, false))
         return status;
     zovDeliverBitmap(&background, image, nullptr);
     return 0;
@@ -388,7 +390,11 @@ static const TableAction::Row rows[] = {
         [](const ProcessParams &params) {
             uchar color[4];
             params.rgbaValue(color, "color");
-            return QString("-border3d %1 %2 %3 %4").arg(params.integer("size")).arg(color[0]).arg(color[1]).arg(color[2]);
+            return QString("-border3d %1 %2 %3 %4")
+                .arg(params.integer("size"))
+                .arg(color[0])
+                .arg(color[1])
+                .arg(color[2]);
         } },
     { ProcessBase::Frame, QT_TRANSLATE_NOOP("Convert", "Inner Frame"), nullptr, newPanel<DlgConvertInnerFrame>,
         drawInnerFrame, nullptr },
