@@ -13,6 +13,7 @@ void addEffects(ActionList &list);
 void addFrames(ActionList &list);
 void addGeometry(ActionList &list);
 void addLevels(ActionList &list);
+void addLooks(ActionList &list);
 void addMask(ActionList &list);
 void addQrCode(ActionList &list);
 void addResize(ActionList &list);

@@ -5,6 +5,8 @@
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
 
+#include <QListView>
+
 using namespace testing;
 
 class ActionResultsTest : public QObject {
@@ -23,6 +25,8 @@ private slots:
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
+    void galleriesFillWhileTheyAreOpen();
+    void colorTables();
 
 private:
     const ProcessBase *find(const QString &name)
@@ -284,6 +288,54 @@ void ActionResultsTest::registryFindsActions()
     for (const ProcessBase *process : registry.actions())
         names.insert(scriptName(process).toLower());
     QCOMPARE(names.size(), registry.actions().size());
+}
+
+void ActionResultsTest::galleriesFillWhileTheyAreOpen()
+{
+    QDir::setSearchPaths("THUMB", { QCoreApplication::applicationDirPath() + "/AddOn/Thumbs" });
+    for (const char *action : { "Fantasy", "Retro" }) {
+        // The first one goes while its thumbnails are being made.
+        delete find(action)->createWidget();
+        const std::unique_ptr<QWidget> panel(find(action)->createWidget());
+        auto *list = panel->findChild<QListView *>();
+        const QAbstractItemModel *model = list->model();
+        QSignalSpy arrived(model, &QAbstractItemModel::dataChanged);
+        QTRY_COMPARE_WITH_TIMEOUT(arrived.count(), model->rowCount(), 20000);
+        // Also those that only old scripts have.
+        for (int effect : { 0, model->rowCount() - 1 }) {
+            const ProcessParams params = settingsOf(find(action), QString("effect=%1").arg(effect));
+            find(action)->setParams(panel.get(), params);
+            QCOMPARE(find(action)->params(panel.get()).integer("effect"), effect);
+        }
+    }
+}
+
+void ActionResultsTest::colorTables()
+{
+    // The same colours in both arrangements: red and blue exchanged.
+    QTemporaryDir folder;
+    QImage rows(512, 512, QImage::Format_RGB32), tiles(512, 512, QImage::Format_RGB32);
+    for (int i = 0; i < 64 * 64 * 64; ++i) {
+        const int red = i % 64, green = i / 64 % 64, blue = i / 4096;
+        const auto value = [](int level) { return qRound(level * 255 / 63.0); };
+        const QRgb color = qRgb(value(blue), value(green), value(red));
+        rows.setPixel(i % 512, i / 512, color);
+        tiles.setPixel(blue % 8 * 64 + red, blue / 8 * 64 + green, color);
+    }
+    QVERIFY(rows.save(folder.filePath("swap.png")) && tiles.save(folder.filePath("lookup_swap.png")));
+    const ProcessBase *film = find("Film Simulation");
+    for (const char *name : { "swap.png", "lookup_swap.png" }) {
+        for (const QColor &color : { QColor(0, 128, 255), QColor(201, 7, 90), QColor(255, 255, 255) }) {
+            Bitmap bitmap(4, 4, ZOV_RGBA, 0, color);
+            QVERIFY(apply(film, bitmap, paramsFromText("intensity=100 clut=" + folder.filePath(name))));
+            const QColor after = bitmap.toImage().pixelColor(0, 0);
+            const int difference = std::max({ std::abs(after.red() - color.blue()),
+                std::abs(after.green() - color.green()), std::abs(after.blue() - color.red()) });
+            QVERIFY2(difference <= 1, qPrintable(after.name()));
+        }
+    }
+    Bitmap bitmap(4, 4, ZOV_RGB, 0, Qt::gray);
+    QVERIFY(!apply(film, bitmap, paramsFromText("intensity=100 clut=/missing.png")));
 }
 
 TEST_CLASS(ActionResultsTest)

@@ -34,6 +34,8 @@ static const QHash<QString, QString> settings = {
     { "Curves", "count=3 curve_0=0,0,0.5,0.7,1,1, curve_1=0,0,1,1, curve_2=0,0.2,1,0.8," },
     { "Exposure", "value=40" },
     { "Extract channel", "channel=1" },
+    { "Fantasy", "effect=9" },
+    { "Film Simulation", "clut=%clut/Slide.png intensity=80" },
     { "Gammasat", "value=2.3" },
     { "Gaussian blur", "size=7" },
     { "Average", "size=9" },
@@ -54,6 +56,7 @@ static const QHash<QString, QString> settings = {
     { "QR Code", "text={Filename} position=2 marginX=-4 marginY=4 scale=2 border=6" },
     { "Replace color", "src_color=#ffffff dst_color=#ff0000 tolerance=120" },
     { "Resize", "mode=1 width=60 height=0" },
+    { "Retro", "effect=3 power=0.8" },
     { "Rotate", "angle=12.5 smooth=true crop=true" },
     { "Saturation", "red=-100 green=100" },
     { "Sepia", "value=80" },
@@ -89,7 +92,8 @@ static QString toText(const ProcessParams &params)
 static ProcessParams settingsOf(const ProcessBase *process)
 {
     QString text = settings.value(process->name());
-    return settingsOf(process, text.replace("%masks", QCoreApplication::applicationDirPath() + "/AddOn/Masks"));
+    const QString addOns = QCoreApplication::applicationDirPath() + "/AddOn";
+    return settingsOf(process, text.replace("%masks", addOns + "/Masks").replace("%clut", addOns + "/clut"));
 }
 
 // A bright frame, soft tones, strong colours and a slanted line.
@@ -113,7 +117,11 @@ class EveryActionTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { startImageLibrary(); }
+    void initTestCase()
+    {
+        startImageLibrary();
+        QDir::setSearchPaths("THUMB", { QCoreApplication::applicationDirPath() + "/AddOn/Thumbs" });
+    }
 
     void panelKeepsWhatAScriptSays_data() { addActions(); }
     void panelKeepsWhatAScriptSays()
@@ -136,6 +144,7 @@ private slots:
         QCOMPARE(!changes.isEmpty(), toText(script) != defaults);
         if (!sheets.isEmpty()) {
             panel->resize(360, panel->sizeHint().height());
+            QTest::qWait(200); // thumbnails
             panel->grab().save(sheets + "/panel/" + scriptName(process) + ".png");
         }
     }
