@@ -4,10 +4,13 @@
 #include "image/zovfrontend.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
 
 #include <QPainter>
+
+using namespace testing;
 
 // What differs from the defaults of the panel. Actions that are not listed do something by default.
 static const QHash<QString, QString> settings = {
@@ -75,21 +78,6 @@ static const QHash<QString, QString> settings = {
     { "Zealous crop", "method=0 tolerance=5" },
 };
 
-static ProcessParams fromText(const QString &text)
-{
-    ProcessParams params;
-    for (const QString &setting : text.split(' ', Qt::SkipEmptyParts))
-        params[setting.section('=', 0, 0)] = setting.section('=', 1);
-    return params;
-}
-
-static ProcessParams asTexts(ProcessParams params)
-{
-    for (ProcessParam &param : params.params)
-        param.value = param.value.toString();
-    return params;
-}
-
 static QString toText(const ProcessParams &params)
 {
     QStringList settings;
@@ -100,14 +88,8 @@ static QString toText(const ProcessParams &params)
 
 static ProcessParams settingsOf(const ProcessBase *process)
 {
-    const std::unique_ptr<QWidget> panel(process->createWidget());
-    process->setupWidget(panel.get());
-    ProcessParams params = process->params(panel.get());
     QString text = settings.value(process->name());
-    text.replace("%masks", QCoreApplication::applicationDirPath() + "/AddOn/Masks");
-    for (const ProcessParam &param : fromText(text).params)
-        params[param.name] = param.value;
-    return asTexts(params);
+    return settingsOf(process, text.replace("%masks", QCoreApplication::applicationDirPath() + "/AddOn/Masks"));
 }
 
 // A bright frame, soft tones, strong colours and a slanted line.
@@ -131,7 +113,7 @@ class EveryActionTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { testing::startImageLibrary(); }
+    void initTestCase() { startImageLibrary(); }
 
     void panelKeepsWhatAScriptSays_data() { addActions(); }
     void panelKeepsWhatAScriptSays()
