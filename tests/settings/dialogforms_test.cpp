@@ -3,6 +3,7 @@
 #include "app/about/aboutwindow.h"
 #include "app/dlgnew.h"
 #include "core/knownformats.h"
+#include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
 #include "items/maintenance/dlgdbclean.h"
 #include "settings/dlgstartupwizard.h"
@@ -13,6 +14,7 @@
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "viewer/dlggoxy.h"
@@ -141,6 +143,14 @@ static Opener plain(Arguments... arguments)
     return [=] { Dialog(arguments..., nullptr).QDialog::exec(); };
 }
 
+template <class Editor>
+static void editPicture()
+{
+    Bitmap picture(600, 400, ZOV_RGB);
+    bool applied;
+    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &applied);
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -243,6 +253,7 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "xmp", editPicture<DlgEditXMP> },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",
                 [] {
