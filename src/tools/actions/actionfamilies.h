@@ -15,6 +15,7 @@ void addGeometry(ActionList &list);
 void addLevels(ActionList &list);
 void addLooks(ActionList &list);
 void addMask(ActionList &list);
+void addMetadata(ActionList &list);
 void addQrCode(ActionList &list);
 void addResize(ActionList &list);
 void addRotate(ActionList &list);

@@ -11,7 +11,7 @@ static QString translated(const char *text)
 ActionRegistry::ActionRegistry()
 {
     for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addLooks,
-             addMask, addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
+             addMask, addMetadata, addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
         add(processList);
     std::stable_sort(processList.begin(), processList.end(), actionNameLess);
 }

@@ -1,4 +1,6 @@
 #include "image/bitmap.h"
+#include "items/operations/iptcwriter.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tests/tools/actions/actionsettings.h"
@@ -27,6 +29,10 @@ private slots:
     void registryFindsActions();
     void galleriesFillWhileTheyAreOpen();
     void colorTables();
+    void iptcFields_data();
+    void iptcFields();
+    void xmpFields();
+    void cleanedMetadata();
 
 private:
     const ProcessBase *find(const QString &name)
@@ -336,6 +342,86 @@ void ActionResultsTest::colorTables()
     }
     Bitmap bitmap(4, 4, ZOV_RGB, 0, Qt::gray);
     QVERIFY(!apply(film, bitmap, paramsFromText("intensity=100 clut=/missing.png")));
+}
+
+static QString iptcText(const Bitmap &bitmap, int dataset)
+{
+    return iptcDatasetText(bitmap.metadata(), dataset);
+}
+
+static Bitmap captionedPicture()
+{
+    Bitmap bitmap(8, 8, ZOV_RGB, 0, Qt::gray);
+    IptcRecord record;
+    record.utf8 = 1;
+    setIptcRecordDataset(&record, 120, "Paris ((x)) {Filename} \\ #", 0);
+    setIptcRecordDataset(&record, 105, "Old", 0);
+    setIptcRecordDataset(&record, IptcKeywords, "city;river", 0);
+    writeIptcMetadata(&bitmap.zovBitmap()->metadata, &record, IptcAndXmp, true);
+    return bitmap;
+}
+
+void ActionResultsTest::iptcFields_data()
+{
+    QTest::addColumn<QString>("settings");
+    QTest::addColumn<int>("dataset");
+    QTest::addColumn<QString>("after");
+    const auto row = [](const char *settings, int dataset, const char *after) {
+        QTest::addRow("%s: %d", settings, dataset) << QString(settings) << dataset << QString(after);
+    };
+    row("id_105=Trip", 105, "Trip");
+    row("id_105=Trip", 120, "Paris ((x)) {Filename} \\ #");
+    row("id_105=from_{Filename}", 105, "from_cat");
+    row("id_105={IPTC:Caption}", 105, "Paris ((x)) {Filename} \\ #");
+    row("id_25=boat;;bridge", IptcKeywords, "boat;bridge;city;river");
+    row("id_25=boat keepKeywords=false", IptcKeywords, "boat");
+    row("id_25=boat replace=true keepKeywords=false", 105, "");
+    row("id_105={IPTC:Caption} replace=true", 105, "Paris ((x)) {Filename} \\ #");
+    row("id_105=Trip mode=1", 105, "Trip");
+    row("id_105=Trip mode=2", 105, "Old");
+    row("id_105=Trip mode=3", 105, "Trip");
+}
+
+void ActionResultsTest::iptcFields()
+{
+    QFETCH(QString, settings);
+    QFETCH(int, dataset);
+    QFETCH(QString, after);
+    Bitmap bitmap = captionedPicture();
+    QVERIFY(apply(find("IPTC-IIM/XMP"), bitmap, settingsOf(find("IPTC-IIM/XMP"), settings)));
+    QCOMPARE(iptcText(bitmap, dataset), after);
+    const bool headlineInXmp = settings.contains("Trip") && settings.contains("mode=");
+    QCOMPARE(XmpMetadata(bitmap.metadata()).values("photoshop.Headline").contains("Trip"), headlineInXmp);
+}
+
+void ActionResultsTest::xmpFields()
+{
+    const ProcessBase *process = find("XMP");
+    Bitmap bitmap = captionedPicture();
+    QVERIFY(apply(process, bitmap, settingsOf(process, "xmp_Rating=4 dc_title=About_{Filename}")));
+    QCOMPARE(XmpMetadata(bitmap.metadata()).values("dc.title"), QStringList("About_cat"));
+    // A step that tells no rating keeps that of the file, and all else.
+    QVERIFY(apply(process, bitmap,
+        settingsOf(process, "Iptc4xmpCore_CreatorContactInfo__Iptc4xmpCore_CiAdrCity=Rome active=false")));
+    const XmpMetadata xmp(bitmap.metadata());
+    QCOMPARE(xmp.values("xmp.Rating"), QStringList("4"));
+    QCOMPARE(xmp.values("dc.title"), QStringList("About_cat"));
+    QCOMPARE(xmp.values("Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCity"), QStringList("Rome"));
+    QCOMPARE(iptcText(bitmap, 105), QString("Old"));
+}
+
+void ActionResultsTest::cleanedMetadata()
+{
+    const ProcessBase *process = find("Clean metadata");
+    Bitmap bitmap = captionedPicture();
+    bitmap.zovBitmap()->comment = strdup("A comment");
+    QVERIFY(apply(process, bitmap, paramsFromText("flags=16")));
+    QVERIFY(iptcText(bitmap, 105).isEmpty());
+    QVERIFY(zovHasMetadataBlock(bitmap.metadata(), ZOV_BLOCK_XMP));
+    QCOMPARE(bitmap.comment(), "A comment");
+    QVERIFY(apply(process, bitmap, paramsFromText("flags=5")));
+    QVERIFY(!zovHasMetadataBlock(bitmap.metadata(), ZOV_BLOCK_XMP) && !bitmap.comment());
+    QCOMPARE(process->commandLine(paramsFromText("flags=63")), QByteArray("-clean 95"));
 }
 
 TEST_CLASS(ActionResultsTest)

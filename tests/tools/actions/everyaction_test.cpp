@@ -27,6 +27,7 @@ static const QHash<QString, QString> settings = {
     { "Blurred frame", "blur=40" },
     { "Canvas resize", "unit=1 width2=130 height2=120 position=4 color=#ff8800" },
     { "Change color depth", "method=1 ncompo=16 dither=5" },
+    { "Clean metadata", "flags=17" },
     { "Color balance", "red=60 blue=-60" },
     { "Conbright", "value=40" },
     { "Crop", "method=0 value_1=20 value_2=10 value_3=60 value_4=50" },
@@ -41,6 +42,8 @@ static const QHash<QString, QString> settings = {
     { "Average", "size=9" },
     { "HLS", "hue=30 saturation=20" },
     { "Halftone", "value=0.15" },
+    { "ICC convert", "output_profile=*srgb rendering=1" },
+    { "IPTC-IIM/XMP", "id_120={Filename} id_25=pond;forest" },
     { "Inner Frame", "width=3 offset=6" },
     { "Lens", "value=90" },
     { "Levels", "in_low=30,0,0,0, in_high=220,255,200,255, gamma=1.2,1,1,0.8, mode=0" },
@@ -77,6 +80,7 @@ static const QHash<QString, QString> settings = {
     { "Unsharp Mask", "radius=4 amount=1.15" },
     { "Watermark", "filename=%masks/circle.png size=3 perc=30 perc_mode=1 position=8 opacity=60" },
     { "Waves", "value1=40 value2=0 value3=20" },
+    { "XMP", "dc_title={Filename} xmp_Rating=3" },
     { "White Balance", "limit=0.02" },
     { "Zealous crop", "method=0 tolerance=5" },
 };
@@ -86,7 +90,19 @@ static QString toText(const ProcessParams &params)
     QStringList settings;
     for (const ProcessParam &param : params.params)
         settings << param.name + '=' + param.value.toString();
+    settings.sort();
     return settings.join('\n');
+}
+
+// All that an action can change.
+static QByteArray contentOf(const Bitmap &bitmap)
+{
+    const QImage image = bitmap.toImage().convertToFormat(QImage::Format_ARGB32);
+    QByteArray content(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+    content += bitmap.comment();
+    for (const ZOV_METADATA_BLOCK *block = bitmap.metadata(); block; block = block->next)
+        content += QByteArray(reinterpret_cast<const char *>(block->data), block->size);
+    return QByteArray::number(image.width()) + content;
 }
 
 static ProcessParams settingsOf(const ProcessBase *process)
@@ -165,18 +181,18 @@ private slots:
             || QByteArray(process->name()) == "Clear transparent pixels";
         if (needsAlpha)
             QCOMPARE(zovAddAlpha(bitmap.zovBitmap(), nullptr, 0), 0);
-        const QImage start = bitmap.toImage().copy();
+        bitmap.zovBitmap()->comment = strdup("A comment");
+        const QByteArray start = contentOf(bitmap);
 
         QVERIFY(process->apply("/photos/cat.jpg", bitmap.zovBitmap(), params, ConvertTarget()));
         if (process->changesSize())
             QCOMPARE(bitmap.size(), QSize(predicted.width, predicted.height));
-        const QImage after = bitmap.toImage();
         // These two leave a straight and neutral picture alone.
         const QStringList mayDoNothing = { "Automatic deskew", "White Balance" };
         if (!mayDoNothing.contains(process->name()))
-            QVERIFY(after.convertToFormat(QImage::Format_ARGB32) != start.convertToFormat(QImage::Format_ARGB32));
+            QVERIFY(contentOf(bitmap) != start);
         if (!sheets.isEmpty())
-            after.save(sheets + '/' + scriptName(process) + ".png");
+            bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
     }
 
 private:
