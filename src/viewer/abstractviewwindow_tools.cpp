@@ -3,6 +3,7 @@
 
 #include "platform/notbuilt.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 
@@ -168,7 +169,8 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    NOT_BUILT("sending by FTP");
+    if (!QDir::isRelativePath(currentFilename()))
+        DlgFtp::execForFiles(this, { currentFilename() });
 }
 
 void AbstractViewWindow::onContactSheet()
