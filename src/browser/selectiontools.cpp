@@ -60,18 +60,15 @@ void SelectionTools::convertInBatch()
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
-    const SelectionSource source = committedSelection();
-    const QStringList files = source.openWithFiles(filesAndFolders);
-    source.model()->stopLoading(true);
-    const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
-    connect(
-        dialog->converter(), &DlgConvert::browseRequested, parts.window,
-        [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
-    execConvertDialog(dialog, files, scriptPath);
-    delete dialog;
-    source.model()->restartLoading();
-    parts.docks->operationIsDone();
-    parts.files->refresh();
+    editFiles([&](const SelectionSource &source) {
+        const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+        connect(
+            dialog->converter(), &DlgConvert::browseRequested, parts.window,
+            [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        delete dialog;
+        return true;
+    });
 }
 
 void SelectionTools::sendByEmail()
