@@ -9,6 +9,7 @@
 #include "items/operations/itemprocess.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
@@ -116,6 +117,11 @@ static bool runEditor(QWidget *parent, const SelectionSource &files)
     const bool written = dialog->execForSelection(files);
     delete dialog;
     return written;
+}
+
+void SelectionTools::editIptc()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgIptc>(parts.window, files); });
 }
 
 void SelectionTools::editXmp()

@@ -13,6 +13,7 @@
 #include "tests/support/testing.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
@@ -253,6 +254,7 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "iptc", editPicture<DlgIptc> },
             { "xmp", editPicture<DlgEditXMP> },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",
