@@ -117,6 +117,7 @@ void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::Other
 void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
 void BrowserWindow::onCatalogExport() { runCatalogExport(this); }
 void BrowserWindow::onCatalogImport() { parts.tools->importCatalog(); }
+void BrowserWindow::onConvert() { parts.tools->convertInBatch(); }
 void BrowserWindow::onConvertInto(int format) { parts.tools->convertInto(format); }
 void BrowserWindow::onGeoHack() { parts.tools->showOnMap(AppSettings::instance()->mapService); }
 void BrowserWindow::onGoogleMap() { parts.tools->showOnMap("googlemap"); }
@@ -131,7 +132,6 @@ void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
 void BrowserWindow::onChangeTime() { NOT_BUILT("changing time stamps"); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
-void BrowserWindow::onConvert() { NOT_BUILT("batch conversion"); }
 void BrowserWindow::onEditGPS() { NOT_BUILT("the GPS editor"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
 void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }

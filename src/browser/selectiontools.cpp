@@ -2,6 +2,7 @@
 
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
+#include "core/appsettings.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -9,6 +10,8 @@
 #include "items/operations/itemprocess.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -18,6 +21,8 @@
 #include "views/files/useraction.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
+
+static const int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
@@ -42,6 +47,31 @@ void SelectionTools::convertInto(int format)
 {
     parts.info->checkChanges();
     ItemProcess::convertIntoOfView(parts.window, parts.files, format);
+}
+
+void SelectionTools::convertInBatch()
+{
+    const bool inTab = AppSettings::instance()->allInTab || (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier);
+    if (inTab)
+        emit parts.window->openConvertTab(committedSelection().persistentSelection(filesAndFolders));
+    else
+        runConvertDialog();
+}
+
+void SelectionTools::runConvertDialog(const QString &scriptPath)
+{
+    const SelectionSource source = committedSelection();
+    const QStringList files = source.openWithFiles(filesAndFolders);
+    source.model()->stopLoading(true);
+    const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+    connect(
+        dialog->converter(), &DlgConvert::browseRequested, parts.window,
+        [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+    execConvertDialog(dialog, files, scriptPath);
+    delete dialog;
+    source.model()->restartLoading();
+    parts.docks->operationIsDone();
+    parts.files->refresh();
 }
 
 void SelectionTools::sendByEmail()
@@ -88,7 +118,7 @@ void SelectionTools::runButton(const QAction *button)
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
     } else if (target.endsWith(".lbs")) {
-        NOT_BUILT("running batch scripts");
+        runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
             data.value(1));

@@ -17,6 +17,8 @@ public:
 
     void packIntoArchive();
     void convertInto(int format);
+    // In a dialog or, if the user prefers it, in a tab.
+    void convertInBatch();
     void sendByEmail();
     void showProperties();
     void showOnMap(const QString &service);
@@ -29,6 +31,7 @@ public:
 
 private:
     SelectionSource committedSelection() const;
+    void runConvertDialog(const QString &scriptPath = QString());
     // Metadata editors and templates: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 

@@ -5,6 +5,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
+#include "viewer/viewfilecommands.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -163,7 +164,7 @@ void AbstractViewWindow::onExport()
 
 void AbstractViewWindow::onConvert()
 {
-    NOT_BUILT("batch conversion");
+    fileCommands->convertInBatch();
 }
 
 void AbstractViewWindow::onFTP()

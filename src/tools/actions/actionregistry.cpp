@@ -10,8 +10,8 @@ static QString translated(const char *text)
 
 ActionRegistry::ActionRegistry()
 {
-    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addMask,
-             addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
+    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addLooks,
+             addMask, addMetadata, addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
         add(processList);
     std::stable_sort(processList.begin(), processList.end(), actionNameLess);
 }
