@@ -113,7 +113,7 @@ void SelectionTools::runButton(const QAction *button)
     } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs")) {
+    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
         runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
