@@ -9,6 +9,7 @@
 #include "core/appsettings.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "items/templates/templateengine.h"
 #include "platform/notbuilt.h"
 #include "platform/session.h"
 #include "viewer/baseviewwindow.h"
@@ -109,7 +110,7 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
     if (settings.openMethod == CaptureSettings::SaveToFolder)
         return saveCaptureToFolder(bitmap, settings);
 
-    pages->openBitmap(AppSettings::instance()->screenshotName(), bitmap);
+    pages->openBitmap(expandNameTemplate(AppSettings::instance()->screenshotNameTemplate), bitmap);
     auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
     if (viewer && settings.openMethod == CaptureSettings::DrawMode)
         QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
@@ -146,7 +147,7 @@ void ToolCommands::onScanInto()
 void ToolCommands::onScanDone(const Bitmap &bitmap)
 {
     if (!bitmap.isNull())
-        pages->openBitmap(AppSettings::instance()->scanName(), bitmap);
+        pages->openBitmap(expandNameTemplate(AppSettings::instance()->scanNameTemplate), bitmap);
 }
 
 void ToolCommands::onCompare()

@@ -1,6 +1,5 @@
 #include "core/filenames.h"
 
-#include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
 
 #include <QFileInfo>
@@ -18,13 +17,6 @@ QString numberedFileName(const QString &folder, const QString &baseName, const Q
     for (int number = 1; isNameTaken(path); ++number)
         path = stem + '_' + QString::number(number) + '.' + extension;
     return path;
-}
-
-QString expandNameTemplate(const QString &text)
-{
-    QString name;
-    expandTemplate(name, text, QString(), QString(), TemplateData());
-    return name;
 }
 
 // The first row that holds a letter decides.

@@ -9,8 +9,5 @@ bool isNameTaken(const QString &path);
 // The first free path of "name.ext", "name_1.ext", "name_2.ext" ...
 QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension);
 
-// Fills the placeholders that need no file, such as the current date.
-QString expandNameTemplate(const QString &text);
-
 // Replaces accented letters by plain ones.
 QString foldAccents(const QString &name);
