@@ -9,6 +9,8 @@
 #include "items/operations/itemprocess.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
@@ -78,10 +80,12 @@ void SelectionTools::runButton(const QAction *button)
 {
     const QStringList data = button ? button->data().toStringList() : QStringList();
     const QString target = data.value(0);
-    if (target.endsWith(".lxmp")) {
-        NOT_BUILT("applying XMP templates");
-    } else if (target.endsWith(".iptc")) {
-        applyIptcTemplate(target);
+    if (target.endsWith(".lxmp", Qt::CaseInsensitive) || target.endsWith(".xmp", Qt::CaseInsensitive)) {
+        editFiles(
+            [&](const SelectionSource &files) { return applyXmpTemplateToSelection(parts.window, files, target); });
+    } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
+        editFiles(
+            [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
     } else if (target.endsWith(".lbs")) {
         NOT_BUILT("running batch scripts");
     } else {
@@ -90,12 +94,31 @@ void SelectionTools::runButton(const QAction *button)
     }
 }
 
-void SelectionTools::applyIptcTemplate(const QString &templatePath)
+void SelectionTools::editFiles(const std::function<bool(const SelectionSource &)> &edit)
 {
     const SelectionSource source = committedSelection();
-    source.model()->stopLoading(true);
-    applyIptcTemplateToSelection(parts.window, source, templatePath);
-    source.model()->restartLoading();
+    const QPointer<ItemModel> model = source.model();
+    const QPointer<SelectionTools> alive = this;
+    model->stopLoading(true);
+    const bool written = edit(source);
+    if (model)
+        model->restartLoading();
+    if (!alive || !written)
+        return;
     parts.docks->operationIsDone();
-    parts.files->refresh();
+    parts.files->refresh(); // the folder was not watched
+}
+
+template <class Editor>
+static bool runEditor(QWidget *parent, const SelectionSource &files)
+{
+    QPointer<Editor> dialog = new Editor(parent);
+    const bool written = dialog->execForSelection(files);
+    delete dialog;
+    return written;
+}
+
+void SelectionTools::editXmp()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgEditXMP>(parts.window, files); });
 }

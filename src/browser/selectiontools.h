@@ -6,6 +6,8 @@
 
 #include <QObject>
 
+#include <functional>
+
 class QAction;
 class SelectionSource;
 
@@ -20,12 +22,14 @@ public:
     void showOnMap(const QString &service);
     void exportKml();
     void importCatalog();
+    void editXmp();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 
 private:
     SelectionSource committedSelection() const;
-    void applyIptcTemplate(const QString &templatePath);
+    // Metadata editors and templates: the list rests meanwhile. `edit` answers whether something was written.
+    void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 
     const BrowserParts &parts;
 };

@@ -2,6 +2,8 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "viewer/viewedits.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -140,7 +142,7 @@ void AbstractViewWindow::onEditIPTC()
 
 void AbstractViewWindow::onEditXMP()
 {
-    NOT_BUILT("the XMP editor");
+    imageEdits->editMetadata(new DlgEditXMP(this));
 }
 
 void AbstractViewWindow::onPrint()

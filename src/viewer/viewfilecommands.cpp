@@ -206,7 +206,7 @@ void ViewFileCommands::cropLosslessly()
         window, SelectionSource(&file), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
     if (before == FileVersion(window->currentFilename()))
         return;
-    ItemProcess::rebuildExifThumbnail(window, SelectionSource(&file));
+    ItemProcess::rebuildExifThumbnail(SelectionSource(&file));
     window->files()->reloadDiscardingEdits();
 }
 

@@ -3,6 +3,7 @@
 #include "app/about/aboutwindow.h"
 #include "app/dlgnew.h"
 #include "core/knownformats.h"
+#include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
 #include "items/maintenance/dlgdbclean.h"
 #include "settings/dlgstartupwizard.h"
@@ -11,6 +12,9 @@
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/templates/dlgiptctemplate.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "viewer/dlggoxy.h"
@@ -139,6 +143,14 @@ static Opener plain(Arguments... arguments)
     return [=] { Dialog(arguments..., nullptr).QDialog::exec(); };
 }
 
+template <class Editor>
+static void editPicture()
+{
+    Bitmap picture(600, 400, ZOV_RGB);
+    bool applied;
+    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &applied);
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -241,6 +253,13 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "xmp", editPicture<DlgEditXMP> },
+            { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
+            { "values",
+                [] {
+                    QStringList values("Oslo");
+                    DlgIptcHistoryEdit::editHistory(nullptr, values);
+                } },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

@@ -148,7 +148,7 @@ static void readWordPalette(unsigned flags, const uint8_t *words, int count, ZOV
 {
     const auto level = [flags](int nibble) {
         if (flags & ZOV_PALETTE_ATARI_ST)
-            return (nibble & 7) * 255 / 7;
+            return ((nibble & 7) * 255 + 3) / 7;
         return (flags & ZOV_PALETTE_ATARI_STE ? (nibble & 7) << 1 | nibble >> 3 : nibble) * 17;
     };
     for (int i = 0; i < count; ++i) {
