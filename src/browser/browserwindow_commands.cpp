@@ -116,6 +116,7 @@ void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::Other
 void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
 void BrowserWindow::onCatalogExport() { runCatalogExport(this); }
 void BrowserWindow::onCatalogImport() { parts.tools->importCatalog(); }
+void BrowserWindow::onConvert() { parts.tools->convertInBatch(); }
 void BrowserWindow::onConvertInto(int format) { parts.tools->convertInto(format); }
 void BrowserWindow::onGeoHack() { parts.tools->showOnMap(AppSettings::instance()->mapService); }
 void BrowserWindow::onGoogleMap() { parts.tools->showOnMap("googlemap"); }
@@ -130,7 +131,6 @@ void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
 void BrowserWindow::onChangeTime() { NOT_BUILT("changing time stamps"); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
-void BrowserWindow::onConvert() { NOT_BUILT("batch conversion"); }
 void BrowserWindow::onEditGPS() { NOT_BUILT("the GPS editor"); }
 void BrowserWindow::onEditIPTC() { NOT_BUILT("the IPTC editor"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }

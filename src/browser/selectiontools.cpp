@@ -2,6 +2,7 @@
 
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
+#include "core/appsettings.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -9,6 +10,8 @@
 #include "items/operations/itemprocess.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
@@ -17,6 +20,8 @@
 #include "views/files/useraction.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
+
+static const int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
@@ -41,6 +46,28 @@ void SelectionTools::convertInto(int format)
 {
     parts.info->checkChanges();
     ItemProcess::convertIntoOfView(parts.window, parts.files, format);
+}
+
+void SelectionTools::convertInBatch()
+{
+    const bool inTab = AppSettings::instance()->allInTab || (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier);
+    if (inTab)
+        emit parts.window->openConvertTab(committedSelection().persistentSelection(filesAndFolders));
+    else
+        runConvertDialog();
+}
+
+void SelectionTools::runConvertDialog(const QString &scriptPath)
+{
+    editFiles([&](const SelectionSource &source) {
+        const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+        connect(
+            dialog->converter(), &DlgConvert::browseRequested, parts.window,
+            [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        delete dialog;
+        return true;
+    });
 }
 
 void SelectionTools::sendByEmail()
@@ -87,7 +114,7 @@ void SelectionTools::runButton(const QAction *button)
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
     } else if (target.endsWith(".lbs")) {
-        NOT_BUILT("running batch scripts");
+        runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
             data.value(1));

@@ -17,6 +17,8 @@ public:
 
     void packIntoArchive();
     void convertInto(int format);
+    // In a dialog or, if the user prefers it, in a tab.
+    void convertInBatch();
     void sendByEmail();
     void showProperties();
     void showOnMap(const QString &service);
@@ -28,7 +30,8 @@ public:
 
 private:
     SelectionSource committedSelection() const;
-    // Metadata editors and templates: the list rests meanwhile. `edit` answers whether something was written.
+    void runConvertDialog(const QString &scriptPath = QString());
+    // What changes files: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 
     const BrowserParts &parts;

@@ -4,6 +4,7 @@
 #include "platform/notbuilt.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
+#include "viewer/viewfilecommands.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -162,7 +163,7 @@ void AbstractViewWindow::onExport()
 
 void AbstractViewWindow::onConvert()
 {
-    NOT_BUILT("batch conversion");
+    fileCommands->convertInBatch();
 }
 
 void AbstractViewWindow::onFTP()

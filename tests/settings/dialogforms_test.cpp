@@ -11,6 +11,8 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
@@ -250,6 +252,12 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "clean", [] { DlgClean().exec(true); } },
+            { "convert",
+                [] {
+                    ConvertDialog dialog;
+                    execConvertDialog(&dialog, { testing::dataPath("views/picture/blink.png") });
+                } },
+            { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },

@@ -1,9 +1,13 @@
 #include "image/bitmap.h"
+#include "items/operations/iptcwriter.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+
+#include <QListView>
 
 using namespace testing;
 
@@ -23,6 +27,12 @@ private slots:
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
+    void galleriesFillWhileTheyAreOpen();
+    void colorTables();
+    void iptcFields_data();
+    void iptcFields();
+    void xmpFields();
+    void cleanedMetadata();
 
 private:
     const ProcessBase *find(const QString &name)
@@ -284,6 +294,134 @@ void ActionResultsTest::registryFindsActions()
     for (const ProcessBase *process : registry.actions())
         names.insert(scriptName(process).toLower());
     QCOMPARE(names.size(), registry.actions().size());
+}
+
+void ActionResultsTest::galleriesFillWhileTheyAreOpen()
+{
+    QDir::setSearchPaths("THUMB", { QCoreApplication::applicationDirPath() + "/AddOn/Thumbs" });
+    for (const char *action : { "Fantasy", "Retro" }) {
+        // The first one goes while its thumbnails are being made.
+        delete find(action)->createWidget();
+        const std::unique_ptr<QWidget> panel(find(action)->createWidget());
+        auto *list = panel->findChild<QListView *>();
+        const QAbstractItemModel *model = list->model();
+        QSignalSpy arrived(model, &QAbstractItemModel::dataChanged);
+        QTRY_COMPARE_WITH_TIMEOUT(arrived.count(), model->rowCount(), 20000);
+        // Also those that only old scripts have.
+        for (int effect : { 0, model->rowCount() - 1 }) {
+            const ProcessParams params = settingsOf(find(action), QString("effect=%1").arg(effect));
+            find(action)->setParams(panel.get(), params);
+            QCOMPARE(find(action)->params(panel.get()).integer("effect"), effect);
+        }
+    }
+}
+
+void ActionResultsTest::colorTables()
+{
+    // The same colours in both arrangements: red and blue exchanged.
+    QTemporaryDir folder;
+    QImage rows(512, 512, QImage::Format_RGB32), tiles(512, 512, QImage::Format_RGB32);
+    for (int i = 0; i < 64 * 64 * 64; ++i) {
+        const int red = i % 64, green = i / 64 % 64, blue = i / 4096;
+        const auto value = [](int level) { return qRound(level * 255 / 63.0); };
+        const QRgb color = qRgb(value(blue), value(green), value(red));
+        rows.setPixel(i % 512, i / 512, color);
+        tiles.setPixel(blue % 8 * 64 + red, blue / 8 * 64 + green, color);
+    }
+    QVERIFY(rows.save(folder.filePath("swap.png")) && tiles.save(folder.filePath("lookup_swap.png")));
+    const ProcessBase *film = find("Film Simulation");
+    for (const char *name : { "swap.png", "lookup_swap.png" }) {
+        for (const QColor &color : { QColor(0, 128, 255), QColor(201, 7, 90), QColor(255, 255, 255) }) {
+            Bitmap bitmap(4, 4, ZOV_RGBA, 0, color);
+            QVERIFY(apply(film, bitmap, paramsFromText("intensity=100 clut=" + folder.filePath(name))));
+            const QColor after = bitmap.toImage().pixelColor(0, 0);
+            const int difference = std::max({ std::abs(after.red() - color.blue()),
+                std::abs(after.green() - color.green()), std::abs(after.blue() - color.red()) });
+            QVERIFY2(difference <= 1, qPrintable(after.name()));
+        }
+    }
+    Bitmap bitmap(4, 4, ZOV_RGB, 0, Qt::gray);
+    QVERIFY(!apply(film, bitmap, paramsFromText("intensity=100 clut=/missing.png")));
+}
+
+static QString iptcText(const Bitmap &bitmap, int dataset)
+{
+    return iptcDatasetText(bitmap.metadata(), dataset);
+}
+
+static Bitmap captionedPicture()
+{
+    Bitmap bitmap(8, 8, ZOV_RGB, 0, Qt::gray);
+    IptcRecord record;
+    record.utf8 = 1;
+    setIptcRecordDataset(&record, 120, "Paris ((x)) {Filename} \\ #", 0);
+    setIptcRecordDataset(&record, 105, "Old", 0);
+    setIptcRecordDataset(&record, IptcKeywords, "city;river", 0);
+    writeIptcMetadata(&bitmap.zovBitmap()->metadata, &record, IptcAndXmp, true);
+    return bitmap;
+}
+
+void ActionResultsTest::iptcFields_data()
+{
+    QTest::addColumn<QString>("settings");
+    QTest::addColumn<int>("dataset");
+    QTest::addColumn<QString>("after");
+    const auto row = [](const char *settings, int dataset, const char *after) {
+        QTest::addRow("%s: %d", settings, dataset) << QString(settings) << dataset << QString(after);
+    };
+    row("id_105=Trip", 105, "Trip");
+    row("id_105=Trip", 120, "Paris ((x)) {Filename} \\ #");
+    row("id_105=from_{Filename}", 105, "from_cat");
+    row("id_105={IPTC:Caption}", 105, "Paris ((x)) {Filename} \\ #");
+    row("id_25=boat;;bridge", IptcKeywords, "boat;bridge;city;river");
+    row("id_25=boat keepKeywords=false", IptcKeywords, "boat");
+    row("id_25=boat replace=true keepKeywords=false", 105, "");
+    row("id_105={IPTC:Caption} replace=true", 105, "Paris ((x)) {Filename} \\ #");
+    row("id_105=Trip mode=1", 105, "Trip");
+    row("id_105=Trip mode=2", 105, "Old");
+    row("id_105=Trip mode=3", 105, "Trip");
+}
+
+void ActionResultsTest::iptcFields()
+{
+    QFETCH(QString, settings);
+    QFETCH(int, dataset);
+    QFETCH(QString, after);
+    Bitmap bitmap = captionedPicture();
+    QVERIFY(apply(find("IPTC-IIM/XMP"), bitmap, settingsOf(find("IPTC-IIM/XMP"), settings)));
+    QCOMPARE(iptcText(bitmap, dataset), after);
+    const bool headlineInXmp = settings.contains("Trip") && settings.contains("mode=");
+    QCOMPARE(XmpMetadata(bitmap.metadata()).values("photoshop.Headline").contains("Trip"), headlineInXmp);
+}
+
+void ActionResultsTest::xmpFields()
+{
+    const ProcessBase *process = find("XMP");
+    Bitmap bitmap = captionedPicture();
+    QVERIFY(apply(process, bitmap, settingsOf(process, "xmp_Rating=4 dc_title=About_{Filename}")));
+    QCOMPARE(XmpMetadata(bitmap.metadata()).values("dc.title"), QStringList("About_cat"));
+    // A step that tells no rating keeps that of the file, and all else.
+    QVERIFY(apply(process, bitmap,
+        settingsOf(process, "Iptc4xmpCore_CreatorContactInfo__Iptc4xmpCore_CiAdrCity=Rome active=false")));
+    const XmpMetadata xmp(bitmap.metadata());
+    QCOMPARE(xmp.values("xmp.Rating"), QStringList("4"));
+    QCOMPARE(xmp.values("dc.title"), QStringList("About_cat"));
+    QCOMPARE(xmp.values("Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCity"), QStringList("Rome"));
+    QCOMPARE(iptcText(bitmap, 105), QString("Old"));
+}
+
+void ActionResultsTest::cleanedMetadata()
+{
+    const ProcessBase *process = find("Clean metadata");
+    Bitmap bitmap = captionedPicture();
+    bitmap.zovBitmap()->comment = strdup("A comment");
+    QVERIFY(apply(process, bitmap, paramsFromText("flags=16")));
+    QVERIFY(iptcText(bitmap, 105).isEmpty());
+    QVERIFY(zovHasMetadataBlock(bitmap.metadata(), ZOV_BLOCK_XMP));
+    QCOMPARE(bitmap.comment(), "A comment");
+    QVERIFY(apply(process, bitmap, paramsFromText("flags=5")));
+    QVERIFY(!zovHasMetadataBlock(bitmap.metadata(), ZOV_BLOCK_XMP) && !bitmap.comment());
+    QCOMPARE(process->commandLine(paramsFromText("flags=63")), QByteArray("-clean 95"));
 }
 
 TEST_CLASS(ActionResultsTest)

@@ -7,7 +7,9 @@
 #include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/convert/scripts/scriptxml.h"
 
+#include <QBuffer>
 #include <QPainter>
 
 using namespace testing;
@@ -27,6 +29,7 @@ static const QHash<QString, QString> settings = {
     { "Blurred frame", "blur=40" },
     { "Canvas resize", "unit=1 width2=130 height2=120 position=4 color=#ff8800" },
     { "Change color depth", "method=1 ncompo=16 dither=5" },
+    { "Clean metadata", "flags=17" },
     { "Color balance", "red=60 blue=-60" },
     { "Conbright", "value=40" },
     { "Crop", "method=0 value_1=20 value_2=10 value_3=60 value_4=50" },
@@ -34,11 +37,15 @@ static const QHash<QString, QString> settings = {
     { "Curves", "count=3 curve_0=0,0,0.5,0.7,1,1, curve_1=0,0,1,1, curve_2=0,0.2,1,0.8," },
     { "Exposure", "value=40" },
     { "Extract channel", "channel=1" },
+    { "Fantasy", "effect=9" },
+    { "Film Simulation", "clut=%clut/Slide.png intensity=80" },
     { "Gammasat", "value=2.3" },
     { "Gaussian blur", "size=7" },
     { "Average", "size=9" },
     { "HLS", "hue=30 saturation=20" },
     { "Halftone", "value=0.15" },
+    { "ICC convert", "output_profile=*srgb rendering=1" },
+    { "IPTC-IIM/XMP", "id_120={Filename} id_25=pond;forest" },
     { "Inner Frame", "width=3 offset=6" },
     { "Lens", "value=90" },
     { "Levels", "in_low=30,0,0,0, in_high=220,255,200,255, gamma=1.2,1,1,0.8, mode=0" },
@@ -54,6 +61,7 @@ static const QHash<QString, QString> settings = {
     { "QR Code", "text={Filename} position=2 marginX=-4 marginY=4 scale=2 border=6" },
     { "Replace color", "src_color=#ffffff dst_color=#ff0000 tolerance=120" },
     { "Resize", "mode=1 width=60 height=0" },
+    { "Retro", "effect=3 power=0.8" },
     { "Rotate", "angle=12.5 smooth=true crop=true" },
     { "Saturation", "red=-100 green=100" },
     { "Sepia", "value=80" },
@@ -74,6 +82,7 @@ static const QHash<QString, QString> settings = {
     { "Unsharp Mask", "radius=4 amount=1.15" },
     { "Watermark", "filename=%masks/circle.png size=3 perc=30 perc_mode=1 position=8 opacity=60" },
     { "Waves", "value1=40 value2=0 value3=20" },
+    { "XMP", "dc_title={Filename} xmp_Rating=3" },
     { "White Balance", "limit=0.02" },
     { "Zealous crop", "method=0 tolerance=5" },
 };
@@ -83,13 +92,26 @@ static QString toText(const ProcessParams &params)
     QStringList settings;
     for (const ProcessParam &param : params.params)
         settings << param.name + '=' + param.value.toString();
+    settings.sort();
     return settings.join('\n');
+}
+
+// All that an action can change.
+static QByteArray contentOf(const Bitmap &bitmap)
+{
+    const QImage image = bitmap.toImage().convertToFormat(QImage::Format_ARGB32);
+    QByteArray content(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+    content += bitmap.comment();
+    for (const ZOV_METADATA_BLOCK *block = bitmap.metadata(); block; block = block->next)
+        content += QByteArray(reinterpret_cast<const char *>(block->data), block->size);
+    return QByteArray::number(image.width()) + content;
 }
 
 static ProcessParams settingsOf(const ProcessBase *process)
 {
     QString text = settings.value(process->name());
-    return settingsOf(process, text.replace("%masks", QCoreApplication::applicationDirPath() + "/AddOn/Masks"));
+    const QString addOns = QCoreApplication::applicationDirPath() + "/AddOn";
+    return settingsOf(process, text.replace("%masks", addOns + "/Masks").replace("%clut", addOns + "/clut"));
 }
 
 // A bright frame, soft tones, strong colours and a slanted line.
@@ -113,7 +135,11 @@ class EveryActionTest : public QObject {
     Q_OBJECT
 
 private slots:
-    void initTestCase() { startImageLibrary(); }
+    void initTestCase()
+    {
+        startImageLibrary();
+        QDir::setSearchPaths("THUMB", { QCoreApplication::applicationDirPath() + "/AddOn/Thumbs" });
+    }
 
     void panelKeepsWhatAScriptSays_data() { addActions(); }
     void panelKeepsWhatAScriptSays()
@@ -126,7 +152,7 @@ private slots:
         QSignalSpy changes(options, &DlgConvertPanel::settingsChanged);
 
         const QString defaults = toText(options->params());
-        options->setParams(asTexts(options->params()));
+        options->setParams(storedAndRead(process, options->params()));
         QCOMPARE(toText(options->params()), defaults);
         changes.clear();
 
@@ -134,8 +160,13 @@ private slots:
         options->setParams(script);
         QCOMPARE(toText(options->params()), toText(script));
         QCOMPARE(!changes.isEmpty(), toText(script) != defaults);
+        const std::unique_ptr<QWidget> other(process->createWidget());
+        process->setupWidget(other.get());
+        process->setParams(other.get(), storedAndRead(process, options->params()));
+        QCOMPARE(toText(process->params(other.get())), toText(script));
         if (!sheets.isEmpty()) {
             panel->resize(360, panel->sizeHint().height());
+            QTest::qWait(200); // thumbnails
             panel->grab().save(sheets + "/panel/" + scriptName(process) + ".png");
         }
     }
@@ -156,21 +187,31 @@ private slots:
             || QByteArray(process->name()) == "Clear transparent pixels";
         if (needsAlpha)
             QCOMPARE(zovAddAlpha(bitmap.zovBitmap(), nullptr, 0), 0);
-        const QImage start = bitmap.toImage().copy();
+        bitmap.zovBitmap()->comment = strdup("A comment");
+        const QByteArray start = contentOf(bitmap);
 
         QVERIFY(process->apply("/photos/cat.jpg", bitmap.zovBitmap(), params, ConvertTarget()));
         if (process->changesSize())
             QCOMPARE(bitmap.size(), QSize(predicted.width, predicted.height));
-        const QImage after = bitmap.toImage();
         // These two leave a straight and neutral picture alone.
         const QStringList mayDoNothing = { "Automatic deskew", "White Balance" };
         if (!mayDoNothing.contains(process->name()))
-            QVERIFY(after.convertToFormat(QImage::Format_ARGB32) != start.convertToFormat(QImage::Format_ARGB32));
+            QVERIFY(contentOf(bitmap) != start);
         if (!sheets.isEmpty())
-            after.save(sheets + '/' + scriptName(process) + ".png");
+            bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
     }
 
 private:
+    ProcessParams storedAndRead(const ProcessBase *process, const ProcessParams &params)
+    {
+        QBuffer file;
+        Script script;
+        writeScript(&file, "Test", { { process->name(), params } }, {});
+        file.close();
+        readScriptDevice(&file, registry, &script);
+        return script.actions.value(0).params;
+    }
+
     void addActions()
     {
         QTest::addColumn<ProcessBase *>("process");
