@@ -60,18 +60,15 @@ void SelectionTools::convertInBatch()
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
-    const SelectionSource source = committedSelection();
-    const QStringList files = source.openWithFiles(filesAndFolders);
-    source.model()->stopLoading(true);
-    const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
-    connect(
-        dialog->converter(), &DlgConvert::browseRequested, parts.window,
-        [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
-    execConvertDialog(dialog, files, scriptPath);
-    delete dialog;
-    source.model()->restartLoading();
-    parts.docks->operationIsDone();
-    parts.files->refresh();
+    editFiles([&](const SelectionSource &source) {
+        const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+        connect(
+            dialog->converter(), &DlgConvert::browseRequested, parts.window,
+            [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        delete dialog;
+        return true;
+    });
 }
 
 void SelectionTools::sendByEmail()
@@ -117,7 +114,7 @@ void SelectionTools::runButton(const QAction *button)
     } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs")) {
+    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
         runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),

@@ -32,7 +32,7 @@ public:
 private:
     SelectionSource committedSelection() const;
     void runConvertDialog(const QString &scriptPath = QString());
-    // Metadata editors and templates: the list rests meanwhile. `edit` answers whether something was written.
+    // What changes files: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 
     const BrowserParts &parts;
