@@ -24,6 +24,7 @@ public:
     void showOnMap(const QString &service);
     void exportKml();
     void importCatalog();
+    void editIptc();
     void editXmp();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
