@@ -6,10 +6,10 @@
 #include "core/product.h"
 #include "core/settingshelper.h"
 #include "disk/folderwalk.h"
-#include "image/loadparams.h"
 #include "items/model/itemmodel.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/associations.h"
+#include "tools/convert/window/dlgconvertthread.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
 #include "views/picture/mybitmapview.h"
@@ -235,8 +235,9 @@ void DlgConvert::onDoubleClicked(const QString &path)
     const QPointer<QDialog> dialog = new QDialog(this);
     auto *picture = new MyBitmapWidget(dialog);
     (new QVBoxLayout(dialog))->addWidget(picture);
+    dialog->setWindowTitle(fileNameOfPath(path));
     dialog->resize(640, 480);
-    if (picture->view()->load(path, LoadParams()))
+    if (picture->view()->loadWithProgress(QFileInfo(path), batchLoadParams()))
         dialog->exec();
     delete dialog;
 }
