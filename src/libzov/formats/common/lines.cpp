@@ -44,6 +44,16 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
     return status;
 }
 
+int zovLoadRawPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, int64_t offset,
+    unsigned paletteFlags, const void *palette)
+{
+    if (int status = zovLoadBegin(ctx, header))
+        return status;
+    const int status = zovSeek(stream, offset) ? zovReadRawLines(stream, ctx, header) : int(ZOV_READ_ERROR);
+    zovLoadEnd(ctx, paletteFlags, 8, palette);
+    return status;
+}
+
 ZOV_SAVE_HEADER zovSaveHeader(int bitCount, uint32_t flags)
 {
     ZOV_SAVE_HEADER header;

@@ -17,6 +17,10 @@ int zovFillLines(ZOV_LOAD_CONTEXT *ctx, const std::function<int(int line, uint8_
 // The whole protocol for an RGB or RGBA picture that was put together elsewhere.
 int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture);
 
+// The whole protocol for a picture that lies uncompressed in the file from the offset on.
+int zovLoadRawPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, int64_t offset,
+    unsigned paletteFlags = 0, const void *palette = nullptr);
+
 inline int zovReadExactly(ZOV_STREAM *stream, void *buffer, size_t size)
 {
     return zovRead(buffer, 1, size, stream) == size ? ZOV_OK : ZOV_READ_ERROR;
