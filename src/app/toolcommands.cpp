@@ -2,6 +2,7 @@
 
 #include "app/capture/capture.h"
 #include "app/capture/capturetofile.h"
+#include "app/convertwindow.h"
 #include "app/dlgnew.h"
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
@@ -9,8 +10,10 @@
 #include "core/appsettings.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemselection.h"
 #include "platform/notbuilt.h"
 #include "platform/session.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
 
 #include <QClipboard>
@@ -154,9 +157,15 @@ void ToolCommands::onCompare()
     NOT_BUILT("comparing pictures");
 }
 
-void ToolCommands::onConvert()
+void ToolCommands::onConvert(const ItemSelection &selection)
 {
-    NOT_BUILT("batch conversion");
+    const QStringList files = selection.localFilePaths();
+    ConvertWindow *page = tabs->pages<ConvertWindow>().value(0);
+    if (page)
+        tabs->setCurrentWidget(page);
+    else
+        pages->addToolPage(page = new ConvertWindow(window));
+    page->converter()->addFiles(files);
 }
 
 #include "moc_toolcommands.cpp"

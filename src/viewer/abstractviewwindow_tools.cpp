@@ -2,6 +2,9 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "viewer/viewedits.h"
+#include "viewer/viewfilecommands.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -140,7 +143,7 @@ void AbstractViewWindow::onEditIPTC()
 
 void AbstractViewWindow::onEditXMP()
 {
-    NOT_BUILT("the XMP editor");
+    imageEdits->editMetadata(new DlgEditXMP(this));
 }
 
 void AbstractViewWindow::onPrint()
@@ -160,7 +163,7 @@ void AbstractViewWindow::onExport()
 
 void AbstractViewWindow::onConvert()
 {
-    NOT_BUILT("batch conversion");
+    fileCommands->convertInBatch();
 }
 
 void AbstractViewWindow::onFTP()

@@ -10,8 +10,8 @@ static QString translated(const char *text)
 
 ActionRegistry::ActionRegistry()
 {
-    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addResize, addRotate,
-             addSimpleActions, addText, addTone })
+    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addLooks,
+             addMask, addMetadata, addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
         add(processList);
     std::stable_sort(processList.begin(), processList.end(), actionNameLess);
 }
@@ -30,7 +30,8 @@ ProcessBase *ActionRegistry::findByScriptName(const QString &name) const
     return nullptr;
 }
 
-template <class Action> static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
+template <class Action>
+static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
 {
     for (ProcessBase *process : list) {
         const auto *action = dynamic_cast<const Action *>(process);

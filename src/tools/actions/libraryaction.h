@@ -45,7 +45,8 @@ private:
     const Row &row;
 };
 
-template <class Panel> QWidget *newPanel()
+template <class Panel>
+QWidget *newPanel()
 {
     return new Panel;
 }

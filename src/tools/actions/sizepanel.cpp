@@ -42,7 +42,7 @@ SizeBox::SizeBox(int startPixels, QWidget *parent)
     percent->setValue(100);
     length->setRange(0, maximumLength);
     length->setValue(1);
-    for (QWidget *box : QWidgetList { pixels, percent, length })
+    for (QWidget *box : QWidgetList{ pixels, percent, length })
         addWidget(box);
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     connect(pixels, qOverload<int>(&QSpinBox::valueChanged), this, &SizeBox::changed);
@@ -114,7 +114,8 @@ void SizePanel::addSizeRows(const QList<QPair<QLabel *, QWidget *>> &more)
     widthLabel = new QLabel(tr("Width"), this);
     heightLabel = new QLabel(tr("Height"), this);
     const int firstRow = grid->rowCount();
-    for (const auto &[label, box] : QList<QPair<QLabel *, QWidget *>> { { widthLabel, width }, { heightLabel, height } } + more) {
+    for (const auto &[label, box] :
+        QList<QPair<QLabel *, QWidget *>>{ { widthLabel, width }, { heightLabel, height } } + more) {
         grid->addWidget(label, grid->rowCount(), LabelColumn);
         grid->addWidget(box, grid->rowCount() - 1, SliderColumn);
     }

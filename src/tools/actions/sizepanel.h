@@ -41,7 +41,7 @@ protected:
     // Width, height and the rows of `more`, with the unit beside them.
     void addSizeRows(const QList<QPair<QLabel *, QWidget *>> &more = {});
     // A choice of preset is about to change the boxes.
-    virtual void prepareForPreset() { }
+    virtual void prepareForPreset() {}
     // Whatever the user changes makes the preset "Custom", unless it was the preset that did.
     void forgetPreset();
 

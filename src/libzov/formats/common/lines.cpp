@@ -2,6 +2,8 @@
 
 #include "libzov/core/guarded.h"
 
+#include <algorithm>
+
 ZOV_IMAGE_HEADER zovImageHeader(int width, int height, int bitCount, const char *description)
 {
     ZOV_IMAGE_HEADER header;
@@ -44,14 +46,33 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
     return status;
 }
 
-int zovLoadRawPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, int64_t offset,
+int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags,
+    int paletteBits, const void *palette)
+{
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = zovReadRawLines(stream, ctx, &header);
+    zovLoadEnd(ctx, paletteFlags, paletteBits, palette);
+    return status;
+}
+
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
     unsigned paletteFlags, const void *palette)
+{
+    zovSeek(stream, offset);
+    return zovLoadRawLines(stream, ctx, header, paletteFlags, 8, palette);
+}
+
+int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,
+    unsigned paletteFlags, int paletteBits, const void *palette)
 {
     if (int status = zovLoadBegin(ctx, header))
         return status;
-    const int status = zovSeek(stream, offset) ? zovReadRawLines(stream, ctx, header) : int(ZOV_READ_ERROR);
-    zovLoadEnd(ctx, paletteFlags, 8, palette);
-    return status;
+    const size_t stride = size_t(header->bytesPerPlane) * header->planes;
+    const int count = int(std::min<size_t>(size / stride, size_t(header->height)));
+    const int status = zovLoadPutBlock(ctx, lines, stride, 0, 0, count, 0, header->width);
+    zovLoadEnd(ctx, paletteFlags, paletteBits, palette);
+    return status ? status : count < header->height ? ZOV_READ_ERROR : ZOV_OK;
 }
 
 ZOV_SAVE_HEADER zovSaveHeader(int bitCount, uint32_t flags)

@@ -10,8 +10,6 @@
 #include <QMessageBox>
 #include <QSettings>
 
-static constexpr char keywordsKey[] = "HierarchicalKeyword";
-
 static QString fieldSettingsFile()
 {
     return AppSettings::instance()->userDataFolder() + "Xmp.ini";
@@ -195,7 +193,7 @@ QVariantMap EditXMPWidget::values() const
     QVariantMap map = otherValues();
     for (auto editor = editors.begin(); editor != editors.end(); ++editor)
         map.insert(editor.key(), (*editor)->value());
-    map.insert(keywordsKey, map.take("dc.subject"));
+    map.insert(keywordListKey, map.take("dc.subject"));
 
     if (ui->cbKeep->isEnabled() && ui->cbKeep->isChecked()) {
         for (const QString &key : map.keys()) {
