@@ -48,6 +48,18 @@ void zovStretchSamples(
     }
 }
 
+int zovReadHighBytes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, ZovHighByte highByte)
+{
+    std::vector<uint8_t> row(2 * size_t(header.bytesPerPlane));
+    const size_t high = highByte == ZovHighByte::Second;
+    return zovFillLines(ctx, [&](int, uint8_t *line) {
+        const int status = zovReadExactly(stream, row.data(), row.size());
+        for (size_t i = 0; i < row.size() / 2; ++i)
+            line[i] = row[2 * i + high];
+        return status;
+    });
+}
+
 int zovLoadStretched(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZovSampleFormat &format,
     double lowestStart)
 {

@@ -1,7 +1,7 @@
 // Small picture files of single applications.
 #include "libzov/formats/common/embedded.h"
-#include "libzov/formats/common/faxpage.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/fax/faxpage.h"
 
 #include <algorithm>
 #include <vector>
@@ -19,11 +19,7 @@ static int zovLoadThumbnailFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const uint32_t width = zovReadLongLE(stream), height = zovReadLongLE(stream);
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, "Thumbnail");
     zovSeek(stream, pictureStart);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx);
-    return status;
+    return zovLoadRawLines(stream, ctx, header);
 }
 
 static int zovLoadEcchi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -58,18 +54,21 @@ static int readPixelLogo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     constexpr std::string_view paletteMark = "RGB ";
     constexpr int pixelStart = 8;
     const int width = zovReadWordLE(stream), height = zovReadWordLE(stream);
-    const bool bytePixels = zovHasBytesAt(stream, pixelStart + int64_t(width) * height, paletteMark);
+    // Four planes are followed by the colours or by nothing.
+    const int64_t planesEnd = pixelStart + int64_t(4) * ((width + 7) / 8) * height;
+    const bool bytePixels = stream->size > planesEnd + 3 && !zovHasBytesAt(stream, planesEnd, paletteMark);
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, bytePixels ? 8 : 1, "Award Bios Logo");
     header.planes = bytePixels ? 1 : 4;
     header.bytesPerPlane = bytePixels ? width : std::max((width + 7) / 8, 1);
     zovSeek(stream, pixelStart);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
+    int status = zovReadRawLines(stream, ctx, &header);
     uint8_t palette[256][3] = {};
     const bool hasPalette = zovHasBytesAt(stream, zovTell(stream), paletteMark);
-    if (hasPalette)
-        zovRead(palette, 1, bytePixels ? sizeof palette : 48, stream);
+    const bool isCut = hasPalette ? zovReadExactly(stream, palette, bytePixels ? sizeof palette : 48) : bytePixels;
+    if (!status && isCut)
+        status = ZOV_READ_ERROR;
     zovLoadEnd(ctx, bytePixels ? ZOV_PALETTE_RGB : ZOV_PALETTE_BGR, 6, hasPalette ? palette : nullptr);
     return status;
 }
@@ -151,11 +150,7 @@ static int zovLoadMegaluxFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 32, "Megalux Frame");
     header.flags = ZOV_LINE_BGRA;
     zovSeek(stream, 24);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx);
-    return status;
+    return zovLoadRawLines(stream, ctx, header);
 }
 
 static int zovLoadMars(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -167,12 +162,11 @@ static int zovLoadMars(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const uint32_t dpi = in.be32();
     in.skip(2);
     const uint32_t height = in.be32(), width = in.be32();
-    if (!in.ok() || !zovSeek(stream, 512))
+    if (!in.ok())
         return ZOV_READ_ERROR;
-    ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 1, "Micro Dynamics MARS");
-    header.xDpi = header.yDpi = int(dpi);
-    header.compression = ZOV_COMPRESSION_CCITT_G4;
-    return zovLoadFaxPage(stream, ctx, &header);
+    ZovFaxPage page = { int(width), int(height), int(dpi), int(dpi), 512 };
+    page.isGroup4 = true;
+    return zovLoadFaxPage(stream, ctx, page, "Micro Dynamics MARS");
 }
 
 static const ZOV_FORMAT rows[] = {

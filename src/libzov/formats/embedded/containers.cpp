@@ -171,7 +171,7 @@ static int zovLoadCartesMichelin(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     uint8_t palette[256][3] = {};
-    bool hasPalette = false;
+    bool hasPalette = false, isDamaged = false;
     std::vector<uint8_t> pixels(size_t(tileWidth) * tileHeight);
     int status = ZOV_OK;
     for (uint32_t row = map.top; row <= map.bottom && !status; ++row) {
@@ -182,8 +182,11 @@ static int zovLoadCartesMichelin(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             };
             ZovScopedBitmap tile;
             std::fill(pixels.begin(), pixels.end(), emptyColor);
-            if (offset && zovLoadWithReader(stream, readTile, &tile, nullptr) == ZOV_OK && tile.width == tileWidth
-                && tile.height == tileHeight && (tile.type == ZOV_COLORS || tile.type == ZOV_GREY)) {
+            const bool isWhole = offset && zovLoadWithReader(stream, readTile, &tile, nullptr) == ZOV_OK
+                && tile.width == tileWidth && tile.height == tileHeight
+                && (tile.type == ZOV_COLORS || tile.type == ZOV_GREY);
+            isDamaged = isDamaged || (offset && !isWhole);
+            if (isWhole) {
                 for (int y = 0; y < tileHeight; ++y)
                     std::copy_n(zovRow(&tile, y), tileWidth, pixels.data() + size_t(y) * tileWidth);
                 if (!hasPalette)
@@ -195,7 +198,7 @@ static int zovLoadCartesMichelin(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         }
     }
     zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, hasPalette ? palette : nullptr);
-    return status;
+    return !status && isDamaged ? int(ZOV_READ_ERROR) : status;
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -338,12 +338,12 @@ static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     std::vector<uint8_t> line(size_t(channels) * header.width);
-    const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) {
+    const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) -> int {
         for (int channel = 0; channel < channels; ++channel) {
             uint8_t mark[3];
             ZovBuffer data;
             if (zovReadExactly(stream, mark, sizeof mark) || zovReadBlock(stream, zovReadLongBE(stream), &data))
-                break;
+                return ZOV_READ_ERROR;
             uint8_t *row = line.data() + size_t(channel) * header.width;
             if (mark[1] == plainRow)
                 std::copy_n(data.data(), std::min<size_t>(data.size(), header.width), row);

@@ -128,7 +128,7 @@ static std::vector<uint8_t> bytesAt(ZOV_STREAM *stream, int64_t offset, int64_t 
     return bytes;
 }
 
-static int readDirectly(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Slots &slots, int index)
+static int readDirectly(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Slots &slots, int index, bool isWhole)
 {
     const int side = slots[index].side, pixels = side * side;
     const std::vector<uint8_t> data
@@ -146,7 +146,7 @@ static int readDirectly(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Slots &
         std::copy_n(data.data(), std::min<size_t>(data.size(), 4 * size_t(pixels)), ctx->lineBuffer);
     const int status = zovLoadPutLines(ctx, 0, 0, side);
     zovLoadEnd(ctx);
-    return status;
+    return !status && !isWhole ? int(ZOV_READ_ERROR) : status;
 }
 
 static int readPacked(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Slot &slot, bool mayBeJpeg2000)
@@ -177,7 +177,7 @@ static int readIconFamily(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t sta
         if (slot > firstDirectSlot)
             slot = slotOf(slots, ctx->imageIndex, firstDirectSlot);
     }
-    return slot < 0 ? ZOV_NOT_THIS_FORMAT : readDirectly(stream, ctx, slots, slot);
+    return slot < 0 ? ZOV_NOT_THIS_FORMAT : readDirectly(stream, ctx, slots, slot, start + length <= stream->size);
 }
 
 static int zovLoadIcns(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

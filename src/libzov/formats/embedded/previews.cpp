@@ -185,11 +185,7 @@ static int readCorelPreview(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const cha
             return ZOV_READ_ERROR;
         std::copy_n(entry, 3, palette[i]);
     }
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx, ZOV_PALETTE_BGR, 8, colors ? palette : nullptr);
-    return status;
+    return zovLoadRawLines(stream, ctx, header, ZOV_PALETTE_BGR, 8, colors ? palette : nullptr);
 }
 
 // Today's drawings are ZIP files with the preview in a file of its own.

@@ -15,6 +15,7 @@ public:
     bool nextFrame();
 
     int frames = 0, width = 0, height = 0, delay = 0;
+    bool isCut = false; // a frame was longer than the file
     std::vector<uint8_t> pixels;
     uint8_t palette[256][3] = {};
 
@@ -73,6 +74,8 @@ bool FliMovie::nextFrame()
         offset += size;
         if (type == prefix)
             continue;
+        // A last byte that only fills up is often missing.
+        isCut = size - frameHeader > zovBytesLeft(stream) + 1;
         if (zovReadBlock(stream, uint64_t(std::min<int64_t>(size - frameHeader, zovBytesLeft(stream))), &data))
             return false;
         ByteReader in(data.data(), data.size());
@@ -213,10 +216,12 @@ static int zovLoadFli(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ctx->imageCount = std::max(movie.frames, 1);
     if (ctx->infoOnly)
         return putFrame(ctx, movie);
-    int index = 0;
-    while (movie.nextFrame() && index < std::min(ctx->imageIndex, ctx->imageCount - 1))
+    const int wanted = std::min(ctx->imageIndex, ctx->imageCount - 1);
+    int index = -1;
+    while (index < wanted && movie.nextFrame())
         ++index;
-    return putFrame(ctx, movie);
+    const int status = putFrame(ctx, movie);
+    return !status && (index < wanted || movie.isCut) ? int(ZOV_READ_ERROR) : status;
 }
 
 static int collectFrames(const char *path, ZovFrameCollector *collector)

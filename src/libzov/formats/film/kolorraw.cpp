@@ -1,7 +1,6 @@
 // What a panorama program exchanges with its plug-ins: a short header and plain samples.
 #include "libzov/formats/common/lines.h"
-
-#include <vector>
+#include "libzov/formats/common/samples.h"
 
 static int zovLoadKolorRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
@@ -21,13 +20,8 @@ static int zovLoadKolorRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, 16, int(samples));
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    std::vector<uint8_t> row(bits / 8 * samples * width);
-    const int status = bits == 8 ? zovReadRawLines(stream, ctx, &header) : zovFillLines(ctx, [&](int, uint8_t *line) {
-        const int read = zovReadExactly(stream, row.data(), row.size());
-        for (size_t i = 0; i < row.size() / 2; ++i)
-            line[i] = row[2 * i];
-        return read;
-    });
+    const int status
+        = bits == 8 ? zovReadRawLines(stream, ctx, &header) : zovReadHighBytes(stream, ctx, header, ZovHighByte::First);
     zovLoadEnd(ctx);
     return status;
 }

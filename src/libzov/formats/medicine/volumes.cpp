@@ -88,7 +88,7 @@ static int zovLoadAnalyzeAvw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     char mark[13], line[2049];
     if (zovRead(mark, 1, sizeof mark, stream) != sizeof mark || std::string_view(mark, 13) != "AVW_ImageFile"
-        || !std::fgets(line, sizeof line, stream->file))
+        || !std::fgets(line, sizeof line, stream->file) || !std::strchr(line, '\n'))
         return ZOV_NOT_THIS_FORMAT;
     AvwHeader file;
     if (std::sscanf(line, " %*f %u", &file.dataOffset) != 1)

@@ -37,7 +37,7 @@ static int zovLoadAbilityPhotopaint(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.flags = ZOV_LINE_BGRA;
     header.origin = ZOV_ORIGIN_BOTTOM;
     header.xDpi = header.yDpi = int(std::min(dpi, 65535u));
-    return zovLoadRawPicture(stream, ctx, &header, zovTell(stream));
+    return zovLoadRawLinesAt(stream, ctx, header, zovTell(stream));
 }
 
 static int zovLoadIrisGraphics(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -49,7 +49,7 @@ static int zovLoadIrisGraphics(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 32, "Iris Graphics");
     header.flags = ZOV_LINE_CMYK;
     header.colorModel = ZOV_MODEL_CMYK;
-    return zovLoadRawPicture(stream, ctx, &header, 4 * int64_t(width) + 266);
+    return zovLoadRawLinesAt(stream, ctx, header, 4 * int64_t(width) + 266);
 }
 
 static int zovLoadEclipse(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -97,7 +97,7 @@ static int zovLoadMultigen(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     uint8_t palette[paletteSize] = {};
     zovRead(palette, 1, sizeof palette, stream);
     ZOV_IMAGE_HEADER header = zovImageHeader(numbers[5], numbers[6], 8, "AT&T Multigen");
-    return zovLoadRawPicture(stream, ctx, &header, textSize + paletteSize, ZOV_PALETTE_PLANAR, palette);
+    return zovLoadRawLinesAt(stream, ctx, header, textSize + paletteSize, ZOV_PALETTE_PLANAR, palette);
 }
 
 static int hexDigit(int letter)
@@ -162,7 +162,7 @@ static int zovLoadPuzzle(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     uint8_t palette[256][3] = {};
     zovRead(palette, 3, size_t(colors), stream);
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, "Puzzle");
-    return zovLoadRawPicture(stream, ctx, &header, zovTell(stream), ZOV_PALETTE_RGB, palette);
+    return zovLoadRawLinesAt(stream, ctx, header, zovTell(stream), ZOV_PALETTE_RGB, palette);
 }
 
 // The file begins with its own name.
@@ -186,7 +186,7 @@ static int zovLoadPixelPower(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     static constexpr int bits[] = { 32, 24, 8 };
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), bits[mode], "Pixel Power Collage");
     header.flags = mode == 2 ? 0 : ZOV_LINE_REVERSED;
-    return zovLoadRawPicture(stream, ctx, &header, 128);
+    return zovLoadRawLinesAt(stream, ctx, header, 128);
 }
 
 static int zovLoadIss(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -202,7 +202,7 @@ static int zovLoadIss(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), kind == 1 ? 1 : 8, "ISS");
     header.bytesPerPlane = int32_t(kind == 1 ? (width + 255) / 256 * 32 : width);
-    return zovLoadRawPicture(stream, ctx, &header, 512, ZOV_PALETTE_INVERTED);
+    return zovLoadRawLinesAt(stream, ctx, header, 512, ZOV_PALETTE_INVERTED);
 }
 
 static int zovLoadInterleaf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -240,7 +240,7 @@ static int zovLoadPortrait(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(side, side, 8, "Portrait");
     header.planes = 3;
     header.flags = ZOV_LINE_SEPARATE_PLANES;
-    return zovLoadRawPicture(stream, ctx, &header, 0);
+    return zovLoadRawLinesAt(stream, ctx, header, 0);
 }
 
 namespace {
@@ -317,7 +317,7 @@ static int zovLoadKissCel(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     }
     ZOV_IMAGE_HEADER header = zovImageHeader(cel.width, cel.height, cel.bits, "KiSS Cel");
     header.flags = cel.bits == 32 ? ZOV_LINE_BGRA : 0;
-    return zovLoadRawPicture(stream, ctx, &header, cel.pixels, ZOV_PALETTE_RGB, hasPalette ? palette : nullptr);
+    return zovLoadRawLinesAt(stream, ctx, header, cel.pixels, ZOV_PALETTE_RGB, hasPalette ? palette : nullptr);
 }
 
 static int zovLoadPabx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -403,7 +403,7 @@ static int zovLoadPhotoFiltre(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t first = headerEnd + std::max<int64_t>(zovReadLongLE(stream), 4);
     zovSeek(stream, first + 4);
     const int64_t second = zovReadLongLE(stream);
-    return zovLoadRawPicture(stream, ctx, &header, first + 8 + second + 46);
+    return zovLoadRawLinesAt(stream, ctx, header, first + 8 + second + 46);
 }
 
 static int zovLoadJigsaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -423,7 +423,7 @@ static int zovLoadJigsaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, bits, "JIGSAW");
     header.flags = bits == 32 ? ZOV_LINE_BGRA : bits == 24 ? ZOV_LINE_REVERSED : 0;
     header.origin = ZOV_ORIGIN_BOTTOM;
-    return zovLoadRawPicture(stream, ctx, &header, 54);
+    return zovLoadRawLinesAt(stream, ctx, header, 54);
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -1,8 +1,8 @@
 // Paint programs with codes of their own.
 #include "libzov/formats/common/embedded.h"
-#include "libzov/formats/common/faxpage.h"
 #include "libzov/formats/common/inflate.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/fax/faxpage.h"
 
 #include <algorithm>
 #include <vector>
@@ -110,8 +110,8 @@ static int zovLoadPrf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             bitsLeft = decoder.bitsLeft;
         }
         status = zovLoadPutLines(ctx, 0, top, lines);
-        if (!coded.ok())
-            break;
+        if (!coded.ok() && !status)
+            status = ZOV_READ_ERROR;
     }
     zovLoadEnd(ctx);
     return status;
@@ -228,11 +228,7 @@ static int zovLoadPortfolio(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (stream->size != 1920)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = portfolioHeader("Portfolio Graphic");
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx, ZOV_PALETTE_INVERTED);
-    return status;
+    return zovLoadRawLines(stream, ctx, header, ZOV_PALETTE_INVERTED);
 }
 
 static int zovLoadPortfolioCompressed(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -348,9 +344,10 @@ static int zovLoadFileMagic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         if (i == std::min(ctx->imageIndex, ctx->imageCount - 1)) {
             zovSeek(stream, end - 10);
             const int width = zovReadWordLE(stream), height = zovReadWordLE(stream);
-            ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 1, "FileMagic");
-            header.compression = ZOV_COMPRESSION_CCITT_G4;
-            return zovSeek(stream, offset) ? zovLoadFaxPage(stream, ctx, &header) : int(ZOV_READ_ERROR);
+            ZovFaxPage page = { width, height, 0, 0, offset };
+            page.isGroup4 = true;
+            return offset && offset < stream->size ? zovLoadFaxPage(stream, ctx, page, "FileMagic")
+                                                   : int(ZOV_READ_ERROR);
         }
         if (!length || int64_t(offset) + length <= record || int64_t(offset) + length >= stream->size)
             return ZOV_READ_ERROR;

@@ -283,7 +283,8 @@ static int zovLoadPspBrowserCache(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     int64_t offset = entriesStart;
     for (int i = 0; i < ctx->imageCount && offset < stream->size && zovSeek(stream, offset); ++i) {
         offset += 4 + int64_t(zovReadLongLE(stream));
-        // A folder, or a picture that had not been seen yet, ends here.
+        // A folder, or a picture that had not been seen yet, ends here; the
+        // next one stands in for it.
         zovSeek(stream, offset + withoutThumbnail - 4);
         if (zovReadLongLE(stream) == 0) {
             offset += withoutThumbnail;
@@ -292,7 +293,7 @@ static int zovLoadPspBrowserCache(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovSeek(stream, offset + withThumbnail - 4);
         const uint32_t size = zovReadLongLE(stream);
         offset += withThumbnail;
-        if (i == ctx->imageIndex)
+        if (i >= ctx->imageIndex)
             return zovReadPictureAt(stream, ctx, ZovPictureKind::Jpeg, offset, "PaintShopPro Browser Cache File");
         offset += size;
     }

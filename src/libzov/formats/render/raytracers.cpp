@@ -76,7 +76,7 @@ static int zovLoadMtv(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (extra != 0 && extra != 1)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 24, "MTV / Rayshade");
-    return zovLoadRawPicture(stream, ctx, &header, int64_t(end) + 1 + extra);
+    return zovLoadRawLinesAt(stream, ctx, header, int64_t(end) + 1 + extra);
 }
 
 static int zovSaveMtv(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
@@ -105,8 +105,10 @@ static int zovLoadVivid(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     int status = ZOV_OK;
     for (uint8_t run[4]; !lines.isDone() && !status && zovReadExactly(stream, run, sizeof run) == ZOV_OK;)
         status = lines.add(run + 1, run[0]);
-    if (!lines.isDone() && !status)
+    if (!lines.isDone() && !status) {
         status = zovLoadPutLines(ctx, 0, -1, 1);
+        status = status ? status : int(ZOV_READ_ERROR);
+    }
     zovLoadEnd(ctx);
     return status;
 }
@@ -153,7 +155,7 @@ static int zovLoadCloe(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.components = int16_t(components);
     zovSeek(stream, pixelStart);
     if (type == bytes)
-        return zovLoadRawPicture(stream, ctx, &header, pixelStart);
+        return zovLoadRawLinesAt(stream, ctx, header, pixelStart);
     const int sampleBytes = type == words ? 2 : 4;
     zovReportFileDepth(&header, 8 * sampleBytes, components);
     if (int status = zovLoadBegin(ctx, &header))
@@ -220,7 +222,7 @@ static int zovLoadVista(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     uint8_t palette[paletteSize] = {};
     if (bits == 8 && zovSeek(stream, headerSize))
         zovRead(palette, 1, sizeof palette, stream);
-    return zovLoadRawPicture(stream, ctx, &header, headerSize + (bits == 8 ? paletteSize : 0), ZOV_PALETTE_RGB,
+    return zovLoadRawLinesAt(stream, ctx, header, headerSize + (bits == 8 ? paletteSize : 0), ZOV_PALETTE_RGB,
         bits == 8 ? palette : nullptr);
 }
 

@@ -46,7 +46,7 @@ static int zovLoadSciTex(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         header.flags = ZOV_LINE_CMYK_INVERTED;
         header.colorModel = ZOV_MODEL_CMYK;
     }
-    return zovLoadRawPicture(stream, ctx, &header, dataStart);
+    return zovLoadRawLinesAt(stream, ctx, header, dataStart);
 }
 
 static int zovSaveSciTex(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
@@ -242,7 +242,7 @@ static int zovLoadSyntheticUniverse(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(numbers[0], numbers[1], 8 * numbers[2], "Synthetic Universe");
     header.origin = ZOV_ORIGIN_BOTTOM;
-    return zovLoadRawPicture(stream, ctx, &header, zovTell(stream));
+    return zovLoadRawLinesAt(stream, ctx, header, zovTell(stream));
 }
 
 namespace {
@@ -295,7 +295,7 @@ static int loadIndexedBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         std::copy_n(table[i] + 1, 3, palette[i]);
     ZOV_IMAGE_HEADER header = zovImageHeader(maps[0].width, maps[0].height, 8, "Brender");
     header.bytesPerPlane = maps[0].rowBytes;
-    return zovLoadRawPicture(stream, ctx, &header, maps[0].pixels, ZOV_PALETTE_RGB, hasTable ? palette : nullptr);
+    return zovLoadRawLinesAt(stream, ctx, header, maps[0].pixels, ZOV_PALETTE_RGB, hasTable ? palette : nullptr);
 }
 
 static int zovLoadBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -342,8 +342,10 @@ static int zovSaveVrml(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     header.origin = ZOV_ORIGIN_BOTTOM;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         zovWriteString(stream,
-            "#VRML V2.0 utf8\nGroup {\n  children [\n    Shape {\n      appearance Appearance {\n"
-            "        material Material {\n          diffuseColor 1.0 1.0 1.0\n        }\n"
+            "#VRML V2.0 utf8\nGroup {\n  children [\n    Shape "
+            "{\n      appearance Appearance {\n"
+            "        material Material {\n          "
+            "diffuseColor 1.0 1.0 1.0\n        }\n"
             "        texture PixelTexture {\n");
         zovPrintf(stream, "          image %d %d %d\n", ctx->width, ctx->height, samples);
         const int status = zovForEachLine(ctx, header, [&](const uint8_t *line) {

@@ -1,6 +1,7 @@
 // Pictures of the 3D and film systems that ran on workstations.
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/samples.h"
 #include "libzov/formats/render/pixellines.h"
 
 #include <algorithm>
@@ -267,7 +268,7 @@ static int zovLoadAvs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 32, "Stardent AVS X image");
     header.flags = ZOV_LINE_ARGB;
-    return zovLoadRawPicture(stream, ctx, &header, 8);
+    return zovLoadRawLinesAt(stream, ctx, header, 8);
 }
 
 namespace {
@@ -376,14 +377,8 @@ static int zovLoadTaac(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, 16, file.depth / 8);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    std::vector<uint8_t> row(size_t(header.bytesPerPlane) * 2);
-    const int status
-        = file.bits == 8 ? zovReadRawLines(stream, ctx, &header) : zovFillLines(ctx, [&](int, uint8_t *line) {
-              const int read = zovReadExactly(stream, row.data(), row.size());
-              for (size_t i = 0; i < row.size() / 2; ++i)
-                  line[i] = row[2 * i + 1];
-              return read;
-          });
+    const int status = file.bits == 8 ? zovReadRawLines(stream, ctx, &header)
+                                      : zovReadHighBytes(stream, ctx, header, ZovHighByte::Second);
     zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, file.depth == 8 ? file.palette : nullptr);
     return status;
 }
@@ -502,7 +497,7 @@ static int zovLoadPixar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (file.isDeep())
         zovReportFileDepth(&header, 12, file.samples());
     if (!file.isPacked() && !file.isDeep())
-        return zovLoadRawPicture(stream, ctx, &header, offset);
+        return zovLoadRawLinesAt(stream, ctx, header, offset);
     zovSeek(stream, offset);
     if (int status = zovLoadBegin(ctx, &header))
         return status;

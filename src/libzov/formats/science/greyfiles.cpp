@@ -1,9 +1,9 @@
 // Grey pictures of laboratories: the confocal microscope's, and values as text.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/samples.h"
 
 #include <algorithm>
 #include <string>
-#include <vector>
 
 static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
@@ -25,13 +25,8 @@ static int zovLoadBioRad(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     zovSeek(stream, headerSize + int64_t(std::min(ctx->imageIndex, images - 1)) * height * int64_t(rowBytes));
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    std::vector<uint8_t> row(rowBytes);
-    const int status = inBytes ? zovReadRawLines(stream, ctx, &header) : zovFillLines(ctx, [&](int, uint8_t *line) {
-        const int read = zovReadExactly(stream, row.data(), row.size());
-        for (int x = 0; x < width; ++x)
-            line[x] = row[2 * size_t(x) + 1];
-        return read;
-    });
+    const int status
+        = inBytes ? zovReadRawLines(stream, ctx, &header) : zovReadHighBytes(stream, ctx, header, ZovHighByte::Second);
     zovLoadEnd(ctx);
     return status;
 }

@@ -63,11 +63,7 @@ static int zovLoadSriSun(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, bits, "SriSun");
     header.flags = bits == 16 ? ZOV_LINE_555 : 0;
     zovSeek(stream, 256);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx);
-    return status;
+    return zovLoadRawLines(stream, ctx, header);
 }
 
 namespace {
@@ -165,11 +161,7 @@ static int zovLoadAirNav(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, "Airnav");
     header.origin = ZOV_ORIGIN_BOTTOM;
     header.bytesPerPlane = int32_t((width + 3) / 4 * 4);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx, ZOV_PALETTE_BGR, 8, palette);
-    return status;
+    return zovLoadRawLines(stream, ctx, header, ZOV_PALETTE_BGR, 8, palette);
 }
 
 // Nothing tells these files from others, so the next reader gets them.

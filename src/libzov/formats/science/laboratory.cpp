@@ -1,8 +1,8 @@
 // Pictures of microscopes, cameras and measuring programs, each with a small header.
 #include "libzov/formats/common/embedded.h"
-#include "libzov/formats/common/faxpage.h"
 #include "libzov/formats/common/lines.h"
 #include "libzov/formats/common/samples.h"
+#include "libzov/formats/fax/faxpage.h"
 
 #include <algorithm>
 #include <vector>
@@ -40,7 +40,7 @@ static int zovLoadIpLab(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     }
     header.planes = int16_t(channels);
     header.flags = channels > 1 ? ZOV_LINE_SEPARATE_PLANES : 0;
-    return zovLoadRawPicture(stream, ctx, &header, offset);
+    return zovLoadRawLinesAt(stream, ctx, header, offset);
 }
 
 static int zovLoadIpLab31(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -76,7 +76,7 @@ static int zovLoadBivas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         || zovReadExactly(stream, palette, sizeof palette))
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Zeiss BIVAS");
-    return zovLoadRawPicture(stream, ctx, &header, pixelStart, ZOV_PALETTE_RGB, palette);
+    return zovLoadRawLinesAt(stream, ctx, header, pixelStart, ZOV_PALETTE_RGB, palette);
 }
 
 static int zovLoadCImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -98,10 +98,10 @@ static int zovLoadCImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.xDpi = xDpi;
     header.yDpi = yDpi;
     if (!isFax)
-        return zovLoadRawPicture(stream, ctx, &header, pixelStart);
-    header.compression = ZOV_COMPRESSION_CCITT_G4;
-    zovSeek(stream, pixelStart);
-    return zovLoadFaxPage(stream, ctx, &header);
+        return zovLoadRawLinesAt(stream, ctx, header, pixelStart);
+    ZovFaxPage page = { header.width, header.height, xDpi, yDpi, pixelStart };
+    page.isGroup4 = true;
+    return zovLoadFaxPage(stream, ctx, page, "CImage");
 }
 
 static int zovLoadPco(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -131,7 +131,7 @@ static int zovLoadVips(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (bandFormat != 0 && bandFormat != 1)
         return zovLoadRefuse(ctx, "VIPS : Unsupported band format !");
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), int(8 * bands), "VIPS Image");
-    return zovLoadRawPicture(stream, ctx, &header, pixelStart);
+    return zovLoadRawLinesAt(stream, ctx, header, pixelStart);
 }
 
 static int zovLoadBias(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -150,20 +150,14 @@ static int zovLoadBias(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), std::min(bits, 8), "BIAS FringeProcessor");
     if (bits <= 8)
-        return zovLoadRawPicture(stream, ctx, &header, offset);
+        return zovLoadRawLinesAt(stream, ctx, header, offset);
     zovSeek(stream, offset);
     if (bits == 32)
         return zovLoadStretched(stream, ctx, &header, { Format::Real, 4, false });
     zovReportFileDepth(&header, bits, 1);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    std::vector<uint8_t> row(2 * size_t(width));
-    const int status = zovFillLines(ctx, [&](int, uint8_t *line) {
-        const int read = zovReadExactly(stream, row.data(), row.size());
-        for (size_t x = 0; x < width; ++x)
-            line[x] = row[2 * x + 1];
-        return read;
-    });
+    const int status = zovReadHighBytes(stream, ctx, header, ZovHighByte::Second);
     zovLoadEnd(ctx);
     return status;
 }

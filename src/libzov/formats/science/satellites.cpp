@@ -30,11 +30,11 @@ static int zovLoadSpot(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.bytesPerPlane = width;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = zovFillLines(ctx, [&](int y, uint8_t *line) {
+    const int status = zovFillLines(ctx, [&](int y, uint8_t *line) -> int {
         for (int band = 0; band < planes; ++band) {
             zovSeek(stream, start + (int64_t(y) * bands + band) * record + prefix);
-            if (zovReadExactly(stream, line + size_t(band) * width, size_t(width)))
-                break;
+            if (int read = zovReadExactly(stream, line + size_t(band) * width, size_t(width)))
+                return read;
         }
         return ZOV_OK;
     });
@@ -97,11 +97,7 @@ static int zovLoadTmSat(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (stream->size != side * side)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(side, side, 8, "TMSat");
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx);
-    return status;
+    return zovLoadRawLines(stream, ctx, header);
 }
 
 static const ZOV_FORMAT rows[] = {

@@ -1,6 +1,6 @@
 // Scanned documents and maps: a test database of fingerprints and forms, and a drawing program's rasters.
-#include "libzov/formats/common/faxpage.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/fax/faxpage.h"
 
 #include <algorithm>
 #include <string>
@@ -129,8 +129,9 @@ static int zovLoadNistIhead(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (compression == losslessJpeg && depth == 1)
         return zovLoadRefuse(ctx, "NIST : Unsupported compression !");
     if (depth == 1 && compression != uncompressed) {
-        header.compression = ZOV_COMPRESSION_CCITT_G4;
-        return zovLoadFaxPage(stream, ctx, &header);
+        ZovFaxPage page = { width, height, density, density, zovTell(stream) };
+        page.isGroup4 = true;
+        return zovLoadFaxPage(stream, ctx, page, "NIST IHDR");
     }
     const bool isPacked = compression == losslessJpeg;
     header.compression = isPacked ? ZOV_COMPRESSION_JPEG : ZOV_COMPRESSION_NONE;
@@ -248,8 +249,10 @@ static int zovLoadIntergraph(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(int(image.width), int(image.height), 1, description);
     zovSeek(stream, image.dataOffset);
     if (image.type != runLengths) {
-        header.compression = image.type == group3 ? ZOV_COMPRESSION_CCITT_G3 : ZOV_COMPRESSION_CCITT_G4;
-        return zovLoadFaxPage(stream, ctx, &header, ZovFaxBits::LowFirst);
+        ZovFaxPage page = { header.width, header.height, 0, 0, image.dataOffset };
+        page.isGroup4 = image.type == group4;
+        page.lowBitFirst = true;
+        return zovLoadFaxPage(stream, ctx, page, description);
     }
     header.compression = ZOV_COMPRESSION_RLE;
     header.flags = ZOV_LINE_BYTE_PER_PIXEL;
