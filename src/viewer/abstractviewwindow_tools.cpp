@@ -2,6 +2,7 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
@@ -138,7 +139,7 @@ void AbstractViewWindow::onSetComment()
 
 void AbstractViewWindow::onEditIPTC()
 {
-    NOT_BUILT("the IPTC editor");
+    imageEdits->editMetadata(new DlgIptc(this));
 }
 
 void AbstractViewWindow::onEditXMP()

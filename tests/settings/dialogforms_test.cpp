@@ -15,6 +15,7 @@
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
@@ -261,6 +262,7 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "iptc", editPicture<DlgIptc> },
             { "xmp", editPicture<DlgEditXMP> },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",

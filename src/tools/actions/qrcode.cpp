@@ -117,12 +117,9 @@ public:
 
         QImage surface = sharedImage(image);
         const int side = code.width() * scale + 2 * border;
-        const int position = params.integer("position"), anchor = position >= 0 && position <= 8 ? position : 0;
-        const auto place = [side](int third, int length) {
-            return third == 0 ? 0 : third == 1 ? length / 2 - side / 2 : length - side;
-        };
-        const QRect area(place(anchor % 3, surface.width()) + params.integer("marginX"),
-            place(anchor / 3, surface.height()) + params.integer("marginY"), side, side);
+        const QPoint corner = anchoredAt(params.integer("position"), surface.size(), { side, side })
+            + QPoint(params.integer("marginX"), params.integer("marginY"));
+        const QRect area(corner, QSize(side, side));
         QPainter painter(&surface);
         painter.fillRect(area, Qt::white);
         painter.drawImage(area.adjusted(border, border, -border, -border), code);

@@ -4,6 +4,7 @@
 #include "core/appsettings.h"
 #include "core/filedialogs.h"
 #include "core/formatlists.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
 #include "items/templates/templatemenu.h"
@@ -255,9 +256,13 @@ bool ConvertOutput::askBeforeRun(bool withSteps)
 
 void ConvertOutput::onZIPFile()
 {
-    const QString path = chooseSaveFile(this, tr("Output filename"), ui->leZIPFile->text(), "zip");
-    if (!path.isEmpty())
-        ui->leZIPFile->setText(path);
+    const SettingsHelper helper("Convert");
+    const QString path
+        = chooseSaveFile(this, tr("Choose ZIP filename"), helper.settings().value("zipPath").toString(), "zip");
+    if (path.isEmpty())
+        return;
+    ui->leZIPFile->setText(path);
+    helper.settings().setValue("zipPath", folderOfPath(path));
 }
 
 #include "moc_convertoutput.cpp"
