@@ -12,9 +12,11 @@
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/dlgftp.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -77,6 +79,11 @@ void SelectionTools::sendByEmail()
     delete dialog;
 }
 
+void SelectionTools::sendByFtp()
+{
+    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
+}
+
 void SelectionTools::showProperties()
 {
     const QStringList paths = committedSelection().filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
@@ -113,7 +120,7 @@ void SelectionTools::runButton(const QAction *button)
     } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs")) {
+    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
         runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
@@ -143,6 +150,11 @@ static bool runEditor(QWidget *parent, const SelectionSource &files)
     const bool written = dialog->execForSelection(files);
     delete dialog;
     return written;
+}
+
+void SelectionTools::editIptc()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgIptc>(parts.window, files); });
 }
 
 void SelectionTools::editXmp()
