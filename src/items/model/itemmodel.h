@@ -103,11 +103,6 @@ public:
     using CancelCheck = std::function<bool()>;
     using RowOperation = std::function<bool(ItemData *, const MetadataUpdateOptions &)>;
 
-    struct RowKeywords {
-        int row;
-        QStringList flat, hierarchical;
-    };
-
     // Null settings: those of the browser.
     explicit ItemModel(QObject *parent = nullptr, FileViewSettings *settings = nullptr);
     ~ItemModel() override;
@@ -202,7 +197,6 @@ public:
     bool thumbnailMode() const { return drawsThumbnails; }
     void setShowThumbnails(bool show);
     void setCurrentThumbnailItem(ItemData *item);
-    void readUnreadItems(const Rows &rows); // at once, without thumbnails
     void updateItem(int row, bool emitChanged);
     void updateItemData(ItemData *item, const ZovFileInfo &info);
     void rebuildThumbnails(const Rows &rows = {}); // none: all
@@ -260,10 +254,11 @@ public:
     void clearTags();
     void addCategories(const Rows &rows, const QVector<int> &ids);
     void assignCategory(const Rows &rows, int id);
-    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
     void removeCategories(const Rows &rows, const QVector<int> &ids);
     void removeAllCategories(const Rows &rows);
-    void writeCategoriesToFiles(const QList<RowKeywords> &records);
+    // These change the catalog alone, and the files alone if the settings want that. The others change both.
+    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
+    void writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed);
     void setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp);
     void setDescription(int row, const QString &description, const QString &comment, bool alsoXmp);
     bool writeDates(int row, ExifTool *exifTool, const ItemData::Dates &dates, bool forceExifTool, bool extraFlags);
