@@ -197,6 +197,7 @@ public:
     bool thumbnailMode() const { return drawsThumbnails; }
     void setShowThumbnails(bool show);
     void setCurrentThumbnailItem(ItemData *item);
+    void readUnreadItems(const Rows &rows); // at once, without thumbnails
     void updateItem(int row, bool emitChanged);
     void updateItemData(ItemData *item, const ZovFileInfo &info);
     void rebuildThumbnails(const Rows &rows = {}); // none: all

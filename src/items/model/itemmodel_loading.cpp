@@ -118,6 +118,16 @@ void ItemModel::setCurrentThumbnailItem(ItemData *item)
     notifyItemChanged(item);
 }
 
+void ItemModel::readUnreadItems(const Rows &rows)
+{
+    const bool paused = pauseLoaderFor(rows);
+    const CatalogTransaction transaction(CDB::instance());
+    for (int row : rows)
+        setCurrentThumbnailItem(itemAt(row));
+    if (paused)
+        startLoading();
+}
+
 void ItemModel::onThumbThreadUpdated(int index)
 {
     refreshRow(index);
