@@ -8,6 +8,7 @@
 
 #include "items/model/itemdata.h"
 #include "items/model/itemselection.h"
+#include "items/operations/replaceanswer.h"
 
 #include <QAbstractItemModel>
 #include <QMultiHash>
@@ -232,6 +233,7 @@ public:
     void writeSortFile();
 
     // File commands
+    ReplaceQuestion askBeforeReplacing; // without it a rename never replaces a file
     QModelIndex newFolder();
     bool rename(const QModelIndex &index, const QString &newName);
     bool renameRow(int row, const QString &newName);

@@ -2,7 +2,7 @@
 
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
-#include "items/operations/iptcwriter.h"
+#include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
 #include "metadata/writing/metadatatarget.h"

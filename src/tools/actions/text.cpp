@@ -26,7 +26,8 @@ class TextPositionPage : public RowPanel {
 public:
     TextPositionPage()
     {
-        unit = addCombo("fontUnit", tr("Unit:"), { tr("points"), tr("% (Height)"), tr("% (Width)"), tr("% (Minimum)") });
+        unit
+            = addCombo("fontUnit", tr("Unit:"), { tr("points"), tr("% (Height)"), tr("% (Width)"), tr("% (Minimum)") });
         addCombo("position", tr("Position"), positionNames());
         addInteger("marginX", tr("X margin"), -9999, 9999, 0);
         addInteger("marginY", tr("Y margin"), -9999, 9999, 0);
@@ -55,7 +56,8 @@ public:
         auto *styles = new QWidget(this);
         auto *row = new QHBoxLayout(styles);
         row->setContentsMargins(0, 0, 0, 0);
-        for (const auto &[name, text] : { std::pair("isBold", "B"), { "isItalic", "I" }, { "isUnderline", "U" }, { "isStrike", "S" } }) {
+        for (const auto &[name, text] :
+            { std::pair("isBold", "B"), { "isItalic", "I" }, { "isUnderline", "U" }, { "isStrike", "S" } }) {
             auto *button = new QToolButton(styles);
             button->setText(tr(text));
             button->setCheckable(true);
@@ -133,7 +135,8 @@ public:
     {
         QCheckBox *active = addCheckBox("useShadow", tr("Activated"));
         enableWith(active,
-            { addColor("shadowColor", tr("Color"), Qt::black), addInteger("shadowOffsetX", tr("Offset X"), -100, 100, 3),
+            { addColor("shadowColor", tr("Color"), Qt::black),
+                addInteger("shadowOffsetX", tr("Offset X"), -100, 100, 3),
                 addInteger("shadowOffsetY", tr("Offset Y"), -100, 100, 3),
                 addInteger("shadowBlur", tr("Blur"), 0, 20, 0) });
     }
@@ -323,7 +326,7 @@ TextPainter::TextPainter(QImage *image, const TextParams &params, const QString 
     : image(image)
     , params(params)
     , text(text)
-    , base(params.fontUnit == OfHeight       ? image->height()
+    , base(params.fontUnit == OfHeight     ? image->height()
               : params.fontUnit == OfWidth ? image->width()
                                            : std::min(image->width(), image->height()))
     , painter(image)
@@ -378,7 +381,8 @@ void TextPainter::drawBox()
         area.adjust(0, 0, std::abs(params.shadowOffsetX), std::abs(params.shadowOffsetY));
     const int around = (border + 1) / 2;
     painter.setBrush(params.useFill ? QBrush(params.fillColor) : QBrush(Qt::NoBrush));
-    painter.setPen(border > 0 ? QPen(params.borderColor, border, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin) : QPen(Qt::NoPen));
+    painter.setPen(
+        border > 0 ? QPen(params.borderColor, border, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin) : QPen(Qt::NoPen));
     painter.drawRect(area.adjusted(-around, -around, around, around));
 }
 

@@ -193,10 +193,10 @@ private slots:
         ItemSelectionModel selection(model.get());
         selection.selectAll(false);
         const SelectionSource source(&selection);
-        ItemProcess::setDescriptionAll(nullptr, model.get(), { 0 }, "Described", "Remark", false);
+        ItemProcess::setDescriptionAll(model.get(), { 0 }, "Described", "Remark", false);
         QCOMPARE(model->itemAt(0)->comment(), "Remark");
         QCOMPARE(opened()->itemAt(0)->description(), "Described");
-        ItemProcess::cleanMetadata(nullptr, source, ZOV_CLEAN_COMMENT);
+        ItemProcess::cleanMetadata(source, ZOV_CLEAN_COMMENT);
         QCOMPARE(model->itemAt(0)->comment(), "");
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
