@@ -12,9 +12,11 @@
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/dlgftp.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -75,6 +77,11 @@ void SelectionTools::sendByEmail()
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
+}
+
+void SelectionTools::sendByFtp()
+{
+    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
 }
 
 void SelectionTools::showProperties()
@@ -143,6 +150,11 @@ static bool runEditor(QWidget *parent, const SelectionSource &files)
     const bool written = dialog->execForSelection(files);
     delete dialog;
     return written;
+}
+
+void SelectionTools::editIptc()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgIptc>(parts.window, files); });
 }
 
 void SelectionTools::editXmp()

@@ -20,10 +20,12 @@ public:
     // In a dialog or, if the user prefers it, in a tab.
     void convertInBatch();
     void sendByEmail();
+    void sendByFtp();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
     void importCatalog();
+    void editIptc();
     void editXmp();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);

@@ -1,5 +1,6 @@
 #include "items/operations/iptcwriter.h"
 
+#include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
@@ -17,7 +18,8 @@ bool isEditedDataset(int dataset)
 }
 
 // What the file holds already is no template, whatever braces its author put into it.
-QByteArrayList expandedValues(const IptcFields &fields, int dataset, const ZOV_IPTC *fileValues, const TemplateData &context)
+QByteArrayList expandedValues(
+    const IptcFields &fields, int dataset, const ZOV_IPTC *fileValues, const TemplateData &context)
 {
     const bool isDate = dataset == IptcDateCreated || dataset == IptcReleaseDate;
     const QByteArrayList stored = iptcValues(fileValues, dataset);
@@ -65,7 +67,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
     result->utf8 = 1;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         setIptcValues(result, dataset,
-            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context) : iptcValues(&fileValues, dataset));
+            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
+                                     : iptcValues(&fileValues, dataset));
     }
     expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
     expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
@@ -78,6 +81,19 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
     if (fromXmp && mode == XmpAndIptc)
         keepIptcOnlyDatasets(blocks, result);
     return iptcValues(result, IptcKeywords) != iptcValues(&fileValues, IptcKeywords);
+}
+
+bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode)
+{
+    const ItemFileInfo file(path);
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(&file);
+    context.metadata = *blocks;
+    context.path = path;
+    IptcRecord record;
+    composeIptcRecord(fields, context, mode, 0, &record);
+    return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
 bool writeIptcToItem(
@@ -97,11 +113,4 @@ bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWri
         return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
     };
     return composeAndWrite(item, fields, options.mode, options.flags, write);
-}
-
-bool canWriteEmbeddedMetadata(const QString &path)
-{
-    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
-    return std::any_of(std::begin(suffixes), std::end(suffixes),
-        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
 }

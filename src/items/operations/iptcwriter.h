@@ -22,9 +22,11 @@ struct IptcWriteOptions {
 // fields with their placeholders expanded, merged with the file's values. Answers whether the keywords change.
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result);
 
+// Into the metadata of a picture in memory, whose file is `path`.
+bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
+
 // GUI thread. `flags` holds over those of the options.
 bool writeIptcToItem(
     ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
 // For a worker, with a copy of the file list's record.
 bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
-bool canWriteEmbeddedMetadata(const QString &path);
