@@ -11,6 +11,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemselection.h"
+#include "items/templates/templateengine.h"
 #include "platform/notbuilt.h"
 #include "platform/session.h"
 #include "tools/convert/window/dlgconvert.h"
@@ -112,7 +113,7 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
     if (settings.openMethod == CaptureSettings::SaveToFolder)
         return saveCaptureToFolder(bitmap, settings);
 
-    pages->openBitmap(AppSettings::instance()->screenshotName(), bitmap);
+    pages->openBitmap(expandNameTemplate(AppSettings::instance()->screenshotNameTemplate), bitmap);
     auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
     if (viewer && settings.openMethod == CaptureSettings::DrawMode)
         QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
@@ -149,7 +150,7 @@ void ToolCommands::onScanInto()
 void ToolCommands::onScanDone(const Bitmap &bitmap)
 {
     if (!bitmap.isNull())
-        pages->openBitmap(AppSettings::instance()->scanName(), bitmap);
+        pages->openBitmap(expandNameTemplate(AppSettings::instance()->scanNameTemplate), bitmap);
 }
 
 void ToolCommands::onCompare()

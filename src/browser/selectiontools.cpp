@@ -12,9 +12,11 @@
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/dlgftp.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -59,18 +61,15 @@ void SelectionTools::convertInBatch()
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
-    const SelectionSource source = committedSelection();
-    const QStringList files = source.openWithFiles(filesAndFolders);
-    source.model()->stopLoading(true);
-    const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
-    connect(
-        dialog->converter(), &DlgConvert::browseRequested, parts.window,
-        [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
-    execConvertDialog(dialog, files, scriptPath);
-    delete dialog;
-    source.model()->restartLoading();
-    parts.docks->operationIsDone();
-    parts.files->refresh();
+    editFiles([&](const SelectionSource &source) {
+        const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+        connect(
+            dialog->converter(), &DlgConvert::browseRequested, parts.window,
+            [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        delete dialog;
+        return true;
+    });
 }
 
 void SelectionTools::sendByEmail()
@@ -78,6 +77,11 @@ void SelectionTools::sendByEmail()
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
+}
+
+void SelectionTools::sendByFtp()
+{
+    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
 }
 
 void SelectionTools::showProperties()
@@ -116,7 +120,7 @@ void SelectionTools::runButton(const QAction *button)
     } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
         editFiles(
             [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
-    } else if (target.endsWith(".lbs")) {
+    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
         runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
@@ -146,6 +150,11 @@ static bool runEditor(QWidget *parent, const SelectionSource &files)
     const bool written = dialog->execForSelection(files);
     delete dialog;
     return written;
+}
+
+void SelectionTools::editIptc()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgIptc>(parts.window, files); });
 }
 
 void SelectionTools::editXmp()

@@ -20,10 +20,12 @@ public:
     // In a dialog or, if the user prefers it, in a tab.
     void convertInBatch();
     void sendByEmail();
+    void sendByFtp();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
     void importCatalog();
+    void editIptc();
     void editXmp();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
@@ -31,7 +33,7 @@ public:
 private:
     SelectionSource committedSelection() const;
     void runConvertDialog(const QString &scriptPath = QString());
-    // Metadata editors and templates: the list rests meanwhile. `edit` answers whether something was written.
+    // What changes files: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 
     const BrowserParts &parts;

@@ -2,7 +2,9 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 
@@ -138,7 +140,7 @@ void AbstractViewWindow::onSetComment()
 
 void AbstractViewWindow::onEditIPTC()
 {
-    NOT_BUILT("the IPTC editor");
+    imageEdits->editMetadata(new DlgIptc(this));
 }
 
 void AbstractViewWindow::onEditXMP()
@@ -168,7 +170,8 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    NOT_BUILT("sending by FTP");
+    if (!QDir::isRelativePath(currentFilename()))
+        DlgFtp::execForFiles(this, { currentFilename() });
 }
 
 void AbstractViewWindow::onContactSheet()

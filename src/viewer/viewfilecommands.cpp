@@ -243,7 +243,7 @@ void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
 {
     const QString program = programAndArguments.value(0);
     const QString file = window->currentFilename();
-    if (program.endsWith(".lbs"))
+    if (program.endsWith(".lbs", Qt::CaseInsensitive))
         convertInBatch(program);
     else if (!program.isEmpty() && QDir::isAbsolutePath(file))
         ::runUserAction(program, { file }, PathParts(file).folder, programAndArguments.value(1));

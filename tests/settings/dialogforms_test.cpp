@@ -15,10 +15,12 @@
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/dlgcropsize.h"
@@ -251,6 +253,7 @@ private slots:
             { "archive", plain<DlgArchive>() },
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
+            { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
@@ -261,6 +264,7 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "iptc", editPicture<DlgIptc> },
             { "xmp", editPicture<DlgEditXMP> },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",

@@ -3,11 +3,6 @@
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/simpleactions.h"
 
-static QString translated(const char *text)
-{
-    return QCoreApplication::translate("Convert", text);
-}
-
 ActionRegistry::ActionRegistry()
 {
     for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addLooks,
@@ -63,7 +58,7 @@ bool actionNameLess(const ProcessBase *first, const ProcessBase *second)
 
 QString actionTitle(const ProcessBase *process)
 {
-    return translated(process->name());
+    return convertText(process->name());
 }
 
 QString categoryTitle(int category)
@@ -82,7 +77,7 @@ QString categoryTitle(int category)
         QT_TRANSLATE_NOOP("Convert", "Transform"),
         QT_TRANSLATE_NOOP("Convert", "Video"),
     };
-    return translated(titles[category]);
+    return convertText(titles[category]);
 }
 
 QString scriptName(const ProcessBase *process)

@@ -8,11 +8,6 @@
 #include <QCoreApplication>
 #include <QSlider>
 
-static QString convertText(const char *text)
-{
-    return QCoreApplication::translate("Convert", text);
-}
-
 // ---- Panels ----
 
 class DlgConvertUnsharp : public RowPanel {

@@ -3,6 +3,8 @@
 
 #include "tools/actions/processbase.h"
 
+#include <QCoreApplication>
+
 struct ZOV_RECT;
 
 class LibraryAction : public ProcessBase {
@@ -44,6 +46,12 @@ protected:
 private:
     const Row &row;
 };
+
+// The names of actions and the labels of their shared panels have one context.
+inline QString convertText(const char *text)
+{
+    return QCoreApplication::translate("Convert", text);
+}
 
 template <class Panel>
 QWidget *newPanel()

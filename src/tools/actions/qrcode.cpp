@@ -1,5 +1,6 @@
 // The action that puts a text into the picture as a QR code.
 #include "core/icons.h"
+#include "libzov/core/zov.h"
 #include "platform/components.h"
 #include "platform/module.h"
 #include "tools/actions/actionfamilies.h"
@@ -115,17 +116,14 @@ public:
         if (code.isNull() || scale < 1 || makePaintable(image) != 0)
             return false;
 
-        QImage surface = sharedImage(image);
         const int side = code.width() * scale + 2 * border;
-        const int position = params.integer("position"), anchor = position >= 0 && position <= 8 ? position : 0;
-        const auto place = [side](int third, int length) {
-            return third == 0 ? 0 : third == 1 ? length / 2 - side / 2 : length - side;
-        };
-        const QRect area(place(anchor % 3, surface.width()) + params.integer("marginX"),
-            place(anchor / 3, surface.height()) + params.integer("marginY"), side, side);
-        QPainter painter(&surface);
-        painter.fillRect(area, Qt::white);
-        painter.drawImage(area.adjusted(border, border, -border, -border), code);
+        const QPoint corner = anchoredAt(params.integer("position"), QSize(image->width, image->height), { side, side })
+            + QPoint(params.integer("marginX"), params.integer("marginY"));
+        const QRect area(corner, QSize(side, side));
+        paintOn(image, [&](QPainter &painter) {
+            painter.fillRect(area, Qt::white);
+            painter.drawImage(area.adjusted(border, border, -border, -border), code);
+        });
         return true;
     }
 };

@@ -137,6 +137,7 @@ void DlgConvertResize::showWhatCounts()
         for (QWidget *widget : widgets)
             widget->setVisible(visible);
     }
+    placeUnitsBeside(hasSingleSize() ? size : mode() == FixedHeight ? height : width);
     presets->setEnabled(hasBox);
     height->setEnabled(!heightFollows());
     heightLabel->setEnabled(!heightFollows());

@@ -150,12 +150,9 @@ int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const Proc
     const auto blendAt
         = [&](int x, int y) { return zovBlendBitmap(&watermark, nullptr, image, x, y, opacity, useAlpha); };
     if (params.integer("size") != Tiled) {
-        const int position = params.integer("position"), anchor = position >= 0 && position <= 8 ? position : 0;
-        const auto place = [](int third, int side, int ownSide) {
-            return third == 0 ? 0 : third == 1 ? side / 2 - ownSide / 2 : side - ownSide;
-        };
-        return blendAt(place(anchor % 3, image->width, watermark.width) + params.integer("delta_x"),
-            place(anchor / 3, image->height, watermark.height) + params.integer("delta_y"));
+        const QPoint corner = anchoredAt(
+            params.integer("position"), { image->width, image->height }, { watermark.width, watermark.height });
+        return blendAt(corner.x() + params.integer("delta_x"), corner.y() + params.integer("delta_y"));
     }
     for (int y = 0; y < image->height; y += watermark.height) {
         for (int x = 0; x < image->width; x += watermark.width) {

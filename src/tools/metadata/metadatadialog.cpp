@@ -1,14 +1,12 @@
 #include "tools/metadata/metadatadialog.h"
 
 #include "core/appsettings.h"
-#include "core/mythumbsettings.h"
 #include "image/zovfileinfo.h"
 #include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
-#include "metadata/writing/metadatatarget.h"
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "widgets/dlgmessage.h"
@@ -68,17 +66,18 @@ void MetadataDialog::keyPressEvent(QKeyEvent *event)
         QDialog::keyPressEvent(event);
 }
 
-void MetadataDialog::runDialog()
+int MetadataDialog::runDialog()
 {
     QSettings &settings = AppSettings::instance()->settings();
     restoreGeometry(settings.value(settingsKey("geometry")).toByteArray());
     const QPointer<MetadataDialog> alive = this;
-    exec();
+    const int result = exec();
     if (!alive)
-        return;
+        return Rejected;
     settings.setValue(settingsKey("geometry"), saveGeometry());
     settings.setValue(settingsKey("clearAlways"), controls.cbClearFields->isChecked());
     saveSettings(settings);
+    return result;
 }
 
 bool MetadataDialog::execForSelection(const SelectionSource &source)
@@ -130,15 +129,8 @@ bool MetadataDialog::execForImage(
 
 void MetadataDialog::readCurrent()
 {
-    bool editable;
-    if (image.isNull()) {
-        const EditedMetadata metadata
-            = readMetadataForWrite(controls.photo->currentPath(), MyThumbSettings::instance()->metadataOptions);
-        // What can't be read would be replaced by what the fields show.
-        editable = readMetadata(metadata.blocks) && (metadata.fromSidecar || metadata.formatIndex >= 0);
-    } else {
-        editable = readMetadata(image.metadata());
-    }
+    // What can't be read would be replaced by what the fields show.
+    const bool editable = image.isNull() ? readFile(controls.photo->currentPath()) : readMetadata(image.metadata());
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
 }
 
@@ -203,12 +195,14 @@ void MetadataDialog::askAndSaveTemplate()
     const QString path
         = DlgIptcTemplate::getTemplate(this, AppSettings::instance()->userDataFolder(), true, nullptr, isXmp);
     if (alive && !path.isEmpty() && DlgIptcTemplate::mayWrite(this, path) && !saveTemplate(path))
-        reportUnwritable(path);
+        reportTemplate(path, true);
 }
 
-void MetadataDialog::reportUnwritable(const QString &templatePath)
+void MetadataDialog::reportTemplate(const QString &path, bool saving)
 {
-    QMessageBox::critical(this, tr("Error"), tr("The template \"%1\" cannot be written.").arg(templatePath));
+    const QString text
+        = saving ? tr("The template \"%1\" cannot be written.") : tr("The template \"%1\" cannot be read.");
+    QMessageBox::critical(this, tr("Error"), text.arg(path));
 }
 
 QString MetadataDialog::expandPlaceholder(const QString &placeholder) const

@@ -38,12 +38,14 @@ protected:
     // The group is also the title of questions.
     MetadataDialog(const char *settingsGroup, QWidget *parent);
     void setControls(const Controls &newControls);
-    void runDialog();
+    // The answer of exec().
+    int runDialog();
 
     virtual void readSettings(const QSettings &settings) = 0;
     virtual void saveSettings(QSettings &settings) = 0;
     virtual void setMultipleSelectionEnabled(bool enabled) = 0;
     // What the file holds now; false when that can't be edited. Null blocks: it has none.
+    virtual bool readFile(const QString &path) = 0;
     virtual bool readMetadata(const ZOV_METADATA_BLOCK *blocks) = 0;
     virtual void showMetadata() = 0;
     virtual void clearFields() = 0;
@@ -59,7 +61,8 @@ protected:
     // Texts go in as placeholders, which each file expands, or as what they stand for in the one picture.
     bool usesPlaceholders() const { return image.isNull(); }
     QString expandPlaceholder(const QString &placeholder) const;
-    void reportUnwritable(const QString &templatePath);
+    const QString &picturePath() const { return imagePath; }
+    void reportTemplate(const QString &path, bool saving);
 
 private:
     using QDialog::exec;

@@ -7,7 +7,9 @@
 #include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/convert/scripts/scriptxml.h"
 
+#include <QBuffer>
 #include <QPainter>
 
 using namespace testing;
@@ -150,7 +152,7 @@ private slots:
         QSignalSpy changes(options, &DlgConvertPanel::settingsChanged);
 
         const QString defaults = toText(options->params());
-        options->setParams(asTexts(options->params()));
+        options->setParams(storedAndRead(process, options->params()));
         QCOMPARE(toText(options->params()), defaults);
         changes.clear();
 
@@ -158,6 +160,10 @@ private slots:
         options->setParams(script);
         QCOMPARE(toText(options->params()), toText(script));
         QCOMPARE(!changes.isEmpty(), toText(script) != defaults);
+        const std::unique_ptr<QWidget> other(process->createWidget());
+        process->setupWidget(other.get());
+        process->setParams(other.get(), storedAndRead(process, options->params()));
+        QCOMPARE(toText(process->params(other.get())), toText(script));
         if (!sheets.isEmpty()) {
             panel->resize(360, panel->sizeHint().height());
             QTest::qWait(200); // thumbnails
@@ -196,6 +202,16 @@ private slots:
     }
 
 private:
+    ProcessParams storedAndRead(const ProcessBase *process, const ProcessParams &params)
+    {
+        QBuffer file;
+        Script script;
+        writeScript(&file, "Test", { { process->name(), params } }, {});
+        file.close();
+        readScriptDevice(&file, registry, &script);
+        return script.actions.value(0).params;
+    }
+
     void addActions()
     {
         QTest::addColumn<ProcessBase *>("process");

@@ -1,14 +1,20 @@
 // The editors on real files, from the selection to what ExifTool then finds.
+#include "core/appsettings.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "metadata/iptc/iptcrecord.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/phototags.h"
+
+#include "tools/metadata/fields/iptceditors.h"
 #include "tools/metadata/fields/xmpeditors.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 
+#include <QDateEdit>
 #include <QDialogButtonBox>
 #include <QPushButton>
 
@@ -85,6 +91,8 @@ private slots:
             QSKIP("ExifTool is not installed");
         reset();
         messages.clear();
+        for (const char *group : { "Iptc", "XMP" })
+            AppSettings::instance()->settings().remove(group);
     }
 
     void xmpWriteChangesOneField()
@@ -113,6 +121,102 @@ private slots:
         for (int i = 1; i <= 5; ++i) {
             QCOMPARE(changes(before[i - 1], folder + QString("%1.jpg").arg(i)),
                 QString("+[IPTC] CopyrightNotice : © %1\n+[XMP-dc] Rights : © %1").arg(i));
+        }
+    }
+
+    void iptcWriteChangesOneField()
+    {
+        makePhotos(2);
+        const QSet<QString> first = testing::tagsOf(folder + "1.jpg"), second = testing::tagsOf(folder + "2.jpg");
+        QVERIFY(run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("Łódź {a} \"東京\"");
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(changes(first, folder + "1.jpg"),
+            "+[IPTC] Credit : Łódź {a} \"東京\"\n+[XMP-photoshop] Credit : Łódź {a} \"東京\"");
+        QCOMPARE(changes(second, folder + "2.jpg"), "");
+    }
+
+    void iptcWriteToAllFilesAddsToEach()
+    {
+        makePhotos(5);
+        QVector<QSet<QString>> before;
+        for (int i = 1; i <= 5; ++i)
+            before.append(testing::tagsOf(folder + QString("%1.jpg").arg(i)));
+        QVERIFY(run<DlgIptc>({ 0, 1, 2, 3, 4 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCopyright")->setText("© {Filename}");
+            press(dialog, Button::SaveAll);
+        }));
+        for (int i = 1; i <= 5; ++i) {
+            QCOMPARE(changes(before[i - 1], folder + QString("%1.jpg").arg(i)),
+                QString("+[IPTC] CopyrightNotice : © %1\n+[XMP-dc] Rights : © %1").arg(i));
+        }
+    }
+
+    // One photo after another: a change is written when the user says so, and the values are those of each photo.
+    void steppingAsksAboutChanges()
+    {
+        makePhotos(2);
+        AppSettings::instance()->settings().setValue("Iptc/clearAlways", false);
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            auto *title = dialog->findChild<IptcEditBase *>("wObjectName");
+            QCOMPARE(title->text(), "Title 1");
+            title->setText("New");
+            dialog->findChild<QToolButton *>("tbNext")->click();
+            QCOMPARE(title->text(), "Title 2");
+        });
+        QCOMPARE(messages.size(), 1);
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Title"), "New");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Title"), "Title 2");
+    }
+
+    // Values that no list or date field can show stay as they are.
+    void iptcKeepsWhatItCannotShow()
+    {
+        makePhotos(1);
+        const QStringList odd{ "-IPTC:Urgency#=9", "-IPTC:ObjectCycle#=p", "-IPTC:Country-PrimaryLocationCode=IR",
+            "-IPTC:Category=ABC", "-IPTC:DateCreated=2021:02:03", "-IPTC:TimeCreated=10:11:12+01:00",
+            "-IPTC:ReleaseDate=2020:00:00" };
+        ExifTool::instance()->writeTags(folder + "1.jpg", odd, false, false);
+        const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+        QVERIFY(run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            dialog->findChild<QComboBox *>("cbMode")->setCurrentIndex(IptcOnly);
+            dialog->findChild<QDateEdit *>("deCreate")->setDate({ 2022, 3, 4 });
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(
+            changes(before, folder + "1.jpg"), "+[IPTC] DateCreated : 2022:03:04\n-[IPTC] DateCreated : 2021:02:03");
+    }
+
+    void failuresNameTheFiles()
+    {
+        makePhotos(3);
+        QVERIFY(testing::writeFile(folder + "2.jpg", "no picture"));
+        for (bool xmp : { false, true }) {
+            messages.clear();
+            const auto edit = [](QDialog *dialog) {
+                dialog->findChild<FieldEditor *>(dialog->inherits("DlgIptc") ? "wCredits" : "wCredit")->setText("me");
+                press(dialog, Button::SaveAll);
+            };
+            xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
+            const QString error = messages.last();
+            QVERIFY(error.contains("2.jpg") && !error.contains("1.jpg") && !error.contains("3.jpg"));
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
+        }
+    }
+
+    void iptcTemplateOfTheImport()
+    {
+        const QString path = AppSettings::instance()->userDataFolder() + "import.iptc";
+        for (const char *text : { "first", "second" }) {
+            testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
+                dialog->findChild<IptcEditBase *>("wByline")->setText(text);
+                press(dialog, Button::Open);
+            });
+            QVERIFY(DlgIptc().execForTemplate("import"));
+            IptcFields saved;
+            QVERIFY(saved.loadTemplate(path));
+            QCOMPARE(saved.text(IptcByline, {}), text);
         }
     }
 };

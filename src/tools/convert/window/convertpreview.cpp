@@ -2,6 +2,7 @@
 #include "ui_convertpreview.h"
 
 #include "core/filedialogs.h"
+#include "core/icons.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
 #include "tools/convert/window/dlgconvertthread.h"
@@ -47,6 +48,11 @@ ConvertPreview::ConvertPreview(QWidget *parent)
     connect(ui->tbPrevious, &QToolButton::clicked, this, [this] { goTo(previewIndex - 1); });
     connect(ui->tbNext, &QToolButton::clicked, this, [this] { goTo(previewIndex + 1); });
     connect(ui->tbLast, &QToolButton::clicked, this, [this] { goTo(fileCount() - 1); });
+    // Icons of a form hardly change when their buttons are disabled under the dark theme.
+    ui->tbFirst->setIcon(namedIcon("tool_first.png"));
+    ui->tbPrevious->setIcon(namedIcon("tool_prev.png"));
+    ui->tbNext->setIcon(namedIcon("tool_next.png"));
+    ui->tbLast->setIcon(namedIcon("tool_last.png"));
     updateInfo();
 }
 

@@ -35,6 +35,7 @@ DlgConvert::DlgConvert(QWidget *parent)
     baseTitle = windowTitle();
     ui->cbFormatColor->hide();
     ui->pbStop->hide();
+    ui->cbScript->installEventFilter(this);
     ui->tbFacebook->setVisible(!product::address(product::Facebook).isEmpty());
     ui->tabWidget->setTabEnabled(ui->tabWidget->indexOf(ui->tab_4), false);
     ui->wFilelist->setFilterVisible(true);
@@ -237,6 +238,12 @@ void DlgConvert::onDoubleClicked(const QString &path)
     if (picture->view()->load(path, LoadParams()))
         dialog->exec();
     delete dialog;
+}
+
+// A turn of the wheel on the way is not to replace all steps by those of the next preset.
+bool DlgConvert::eventFilter(QObject *watched, QEvent *event)
+{
+    return event->type() == QEvent::Wheel || QWidget::eventFilter(watched, event);
 }
 
 // Only keys that the focused control has no use for arrive here.

@@ -1,5 +1,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 
+#include "core/mythumbsettings.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -33,6 +35,12 @@ void DlgEditXMP::saveSettings(QSettings &settings)
 void DlgEditXMP::setMultipleSelectionEnabled(bool enabled)
 {
     ui->widget->setMultipleSelectionEnabled(enabled);
+}
+
+bool DlgEditXMP::readFile(const QString &path)
+{
+    const EditedMetadata metadata = readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions);
+    return readMetadata(metadata.blocks) && (metadata.fromSidecar || metadata.formatIndex >= 0);
 }
 
 bool DlgEditXMP::readMetadata(const ZOV_METADATA_BLOCK *blocks)

@@ -22,6 +22,7 @@ protected:
     void readSettings(const QSettings &settings) override;
     void saveSettings(QSettings &settings) override;
     void setMultipleSelectionEnabled(bool enabled) override;
+    bool readFile(const QString &path) override;
     bool readMetadata(const ZOV_METADATA_BLOCK *blocks) override;
     void showMetadata() override;
     void clearFields() override;

@@ -235,17 +235,10 @@ void EditXMPWidget::setValues(const QVariantMap &map)
 
 bool EditXMPWidget::checkRequired()
 {
-    QString missing;
-    for (XmpEditBase *editor : qAsConst(editors)) {
-        editor->commit();
-        if (editor->isRequired() && isEmptyValue(editor->value()))
-            missing += " - " + editor->fieldName() + '\n';
-    }
-    if (missing.isEmpty())
-        return true;
-    QMessageBox::critical(
-        this, tr("Required field"), tr("Some fields are required, please fill them!") + '\n' + missing);
-    return false;
+    QList<FieldEditor *> fields;
+    for (XmpEditBase *editor : qAsConst(editors))
+        fields.append(editor);
+    return requiredFieldsAreFilled(this, fields);
 }
 
 void EditXMPWidget::readSettings(const QSettings &settings)

@@ -59,13 +59,8 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
 {
     const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
     const QPointer<QWidget> window = parent;
-    QVector<int> rows;
-    for (const ItemSelection::Item &file : files) {
-        if (file.row() >= 0)
-            rows.append(file.row());
-    }
-    const QStringList failed
-        = ItemProcess::rewriteFiles(model, rows, [&](ItemData &item) { return writeXmpValues(item, values, flags); });
+    const QStringList failed = ItemProcess::rewriteFiles(
+        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); });
     if (model)
         model->updateCatalogCategoriesOfSelection(files);
     ItemProcess::reportFailures(window, failed);
