@@ -134,7 +134,7 @@ void AbstractViewWindow::onSetDPI()
 
 void AbstractViewWindow::onSetComment()
 {
-    NOT_BUILT("editing the comment");
+    imageEdits->editComment();
 }
 
 void AbstractViewWindow::onEditIPTC()
