@@ -15,3 +15,4 @@ pkg_check_modules(video REQUIRED IMPORTED_TARGET libavcodec libavformat libavuti
 pkg_check_modules(optionalCodecs REQUIRED libopenjp2 OpenEXR)
 find_path(jxrHeaders JXRGlue.h PATH_SUFFIXES jxrlib REQUIRED)
 find_path(qrcodegenHeaders qrcodegen/qrcodegen.h REQUIRED)
+find_path(curlHeaders curl/curl.h REQUIRED)

@@ -137,7 +137,7 @@ void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
 void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }
-void BrowserWindow::onFTP() { NOT_BUILT("sending by FTP"); }
+void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { NOT_BUILT("creating multi-page files"); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }

@@ -20,6 +20,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/dlgftp.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -80,6 +81,11 @@ void SelectionTools::sendByEmail()
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
+}
+
+void SelectionTools::sendByFtp()
+{
+    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
 }
 
 void SelectionTools::showProperties()

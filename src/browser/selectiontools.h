@@ -20,6 +20,7 @@ public:
     // In a dialog or, if the user prefers it, in a tab.
     void convertInBatch();
     void sendByEmail();
+    void sendByFtp();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();

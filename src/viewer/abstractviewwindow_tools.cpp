@@ -4,6 +4,7 @@
 #include "platform/notbuilt.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 
@@ -169,7 +170,8 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    NOT_BUILT("sending by FTP");
+    if (!QDir::isRelativePath(currentFilename()))
+        DlgFtp::execForFiles(this, { currentFilename() });
 }
 
 void AbstractViewWindow::onContactSheet()

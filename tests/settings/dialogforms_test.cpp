@@ -26,6 +26,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/dlgcropsize.h"
@@ -268,6 +269,7 @@ private slots:
             { "archive", plain<DlgArchive>() },
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
+            { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {

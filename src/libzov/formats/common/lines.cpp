@@ -56,6 +56,13 @@ int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER 
     return status;
 }
 
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
+    unsigned paletteFlags, const void *palette)
+{
+    zovSeek(stream, offset);
+    return zovLoadRawLines(stream, ctx, header, paletteFlags, 8, palette);
+}
+
 int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,
     unsigned paletteFlags, int paletteBits, const void *palette)
 {

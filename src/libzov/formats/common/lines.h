@@ -21,6 +21,8 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
 // declares them.
 int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags = 0,
     int paletteBits = 8, const void *palette = nullptr);
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
+    unsigned paletteFlags = 0, const void *palette = nullptr);
 // The same for lines that lie in memory as the header declares them. What is missing at
 // the end makes it a damaged picture.
 int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,

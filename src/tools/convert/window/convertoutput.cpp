@@ -9,6 +9,7 @@
 #include "image/loadoptions.h"
 #include "items/templates/templatemenu.h"
 #include "tools/convert/scripts/outputparams.h"
+#include "tools/share/dlgftp.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/formbinder.h"
 
@@ -56,8 +57,11 @@ ConvertOutput::ConvertOutput(QWidget *parent)
     , outputSaveSettings(LoadOptions::instance()->saveSettings)
 {
     ui->setupUi(this);
-    // Nothing sends files there yet; see ConvertDelivery.
-    ui->cbOutput->removeItem(ConvertDelivery::Ftp);
+    fillFtpProfiles();
+    connect(ui->tbFtpSettings, &QToolButton::clicked, this, [this] {
+        if (DlgFtp::execSettings(this))
+            fillFtpProfiles();
+    });
     ui->cbFilename->menuFlags = TemplateMenuNoFileIndex | TemplateMenuNoZoom | TemplateMenuSavedImage | TemplateMenuXmp;
     fillSaveFormatCombo(ui->cbFormat, false, false);
     ui->cbFormat->insertItem(0, tr("Same as original"), -1);
@@ -89,6 +93,15 @@ void ConvertOutput::addPairs(SettingsHelper &helper) const
         helper.addPair({ option.box, option.key, option.defaultValue });
     helper.addPair({ ui->cbOutput, "OutputIdx", 0 });
     helper.addPair({ ui->leZIPFile, "ZipFile", QString() });
+}
+
+void ConvertOutput::fillFtpProfiles()
+{
+    QStringList names;
+    const int standard = ftpProfileNames(names);
+    ui->cbFtp->clear();
+    ui->cbFtp->addItems(names);
+    ui->cbFtp->setCurrentIndex(standard);
 }
 
 void ConvertOutput::restoreSettings(SettingsHelper &helper)
@@ -159,6 +172,8 @@ void ConvertOutput::setDestination(const ProcessParam &param)
         ui->cbRecipient->setCurrentText(target);
     } else if (page == ConvertDelivery::Zip) {
         ui->leZIPFile->setText(target);
+    } else if (page == ConvertDelivery::Ftp) {
+        ui->cbFtp->setCurrentText(target);
     }
 }
 

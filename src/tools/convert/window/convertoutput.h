@@ -48,6 +48,7 @@ private:
     QVector<Option> options() const;
     void addPairs(SettingsHelper &helper) const;
     void setDestination(const ProcessParam &param);
+    void fillFtpProfiles();
     void onZIPFile();
 
     std::unique_ptr<Ui::ConvertOutput> ui;
