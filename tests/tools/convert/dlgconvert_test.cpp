@@ -1,6 +1,7 @@
 // The batch window from the first file to the results, as a user works with it.
 #include "core/appsettings.h"
 #include "items/model/itemmodel.h"
+#include "items/model/temporaryfilelist.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
@@ -89,6 +90,20 @@ private slots:
             QVERIFY2(QFile::exists(at(result)), result);
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());
         QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
+    }
+
+    void resultsDoNotGoWithExtractedFiles()
+    {
+        const QString extracted = TemporaryFileList::instance()->create() + "/a.png";
+        QVERIFY(QFile::copy(at("a.png"), extracted));
+        open({ extracted });
+        bool told = false;
+        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            told = true;
+            box->accept();
+        });
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(told && !part<ConvertStatus>("tab_4")->isRunning());
     }
 
     void keepsItsSettings()
