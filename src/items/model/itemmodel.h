@@ -104,11 +104,6 @@ public:
     using CancelCheck = std::function<bool()>;
     using RowOperation = std::function<bool(ItemData *, const MetadataUpdateOptions &)>;
 
-    struct RowKeywords {
-        int row;
-        QStringList flat, hierarchical;
-    };
-
     // Null settings: those of the browser.
     explicit ItemModel(QObject *parent = nullptr, FileViewSettings *settings = nullptr);
     ~ItemModel() override;
@@ -262,10 +257,11 @@ public:
     void clearTags();
     void addCategories(const Rows &rows, const QVector<int> &ids);
     void assignCategory(const Rows &rows, int id);
-    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
     void removeCategories(const Rows &rows, const QVector<int> &ids);
     void removeAllCategories(const Rows &rows);
-    void writeCategoriesToFiles(const QList<RowKeywords> &records);
+    // These change the catalog alone, and the files alone if the settings want that. The others change both.
+    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
+    void writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed);
     void setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp);
     void setDescription(int row, const QString &description, const QString &comment, bool alsoXmp);
     bool writeDates(int row, ExifTool *exifTool, const ItemData::Dates &dates, bool forceExifTool, bool extraFlags);

@@ -114,10 +114,3 @@ bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWri
     };
     return composeAndWrite(item, fields, options.mode, options.flags, write);
 }
-
-bool canWriteEmbeddedMetadata(const QString &path)
-{
-    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
-    return std::any_of(std::begin(suffixes), std::end(suffixes),
-        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
-}

@@ -30,4 +30,3 @@ bool writeIptcToItem(
     ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
 // For a worker, with a copy of the file list's record.
 bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
-bool canWriteEmbeddedMetadata(const QString &path);

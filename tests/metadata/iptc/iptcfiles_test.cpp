@@ -4,6 +4,7 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/iptcjob.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/phototags.h"
