@@ -135,7 +135,7 @@ void AbstractViewWindow::onSetDPI()
 
 void AbstractViewWindow::onSetComment()
 {
-    NOT_BUILT("editing the comment");
+    imageEdits->editComment();
 }
 
 void AbstractViewWindow::onEditIPTC()

@@ -7,6 +7,7 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/tools/viewcropaction.h"
@@ -149,6 +150,21 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
         markModified();
     else if (isPristine())
         view->reloadInfo();
+    window->overlays()->update();
+}
+
+void ViewEdits::editComment()
+{
+    ViewFileList *files = window->files();
+    if (!files->selection())
+        return;
+    const QPointer<DlgComment> dialog = new DlgComment(window);
+    const bool written = dialog->execForSelection(SelectionSource(files->selection()));
+    if (!dialog)
+        return;
+    delete dialog;
+    if (written && isPristine())
+        window->bitmapView()->reloadInfo();
     window->overlays()->update();
 }
 

@@ -40,6 +40,7 @@ public:
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
+    void editComment();
     void countColors();
 
     ViewAction *tool() const { return currentTool; }

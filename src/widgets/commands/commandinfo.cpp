@@ -19,8 +19,6 @@ bool isHiddenCommand(const QByteArray &name)
     static const QSet<QByteArray> hidden = { // creation tools
         "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
-        // metadata editors
-        "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
         // adjustment dialogs and the paint editor
         "cmd_changeDepth", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
         "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_shadow", "cmd_conbright", "cmd_film",

@@ -6,9 +6,10 @@
 #include "core/product.h"
 #include "core/settingshelper.h"
 #include "disk/folderwalk.h"
-#include "image/loadparams.h"
 #include "items/model/itemmodel.h"
+#include "items/model/temporaryfilelist.h"
 #include "platform/associations.h"
+#include "tools/convert/window/dlgconvertthread.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
 #include "views/picture/mybitmapview.h"
@@ -234,8 +235,9 @@ void DlgConvert::onDoubleClicked(const QString &path)
     const QPointer<QDialog> dialog = new QDialog(this);
     auto *picture = new MyBitmapWidget(dialog);
     (new QVBoxLayout(dialog))->addWidget(picture);
+    dialog->setWindowTitle(fileNameOfPath(path));
     dialog->resize(640, 480);
-    if (picture->view()->load(path, LoadParams()))
+    if (picture->view()->loadWithProgress(QFileInfo(path), batchLoadParams()))
         dialog->exec();
     delete dialog;
 }
@@ -303,11 +305,26 @@ void DlgConvert::onConvert()
     startConversion(ui->wFilelist->fileNames(), false);
 }
 
+// What lies in an archive is converted as a copy, and beside that the results would go with it.
+bool DlgConvert::hasPlaceForResults(const ConvertSettings &settings) const
+{
+    const auto isExtracted = [](const QString &path) { return TemporaryFileList::instance()->holds(path); };
+    return ui->tab_3->runOptions().output != ConvertDelivery::Folder || QDir::isAbsolutePath(settings.folder)
+        || std::none_of(settings.inputs.begin(), settings.inputs.end(), isExtracted);
+}
+
 bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 {
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
     settings.actions = ui->apActionList->entries();
+
+    if (!hasPlaceForResults(settings)) {
+        ui->tabWidget->setCurrentWidget(ui->tab_3);
+        QMessageBox::information(this, baseTitle,
+            tr("Pictures from an archive have no folder of their own. Please choose one for the results."));
+        return false;
+    }
 
     const QPointer<DlgConvert> alive = this;
     starting = true;

@@ -11,6 +11,7 @@
 
 class HotFolders;
 class SettingsHelper;
+struct ConvertSettings;
 
 namespace Ui {
 class DlgConvertClass;
@@ -60,6 +61,7 @@ private:
     void onHotFoldersRequested();
     void onContextConvert(bool add);
     void onConvert();
+    bool hasPlaceForResults(const ConvertSettings &settings) const;
     bool startConversion(const QStringList &paths, bool fromHotFolders);
     void onRunStarted();
     void onRunFinished();

@@ -1,7 +1,6 @@
 #include "tools/convert/window/dlgconvertthread.h"
 
 #include "core/pathparts.h"
-#include "image/loadparams.h"
 
 DlgConvertThread::DlgConvertThread(QObject *parent)
     : QThread(parent)
@@ -55,12 +54,17 @@ void DlgConvertThread::run()
     }
 }
 
-// As a run reads it: upright, or the steps would show their work on a lying picture.
-static Bitmap loadUpright(const QString &path, ZovFileInfo *info, std::atomic<bool> *aborted)
+LoadParams batchLoadParams()
 {
     LoadParams params(0);
     params.applyOrientation = params.resetOrientationTag = true;
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA;
+    return params;
+}
+
+static Bitmap loadSource(const QString &path, ZovFileInfo *info, std::atomic<bool> *aborted)
+{
+    LoadParams params = batchLoadParams();
     params.zovParams.progress
         = [](int, int, void *stop) { return int(static_cast<std::atomic<bool> *>(stop)->load()); };
     params.zovParams.progressData = aborted;
@@ -73,7 +77,7 @@ void DlgConvertThread::serve(const Job &job)
 {
     if (job.path != sourcePath || source.isNull()) {
         ZovFileInfo info;
-        source = loadUpright(job.path, &info, &abortRequested);
+        source = loadSource(job.path, &info, &abortRequested);
         sourcePath = job.path;
         if (abortRequested) {
             source.clear();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "image/loadparams.h"
 #include "image/zovfileinfo.h"
 #include "tools/actions/processbase.h"
 
@@ -54,3 +55,6 @@ private:
     QString sourcePath;
     Bitmap source;
 };
+
+// As a run reads its files: upright, and of a camera's raw file the picture itself, not its preview.
+LoadParams batchLoadParams();
