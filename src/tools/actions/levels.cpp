@@ -130,9 +130,14 @@ void DlgConvertLevels::showHistogram(const ZOV_BITMAP *picture)
     histogram->setMargins(0, 4);
     histogram->setBackgroundColor(Qt::white);
     histogram->setStyle(type->currentIndex());
-    histogram->setFixedSize(256, 128);
+    histogram->setMinimumWidth(256);
+    histogram->setFixedHeight(128);
     histogram->setPicture(picture);
-    static_cast<QBoxLayout *>(layout())->insertWidget(1, histogram, 0, Qt::AlignHCenter);
+    // Each level stands above its place on the slider, whose ends leave room for half a handle.
+    auto *row = new QHBoxLayout;
+    row->setContentsMargins(5, 0, 5, 0);
+    row->addWidget(histogram);
+    static_cast<QBoxLayout *>(layout())->insertLayout(1, row);
     connect(histogram, &MyHistogram::styleChanged, type, &QComboBox::setCurrentIndex);
     connect(type, qOverload<int>(&QComboBox::currentIndexChanged), histogram, &MyHistogram::setStyle);
 }

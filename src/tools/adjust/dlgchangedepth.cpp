@@ -55,6 +55,7 @@ DlgChangeDepth::DlgChangeDepth(QWidget *parent)
     groupLayout->addWidget(options);
     groupLayout->addStretch();
     auto *buttonBox = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    buttonBox->setObjectName("buttonBox");
     auto *layout = new QVBoxLayout(this);
     for (QWidget *widget : std::initializer_list<QWidget *>{ cbApply, gbProcess, buttonBox })
         layout->addWidget(widget);

@@ -6,6 +6,7 @@
 #include "tools/actions/resamplings.h"
 #include "tools/adjust/resizepresets.h"
 #include "tools/adjust/sizeprocesses.h"
+#include "tools/adjust/truecolorprocess.h"
 #include "ui_dlgresize.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "widgets/dlghistorylist.h"
@@ -77,6 +78,8 @@ bool DlgResize::exec(BitmapViewProcess &edited)
     presets = helper.settings().value("presets").toMap();
     fillPresets();
     ui->cbPrintUnit->setCurrentIndex(Inches);
+    ui->sbWidth->setFocus();
+    ui->sbWidth->selectAll();
     showDefaults();
     if (canvas || !ui->cbLoadDef->isChecked())
         ui->cbPreset->setCurrentIndex(LastUsedPreset);
@@ -116,14 +119,15 @@ bool DlgResize::applySize()
         process.color = ui->cpBackColor->currentColor();
         return finish(process);
     }
-    BitmapProcessResize process;
-    process.width = ui->sbWidth->value();
-    process.height = ui->sbHeight->value();
+    auto resize = std::make_unique<BitmapProcessResize>();
+    resize->width = ui->sbWidth->value();
+    resize->height = ui->sbHeight->value();
     if (ui->gbResample->isChecked())
-        process.method = resamplingMethod(ui->cbResample->currentIndex());
-    process.resolution = resolution;
-    process.gammaCorrect = ui->cbGammaCorrect->isChecked();
-    process.sharpen = ui->cbSharpen->isChecked() ? ui->sbSharpen->value() : 0;
+        resize->method = resamplingMethod(ui->cbResample->currentIndex());
+    resize->resolution = resolution;
+    resize->gammaCorrect = ui->cbGammaCorrect->isChecked();
+    resize->sharpen = ui->cbSharpen->isChecked() ? ui->sbSharpen->value() : 0;
+    TrueColorProcess process(std::move(resize));
     return finish(process);
 }
 

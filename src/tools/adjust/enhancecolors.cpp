@@ -4,6 +4,7 @@
 #include "tools/actions/fieldpanel.h"
 
 #include <QHBoxLayout>
+#include <QSlider>
 
 // ---- The operation ----
 
@@ -104,6 +105,8 @@ public:
         row->setContentsMargins(0, 0, 0, 0);
         for (DlgConvertPanel *half : halves) {
             row->addWidget(half);
+            for (QSlider *slider : half->findChildren<QSlider *>())
+                slider->setMinimumWidth(130);
             connect(half, &DlgConvertPanel::settingsChanged, this, &DlgConvertPanel::settingsChanged);
         }
     }

@@ -5,7 +5,6 @@
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgfilterpanel.h"
 #include "tools/adjust/dlgprocesspanel.h"
-#include "widgets/dlghistorylist.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -96,7 +95,7 @@ private slots:
         };
         QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
         QCOMPARE(run.shown(), applied);
-        QCOMPARE(run.stack.index(), 5);
+        QCOMPARE(run.stack.index(), 4); // of the first four, the limit has dropped one
     }
 
     void presetsAreKept()
@@ -105,9 +104,12 @@ private slots:
         DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
         const auto save = [&] {
             number(dialog)->setValue(33);
-            whenShown<DlgHistoryList>(dialog, [](DlgHistoryList *list) {
-                list->findChild<QComboBox *>()->setEditText("Old");
-                list->accept();
+            QObject user;
+            whileShown<QDialog>(&user, [](QDialog *question) {
+                if (auto *name = question->findChild<QComboBox *>("cbList")) {
+                    name->setEditText("Old");
+                    question->accept();
+                }
             });
             part<QToolButton>(dialog, "tbPresetSave")->click();
             QCOMPARE(part<QComboBox>(dialog, "cbPreset")->currentText(), "Old");

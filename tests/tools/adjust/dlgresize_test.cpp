@@ -95,7 +95,8 @@ private slots:
                 const QColor corner = run.shown().pixelColor(2, 2);
                 auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
                 QVERIFY(run.run(dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
-                QVERIFY2(isNear(run.shown().pixelColor(2, 2).rgb(), corner.rgb()), kind);
+                QVERIFY2(isNear(run.shown().pixelColor(2, 2).rgb(), corner.rgb()),
+                    qPrintable(QString("%1, %2").arg(kind, changes)));
                 QCOMPARE(run.view.bitmap().hasAlpha(), picture.hasAlpha() || picture.transparentIndex() >= 0);
             }
         }

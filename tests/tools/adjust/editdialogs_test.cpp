@@ -174,11 +174,6 @@ private slots:
             dialog->findChild<QToolButton *>("tbAdd")->click();
             dialog->findChild<QSpinBox *>("sbBias")->setValue(50);
         };
-        QObject user;
-        whileShown<QMessageBox>(&user, [](QMessageBox *question) {
-            if (QAbstractButton *yes = question->button(QMessageBox::Yes))
-                yes->click();
-        });
         QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
         QCOMPARE(run.shown().pixelColor(10, 10), QColor(50, 50, 50));
         UserFilterFile file;

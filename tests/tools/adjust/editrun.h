@@ -28,7 +28,7 @@ public:
         }
     }
 
-    // Answers what the dialog answers. Other messages are closed, and counted.
+    // Answers what the dialog answers. Questions are answered with Yes; messages are closed, and counted.
     bool run(EditDialog *dialog, const std::function<void()> &use, QDialogButtonBox::StandardButton button)
     {
         const std::unique_ptr<EditDialog> owner(dialog);
@@ -38,6 +38,8 @@ public:
             dialog->findChild<QDialogButtonBox *>("buttonBox")->button(button)->click();
         });
         whileShown<QMessageBox>(&user, [this](QMessageBox *box) {
+            if (QAbstractButton *yes = box->button(QMessageBox::Yes))
+                return yes->click();
             ++messages;
             box->reject();
         });
