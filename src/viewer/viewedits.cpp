@@ -6,6 +6,7 @@
 #include "core/viewsettings.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "tools/adjust/dlgprocess.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
@@ -100,6 +101,16 @@ void ViewEdits::deskew()
     ZovDeskew process;
     process.color = ViewSettings::instance()->clearColor;
     apply(process);
+}
+
+void ViewEdits::adjust(DlgProcess *dialog)
+{
+    const QPointer<DlgProcess> alive(dialog);
+    if (prepareImage()) {
+        BitmapViewProcess edit(window->bitmapView(), &stack);
+        dialog->exec(edit);
+    }
+    delete alive;
 }
 
 void ViewEdits::cleanMetadata()
