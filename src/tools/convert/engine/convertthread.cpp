@@ -330,7 +330,7 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
             const QString name = QCoreApplication::translate("Convert", step.process->name());
-            emit info(reportIndex(item.input->index), item.input->path, tr("%1: failed").arg(name));
+            emit stepFailed(reportIndex(item.input->index), item.input->path, name);
         }
     }
 }
