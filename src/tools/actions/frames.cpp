@@ -228,48 +228,44 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
     ZovScopedBitmap canvas;
     if (!zovAllocateBitmap(&canvas, image->type, 4, size.width(), size.height()))
         return ZOV_NO_MEMORY;
+    if (!fitsImage(&canvas))
+        return ZOV_TYPE_NOT_SUPPORTED;
     zovCopyBitmapProperties(&canvas, image);
-    QImage surface = sharedImage(&canvas);
-    surface.fill(toColor(params.required("back_color")));
+    sharedImage(&canvas).fill(toColor(params.required("back_color")));
     const QRect outer(outside, size - 2 * QSize(outside.x(), outside.y()));
-    const auto start = [&](QPainter &painter) {
-        painter.begin(&surface);
-        const bool smooth = params.flag("antialias");
-        painter.setRenderHint(QPainter::Antialiasing, smooth);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
-    };
-    QPainter painter;
+    const bool smooth = params.flag("antialias");
     if (shadow.radius >= 1) {
         const auto outermost
             = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
-        start(painter);
-        fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
-        painter.end();
+        paintOn(&canvas, [&](QPainter &painter) {
+            painter.setRenderHint(QPainter::Antialiasing, smooth);
+            fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
+        });
         if (int status = zovStackBlur(&canvas, nullptr, std::min(2 * shadow.radius, 254)))
             return status;
-        surface = sharedImage(&canvas);
     }
 
-    start(painter);
-    int used = 0, innerRadius = 0;
-    for (const BorderFrame &frame : frames) {
-        if (frame.width < 0)
-            continue;
-        fillRounded(painter, outer.adjusted(used, used, -used, -used), frame.radius, frame.color);
-        used += frame.width;
-        innerRadius = frame.radius;
-    }
-    const QRect window = outer.adjusted(used, used, -used, -used);
-    if (enlarge) {
-        QPainterPath corners;
-        corners.addRoundedRect(window, innerRadius, innerRadius);
-        painter.setClipPath(corners);
-        painter.drawImage(window.topLeft(), sharedImage(image));
-    } else {
-        painter.setClipRect(window);
-        painter.drawImage(0, 0, sharedImage(image));
-    }
-    painter.end();
+    paintOn(&canvas, [&](QPainter &painter) {
+        painter.setRenderHint(QPainter::Antialiasing, smooth);
+        int used = 0, innerRadius = 0;
+        for (const BorderFrame &frame : frames) {
+            if (frame.width < 0)
+                continue;
+            fillRounded(painter, outer.adjusted(used, used, -used, -used), frame.radius, frame.color);
+            used += frame.width;
+            innerRadius = frame.radius;
+        }
+        const QRect window = outer.adjusted(used, used, -used, -used);
+        if (enlarge) {
+            QPainterPath corners;
+            corners.addRoundedRect(window, innerRadius, innerRadius);
+            painter.setClipPath(corners);
+            painter.drawImage(window.topLeft(), sharedImage(image));
+        } else {
+            painter.setClipRect(window);
+            painter.drawImage(0, 0, sharedImage(image));
+        }
+    });
     zovDeliverBitmap(&canvas, image, nullptr);
     return 0;
 }
@@ -338,22 +334,22 @@ static int drawInnerFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPara
         return ZOV_TYPE_NOT_SUPPORTED;
     if (int status = makePaintable(image))
         return status;
-    QImage surface = sharedImage(image);
-    QPainter painter(&surface);
     const double offset = params.integer("offset"), width = params.integer("width");
-    const QRectF all = surface.rect();
-    const QRectF inner = all.adjusted(offset, offset, -offset, -offset);
-    QPainterPath band;
-    band.addRect(all);
-    if (inner.isValid())
-        band.addRect(inner);
-    painter.fillPath(band, toColor(params.required("fill_color")));
-    if (width > 0) {
-        const double middle = offset + width / 2;
-        painter.setPen(QPen(toColor(params.required("color")), width, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(all.adjusted(middle, middle, -middle, -middle));
-    }
+    const QColor color = toColor(params.required("color")), fillColor = toColor(params.required("fill_color"));
+    const QRectF all(0, 0, image->width, image->height), inner = all.adjusted(offset, offset, -offset, -offset);
+    paintOn(image, [&](QPainter &painter) {
+        QPainterPath band;
+        band.addRect(all);
+        if (inner.isValid())
+            band.addRect(inner);
+        painter.fillPath(band, fillColor);
+        if (width > 0) {
+            const double middle = offset + width / 2;
+            painter.setPen(QPen(color, width, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+            painter.setBrush(Qt::NoBrush);
+            painter.drawRect(all.adjusted(middle, middle, -middle, -middle));
+        }
+    });
     return 0;
 }
 

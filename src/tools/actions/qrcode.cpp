@@ -1,5 +1,6 @@
 // The action that puts a text into the picture as a QR code.
 #include "core/icons.h"
+#include "libzov/core/zov.h"
 #include "platform/components.h"
 #include "platform/module.h"
 #include "tools/actions/actionfamilies.h"
@@ -115,14 +116,14 @@ public:
         if (code.isNull() || scale < 1 || makePaintable(image) != 0)
             return false;
 
-        QImage surface = sharedImage(image);
         const int side = code.width() * scale + 2 * border;
-        const QPoint corner = anchoredAt(params.integer("position"), surface.size(), { side, side })
+        const QPoint corner = anchoredAt(params.integer("position"), QSize(image->width, image->height), { side, side })
             + QPoint(params.integer("marginX"), params.integer("marginY"));
         const QRect area(corner, QSize(side, side));
-        QPainter painter(&surface);
-        painter.fillRect(area, Qt::white);
-        painter.drawImage(area.adjusted(border, border, -border, -border), code);
+        paintOn(image, [&](QPainter &painter) {
+            painter.fillRect(area, Qt::white);
+            painter.drawImage(area.adjusted(border, border, -border, -border), code);
+        });
         return true;
     }
 };

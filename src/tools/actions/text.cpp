@@ -300,7 +300,7 @@ static QImage blurImage(QImage image, int radius)
 
 class TextPainter {
 public:
-    TextPainter(QImage *image, const TextParams &params, const QString &text);
+    TextPainter(QPainter &painter, const QSize &image, const TextParams &params, const QString &text);
     void draw();
 
 private:
@@ -311,25 +311,25 @@ private:
     void drawShadow();
     void drawOutlined(double width);
 
-    QImage *image;
+    QPainter &painter;
+    const QSize image;
     const TextParams &params;
     QString text;
     int base; // that percentages refer to
-    QPainter painter;
     QFont font;
     QRect box;
     int border = 0;
     int flags;
 };
 
-TextPainter::TextPainter(QImage *image, const TextParams &params, const QString &text)
-    : image(image)
+TextPainter::TextPainter(QPainter &painter, const QSize &image, const TextParams &params, const QString &text)
+    : painter(painter)
+    , image(image)
     , params(params)
     , text(text)
-    , base(params.fontUnit == OfHeight     ? image->height()
-              : params.fontUnit == OfWidth ? image->width()
-                                           : std::min(image->width(), image->height()))
-    , painter(image)
+    , base(params.fontUnit == OfHeight     ? image.height()
+              : params.fontUnit == OfWidth ? image.width()
+                                           : std::min(image.width(), image.height()))
     , font(params.fontName)
 {
     if (params.fontUnit == Points)
@@ -350,9 +350,9 @@ TextPainter::TextPainter(QImage *image, const TextParams &params, const QString 
 void TextPainter::measure()
 {
     box = painter.boundingRect(QRect(), Qt::AlignCenter, text).adjusted(-2, -2, 2, 2);
-    if (image->width() < box.width()) {
-        box = painter.boundingRect(image->rect(), Qt::TextWordWrap | Qt::AlignCenter, text);
-        box.setWidth(image->width());
+    if (image.width() < box.width()) {
+        box = painter.boundingRect(QRect(QPoint(), image), Qt::TextWordWrap | Qt::AlignCenter, text);
+        box.setWidth(image.width());
     }
     if (params.useBorder)
         border = scaled(params.borderSize);
@@ -365,8 +365,8 @@ QPoint TextPainter::corner(int border) const
     const auto place = [border](int third, int room) {
         return third == 0 ? border : third == 1 ? room / 2 - border / 2 : room - 1 - border;
     };
-    return QPoint(place(position % 3, image->width() - box.width()) + scaled(params.marginX),
-        place(position / 3, image->height() - box.height()) + scaled(params.marginY));
+    return QPoint(place(position % 3, image.width() - box.width()) + scaled(params.marginX),
+        place(position / 3, image.height() - box.height()) + scaled(params.marginY));
 }
 
 void TextPainter::drawBox()
@@ -374,7 +374,7 @@ void TextPainter::drawBox()
     QRect area = box;
     if (params.fillWidth) {
         area.setLeft(0);
-        area.setWidth(image->width());
+        area.setWidth(image.width());
         area.adjust(border, 0, -border, 0);
     }
     if (params.useShadow)
@@ -466,8 +466,8 @@ public:
         const QString expanded = textForPicture(text.text, sourcePath, image, target);
         if (makePaintable(image) != 0)
             return false;
-        QImage surface = sharedImage(image);
-        TextPainter(&surface, text, expanded).draw();
+        const QSize size(image->width, image->height);
+        paintOn(image, [&](QPainter &painter) { TextPainter(painter, size, text, expanded).draw(); });
         return true;
     }
 

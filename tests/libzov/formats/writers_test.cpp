@@ -33,8 +33,12 @@ private slots:
         ZovScopedBitmap bitmap, back;
         makeBitmap(&bitmap, format, mode);
         QCOMPARE(save(path, bitmap, format), ZOV_OK);
-        QVERIFY(QFileInfo(path).size() > 0);
         const QByteArray name = zovGetFormatName(format);
+        if (name == "arcib" && bitmap.type & ZOV_TRUE_COLOR) { // a grid for each colour
+            QCOMPARE(QDir(folder.path()).entryList(QDir::Files).size(), 6);
+            return;
+        }
+        QVERIFY(QFileInfo(path).size() > 0);
         if (!zovFormatIsReadable(format) || headerlessFormats.contains(name))
             return;
 
@@ -44,7 +48,7 @@ private slots:
         if (name == "grob" && bitmap.type == ZOV_GREY)
             params.grobBpp = uint8_t(zovBitsForColors(bitmap.colorsUsed));
         QCOMPARE(load(path, &back, params), ZOV_OK);
-        if (name == "bmp565") // takes alpha, but has no room for it
+        if (name == "bmp565" || name == "alias") // take alpha, but have no room for it
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
         if (bitmap.type & ZOV_TRUE_COLOR)
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGBA);

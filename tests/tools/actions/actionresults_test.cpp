@@ -24,6 +24,7 @@ private slots:
     void colors_data();
     void colors();
     void refusedPicturesStayAsTheyAre();
+    void panoramasLoseNothing();
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
@@ -244,6 +245,24 @@ void ActionResultsTest::refusedPicturesStayAsTheyAre()
     Bitmap grey(8, 8, ZOV_GREY, 0, Qt::gray);
     QVERIFY(apply(find("Text"), grey, settingsOf(find("Text"), "")));
     QCOMPARE(grey.type(), int(ZOV_GREY));
+}
+
+// The toolkit's painter ends at 32767 pixels.
+void ActionResultsTest::panoramasLoseNothing()
+{
+    const std::pair<const char *, const char *> cases[]
+        = { { "Border", "frame1_color=#0000ff" }, { "Inner Frame", "width=3" },
+              { "Text", "text=Panorama position=8 fontSize=12" }, { "QR Code", "text=x position=8" } };
+    for (const auto &[action, settings] : cases) {
+        const ProcessBase *process = find(action);
+        Bitmap bitmap(40000, 60, ZOV_RGB, 0, Qt::red);
+        const bool drawn = apply(process, bitmap, settingsOf(process, settings));
+        const QImage end = bitmap.toImage(QRect(bitmap.width() - 80, 0, 80, bitmap.height()));
+        QVERIFY2(end.pixelColor(10, 30) == QColor(Qt::red), action);
+        QImage plain(end.size(), end.format());
+        plain.fill(Qt::red);
+        QCOMPARE(end != plain, drawn);
+    }
 }
 
 void ActionResultsTest::rectangleLimitsOnlyWhatCanBeLimited()

@@ -46,6 +46,13 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
     return status;
 }
 
+bool zovIsPlausible(const ZOV_IMAGE_HEADER &header, int64_t fileSize)
+{
+    constexpr int64_t alwaysPlausible = 64 << 20, mostPerByte = 4096;
+    const int64_t bits = int64_t(header.planes) * header.bitCount * std::max<int>(header.components, 1);
+    return int64_t(header.width) * header.height / 8 * bits <= alwaysPlausible + mostPerByte * fileSize;
+}
+
 int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags,
     int paletteBits, const void *palette)
 {
@@ -54,6 +61,13 @@ int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER 
     const int status = zovReadRawLines(stream, ctx, &header);
     zovLoadEnd(ctx, paletteFlags, paletteBits, palette);
     return status;
+}
+
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
+    unsigned paletteFlags, const void *palette)
+{
+    zovSeek(stream, offset);
+    return zovLoadRawLines(stream, ctx, header, paletteFlags, 8, palette);
 }
 
 int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,
