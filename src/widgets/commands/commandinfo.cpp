@@ -17,7 +17,7 @@ bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+        "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
         // adjustment dialogs and the paint editor
         "cmd_changeDepth",

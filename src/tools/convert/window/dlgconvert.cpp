@@ -64,11 +64,13 @@ DlgConvert::DlgConvert(QWidget *parent)
         [] { QDesktopServices::openUrl(product::address(product::Facebook)); });
 }
 
-// The run uses the actions; what the pages tell while they go is of no interest any more.
+// What the pages tell while they go is of no interest any more. The preview looks into the list of files, and the run
+// uses the actions, so these two go first.
 DlgConvert::~DlgConvert()
 {
     for (QObject *part : findChildren<QObject *>())
         part->disconnect(this);
+    delete ui->gbPreview;
     delete ui->tab_4;
 }
 
