@@ -23,6 +23,8 @@ int loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &op
 int loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info);
 // True when the file is recognised. Without `fill` the information stays invalid.
 bool loadInfo(const QString &path, ZovFileInfo &info, bool fill);
+// What the file itself says, without its sidecar. Answers a status.
+int readInfo(const QString &path, ZovFileInfo &info);
 // From the file's header alone; invalid when it is not recognised.
 QSize probeImageSize(const QString &path);
 // The image that the library picks of a file with several; -1 on error.

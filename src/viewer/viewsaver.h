@@ -46,8 +46,9 @@ private:
     bool prepareImage();
     bool settleEdits();
     Answer askSaveChanges();
-    bool fileHasMorePictures() const;
+    uint lossesInPlace() const;
     bool canWriteInPlace() const;
+    Answer confirmPoorerFile(uint losses);
     QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
@@ -63,7 +64,7 @@ private:
     AbstractViewWindow *const window;
     std::optional<FileVersion> loadedVersion;
     QDateTime knownDate;            // of the file when this window last read or wrote it
-    bool conversionWarning = false; // the file has deep samples, or colours other than RGB
+    bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;
 };

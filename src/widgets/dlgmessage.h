@@ -28,6 +28,7 @@ public:
         DiscardDrawing = 0x80000,
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,
+        CodedAgain = 0x800000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);
