@@ -5,16 +5,27 @@
 #include <QDebug>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QPointer>
 #include <QScreen>
 #include <QSplitter>
 #include <QTreeView>
 
-QString openImageFilter(QWidget *parent, const QString &folder)
+static QString readableFilesFilter()
 {
     QMap<QString, int> formats;
-    const QString filter
-        = QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
-    return QFileDialog::getOpenFileName(parent, QCoreApplication::translate("Misc", "Open Image"), folder, filter);
+    return QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
+}
+
+QString openImageFilter(QWidget *parent, const QString &folder)
+{
+    return QFileDialog::getOpenFileName(
+        parent, QCoreApplication::translate("Misc", "Open Image"), folder, readableFilesFilter());
+}
+
+QStringList openImages(QWidget *parent, const QString &folder)
+{
+    return QFileDialog::getOpenFileNames(
+        parent, QCoreApplication::translate("Misc", "Open Image(s)"), folder, readableFilesFilter());
 }
 
 QString chooseDirectory(QWidget *parent, const QString &startFolder)
@@ -23,6 +34,19 @@ QString chooseDirectory(QWidget *parent, const QString &startFolder)
     lastChosen = QDir::fromNativeSeparators(QFileDialog::getExistingDirectory(parent,
         QCoreApplication::translate("Misc", "Choose a directory"), startFolder.isEmpty() ? lastChosen : startFolder));
     return lastChosen;
+}
+
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
+{
+    const QFileInfo start(startPath);
+    const QPointer<QFileDialog> dialog = new QFileDialog(parent, title, start.path(), "*." + suffix);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDefaultSuffix(suffix);
+    dialog->selectFile(start.fileName());
+    const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
+    const QString path = chosen ? dialog->selectedFiles().value(0) : QString();
+    delete dialog;
+    return path;
 }
 
 void makeRoomInFileDialog(QFileDialog *dialog)

@@ -1,17 +1,21 @@
-// The program's file and folder choosers. Each answers an empty text when it is cancelled.
+// The program's file and folder choosers. Each answers nothing when it is cancelled.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class QFileDialog;
 class QUrl;
 class QWidget;
 
-// Asks for one image to open.
+// Ask for one image to open, and for several.
 QString openImageFilter(QWidget *parent, const QString &folder);
+QStringList openImages(QWidget *parent, const QString &folder);
 
 // Without a start folder it opens where the last one ended.
 QString chooseDirectory(QWidget *parent, const QString &startFolder = QString());
+
+// The name gets the suffix before the user is asked about replacing a file.
+QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix);
 
 // At the toolkit's own widths the sizes and dates are cut. Does nothing to a dialog that the desktop shows.
 void makeRoomInFileDialog(QFileDialog *dialog);

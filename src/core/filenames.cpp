@@ -1,5 +1,6 @@
 #include "core/filenames.h"
 
+#include "core/pathparts.h"
 #include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
 
@@ -18,6 +19,15 @@ QString numberedFileName(const QString &folder, const QString &baseName, const Q
     for (int number = 1; isNameTaken(path); ++number)
         path = stem + '_' + QString::number(number) + '.' + extension;
     return path;
+}
+
+QString uniqueOutputName(PathParts parts, const QString &suffix)
+{
+    const QString stem = parts.baseName + suffix;
+    parts.baseName = stem;
+    for (int number = 1; isNameTaken(parts.folder + parts.fileName()); ++number)
+        parts.baseName = stem + '_' + QString::number(number).rightJustified(2, '0');
+    return parts.folder + parts.fileName();
 }
 
 QString expandNameTemplate(const QString &text)

@@ -3,11 +3,16 @@
 
 #include <QString>
 
+struct PathParts;
+
 // Also true for a dangling link, which a new file would be written through.
 bool isNameTaken(const QString &path);
 
 // The first free path of "name.ext", "name_1.ext", "name_2.ext" ...
 QString numberedFileName(const QString &folder, const QString &baseName, const QString &extension);
+
+// The same for a result beside its original: "photo_banner.jpg", "photo_banner_01.jpg" ...
+QString uniqueOutputName(PathParts parts, const QString &suffix);
 
 // Fills the placeholders that need no file, such as the current date.
 QString expandNameTemplate(const QString &text);

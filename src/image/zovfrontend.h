@@ -65,6 +65,8 @@ int save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *p
 int saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings);
 // The library's handle, or null.
 void *beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params);
+// To be followed by zovMultiPageEnd(), or after a failure by zovMultiPageCancel().
+int addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
 bool hasWriteOptions(int formatIndex);
 
 // Sidecars, profiles and orientation
@@ -84,6 +86,9 @@ void applyInteropProfile(ZOV_BITMAP *bitmap, const LoadParams &params, bool conv
 // borrowed: its list is always detached, never freed.
 bool applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool resetTag = false, bool dropMetadata = false,
     int *transform = nullptr, ProgressCallback progress = nullptr, void *progressData = nullptr);
+// As the value 1 to 8 of an orientation tag asks for; the tag stays. False when nothing was done.
+bool turnUpright(
+    ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress = nullptr, void *progressData = nullptr);
 // A quick look at the XMP packet's text, which spares parsing most packets.
 bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.

@@ -46,7 +46,7 @@ static int transformOf(int orientation)
     }
 }
 
-static bool turnUpright(ZOV_BITMAP *bitmap, int orientation, ZOV::ProgressCallback progress, void *progressData)
+bool ZOV::turnUpright(ZOV_BITMAP *bitmap, int orientation, ProgressCallback progress, void *progressData)
 {
     const auto rotate
         = [&](int degrees) { return !zovRotate(bitmap, nullptr, degrees, nullptr, progress, progressData); };

@@ -111,6 +111,23 @@ static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
     return !source->colorMap || image->colorMap;
 }
 
+// A copy of the image in a form that the writer takes.
+static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE_PARAMS *params, ZOV_BITMAP *image)
+{
+    if (!borrowPixels(bitmap, image))
+        return ZOV_NO_MEMORY;
+    if (int status = convertForWriter(image, acceptedTypes(format)))
+        return status;
+    if (params->useXyb && format == zovGetFormatIndexByName("jpegli") && zovFindIccBlock(image->metadata)) {
+        if (int status = convertToSrgb(image))
+            return status;
+    }
+    if (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg"))
+        rebuildExifThumbnail(image);
+    zovExifSetImageSize(image->metadata, image->width, image->height);
+    return ZOV_OK;
+}
+
 int ZOV::save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
 {
     if (!bitmap || !bitmap->data)
@@ -119,20 +136,9 @@ int ZOV::save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARA
     const int format = params->formatIndex >= 0 ? params->formatIndex : zovGetWritableFormatByPath(nativePath);
     if (!zovFormatIsWritable(format))
         return ZOV_NO_WRITER;
-
     ZovScopedBitmap image;
-    if (!borrowPixels(bitmap, &image))
-        return ZOV_NO_MEMORY;
-    if (int status = convertForWriter(&image, acceptedTypes(format)))
-        return status;
-    if (params->useXyb && format == zovGetFormatIndexByName("jpegli") && zovFindIccBlock(image.metadata)) {
-        if (int status = convertToSrgb(&image))
-            return status;
-    }
-    if (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg"))
-        rebuildExifThumbnail(&image);
-    zovExifSetImageSize(image.metadata, image.width, image.height);
-    return zovSaveBitmap(nativePath.constData(), &image, params);
+    const int status = prepareForWriter(bitmap, format, params, &image);
+    return status ? status : zovSaveBitmap(nativePath.constData(), &image, params);
 }
 
 int ZOV::saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings)
@@ -150,4 +156,11 @@ void *ZOV::beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS 
 {
     void *handle = nullptr;
     return zovMultiPageBegin(&handle, QFile::encodeName(path).constData(), pages, params) ? nullptr : handle;
+}
+
+int ZOV::addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
+{
+    ZovScopedBitmap image;
+    const int status = prepareForWriter(bitmap, params->formatIndex, params, &image);
+    return status ? status : zovMultiPageAddBitmap(handle, &image, params);
 }

@@ -64,5 +64,7 @@ private:
 void enableWith(QAbstractButton *button, const QList<QWidget *> &widgets);
 // The slider takes the range and the value of the spin box, and they follow each other.
 void linkSlider(QSlider *slider, QSpinBox *spin);
+// The same in hundredths.
+void linkSlider(QSlider *slider, QDoubleSpinBox *spin);
 // Calls the function whenever the value of one of the controls changes.
 void onEveryChange(const QList<QWidget *> &controls, QObject *receiver, const std::function<void()> &function);

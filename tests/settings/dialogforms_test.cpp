@@ -11,6 +11,8 @@
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "viewer/dlggoxy.h"
@@ -241,6 +243,12 @@ private slots:
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
+            { "values",
+                [] {
+                    QStringList values("Oslo");
+                    DlgIptcHistoryEdit::editHistory(nullptr, values);
+                } },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

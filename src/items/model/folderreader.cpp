@@ -1,28 +1,15 @@
 // Turns folders and catalog answers into records. Needs no model; any thread.
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "disk/folderwalk.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "metadata/sidecarfile.h"
-#include "platform/lastslash.h"
 #include "platform/trace.h"
 
 #include <QElapsedTimer>
-
-namespace {
-
-struct FolderScan {
-    bool recursive, showHidden, showCompanions;
-    QStringList *folders;
-    const ItemModel::CancelCheck &cancel;
-    QSet<QString> entered; // canonical paths: links may lead in circles
-
-    bool read(const QString &folder, ItemModel::Items &items);
-};
-
-} // namespace
 
 static void markCompanions(const ItemModel::Items &items)
 {
@@ -55,57 +42,46 @@ static void markCompanions(const ItemModel::Items &items)
     }
 }
 
-bool FolderScan::read(const QString &folder, ItemModel::Items &items)
+// With subfolders the list holds files alone.
+static ItemModel::Items readItems(
+    const QString &folder, const FolderWalk::Entries &entries, bool recursive, bool showCompanions)
 {
-    if (cancel && cancel())
-        return false;
-    if (recursive) {
-        const QString canonical = QFileInfo(folder).canonicalFilePath();
-        if (entered.contains(canonical))
-            return true;
-        entered.insert(canonical);
-    }
-    QVector<platform::FolderEntry> entries;
-    if (!platform::listFolder(folder, &entries))
-        return false;
-    if (folders)
-        folders->append(folder);
-
     QElapsedTimer timer;
     timer.start();
     platform::trace("## Check folder\n");
     DescriptionFile descriptions(folder);
-    ItemModel::Items own;
-    own.reserve(entries.size());
-    QStringList subfolders, linkedFolders;
-    for (const platform::FolderEntry &entry : qAsConst(entries)) {
-        if (recursive && entry.facts.isDir) {
-            if (showHidden || !entry.facts.isHidden)
-                (entry.facts.isSymLink ? linkedFolders : subfolders).append(folder + entry.name + '/');
+    ItemModel::Items items;
+    items.reserve(entries.size());
+    for (const platform::FolderEntry &entry : entries) {
+        if (recursive && entry.facts.isDir)
             continue;
-        }
         noteSidecarName(entry.name);
-        own.append(new ItemData(folder, entry));
+        items.append(new ItemData(folder, entry));
         if (!descriptions.isEmpty())
-            own.last()->setDescriptionText(descriptions.description(entry.name));
+            items.last()->setDescriptionText(descriptions.description(entry.name));
     }
     platform::trace("  ## Check companion  %d\n", int(timer.elapsed()));
     if (!showCompanions)
-        markCompanions(own);
+        markCompanions(items);
     platform::trace("  ## Check companion ok  %d\n", int(timer.elapsed()));
-    items += own;
-
-    // Real folders first, so that files keep the paths under which the catalog knows them.
-    for (const QString &subfolder : subfolders + linkedFolders)
-        read(subfolder, items);
-    return true;
+    return items;
 }
 
 bool ItemModel::scanFolder(const QString &folder, Items &items, bool recursive, bool showHidden, bool showCompanions,
     QStringList *folders, const CancelCheck &cancel)
 {
-    FolderScan scan{ recursive, showHidden, showCompanions, folders, cancel, {} };
-    return !folder.isEmpty() && scan.read(platform::withLastSlash(folder), items);
+    if (cancel && cancel())
+        return false;
+    FolderWalk walk;
+    walk.recursive = recursive;
+    walk.sorted = false;
+    walk.hidden = showHidden ? FolderWalk::ListAndEnter : FolderWalk::ListOnly;
+    return walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
+        if (folders)
+            folders->append(path);
+        items += readItems(path, entries, recursive, showCompanions);
+        return !cancel || !cancel();
+    });
 }
 
 ItemModel::Items ItemModel::readFolder(

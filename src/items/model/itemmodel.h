@@ -388,6 +388,7 @@ private:
 
     Items sorted(Items items) const;
     void sortList();
+    void orderAllAsShown();
 
     void finishRenames(const QHash<QString, QString> &newNameByPath, const QStringList &chosen);
     void editRows(const Rows &rows, const std::function<void(int row, ItemData *)> &edit);

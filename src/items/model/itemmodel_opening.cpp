@@ -8,6 +8,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/archive/archivereader.h"
+#include "disk/folderwalk.h"
 #include "items/categories/catalogrequest.h"
 #include "items/templates/templatefilecache.h"
 #include "platform/lastslash.h"
@@ -18,18 +19,6 @@
 
 // Someone who walks through the folder tree should not start a pass in each folder.
 static const int loaderDelay = 4000;
-
-static void collectFiles(const QString &path, QStringList &files, QSet<QString> &entered)
-{
-    const QFileInfo info(path);
-    if (info.isFile())
-        files.append(path);
-    if (!info.isDir() || entered.contains(info.canonicalFilePath()))
-        return;
-    entered.insert(info.canonicalFilePath());
-    for (const QString &name : QDir(path).entryList(QDir::Files | QDir::AllDirs | QDir::NoDotAndDotDot))
-        collectFiles(platform::withLastSlash(path) + name, files, entered);
-}
 
 void ItemModel::resetState(int mode)
 {
@@ -297,14 +286,27 @@ void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndS
 {
     stopLoading(true);
     QStringList files;
-    QSet<QString> entered;
-    for (const QString &added : paths)
-        collectFiles(added, files, entered);
+    FolderWalk walk;
+    for (const QString &added : paths) {
+        const platform::FileFacts facts = platform::readFileFacts(added);
+        if (facts.isFile)
+            files.append(added);
+        else if (facts.isDir)
+            walk.read(added, [&](const QString &folder, const FolderWalk::Entries &entries) {
+                for (const platform::FolderEntry &entry : entries) {
+                    if (entry.facts.isFile)
+                        files.append(folder + entry.name);
+                }
+                return true;
+            });
+    }
     const Items items = readFileItems(files);
-    all += items;
+    const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
+    // Where nothing sorts the list, a filter shows the records again in the order of `all`.
+    const int place = itemAt(afterRow) ? all.indexOf(itemAt(afterRow)) + 1 : all.size();
+    all = all.mid(0, place) + items + all.mid(place);
     itemsByName.clear();
 
-    const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
     resetVisible(
         filterAndSort && afterRow == -1 ? sorted(listFiltered(all)) : visible.mid(0, row) + items + visible.mid(row));
     startLoading();

@@ -62,6 +62,16 @@ void ItemModel::setSortNameMethod(int method)
     sort(Unsorted);
 }
 
+// A list of files has no stored order: it is that of `all`. What a filter hides keeps its places.
+void ItemModel::orderAllAsShown()
+{
+    auto next = visible.cbegin();
+    for (ItemData *&item : all) {
+        if (indexOfItem(item).isValid())
+            item = *next++;
+    }
+}
+
 void ItemModel::moveRows(const QModelIndexList &indexes, const QModelIndex &target)
 {
     if (!settings->allowCustomOrder)
@@ -80,6 +90,8 @@ void ItemModel::moveRows(const QModelIndexList &indexes, const QModelIndex &targ
 
     stopLoading();
     reorderVisible(before + moved + after);
+    if (currentMode == FileListMode)
+        orderAllAsShown();
     customOrderChanged = true;
     settings->sort = CustomOrder;
     emit sortHasChanged(CustomOrder, sortOrder());

@@ -81,6 +81,8 @@ void zovGifSaveTypes(ZOV_SAVE_TYPE *types);
 void zovBinarySaveTypes(ZOV_SAVE_TYPE *types);
 void zovIcoSaveTypes(ZOV_SAVE_TYPE *types);
 void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types);
+void zovRgb24SaveTypes(ZOV_SAVE_TYPE *types);
+void zovGreySaveTypes(ZOV_SAVE_TYPE *types);
 void zovGetDdsTypes(ZOV_SAVE_TYPE *types);
 inline constexpr auto zovGetBinaryTypes = zovBinarySaveTypes;
 inline constexpr auto zovTrueColorAlphaSaveTypes = zovTrueColourSaveTypes;

@@ -109,6 +109,8 @@ int zovReadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_H
 int zovPackBitsDecode(ZOV_STREAM *stream, uint8_t *target, int length);
 // Groups of Cb, Y0, Cr, Y1 in studio range.
 void zovYuv422ToRgb(const uint8_t *in, uint8_t *out, int pixels);
+// Full range
+void zovYuvToRgbPixel(uint8_t *pixel, int y, int u, int v);
 
 // Each of these does nothing unless the load's flags ask for its kind. Length 0 means up to the
 // text's terminator.

@@ -52,6 +52,12 @@ inline int zovDibColorCount(const ZOV_BMP_INFO_HEADER *header)
     return bits == 1 || bits == 4 || bits == 8 ? 1 << bits : 0;
 }
 
+// Of the colour table behind the header, in bytes. OS/2's short header has three bytes a colour.
+inline int zovDibPaletteSize(const ZOV_BMP_INFO_HEADER *header)
+{
+    return zovDibColorCount(header) * (header->size == 40 ? 4 : 3);
+}
+
 struct ZOV_GIF_SCREEN {
     uint16_t left;
     uint16_t top;

@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/interface/filequestions.h"
+#include "tools/metadata/templates/dlgiptctemplate.h"
 #include "ui_toolbareditor.h"
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
@@ -97,12 +98,11 @@ void ToolBarEditor::onEntryAdded()
     ToolBarEntry entry = ui->list->selectedEntry();
     if (entry.name != ToolBarEntry::iptcName && entry.name != ToolBarEntry::xmpName)
         return;
-    const QString path
-        = askFileToLoad(this, tr("Choose template"), entry.name == ToolBarEntry::iptcName ? ".iptc" : ".lxmp");
+    const auto [name, path] = chooseMetadataTemplate(this, entry.name == ToolBarEntry::xmpName);
     if (!isStorable(path))
         return;
     entry.target = path;
-    entry.label = QFileInfo(path).completeBaseName();
+    entry.label = name;
     ui->list->replaceSelectedEntry(entry);
 }
 

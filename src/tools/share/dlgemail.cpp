@@ -20,7 +20,7 @@ DlgEmail::DlgEmail(QWidget *parent)
 
 DlgEmail::~DlgEmail() = default;
 
-void DlgEmail::execAndSend(const QStringList &files, const QString &recipient, bool imageOptions)
+bool DlgEmail::execAndSend(const QStringList &files, const QString &recipient, bool imageOptions)
 {
     account.load("SMTP");
     SettingsHelper helper("Email");
@@ -30,14 +30,13 @@ void DlgEmail::execAndSend(const QStringList &files, const QString &recipient, b
     const QPointer<DlgEmail> alive = this;
     const bool accepted = exec() == Accepted;
     if (!alive)
-        return;
+        return false;
     if (accepted)
         chooseRecipient(ui->cbRecipient->currentText(), ui->cbRecipient->count());
     account.save("SMTP");
     saveDialogState(helper);
     helper.setComboHistory(ui->cbRecipient, "recipient");
-    if (accepted)
-        Email(parentWidget()).send(files, QString(), parameters(), SmtpAccount(account));
+    return accepted && Email(parentWidget()).send(files, QString(), parameters(), SmtpAccount(account));
 }
 
 void DlgEmail::restoreSettings(SettingsHelper &helper, bool imageOptions)

@@ -22,7 +22,8 @@ public:
     ~DlgEmail() override;
 
     // imageOptions: the user may have the pictures resized, converted and stripped first.
-    void execAndSend(const QStringList &files, const QString &recipient, bool imageOptions);
+    // Answers as Email::send().
+    bool execAndSend(const QStringList &files, const QString &recipient, bool imageOptions);
 
 private:
     void restoreSettings(SettingsHelper &helper, bool imageOptions);

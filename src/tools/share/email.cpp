@@ -16,13 +16,13 @@ static QByteArray contentTypeOf(const QString &name)
     return types.value(QFileInfo(name).suffix().toLower(), "application/octet-stream");
 }
 
-void Email::send(
+bool Email::send(
     const QStringList &files, const QString &extraText, const MailParameters &parameters, const SmtpAccount &account)
 {
     MailAttachments attachments(files, parameters);
     execProcessWithProgress(&attachments, true, parent);
     if (attachments.wasCancelled())
-        return;
+        return false;
 
     QxtMailMessage message;
     message.sender = account.address;
@@ -38,11 +38,12 @@ void Email::send(
     else if (error = readAttachments(message, attachments); error.isEmpty())
         error = sendBySmtp(message, account);
     if (error.isEmpty())
-        return;
+        return !aborted;
     QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Email"), error, QMessageBox::Ok, parent);
     box->setTextFormat(Qt::PlainText); // it holds the server's words
     box->exec();
     delete box;
+    return false;
 }
 
 QString Email::notAttachedText(const QStringList &files)
@@ -101,7 +102,7 @@ QString Email::sendBySmtp(const QxtMailMessage &message, const SmtpAccount &acco
         progress->accept();
     });
     smtp.send(message);
-    progress->exec();
+    aborted = progress->exec() != QDialog::Accepted;
     delete progress;
     return error;
 }

@@ -19,8 +19,9 @@ public:
     {
     }
 
-    // Returns when it is done or aborted, and has told the user what went wrong.
-    void send(const QStringList &files, const QString &extraText, const MailParameters &parameters,
+    // Returns when it is done or aborted, and has told the user what went wrong. True when all has been
+    // sent, or handed to the mail program, which tells nothing of what becomes of it.
+    bool send(const QStringList &files, const QString &extraText, const MailParameters &parameters,
         const SmtpAccount &account);
 
 private:
@@ -30,5 +31,6 @@ private:
     static QString readAttachments(QxtMailMessage &message, const MailAttachments &attachments);
     static QString notAttachedText(const QStringList &files);
 
+    bool aborted = false;
     QPointer<QWidget> parent;
 };

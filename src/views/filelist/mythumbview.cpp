@@ -7,6 +7,7 @@
 #include "items/model/selectionsource.h"
 #include "items/thumbnails/thumbloader.h"
 #include "views/filelist/detaildelegates.h"
+#include "views/filelist/itemheaders.h"
 #include "views/filelist/markdelegates.h"
 #include "views/filelist/mythumbitemdelegate.h"
 #include "views/filelist/mythumblistview.h"
@@ -138,7 +139,7 @@ void MyThumbView::connectModel()
     connect(files, &ItemModel::folderContentHasChanged, this, &MyThumbView::folderContentHasChanged);
     connect(files, &ItemModel::sortHasChanged, this, [this](int sortId, Qt::SortOrder order) {
         if (sortId == ItemModel::CustomOrder)
-            showSortIndicator(sortId, order);
+            headers->showSortIndicator(sortId, order);
     });
 
     // Qt scrolls to the row that takes over from a removed current one while the others are still there.

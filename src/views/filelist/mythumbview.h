@@ -13,6 +13,7 @@
 #include <QTimer>
 
 class ItemData;
+class ItemHeaders;
 class ItemModel;
 class ItemSelectionModel;
 class MyDetailItemDelegate;
@@ -189,10 +190,6 @@ private:
     // Headers
     void setUpHeaders();
     void saveHeaders() const;
-    void showSortIndicator(int column, Qt::SortOrder order);
-    void onSortIndicatorChanged(int column, Qt::SortOrder order);
-    void onHeaderCustomContextMenuRequested();
-    void setColumnsHidden(bool hidden);
 
     // Thumbnail size
     QSize cellSize() const;
@@ -215,6 +212,7 @@ private:
     MyThumbListView *list;
     MyThumbTreeView *details;
     MyThumbTreeView *thumbDetails;
+    ItemHeaders *headers = nullptr;
     ItemModel *files;
     ItemSelectionModel *selection;
     QLabel *notice = nullptr; // made when first needed
@@ -223,7 +221,6 @@ private:
     bool singleRow = false;
     bool keyHeld = false;
     bool navigating = false;
-    bool settingIndicator = false;
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;
     QTimer statusTimer;

@@ -71,6 +71,13 @@ void ThumbFileList::removeSelectedFiles()
             files->index(qMin(first, files->rowCount() - 1)), QItemSelectionModel::ClearAndSelect);
 }
 
+void ThumbFileList::dragMoveEvent(QDragMoveEvent *event)
+{
+    MyThumbListView::dragMoveEvent(event);
+    if (!acceptsOtherViews && event->source() && event->source() != this)
+        event->ignore();
+}
+
 void DetailFileList::dragMoveEvent(QDragMoveEvent *event)
 {
     if (!event->source() && event->mimeData()->hasUrls())

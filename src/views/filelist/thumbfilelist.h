@@ -17,9 +17,14 @@ public:
     // Width 0: icons instead of thumbnails.
     void setThumbnailMode(int width, int height);
 
+    bool acceptsOtherViews = true; // files dragged from the program's other views
+
 public slots:
     void clear();
     void removeSelectedFiles(); // from the list, not from the disk
+
+protected:
+    void dragMoveEvent(QDragMoveEvent *event) override;
 
 private:
     ThumbAppearance ownAppearance;

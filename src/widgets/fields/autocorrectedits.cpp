@@ -23,6 +23,29 @@ static QString corrected(const QString &text, int start, int length, const QStri
     return applies ? *entry : text.mid(start, length);
 }
 
+QString autoCorrectedText(const QString &text, QChar wordStart)
+{
+    const QLatin1String separators("/\\:.,() ");
+    QString result;
+    for (int start = 0, end = 0; start <= text.size(); start = ++end) {
+        if (!wordStart.isNull()) {
+            const int mark = text.indexOf(wordStart, start);
+            if (mark < 0)
+                return result + text.mid(start);
+            result += text.midRef(start, mark - start);
+            start = end = mark + 1;
+        }
+        while (end < text.size() && !separators.contains(text[end]))
+            ++end;
+        const QString word = text.mid(start, end - start),
+                      replacement = corrected(text, start, end - start, word.toLower());
+        if (!wordStart.isNull() && replacement == word)
+            result += wordStart;
+        result += replacement + text.mid(end, 1);
+    }
+    return result;
+}
+
 AutoCorrectLineEdit::AutoCorrectLineEdit(QWidget *parent)
     : QLineEdit(parent)
 {
@@ -69,14 +92,8 @@ void AutoCorrectComboBox::onTextChanged()
 
 void AutoCorrectComboBox::onTimer()
 {
-    const QLatin1String separators("/\\:.,() ");
     const QString old = currentText().trimmed();
-    QString result;
-    for (int start = 0, end = 0; start <= old.size(); start = ++end) {
-        while (end < old.size() && !separators.contains(old[end]))
-            ++end;
-        result += corrected(old, start, end - start, old.mid(start, end - start).toLower()) + old.mid(end, 1);
-    }
+    const QString result = autoCorrectedText(old);
     if (result != old)
         setEditText(result);
 }

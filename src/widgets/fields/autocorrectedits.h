@@ -5,6 +5,10 @@
 #include <QLineEdit>
 #include <QTimer>
 
+// Every word of the text corrected; with `wordStart` only the words right behind such a character, which goes
+// when its word is replaced.
+QString autoCorrectedText(const QString &text, QChar wordStart = QChar());
+
 // Corrects the word in front of the cursor.
 class AutoCorrectLineEdit : public QLineEdit {
     Q_OBJECT

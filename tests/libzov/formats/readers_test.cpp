@@ -10,6 +10,10 @@
 
 using namespace qtpictures;
 
+// Files that say nowhere how long they are: a cut one holds a shorter picture.
+static const QStringList endlessFormats
+    = { "fax", "rfa", "rfax", "can", "jtf", "mh", "oaz", "ofx", "sci", "vfx", "wfx", "sfax" };
+
 class ReadersTest : public QObject {
     Q_OBJECT
 
@@ -68,6 +72,7 @@ private slots:
         ZovScopedBitmap bitmap;
         QCOMPARE(load(path, &bitmap), ZOV_OK);
         const QImage whole = imageOf(bitmap);
+        const bool mayBeShorter = endlessFormats.contains(QFileInfo(path).dir().dirName());
         const QByteArray bytes = testing::readFile(path);
         const QString copy = folder.filePath(QFileInfo(path).fileName());
         constexpr int cuts = 24;
@@ -75,8 +80,11 @@ private slots:
             const int size = bytes.size() * cut / cuts;
             QVERIFY(testing::writeFile(copy, bytes.left(size)));
             ZOV_LOAD_PARAMS params = loadParams();
-            if (load(copy, &bitmap, params) == ZOV_OK)
-                QVERIFY2(difference(imageOf(bitmap), whole).largest == 0, qPrintable(QString("cut at %1").arg(size)));
+            if (load(copy, &bitmap, params) == ZOV_OK) {
+                const QImage expected = mayBeShorter ? whole.copy(0, 0, whole.width(), bitmap.height) : whole;
+                QVERIFY2(
+                    difference(imageOf(bitmap), expected).largest == 0, qPrintable(QString("cut at %1").arg(size)));
+            }
             else
                 QVERIFY(!bitmap.data);
             params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;

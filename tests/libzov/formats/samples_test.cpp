@@ -1,6 +1,6 @@
 // Other people's files, from the folder that VISTORIA_SAMPLES names. Its MANIFEST.tsv tells for
 // each what independent tools made of it. Files of formats that are not in the table only have to
-// be survived.
+// be survived, and the test names them as skipped.
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 
@@ -34,6 +34,12 @@ static double distanceTo(const QString &referencePath, ZOV_BITMAP *bitmap)
     return difference(imageOf(*bitmap), reference).mean;
 }
 
+// The program itself draws these two.
+static bool hasReader(const QString &format)
+{
+    return format == "svg" || format == "kra" || zovFormatExists(qPrintable(format));
+}
+
 // Empty when the file is as the manifest says.
 static QString faultOf(const Sample &sample)
 {
@@ -60,7 +66,7 @@ static QString faultOf(const Sample &sample)
     const int status = load(folder.filePath(sample["path"]), &bitmap, params);
 
     const bool readByProgram = format == "svg" || format == "kra";
-    if (!zovFormatExists(qPrintable(format)) || readByProgram || check == "refused" || check == "tags")
+    if (!hasReader(format) || readByProgram || check == "refused" || check == "tags")
         return {};
     if (status)
         return QString("%1 %2").arg(zovGetStatusText(status), zovGetLastLoadMessage());
@@ -107,6 +113,8 @@ private slots:
         QFETCH(Sample, sample);
         static const QMap<QString, QString> reasons = explainedSamples();
         const QString fault = faultOf(sample);
+        if (!hasReader(sample["format"]))
+            QSKIP(qPrintable(QString("the format table has no row \"%1\"").arg(sample["format"])));
         if (reasons.contains(sample["path"]))
             QEXPECT_FAIL("", qPrintable(reasons[sample["path"]]), Continue);
         QVERIFY2(fault.isEmpty(), qPrintable(fault));

@@ -9,7 +9,7 @@ using namespace qtpictures;
 
 // Their pixels come back close, not equal.
 static const QByteArrayList lossyFormats
-    = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "pdf", "ps", "uyvy", "uyvyi" };
+    = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "dds", "pdf", "ps", "uyvy", "uyvyi" };
 // The reader has to be told what these files hold.
 static const QByteArrayList headerlessFormats = { "raw", "rawe", "uyvy", "uyvyi" };
 

@@ -16,6 +16,14 @@ static uint8_t toByte(int fixedPoint)
     return uint8_t(std::clamp(fixedPoint >> 16, 0, 255));
 }
 
+void zovYuvToRgbPixel(uint8_t *pixel, int y, int u, int v)
+{
+    const double levels[]
+        = { y + 1.1398 * (v - 128), y - 0.336453 * (u - 128) - 0.698195 * (v - 128), y + 1.732445 * (u - 128) };
+    for (const double level : levels)
+        *pixel++ = uint8_t(std::clamp(level, 0.0, 255.0));
+}
+
 void zovYuv422ToRgb(const uint8_t *in, uint8_t *out, int pixels)
 {
     for (int i = 0; i < pixels; ++i) {

@@ -69,6 +69,16 @@ void zovKolorRawSaveTypes(ZOV_SAVE_TYPE *types)
     list(types, { ZOV_ANY_3_BYTES, ZOV_ANY_4_BYTES, ZOV_GREY });
 }
 
+void zovRgb24SaveTypes(ZOV_SAVE_TYPE *types)
+{
+    list(types, { ZOV_ANY_3_BYTES });
+}
+
+void zovGreySaveTypes(ZOV_SAVE_TYPE *types)
+{
+    list(types, { ZOV_GREY });
+}
+
 void zovGetDdsTypes(ZOV_SAVE_TYPE *types)
 {
     list(types, { ZOV_ANY_3_BYTES, ZOV_ANY_4_BYTES });

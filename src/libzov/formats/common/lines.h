@@ -80,4 +80,11 @@ inline void zovWriteByte(int value, ZOV_STREAM *stream)
     putc_unlocked(value, stream->file);
 }
 
+// The next bytes of the file, as many as there are. A missing rest makes the reader fail.
+template <size_t Size>
+ByteReader zovReadHead(ZOV_STREAM *stream, uint8_t (&bytes)[Size])
+{
+    return ByteReader(bytes, zovRead(bytes, 1, Size, stream));
+}
+
 void zovWriteZeros(int64_t count, ZOV_STREAM *stream);

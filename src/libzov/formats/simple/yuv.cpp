@@ -62,14 +62,6 @@ static int zovReadYuv16Interleaved(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return readUyvy(stream, ctx, isStandard ? *found : given, RowOrder::Progressive, "YUV 16Bits Interleaved");
 }
 
-static void zovYuvToRgbPixel(uint8_t *pixel, int y, int u, int v)
-{
-    const double levels[]
-        = { y + 1.1398 * (v - 128), y - 0.336453 * (u - 128) - 0.698195 * (v - 128), y + 1.732445 * (u - 128) };
-    for (const double level : levels)
-        *pixel++ = uint8_t(std::clamp(level, 0.0, 255.0));
-}
-
 // One chroma sample stands for Across x Down pixels.
 template <int Across, int Down>
 static int zovReadYuvPlanar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -168,11 +160,6 @@ static int writeUyvy(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         }
         return ZOV_OK;
     });
-}
-
-static void zovRgb24SaveTypes(ZOV_SAVE_TYPE *types)
-{
-    types[0].type = ZOV_ANY_3_BYTES;
 }
 
 static const ZOV_FORMAT rows[] = {

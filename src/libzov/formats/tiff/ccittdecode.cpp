@@ -66,6 +66,8 @@ public:
     }
 
     bool ended() const { return exhausted; }
+    // Its end-of-line code stood right at its beginning.
+    bool rowWasEmpty() const { return position == 0; }
 
     void decodeRow(Coding coding, uint8_t *row)
     {
@@ -107,6 +109,7 @@ private:
 
     void drop(int bits)
     {
+        exhausted |= bits > state.bitsAvailable;
         state.bits <<= bits;
         state.bitsAvailable = std::max(state.bitsAvailable - bits, 0);
     }
@@ -150,6 +153,8 @@ private:
             if (entry.meaning == EndOfLine)
                 takeEndOfLine();
             if (entry.meaning != Terminating && entry.meaning != MakeUp) {
+                // Half a code before the end is the end too.
+                exhausted |= entry.meaning == Invalid && state.bitsAvailable < runBits;
                 // Without an end-of-line code to look for, only this gets the decoder further.
                 if (entry.meaning == Invalid && state.compression == TiffCompression::CcittRle)
                     drop(1);
@@ -186,6 +191,7 @@ private:
                 if (!readRun() || !readRun())
                     return;
             } else {
+                exhausted |= entry.meaning == Invalid && state.bitsAvailable < modeBits;
                 position = exhausted ? position : width;
                 return;
             }
@@ -268,17 +274,43 @@ void zovFaxFreeState(ZOV_TIFF_CONTEXT *state)
     state->changeBuffer = state->currentChanges = state->referenceChanges = nullptr;
 }
 
+static Coding codingOf(const ZOV_TIFF_CONTEXT &state)
+{
+    if (state.compression == TiffCompression::Group3)
+        return state.t4Options & 1 ? Coding::Group3TwoD : Coding::Group3;
+    return state.compression == TiffCompression::Group4 ? Coding::Group4 : Coding::Rle;
+}
+
 int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state)
 {
-    Coding coding = state->t4Options & 1 ? Coding::Group3TwoD : Coding::Group3;
-    if (state->compression != TiffCompression::Group3)
-        coding = state->compression == TiffCompression::Group4 ? Coding::Group4 : Coding::Rle;
     zovFaxResetState(state);
     RowDecoder decoder(state, nullptr, data, size);
     for (int y = 0; y < count; y++) {
-        decoder.decodeRow(coding, rows + ptrdiff_t(y) * state->bytesPerRow);
+        decoder.decodeRow(codingOf(*state), rows + ptrdiff_t(y) * state->bytesPerRow);
         if (decoder.ended())
             return y;
+    }
+    return count;
+}
+
+int zovFaxDecodePage(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state, bool *ended)
+{
+    constexpr int mostEmptyRows = 3;
+    zovFaxResetState(state);
+    RowDecoder decoder(state, nullptr, data, size);
+    int emptyRows = 0;
+    *ended = false;
+    for (int y = 0; y < count; y++) {
+        decoder.decodeRow(codingOf(*state), rows + ptrdiff_t(y) * state->bytesPerRow);
+        if (decoder.ended()) {
+            *ended = emptyRows > 0;
+            return y - emptyRows;
+        }
+        emptyRows = decoder.rowWasEmpty() && state->compression == TiffCompression::Group3 ? emptyRows + 1 : 0;
+        if (emptyRows > mostEmptyRows) {
+            *ended = true;
+            return y + 1 - emptyRows;
+        }
     }
     return count;
 }

@@ -1,0 +1,90 @@
+#include "tools/actions/actionregistry.h"
+
+#include "tools/actions/actionfamilies.h"
+#include "tools/actions/simpleactions.h"
+
+static QString translated(const char *text)
+{
+    return QCoreApplication::translate("Convert", text);
+}
+
+ActionRegistry::ActionRegistry()
+{
+    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addResize, addRotate,
+             addSimpleActions, addText, addTone })
+        add(processList);
+    std::stable_sort(processList.begin(), processList.end(), actionNameLess);
+}
+
+ActionRegistry::~ActionRegistry()
+{
+    qDeleteAll(processList);
+}
+
+ProcessBase *ActionRegistry::findByScriptName(const QString &name) const
+{
+    for (ProcessBase *process : processList) {
+        if (scriptName(process) == name)
+            return process;
+    }
+    return nullptr;
+}
+
+template <class Action> static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
+{
+    for (ProcessBase *process : list) {
+        const auto *action = dynamic_cast<const Action *>(process);
+        if (action && text == action->row.commandSwitch)
+            return process;
+    }
+    return nullptr;
+}
+
+ProcessBase *ActionRegistry::findNoParamsBySwitch(const QByteArray &commandSwitch) const
+{
+    return findBySwitch<ProcessConvertNoParams>(processList, commandSwitch);
+}
+
+ProcessBase *ActionRegistry::findIntValueBySwitch(const QByteArray &commandSwitch) const
+{
+    return findBySwitch<ProcessConvertIntValue>(processList, commandSwitch);
+}
+
+ProcessBase *ActionRegistry::findFilterBySwitch(const QByteArray &commandSwitch) const
+{
+    return findBySwitch<ProcessConvertFilter>(processList, commandSwitch);
+}
+
+bool actionNameLess(const ProcessBase *first, const ProcessBase *second)
+{
+    return actionTitle(first).toLower() < actionTitle(second).toLower();
+}
+
+QString actionTitle(const ProcessBase *process)
+{
+    return translated(process->name());
+}
+
+QString categoryTitle(int category)
+{
+    static const char *const titles[ProcessBase::CategoryCount] = {
+        QT_TRANSLATE_NOOP("Convert", "Add"),
+        QT_TRANSLATE_NOOP("Convert", "Adjust"),
+        QT_TRANSLATE_NOOP("Convert", "Blur"),
+        QT_TRANSLATE_NOOP("Convert", "Channel"),
+        QT_TRANSLATE_NOOP("Convert", "Enhance"),
+        QT_TRANSLATE_NOOP("Convert", "Frame"),
+        QT_TRANSLATE_NOOP("Convert", "Metadata"),
+        QT_TRANSLATE_NOOP("Convert", "Noise"),
+        QT_TRANSLATE_NOOP("Convert", "Pixelate"),
+        QT_TRANSLATE_NOOP("Convert", "Stylize"),
+        QT_TRANSLATE_NOOP("Convert", "Transform"),
+        QT_TRANSLATE_NOOP("Convert", "Video"),
+    };
+    return translated(titles[category]);
+}
+
+QString scriptName(const ProcessBase *process)
+{
+    return QString(process->name()).replace('/', '_').replace(' ', '_');
+}

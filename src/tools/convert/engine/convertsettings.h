@@ -1,0 +1,36 @@
+// All that one batch run needs to know, copied from the window or from a script when the run starts.
+// Plain values for any thread.
+#pragma once
+
+#include "image/loadoptions.h"
+#include "tools/actions/processbase.h"
+
+#include <QStringList>
+
+struct ConvertSettings {
+    enum Overwrite { Replace = 0, Ask = 1, Skip = 2, Rename = 3 };
+
+    QStringList inputs;
+    // Its save settings hold the options of the output formats.
+    LoadOptions loadOptions;
+    QList<ProcessEntry> actions;
+
+    int format = -1;    // of the results; -1: that of each input
+    QString folder;     // empty: each input's own; without a "/": a folder in that
+    QString filename;   // a template; empty: each input's own name
+    int nameCase = 0;   // 0 to 7, see outputnaming.cpp
+    int startIndex = 1; // the first value of "#" in the template
+    int overwrite = Replace;
+
+    bool orgDate = false;
+    bool keepMeta = false;
+    bool keepICC = false;
+    bool delOrg = false;
+    bool useRecycleBin = true;
+    bool multipage = false;
+    bool allPages = false;
+    bool checkFilesize = false; // keep the input in place of a larger result
+    bool keepFolder = false;
+    bool keepParentFolder = false;
+    bool keepExtension = false;
+};

@@ -1,0 +1,481 @@
+#include "tools/convert/engine/convertthread.h"
+
+#include "core/myfileattribute.h"
+#include "core/pathparts.h"
+#include "image/zovfrontend.h"
+#include "platform/filecopy.h"
+#include "platform/paths.h"
+#include "platform/replacementfile.h"
+#include "platform/shell.h"
+#include "platform/trace.h"
+#include "tools/convert/engine/memorygate.h"
+#include "tools/convert/engine/reducedload.h"
+
+#include <QCoreApplication>
+#include <QSemaphore>
+#include <QThreadPool>
+
+// Room for a photo of 25 megapixels and a copy of it, which most steps make.
+constexpr qint64 memoryOfOneCore = 150 << 20;
+constexpr int bytesForPixel = 6;
+
+// What the results of one input have in common.
+struct ConvertInput {
+    QString path;
+    int index;
+    qint64 size;
+    std::atomic<int> openItems;
+    std::atomic<bool> whole; // all that it shows is in a result elsewhere
+};
+
+// One result.
+struct ConvertItem {
+    static constexpr int allPages = -1;
+
+    std::shared_ptr<ConvertInput> input;
+    std::shared_ptr<const ZovFileInfo> info; // as the file has it; null when nobody has asked yet
+    int page;                                // from 0, or allPages
+    int pageCount;
+    int format;
+    OutputNaming::Name name;
+};
+
+struct ConvertPage {
+    ZovScopedBitmap bitmap;
+    ZovFileInfo info;
+    QList<ProcessEntry> steps;
+    ConvertThread::MapInfo report;
+};
+
+ConvertThread::ConvertThread(const ConvertSettings &settings, int cores, QObject *parent)
+    : QThread(parent)
+    , settings(settings)
+    , cores(qMax(1, cores))
+    , several(cores > 1 && (settings.inputs.size() > 1 || settings.allPages))
+    , memory(std::make_unique<MemoryGate>(this->cores * memoryOfOneCore))
+{
+    qRegisterMetaType<ConvertThread::MapInfo>("ConvertThread::MapInfo");
+}
+
+ConvertThread::~ConvertThread()
+{
+    stop();
+    wait();
+}
+
+void ConvertThread::stop()
+{
+    stopped = true;
+    setOverwriteAnswer(OutputNaming::Cancel);
+}
+
+int ConvertThread::askAboutOverwriting(const QString &path)
+{
+    QMutexLocker lock(&answerMutex);
+    answerPending = !stopped;
+    if (answerPending)
+        emit overwriteQuestion(path);
+    while (answerPending)
+        answered.wait(&answerMutex);
+    return stopped ? OutputNaming::Cancel : overwriteAnswer;
+}
+
+void ConvertThread::setOverwriteAnswer(int answer)
+{
+    const QMutexLocker lock(&answerMutex);
+    overwriteAnswer = answer;
+    answerPending = false;
+    answered.wakeAll();
+}
+
+ConvertThread::Counts ConvertThread::counts() const
+{
+    const QMutexLocker lock(&stateMutex);
+    return numbers;
+}
+
+QString ConvertThread::firstOutputFolder() const
+{
+    const QMutexLocker lock(&stateMutex);
+    return firstFolder;
+}
+
+QStringList ConvertThread::convertedInputs() const
+{
+    const QMutexLocker lock(&stateMutex);
+    return wholeInputs;
+}
+
+void ConvertThread::run()
+{
+    clock.start();
+    OutputNaming naming(settings, [this](const QString &path) { return askAboutOverwriting(path); });
+    QThreadPool pool;
+    pool.setMaxThreadCount(cores);
+    // Enough to keep all busy; what waits here holds the metadata of its file.
+    QSemaphore places(4 * cores);
+
+    for (int i = 0; i < settings.inputs.size() && !stopped; ++i) {
+        const QList<ConvertItem> items = planInput(i, naming);
+        for (const ConvertItem &item : items) {
+            if (!several) {
+                convertItem(item);
+                continue;
+            }
+            places.acquire();
+            pool.start([this, item, &places] {
+                const bool parallel = zovSetParallel(false);
+                convertItem(item);
+                zovSetParallel(parallel);
+                places.release();
+            });
+        }
+    }
+    pool.waitForDone();
+}
+
+// Comics and a few documents are known to the front end's load alone.
+static int readFileInfo(const QString &path, ZovFileInfo *info)
+{
+    if (ZOV::loadInfo(path, *info, true))
+        return ZOV_OK;
+    ZovScopedBitmap unused;
+    return ZOV::load(path, &unused, LoadParams(), info);
+}
+
+static int outputFormat(const ConvertSettings &settings, const ZovFileInfo &info)
+{
+    if (settings.format >= 0)
+        return settings.format;
+    return zovFormatIsWritable(info.formatIndex()) ? info.formatIndex() : zovGetFormatIndexByName("png");
+}
+
+static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFileInfo &info)
+{
+    ZovFileInfo outcome = info;
+    const QSize size = uprightSize(info);
+    outcome.info.width = size.width();
+    outcome.info.height = size.height();
+    for (const ProcessEntry &step : settings.actions)
+        step.process->updateSize(&outcome.info, step.params);
+    return outcome;
+}
+
+// Names the results of one input, or tells why there are none.
+QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
+{
+    const QString &path = settings.inputs[index];
+    const bool needsInfo = settings.allPages || settings.multipage || naming.needsImageInfo();
+    const auto info = std::make_shared<ZovFileInfo>();
+    const int status = needsInfo ? readFileInfo(path, info.get()) : ZOV_OK;
+
+    const int format = outputFormat(settings, *info), pageCount = qMax(1, info->info.imageCount);
+    const bool inOneFile = settings.multipage && pageCount > 1 && zovFormatIsMultiPage(format);
+    const int results = status ? 0 : settings.allPages && !inOneFile ? pageCount : 1;
+    const ZovFileInfo outcome = needsInfo && !status ? predictOutcome(settings, *info) : ZovFileInfo();
+
+    const auto input = std::make_shared<ConvertInput>();
+    input->path = path;
+    input->index = index;
+    input->size = QFileInfo(path).size();
+    input->openItems = results;
+    input->whole = results > 0;
+
+    QList<ConvertItem> items;
+    for (int page = 0; page < results && !stopped; ++page) {
+        const OutputNaming::Name name = naming.outputFileName({ index, *info, outcome, format, inOneFile });
+        if (name.kind == OutputNaming::Name::Cancelled) {
+            stopped = true;
+            break;
+        }
+        const bool skipped = name.kind == OutputNaming::Name::Skipped,
+                   readOnly = name.kind == OutputNaming::Name::ReadOnly;
+        if (!skipped && !readOnly) {
+            items.append({ input, needsInfo ? info : nullptr, inOneFile ? ConvertItem::allPages : page, pageCount,
+                format, name });
+            continue;
+        }
+        input->whole = false;
+        --input->openItems;
+        {
+            const QMutexLocker lock(&stateMutex);
+            ++numbers.skippedCount;
+        }
+        emit saved(reportIndex(index), skipped ? path : name.path, {}, skipped ? SkippedExisting : ReadOnlyOriginal);
+    }
+    if (status)
+        emit loaded(reportIndex(index), path, {}, status);
+
+    {
+        const QMutexLocker lock(&stateMutex);
+        ++plannedInputs;
+        plannedItems += qMax(1, items.size());
+    }
+    if (items.isEmpty())
+        reportProgress();
+    return items;
+}
+
+void ConvertThread::reportProgress()
+{
+    const QMutexLocker lock(&stateMutex);
+    ++finishedItems;
+    const int total = plannedItems + settings.inputs.size() - plannedInputs, remaining = total - finishedItems;
+    emit progress(int(qint64(finishedItems) * 100 / total), remaining,
+        int(qMin<qint64>(clock.elapsed() * remaining / (finishedItems + 1), INT_MAX)));
+}
+
+static qint64 memoryFor(const ZovFileInfo &file)
+{
+    // The decoder of a progressive JPEG keeps the coefficients of the whole picture.
+    const int decoder = file.info.jpegFlags & ZOV_JPEG_PROGRESSIVE ? 3 : 0;
+    return qint64(file.info.width) * file.info.height * (bytesForPixel + decoder);
+}
+
+void ConvertThread::convertItem(const ConvertItem &item)
+{
+    if (stopped)
+        return;
+    ConvertItem known = item;
+    if (!known.info) {
+        const auto info = std::make_shared<ZovFileInfo>();
+        ZOV::loadInfo(item.input->path, *info, true);
+        known.info = info;
+    }
+    const MemoryGate::Pass pass(*memory, memoryFor(*known.info));
+    const int status = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
+    if (status)
+        item.input->whole = false;
+    if (--item.input->openItems == 0)
+        finishInput(item);
+    reportProgress();
+}
+
+static int stopRequested(int, int, void *stopped)
+{
+    return *static_cast<std::atomic<bool> *>(stopped);
+}
+
+// "Adobe RGB" stands in some photos' EXIF data alone, which would have it wrong after the conversion.
+static void convertMarkedProfile(ZOV_BITMAP *bitmap, LoadParams &params)
+{
+    params.applyInteropProfile = true;
+    ZOV::applyInteropProfile(bitmap, params, true);
+    char mark[4] = {};
+    if (zovExifGetInteropIndex(bitmap->metadata, mark) && !strncmp(mark, "R03", 3))
+        zovExifStrip(bitmap->metadata, ZOV_STRIP_INTEROP);
+}
+
+int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *result)
+{
+    const QString &path = item.input->path;
+    const int index = reportIndex(item.input->index);
+    if (several)
+        emit load(index, path);
+
+    LoadParams params(QString(), -1, 0);
+    settings.loadOptions.prepareLoadParams(path, &params.zovParams, -1, false, !settings.keepICC);
+    LoadParams::setSidecarSettings(params);
+    params.mergeXmpSidecar = true;
+    params.applyOrientation = params.resetOrientationTag = true;
+    params.applyInteropProfile = settings.keepICC && settings.loadOptions.useICCProfile;
+    ZOV_LOAD_PARAMS &record = params.zovParams;
+    record.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
+    record.imageIndex = page;
+    record.progress = stopRequested;
+    record.progressData = &stopped;
+    // Without its profile a picture has to be in the colours that everybody takes for granted.
+    record.iccFlags = settings.keepICC ? ZOV_ICC_USE : ZOV_ICC_USE | ZOV_ICC_CONVERT;
+    if (!settings.keepICC)
+        free(std::exchange(record.outputProfile, nullptr));
+
+    result->steps = settings.actions;
+    const std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
+    if (firstStep)
+        result->steps.first() = *firstStep;
+
+    const int status = ZOV::load(path, &result->bitmap, params, &result->info);
+    if (stopped)
+        return ZOV_ABORTED;
+    if (status) {
+        emit loaded(index, path, {}, status);
+        return status;
+    }
+    if (!settings.keepICC)
+        convertMarkedProfile(&result->bitmap, params);
+    {
+        const QMutexLocker lock(&stateMutex);
+        ++numbers.loadedCount;
+    }
+
+    const ZOV_BITMAP &bitmap = result->bitmap;
+    const QSize size = firstStep ? uprightSize(*item.info) : QSize(bitmap.width, bitmap.height);
+    const int pageNumber = result->info.info.imageCount > 1 ? page + 1 : -1;
+    result->report = { { "page", pageNumber }, { "width", size.width() }, { "height", size.height() },
+        { "bpp", bitmap.components * bitmap.bitsPerComponent } };
+    emit loaded(index, path, result->report, ZOV_OK);
+    if (result->info.info.bitsPerComponent > 8)
+        emit info(index, path, tr("WARNING: Image will be converted to 24-bit RGB (8bits per channel)"));
+    return ZOV_OK;
+}
+
+void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
+{
+    const ConvertTarget target = { item.name.counter, fileNameOfPath(item.name.path) };
+    for (const ProcessEntry &step : qAsConst(page.steps)) {
+        if (stopped)
+            return;
+        const bool done = step.process->apply(item.input->path, &page.bitmap, step.params, target);
+        platform::trace("==> %s \n", step.process->name());
+        if (!done) {
+            const QString name = QCoreApplication::translate("Convert", step.process->name());
+            emit info(reportIndex(item.input->index), item.input->path, tr("%1: failed").arg(name));
+        }
+    }
+}
+
+ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page) const
+{
+    ZOV_SAVE_PARAMS params;
+    settings.loadOptions.saveSettings.toZovSaveOptionsEx(
+        &params, item.format, page.bitmap.type, page.info.info.jpegQuality);
+    params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
+    params.keepExif = params.keepIptc = params.keepXmp = settings.keepMeta;
+    return params;
+}
+
+// The results must outlast a power cut before their original may go.
+static bool isOnDisk(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && platform::syncToDisk(file.handle())
+        && platform::syncFolderOf(QFile::encodeName(path).toStdString());
+}
+
+int ConvertThread::convertPage(const ConvertItem &item)
+{
+    const QString &input = item.input->path;
+    const MyFileAttribute original(input);
+    ConvertPage page;
+    if (int status = loadPage(item, item.page, &page))
+        return status;
+    applySteps(item, page);
+    if (stopped)
+        return ZOV_ABORTED;
+
+    QString path = item.name.path;
+    bool copied = false;
+    const bool replacesInput = platform::samePath(path, input);
+    int status = saveImage(item, page, &path, &copied);
+    if (!status && settings.orgDate && !copied)
+        original.applyTo(path, MyFileAttribute::CreationTime);
+    if (!status && settings.delOrg && !isOnDisk(path))
+        status = ZOV_WRITE_ERROR;
+    reportSaved(item, path, page.report, status, copied);
+    if (copied || replacesInput || (item.pageCount > 1 && !settings.allPages)
+        || page.info.info.imageCount > item.pageCount)
+        item.input->whole = false;
+    return status;
+}
+
+static int copyFile(const QString &source, const QString &target, bool replace)
+{
+    platform::FileCopy copy;
+    if (!copy.openSource(source) || !copy.createTarget(target, false))
+        return ConvertThread::CannotCopy;
+    platform::FileCopy::Result result;
+    do
+        result = copy.copyBlock();
+    while (result == platform::FileCopy::More);
+    const bool done = result == platform::FileCopy::Done && copy.commit(replace) == platform::FileCopy::Done;
+    return done ? int(ZOV_OK) : int(ConvertThread::CannotCopy);
+}
+
+int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied)
+{
+    const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
+    const QString &input = item.input->path;
+    if (!settings.checkFilesize)
+        return ZOV::save(*path, &page.bitmap, &params);
+
+    platform::ReplacementFile result(*path);
+    if (result.path().isEmpty())
+        return ZOV_CANNOT_CREATE;
+    if (int status = ZOV::save(result.path(), &page.bitmap, &params))
+        return status;
+    if (QFileInfo(input).size() >= QFileInfo(result.path()).size())
+        return result.commit() ? ZOV_OK : ZOV_WRITE_ERROR;
+
+    *path = item.name.copyPath;
+    *copied = !platform::samePath(*path, input);
+    return *copied ? copyFile(input, *path, true) : int(ZOV_OK);
+}
+
+int ConvertThread::convertAllPages(const ConvertItem &item)
+{
+    const MyFileAttribute original(item.input->path);
+    const QString &path = item.name.path;
+    const bool replacesInput = platform::samePath(path, item.input->path);
+    void *file = nullptr;
+    int status = ZOV_OK;
+    for (int number = 0; number < item.pageCount && !status; ++number) {
+        ConvertPage page;
+        status = loadPage(item, number, &page);
+        if (status)
+            break;
+        applySteps(item, page);
+        const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
+        if (!file)
+            file = ZOV::beginMultiPage(path, item.pageCount, &params);
+        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.bitmap, &params) : int(ZOV_CANNOT_CREATE);
+    }
+    // Its end would put the cut file in the place of a whole one.
+    if (status)
+        zovMultiPageCancel(file);
+    else
+        status = zovMultiPageEnd(file);
+
+    if (!status && settings.orgDate)
+        original.applyTo(path, MyFileAttribute::Times);
+    if (!status && settings.delOrg && !isOnDisk(path))
+        status = ZOV_WRITE_ERROR;
+    reportSaved(item, path, {}, status, false);
+    if (replacesInput)
+        item.input->whole = false;
+    return status;
+}
+
+void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, MapInfo report, int status, bool copied)
+{
+    if (!status) {
+        report["isize"] = item.input->size;
+        report["osize"] = QFileInfo(path).size();
+        report["is_copied"] = copied;
+        const QMutexLocker lock(&stateMutex);
+        ++numbers.writtenCount;
+        numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
+        if (firstFolder.isEmpty())
+            firstFolder = folderOfPath(path);
+    }
+    emit saved(reportIndex(item.input->index), path, report, status);
+}
+
+void ConvertThread::finishInput(const ConvertItem &item)
+{
+    const QString &path = item.input->path;
+    if (!item.input->whole || stopped)
+        return;
+    {
+        const QMutexLocker lock(&stateMutex);
+        wholeInputs.append(path);
+    }
+    if (settings.delOrg && !deleteOriginal(path, settings.useRecycleBin))
+        emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
+}
+
+bool deleteOriginal(const QString &path, bool useRecycleBin)
+{
+    return useRecycleBin ? platform::moveToTrash({ path }, nullptr) : QFile::remove(path);
+}
+
+#include "moc_convertthread.cpp"

@@ -1,0 +1,107 @@
+// Carries out one batch run without any window: loads every input, applies the steps, names and
+// saves the results, and tells of each file by signals. It lives on the thread that made it, which
+// may stop it at any time; deleting it stops it and waits. Names and files don't depend on the
+// number of cores: the thread itself gives the names in the order of the inputs, and hands the work
+// to a pool when there are several cores.
+#pragma once
+
+#include "tools/convert/engine/convertsettings.h"
+#include "tools/convert/engine/outputnaming.h"
+
+#include <QElapsedTimer>
+#include <QMutex>
+#include <QThread>
+#include <QWaitCondition>
+
+#include <atomic>
+#include <memory>
+
+class MemoryGate;
+struct ConvertInput;
+struct ConvertItem;
+struct ConvertPage;
+
+class ConvertThread : public QThread {
+    Q_OBJECT
+
+public:
+    // What reports tell of a file: "page" (from 1; -1 when there is one only), "width", "height",
+    // "bpp", and of a saved one "isize", "osize" and "is_copied".
+    using MapInfo = QMap<QByteArray, qint64>;
+    // Besides the library's statuses.
+    enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513 };
+
+    struct Counts {
+        int loadedCount = 0; // pages
+        int writtenCount = 0;
+        int overwrittenCount = 0; // of those written
+        int skippedCount = 0;
+    };
+
+    explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
+    ~ConvertThread() override;
+
+    // One of OutputNaming::Answer, for the last overwriteQuestion().
+    void setOverwriteAnswer(int answer);
+
+    Counts counts() const;
+    // Where the first result went, with the last "/"; empty when there is none.
+    QString firstOutputFolder() const;
+    // The inputs of which every page is in a result.
+    QStringList convertedInputs() const;
+
+public slots:
+    // Returns at once; finished() follows.
+    void stop();
+
+signals:
+    // `index` is that of the input, or -1 when several are worked on at once.
+    void load(int index, const QString &path);
+    void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void saved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void info(int index, const QString &path, const QString &text);
+    void overwriteQuestion(const QString &path);
+    void progress(int percent, int remaining, int milliseconds);
+
+protected:
+    void run() override;
+
+private:
+    int askAboutOverwriting(const QString &path);
+    QList<ConvertItem> planInput(int index, OutputNaming &naming);
+    void convertItem(const ConvertItem &item);
+    int convertPage(const ConvertItem &item);
+    int convertAllPages(const ConvertItem &item);
+    int loadPage(const ConvertItem &item, int page, ConvertPage *result);
+    void applySteps(const ConvertItem &item, ConvertPage &page);
+    ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page) const;
+    int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied);
+    void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, bool copied);
+    void noteLosses(const ConvertItem &item, const ConvertPage &page, const ZOV_SAVE_PARAMS &target);
+    void finishInput(const ConvertItem &item);
+    void reportProgress();
+    int reportIndex(int input) const { return several ? -1 : input; }
+
+    const ConvertSettings settings;
+    const int cores;
+    const bool several;
+    std::unique_ptr<MemoryGate> memory;
+    std::atomic<bool> stopped = false;
+
+    QMutex answerMutex;
+    QWaitCondition answered;
+    int overwriteAnswer = 0;
+    bool answerPending = false;
+
+    mutable QMutex stateMutex; // for all below
+    Counts numbers;
+    QString firstFolder;
+    QStringList wholeInputs;
+    int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
+    QElapsedTimer clock;
+};
+
+Q_DECLARE_METATYPE(ConvertThread::MapInfo)
+
+// Removes an original whose results are on the disk. It stays when the trash refuses it.
+bool deleteOriginal(const QString &path, bool useRecycleBin);

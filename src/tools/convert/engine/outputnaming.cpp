@@ -1,0 +1,288 @@
+#include "tools/convert/engine/outputnaming.h"
+
+#include "core/filenames.h"
+#include "core/myfileattribute.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "items/templates/templateengine.h"
+#include "items/templates/templatefieldtable.h"
+#include "platform/lastslash.h"
+#include "platform/paths.h"
+
+#include <QDir>
+
+// The owner of a place that no result may take.
+constexpr int nobodysPlace = -1;
+
+struct OutputNaming::Target {
+    QString folder, name, extension;
+
+    QString path() const { return folder + name + '.' + extension; }
+};
+
+static QString upperFolder(const QString &folder)
+{
+    return folder.left(folder.lastIndexOf('/', -2) + 1);
+}
+
+// As a title: "the_old-house" gives "The_Old-house".
+static QString capitalized(QString text)
+{
+    QChar previous = ' ';
+    for (QChar &letter : text) {
+        const bool begins = previous.isSpace() || QLatin1String("(_.!)").contains(previous);
+        letter = begins ? letter.toUpper() : letter.toLower();
+        previous = letter;
+    }
+    return text;
+}
+
+static void applyCase(int nameCase, QString &name, QString &extension)
+{
+    enum Change { Keep, Lower, Upper, Capitals };
+    static const Change changes[][2] = { { Keep, Keep }, { Lower, Lower }, { Upper, Upper }, { Lower, Keep },
+        { Upper, Keep }, { Keep, Lower }, { Keep, Upper }, { Capitals, Lower } };
+    if (nameCase < 0 || nameCase >= int(std::size(changes)))
+        return;
+    const auto change = [](Change kind, const QString &text) {
+        return kind == Lower   ? text.toLower()
+            : kind == Upper    ? text.toUpper()
+            : kind == Capitals ? capitalized(text)
+                               : text;
+    };
+    name = change(changes[nameCase][0], name);
+    extension = change(changes[nameCase][1], extension);
+}
+
+OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
+    : settings(settings)
+    , ask(ask)
+    , overwrite(settings.overwrite)
+    , root(inputRoot())
+{
+    for (int i = 0; i < settings.inputs.size(); ++i)
+        claim(settings.inputs[i], i);
+}
+
+bool OutputNaming::needsImageInfo() const
+{
+    return settings.format < 0 || settings.keepExtension || templateNeedsImageInfo(settings.filename);
+}
+
+// What all inputs' folders have in common, when it is to be left out below the output folder.
+QString OutputNaming::inputRoot() const
+{
+    if (!settings.keepFolder || settings.inputs.isEmpty())
+        return QString();
+    QString common = folderOfPath(settings.inputs.first());
+    if (settings.inputs.size() == 1)
+        return settings.keepParentFolder && !platform::isRootPath(upperFolder(common)) ? upperFolder(common)
+                                                                                       : QString();
+    for (const QString &input : settings.inputs) {
+        while (!input.startsWith(common))
+            common = upperFolder(common);
+    }
+    if (platform::isRootPath(common))
+        return QString();
+    const QString upper = upperFolder(common);
+    return settings.keepParentFolder && !platform::isRootPath(upper) ? upper : common;
+}
+
+QString OutputNaming::outputFolder(const QString &inputFolder) const
+{
+    const QString wanted = platform::withLastSlash(settings.folder);
+    const bool absolute = QDir::isAbsolutePath(settings.folder);
+    if (settings.folder.isEmpty())
+        return inputFolder;
+    if (!root.isEmpty() && inputFolder.startsWith(root))
+        return (absolute ? wanted : root + wanted) + inputFolder.mid(root.size());
+    if (absolute)
+        return wanted;
+    return (settings.folder.contains('/') ? folderOfPath(settings.inputs.first()) : inputFolder) + wanted;
+}
+
+OutputNaming::Name OutputNaming::outputFileName(const Source &source)
+{
+    const QString input = settings.inputs[source.inputIndex], inputName = fileNameOfPath(input);
+    Name name;
+    name.counter = settings.startIndex + namesBuilt++;
+
+    Target target;
+    target.folder = outputFolder(folderOfPath(input));
+    target.extension = QString::fromLatin1(zovGetFormatDefaultExtension(source.format));
+    if (settings.filename.isEmpty())
+        target.name = PathParts(input).baseName;
+    else
+        fillFromTemplate(source, input, target);
+    // A caption may be empty, and a file without a name would be hidden.
+    if (target.name.isEmpty())
+        target.name = PathParts(input).baseName;
+    applyCase(settings.nameCase, target.name, target.extension);
+
+    QDir().mkpath(target.folder);
+    decide(source, input, target, name);
+    return name;
+}
+
+static QString annotationOf(const QString &path)
+{
+    return DescriptionFile(folderOfPath(path)).description(path);
+}
+
+void OutputNaming::fillFromTemplate(const Source &source, const QString &input, Target &target)
+{
+    const QString &pattern = settings.filename;
+    TemplateData data(input);
+    data.counter = settings.startIndex + namesBuilt - 1;
+    data.keepSlash = 0;
+    data.flags |= TemplateData::ForFileName;
+    if (source.info.isValid()) {
+        data.loadedImage = &source.info.info;
+        data.metadata = source.info.info.metadata;
+        data.rawComment = source.info.info.comment;
+        data.destination = &source.outcome.info;
+    }
+    if (templateNeedsImageInfo(pattern)) {
+        data.readCatalogInfo();
+        if (pattern.contains(QLatin1String(templateFieldName(FieldAnnotation)), Qt::CaseInsensitive)) {
+            data.annotation = annotationOf(input);
+            data.flags |= TemplateData::HasAnnotation;
+        }
+    }
+    QString text;
+    expandTemplate(text, pattern, folderOfPath(input), fileNameOfPath(input), data);
+    text.replace(':', '-').replace('\\', '-');
+    if (pattern.contains('$'))
+        text = numberedByFolder(text, target.folder);
+
+    const QString inputExtension = PathParts(input).extension;
+    if (settings.keepExtension && !inputExtension.isEmpty() && source.info.formatIndex() == source.format)
+        target.extension = inputExtension;
+
+    if (!pattern.contains('/'))
+        text.replace('/', '-');
+    // Only the user may lead the way out of a folder, not what a photo says about itself.
+    QStringList parts = text.split('/');
+    for (QString &part : parts) {
+        if (part == QLatin1String("..") && !pattern.split('/').contains(part))
+            part = QStringLiteral("__");
+    }
+    target.name = parts.takeLast();
+    if (!parts.isEmpty())
+        target.folder += parts.join('/') + '/';
+}
+
+// The first run of "$" becomes the folder's next number.
+QString OutputNaming::numberedByFolder(QString name, const QString &folder)
+{
+    const int start = name.indexOf('$');
+    if (start < 0)
+        return name;
+    int length = 1;
+    while (start + length < name.size() && name[start + length] == '$')
+        ++length;
+    return name.replace(start, length, QString::number(++folderSequence[folder]).rightJustified(length, '0'));
+}
+
+// Whether all that the input shows is in this result, so that the result may take its place.
+static bool replacesWholeInput(const OutputNaming::Source &source, const QString &input)
+{
+    if (source.holdsAllPages)
+        return true;
+    ZovFileInfo read;
+    if (!source.info.isValid())
+        ZOV::loadInfo(input, read, true);
+    return (source.info.isValid() ? source.info : read).info.imageCount <= 1;
+}
+
+void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
+{
+    name.path = target.path();
+    const bool onInput = platform::samePath(name.path, input);
+    const bool claimed = isClaimed(name.path, source.inputIndex) || (onInput && !replacesWholeInput(source, input));
+    const bool exists = isNameTaken(name.path);
+    const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
+
+    if (claimed || (exists && !freed)) {
+        int answer = overwrite == ConvertSettings::Replace ? Yes
+            : overwrite == ConvertSettings::Rename         ? AnotherName
+                                                           : No;
+        if (claimed && overwrite != ConvertSettings::Skip)
+            answer = AnotherName;
+        else if (overwrite == ConvertSettings::Ask)
+            answer = ask(name.path);
+
+        if (answer == Cancel) {
+            name.kind = Name::Cancelled;
+        } else if (answer == No) {
+            name.kind = Name::Skipped;
+        } else if (answer == AnotherName) {
+            name.path = uniqueFileName(target.folder, target.name, target.extension);
+        } else {
+            name.kind = Name::Overwrites;
+            if (answer == YesToAll)
+                overwrite = ConvertSettings::Replace;
+        }
+    }
+    if (name.kind == Name::Cancelled || name.kind == Name::Skipped)
+        return;
+    if (platform::samePath(name.path, input) && MyFileAttribute(input).isReadOnly()) {
+        name.kind = Name::ReadOnly;
+        return;
+    }
+    claim(name.path, nobodysPlace);
+    if (settings.checkFilesize)
+        reserveCopy(input, target, name);
+}
+
+// Reserved for all, needed by few: so the names don't depend on which result is ready first.
+void OutputNaming::reserveCopy(const QString &input, const Target &target, Name &name)
+{
+    PathParts parts(name.path);
+    parts.extension = PathParts(input).extension;
+    name.copyPath = parts.folder + parts.fileName();
+    if (platform::samePath(name.copyPath, name.path) || platform::samePath(name.copyPath, input))
+        return;
+    if (isClaimed(name.copyPath, nobodysPlace) || (overwrite != ConvertSettings::Replace && isNameTaken(name.copyPath)))
+        name.copyPath = uniqueFileName(target.folder, parts.baseName, parts.extension);
+    claim(name.copyPath, nobodysPlace);
+}
+
+QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseName, const QString &extension)
+{
+    int &suffix = lastSuffix[folder + baseName + '.' + extension];
+    PathParts parts;
+    parts.extension = extension;
+    do {
+        parts.baseName = baseName + '_' + QString::number(++suffix);
+    } while (isNameTaken(folder + parts.fileName()) || isClaimed(folder + parts.fileName(), nobodysPlace));
+    return folder + parts.fileName();
+}
+
+// The same text for all ways to one file, linked folders included. Case is folded since memory
+// cards and many shares know no difference between "A.jpg" and "a.jpg".
+QString OutputNaming::placeOf(const QString &path)
+{
+    if (const QFileInfo file(path); file.isSymLink() && file.exists())
+        return file.canonicalFilePath().toLower();
+    QString &folder = realFolders[folderOfPath(path)];
+    if (folder.isEmpty()) {
+        const QFileInfo named(folderOfPath(path));
+        folder = platform::withLastSlash(named.exists() ? named.canonicalFilePath() : named.absoluteFilePath());
+    }
+    return (folder + fileNameOfPath(path)).toLower();
+}
+
+void OutputNaming::claim(const QString &path, int owner)
+{
+    const QString place = placeOf(path);
+    const auto known = owners.constFind(place);
+    owners.insert(place, known == owners.cend() || *known == owner ? owner : nobodysPlace);
+}
+
+bool OutputNaming::isClaimed(const QString &path, int inputIndex)
+{
+    const auto owner = owners.constFind(placeOf(path));
+    return owner != owners.cend() && (*owner == nobodysPlace || *owner != inputIndex);
+}

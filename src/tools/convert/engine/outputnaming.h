@@ -1,0 +1,69 @@
+// Gives each result of a batch run its path: folder, name with its running numbers, extension, and
+// what becomes of a file that is there already. No result of a run takes the place of another one,
+// nor of an input that may still have to be read. One object serves one run, on one thread.
+#pragma once
+
+#include "tools/convert/engine/convertsettings.h"
+
+#include <QHash>
+
+#include <functional>
+
+class ZovFileInfo;
+
+class OutputNaming {
+public:
+    // What a user can answer when a file is there already.
+    enum Answer { Yes = 0, No = 2, AnotherName = 3, Cancel = 4, YesToAll = 5 };
+    using Question = std::function<int(const QString &path)>;
+
+    struct Source {
+        int inputIndex;
+        const ZovFileInfo &info;    // may be invalid when needsImageInfo() is false
+        const ZovFileInfo &outcome; // the same with the size that the steps will give
+        int format;
+        bool holdsAllPages; // the result has every picture of the input
+    };
+
+    struct Name {
+        enum Kind { New, Overwrites, Skipped, ReadOnly, Cancelled };
+
+        Kind kind = New;
+        QString path;
+        // Where the input's copy goes if it is smaller than the result.
+        QString copyPath;
+        int counter = 0;
+    };
+
+    OutputNaming(const ConvertSettings &settings, const Question &ask);
+
+    // Whether the names depend on more than the inputs' paths, dates and sizes.
+    bool needsImageInfo() const;
+    // Also makes the folder.
+    Name outputFileName(const Source &source);
+
+private:
+    struct Target;
+
+    QString inputRoot() const;
+    QString outputFolder(const QString &inputFolder) const;
+    void fillFromTemplate(const Source &source, const QString &input, Target &target);
+    QString numberedByFolder(QString name, const QString &folder);
+    void decide(const Source &source, const QString &input, const Target &target, Name &name);
+    void reserveCopy(const QString &input, const Target &target, Name &name);
+
+    QString uniqueFileName(const QString &folder, const QString &baseName, const QString &extension);
+    QString placeOf(const QString &path);
+    void claim(const QString &path, int owner);
+    bool isClaimed(const QString &path, int inputIndex);
+
+    const ConvertSettings &settings;
+    const Question ask;
+    int overwrite;
+    int namesBuilt = 0;
+    QString root;
+    QHash<QString, int> folderSequence; // the last number of "$" in each folder
+    QHash<QString, int> lastSuffix;     // where uniqueFileName() goes on
+    QHash<QString, QString> realFolders;
+    QHash<QString, int> owners; // by place: the input that is there, or what else claims it
+};

@@ -1,0 +1,53 @@
+#include "tools/convert/engine/reducedload.h"
+
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+
+#include <QSize>
+
+#include <cmath>
+
+QSize uprightSize(const ZovFileInfo &file)
+{
+    const QSize size(file.info.width, file.info.height);
+    const bool turned = LoadOptions::instance()->useEXIFRotation && ZOV::orientationTag(file.info.metadata) > 4;
+    return turned ? size.transposed() : size;
+}
+
+// Nearest neighbour is chosen for its hard pixels, and linear light has to begin at the full size.
+static bool mayStartSmaller(const ProcessEntry &step)
+{
+    enum Unit { Pixels, Percent };
+    return !qstrcmp(step.process->name(), "Resize") && step.params.value("resample").toInt() != 0
+        && !step.params.value("gamma_correct").toBool() && step.params.value("unit").toInt() <= Percent;
+}
+
+std::optional<ProcessEntry> requestReducedLoad(
+    const QList<ProcessEntry> &steps, const ZovFileInfo &file, LoadParams *params)
+{
+    if (steps.isEmpty() || !mayStartSmaller(steps.first()) || file.formatIndex() != zovGetFormatIndexByName("jpeg"))
+        return std::nullopt;
+
+    ProcessEntry step = steps.first();
+    const QSize size = uprightSize(file);
+    ZOV_FILEINFO result = file.info;
+    result.width = size.width();
+    result.height = size.height();
+    step.process->updateSize(&result, step.params);
+    if (size.isEmpty() || result.width < 1 || result.height < 1)
+        return std::nullopt;
+    const double scale = 1.5 * qMax(double(result.width) / size.width(), double(result.height) / size.height());
+    if (scale > 0.5)
+        return std::nullopt;
+
+    params->zovParams.flags |= ZOV_LOAD_REDUCED;
+    params->zovParams.scaleMethod |= ZOV_SCALE_QUICK;
+    params->zovParams.requestedWidth = int(std::ceil(file.info.width * scale));
+    params->zovParams.requestedHeight = int(std::ceil(file.info.height * scale));
+
+    const QList<QPair<const char *, QVariant>> exactly = { { "mode", 0 }, { "unit", 0 }, { "ratio", false },
+        { "orientation", false }, { "enlarge", 0 }, { "width", result.width }, { "height", result.height } };
+    for (const auto &[name, value] : exactly)
+        step.params[name] = value;
+    return step;
+}

@@ -1,0 +1,18 @@
+// Shrinking a photo is most of what batches do, and a JPEG's decoder can do most of that in a
+// fraction of the time. Any thread.
+#pragma once
+
+#include "tools/actions/processbase.h"
+
+#include <optional>
+
+class LoadParams;
+class ZovFileInfo;
+
+// The size in which the picture is shown, after the turn that its orientation asks for.
+QSize uprightSize(const ZovFileInfo &file);
+
+// When the first step makes a JPEG much smaller, asks for a load of no less than 1.5 times its
+// result, and answers the step to take instead of it: the result has the same size as without this.
+std::optional<ProcessEntry> requestReducedLoad(
+    const QList<ProcessEntry> &steps, const ZovFileInfo &file, LoadParams *params);

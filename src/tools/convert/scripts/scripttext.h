@@ -1,0 +1,7 @@
+// The batch scripts of old versions: one command on each line, with words of their own. Read only.
+#pragma once
+
+#include "tools/convert/scripts/scriptxml.h"
+
+// Empty when the file can't be read or holds no command that is known.
+QList<ProcessEntry> readTextScript(const QString &path, const ActionRegistry &registry);

@@ -1,0 +1,114 @@
+#include "tools/convert/window/convertlog.h"
+
+#include "core/displaytext.h"
+#include "platform/paths.h"
+
+static int changeInPercent(qint64 before, qint64 after)
+{
+    return before > 0 ? int(double(after - before) / before * 100) : 0;
+}
+
+QString ConvertLog::resultText(int status)
+{
+    switch (status) {
+    case ZOV_NOT_THIS_FORMAT:
+        return tr("not an image");
+    case ZOV_CANNOT_OPEN:
+        return tr("open error");
+    case ZOV_CANNOT_CREATE:
+        return tr("create error");
+    case ConvertThread::SkippedExisting:
+        return tr("skipped, file already exists!");
+    case ConvertThread::ReadOnlyOriginal:
+        return tr("has read-only attribute, and can't be overwritten!");
+    default:
+        return tr("failed");
+    }
+}
+
+QString ConvertLog::loadText(const QString &path)
+{
+    return platform::nativePath(path) + " : " + tr("loading");
+}
+
+QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo &info, int status)
+{
+    ++loaded;
+    QString text = platform::nativePath(path);
+    if (info.value("page") > 0)
+        text += QString(" (%1)").arg(info.value("page"));
+    if (status) {
+        loadErrors.append(path);
+        return text + " : " + resultText(status);
+    }
+    text += QString(" %1x%2x%3").arg(info.value("width")).arg(info.value("height")).arg(info.value("bpp"));
+    return text + " : " + tr("loaded");
+}
+
+QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo &info, int status)
+{
+    const QString prefix = platform::nativePath(path) + " : ";
+    if (status) {
+        saveErrors.append(path);
+        return prefix + resultText(status);
+    }
+    if (info.value("is_copied"))
+        return prefix + tr("copied");
+    const qint64 before = info.value("isize"), after = info.value("osize");
+    totalInputSize += before;
+    totalOutputSize += after;
+    return prefix + tr("saved")
+        + QString("\n\t\t%1 -> %2 (%3%)")
+              .arg(formatFileSize(before), formatFileSize(after))
+              .arg(changeInPercent(before, after));
+}
+
+QString ConvertLog::infoText(const QString &path, const QString &text)
+{
+    return platform::nativePath(path) + '\n' + text + '\n';
+}
+
+QString ConvertLog::errorList() const
+{
+    const QString rule = QString(92, '-') + '\n';
+    const auto section = [&](const QString &title, const QStringList &paths) {
+        return paths.isEmpty() ? QString() : '\n' + rule + title + '\n' + paths.join('\n') + '\n';
+    };
+    const QString errors = section(tr("Loading error(s):"), loadErrors) + section(tr("Saving error(s):"), saveErrors);
+    return errors.isEmpty() ? errors : errors + rule;
+}
+
+QString ConvertLog::remainingText(int milliseconds)
+{
+    const int seconds = qMax(0, milliseconds / 1000);
+    if (seconds < 60)
+        return tr("%n second(s) remaining", nullptr, seconds);
+    if (seconds < 3600)
+        return tr("%n minute(s) remaining", nullptr, seconds / 60);
+    return tr("%n hour(s) and ", nullptr, seconds / 3600) + tr("%n minute(s) remaining", nullptr, seconds % 3600 / 60);
+}
+
+QString ConvertLog::summary(int inputFiles, const ConvertThread::Counts &counts) const
+{
+    QString text = '\n' + tr("Input files:") + QString(" %1\n").arg(inputFiles);
+    const auto line = [&](const QString &title, int count) { text += title + QString(" %1\n").arg(count); };
+    line(tr("Extracted pages:"), counts.loadedCount);
+    if (const int added = counts.writtenCount - counts.overwrittenCount; added > 0)
+        line(tr("New files:"), added);
+    if (counts.overwrittenCount)
+        line(tr("Overwritten:"), counts.overwrittenCount);
+    if (counts.skippedCount)
+        line(tr("Skipped:"), counts.skippedCount);
+    if (totalInputSize > 0) {
+        text += '\n' + tr("Total input file size:") + ' ' + formatFileSize(totalInputSize) + '\n';
+        text += tr("Total output file size:") + ' ' + formatFileSize(totalOutputSize) + '\n';
+        text += tr("File size ratio:") + QString(" %1%\n").arg(changeInPercent(totalInputSize, totalOutputSize));
+    }
+
+    const int seconds = int(qMax<qint64>(0, startTime.secsTo(QDateTime::currentDateTime())));
+    const QString duration = seconds > 3599
+        ? tr("%n hour(s) and ", nullptr, seconds / 3600) + tr("%n minute(s)", nullptr, seconds % 3600 / 60)
+        : seconds > 59 ? tr("%n minute(s)", nullptr, seconds / 60)
+                       : tr("%n second(s)", nullptr, seconds);
+    return text + '\n' + tr("Total Duration:") + ' ' + duration + '\n';
+}

@@ -1,0 +1,271 @@
+#include "tools/convert/window/convertstatus.h"
+
+#include "core/appsettings.h"
+#include "core/filedialogs.h"
+#include "platform/session.h"
+#include "platform/wholefile.h"
+#include "ui_convertstatus.h"
+#include "widgets/longwork.h"
+#include "widgets/themedmenu.h"
+
+#include <QDesktopServices>
+#include <QMessageBox>
+#include <QPointer>
+#include <QUrl>
+
+ConvertStatus::ConvertStatus(QWidget *parent)
+    : QWidget(parent)
+    , ui(std::make_unique<Ui::ConvertStatus>())
+{
+    ui->setupUi(this);
+    for (QLabel *label : { ui->lError, ui->lError2 }) {
+        label->setStyleSheet("font: bold; color: red");
+        label->hide();
+    }
+    connect(ui->teLog, &QWidget::customContextMenuRequested, this, &ConvertStatus::onLogContextMenu);
+}
+
+ConvertStatus::~ConvertStatus()
+{
+    thread.reset();
+    if (awakeBefore)
+        platform::setAwake(awakeBefore);
+}
+
+static QString dateText()
+{
+    return QLocale().toString(QDateTime::currentDateTime(), QLocale::ShortFormat);
+}
+
+bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &runOptions)
+{
+    delivery.reset();
+    if (runOptions.output != ConvertDelivery::Folder) {
+        delivery = std::make_unique<ConvertDelivery>(runOptions.output, runOptions.target);
+        if (delivery->folder().isEmpty())
+            return false;
+        settings.folder = delivery->folder();
+        settings.overwrite = ConvertSettings::Replace;
+    }
+    options = runOptions;
+    // As long as the results are in a temporary folder, the originals are the only copies.
+    deletesAfterDelivery = delivery && settings.delOrg;
+    settings.delOrg = settings.delOrg && !delivery;
+    useRecycleBin = settings.useRecycleBin;
+    inputFiles = settings.inputs.size();
+
+    running = true;
+    awakeBefore = platform::setAwake(platform::awakeContinuous | platform::awakeSystem | platform::awakeAwayMode);
+    if (!options.keepLog) {
+        ui->teLog->clear();
+        storedLength = 0;
+    }
+    log.emplace();
+    showErrors();
+    for (QLabel *label : { ui->lFiles, ui->lEndTime, ui->lRemaining })
+        label->clear();
+    ui->pbLog->setValue(0);
+
+    thread = std::make_unique<ConvertThread>(settings, options.cores);
+    watch();
+    write(tr("Started at: ") + dateText() + '\n');
+    emit started();
+    thread->start();
+    return true;
+}
+
+void ConvertStatus::watch()
+{
+    connect(thread.get(), &ConvertThread::load, this,
+        [this](int, const QString &path) { write(ConvertLog::loadText(path)); });
+    connect(thread.get(), &ConvertThread::loaded, this, &ConvertStatus::onLoaded);
+    connect(thread.get(), &ConvertThread::saved, this, &ConvertStatus::onSaved);
+    connect(thread.get(), &ConvertThread::info, this,
+        [this](int, const QString &path, const QString &text) { write(ConvertLog::infoText(path, text)); });
+    connect(thread.get(), &ConvertThread::progress, this, &ConvertStatus::onProgress);
+    connect(thread.get(), &ConvertThread::overwriteQuestion, this, &ConvertStatus::onOverwriteQuestion);
+    connect(thread.get(), &ConvertThread::finished, this, &ConvertStatus::onThreadFinished);
+}
+
+void ConvertStatus::stop()
+{
+    if (thread)
+        thread->stop();
+}
+
+bool ConvertStatus::askCancelRun()
+{
+    if (!running)
+        return false;
+    if (QMessageBox::warning(this, tr("Cancel batch processing"), tr("Do you want to cancel current batch processing?"),
+            QMessageBox::Yes | QMessageBox::No)
+        == QMessageBox::Yes)
+        stop();
+    return true;
+}
+
+void ConvertStatus::write(const QString &text)
+{
+    if (!text.isEmpty())
+        ui->teLog->appendPlainText(text);
+}
+
+void ConvertStatus::showErrors()
+{
+    ui->lError->setText(QString::number(log->errorCount()));
+    ui->lError->setVisible(log->errorCount() > 0);
+    ui->lError2->setVisible(log->errorCount() > 0);
+}
+
+void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapInfo &info, int status)
+{
+    write(log->loadedText(path, info, status));
+    ui->lFiles->setText(tr("%1 of %2 files").arg(log->loadedFiles()).arg(qMax(inputFiles, log->loadedFiles())));
+    showErrors();
+}
+
+void ConvertStatus::onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status)
+{
+    write(log->savedText(path, info, status));
+    // One file after the other: each has a paragraph of its own.
+    if (index >= 0)
+        ui->teLog->appendPlainText(QString());
+    showErrors();
+    if (!status)
+        emit resultSaved(path);
+}
+
+void ConvertStatus::onProgress(int percent, int remaining, int milliseconds)
+{
+    const QTime end = QDateTime::currentDateTime().addMSecs(milliseconds).time();
+    const QString remainingTime = ConvertLog::remainingText(milliseconds);
+    ui->pbLog->setValue(percent);
+    ui->lEndTime->setText(QLocale().toString(end, QLocale::ShortFormat));
+    ui->lRemaining->setText(QCoreApplication::translate("Convert", "%1 file(s) - %2% - %3")
+                                .arg(remaining)
+                                .arg(100 - percent)
+                                .arg(remainingTime));
+    emit titleChangeRequest(QString("%1% - %2 - ").arg(percent).arg(remainingTime) + ConvertLog::tr("Batch convert"));
+}
+
+void ConvertStatus::onOverwriteQuestion(const QString &path)
+{
+    const QPointer<QMessageBox> box = new QMessageBox(this);
+    box->setIcon(QMessageBox::Warning);
+    box->setWindowTitle(tr("Overwrite file"));
+    box->setTextFormat(Qt::PlainText);
+    box->setText(tr("Destination already has a file named: \n%1\n\nDo you want to overwrite it?").arg(path));
+    QHash<QAbstractButton *, int> answers;
+    answers[box->addButton(tr("Yes to &all"), QMessageBox::ActionRole)] = OutputNaming::YesToAll;
+    answers[box->addButton(tr("&Yes"), QMessageBox::ActionRole)] = OutputNaming::Yes;
+    QPushButton *no = box->addButton(tr("&No"), QMessageBox::ActionRole);
+    answers[no] = OutputNaming::No;
+    answers[box->addButton(tr("&Rename"), QMessageBox::ActionRole)] = OutputNaming::AnotherName;
+    QPushButton *cancel = box->addButton(tr("&Cancel"), QMessageBox::ActionRole);
+    answers[cancel] = OutputNaming::Cancel;
+    box->setDefaultButton(no);
+    box->setEscapeButton(cancel);
+    box->exec();
+    // Without the box this page has gone as well.
+    if (!box)
+        return;
+    thread->setOverwriteAnswer(answers.value(box->clickedButton(), OutputNaming::No));
+    delete box;
+}
+
+void ConvertStatus::onThreadFinished()
+{
+    platform::setAwake(std::exchange(awakeBefore, 0));
+    ui->lRemaining->clear();
+    write(log->errorList());
+    write(log->summary(inputFiles, thread->counts()));
+
+    // This page may go while a dialog of the delivery is open.
+    const QPointer<ConvertStatus> alive = this;
+    const std::unique_ptr<ConvertDelivery> handing = std::move(delivery);
+    QString folder = thread->firstOutputFolder();
+    if (handing && !folder.isEmpty()) {
+        const bool delivered = handing->deliver(this, [&](const QString &line) {
+            if (alive)
+                write(line);
+        });
+        if (alive && delivered && deletesAfterDelivery)
+            deleteDelivered();
+        if (!alive)
+            return;
+        folder = handing->archiveFolder();
+    }
+    ui->pbLog->setValue(100);
+    if (options.beep)
+        QApplication::beep();
+    openResults(folder);
+    emit titleChangeRequest(tr("[Finished]"));
+    write(tr("Finished at: ") + dateText() + '\n');
+    appendToLogFile();
+    running = false;
+    emit finished();
+}
+
+void ConvertStatus::deleteDelivered()
+{
+    const QPointer<ConvertStatus> alive = this;
+    const QStringList originals = thread->convertedInputs();
+    const bool toRecycleBin = useRecycleBin;
+    QStringList left;
+    runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
+        work.count = originals.size();
+        for (const QString &path : originals) {
+            if (work.stop || !deleteOriginal(path, toRecycleBin))
+                left.append(path);
+            ++work.done;
+        }
+    });
+    if (alive && !left.isEmpty())
+        write(tr("These originals have not been deleted:") + '\n' + left.join('\n'));
+}
+
+void ConvertStatus::openResults(const QString &folder)
+{
+    if (folder.isEmpty())
+        return;
+    if (options.openExplorer)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+    if (options.openBrowser)
+        emit browseRequested(folder);
+}
+
+void ConvertStatus::appendToLogFile()
+{
+    const QString text = ui->teLog->toPlainText();
+    QFile file(AppSettings::instance()->userDataFolder() + "batch_convert_log.txt");
+    if (file.open(QIODevice::Append | QIODevice::Text))
+        file.write(text.mid(storedLength).toUtf8() + '\n');
+    storedLength = text.size();
+}
+
+void ConvertStatus::onLogContextMenu(const QPoint &position)
+{
+    auto *menu = new ThemedMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(tr("Save log as..."), this, &ConvertStatus::saveLog);
+    menu->popup(ui->teLog->viewport()->mapToGlobal(position));
+}
+
+void ConvertStatus::saveLog()
+{
+    const QPointer<ConvertStatus> alive = this;
+    const QString path = chooseSaveFile(parentWidget(), tr("Export log"), logFolder, "txt");
+    if (!alive || path.isEmpty())
+        return;
+    QString text = ui->teLog->toPlainText() + '\n' + QString(46, '-') + '\n';
+    const QList<ScriptEntry> actions = listActions ? listActions() : QList<ScriptEntry>();
+    for (const ScriptEntry &action : actions) {
+        text += action.name + '\n';
+        for (const ProcessParam &param : action.params.params)
+            text += '\t' + param.name + ": " + param.value.toString() + '\n';
+    }
+    if (!platform::writeWholeFile(path, text.toUtf8()))
+        QMessageBox::warning(this, tr("Export log"), tr("The file could not be written:") + '\n' + path);
+}
+
+#include "moc_convertstatus.cpp"

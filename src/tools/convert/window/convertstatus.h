@@ -1,0 +1,81 @@
+// The page of the batch window on which a run is started, watched and brought to its end: the log, the
+// progress, the questions, and what happens to the results. It knows nothing of the other pages. GUI thread.
+#pragma once
+
+#include "tools/convert/window/convertdelivery.h"
+#include "tools/convert/window/convertlog.h"
+
+#include <QWidget>
+
+#include <optional>
+
+namespace Ui {
+class ConvertStatus;
+}
+
+// What a run is to do beside converting.
+struct ConvertRunOptions {
+    int cores = 1;
+    ConvertDelivery::Kind output = ConvertDelivery::Folder;
+    QString target; // of the other kinds, see ConvertDelivery
+    bool openExplorer = false;
+    bool openBrowser = false;
+    bool beep = false;
+    bool keepLog = false; // of the runs before
+};
+
+class ConvertStatus : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ConvertStatus(QWidget *parent = nullptr);
+    // Stops a run and waits for its workers.
+    ~ConvertStatus() override;
+
+    // False when there is no place for the results. One run at a time.
+    bool start(ConvertSettings settings, const ConvertRunOptions &options);
+    // Until all has been handed over, and the user has closed the last question.
+    bool isRunning() const { return running; }
+    // False when nothing runs; else asks, and stops the run on a yes.
+    bool askCancelRun();
+
+    // For "Save log as...": the steps to list behind the log, and the folder to begin with.
+    std::function<QList<ScriptEntry>()> listActions;
+    QString logFolder;
+
+public slots:
+    void stop();
+
+signals:
+    void started();
+    void finished();
+    void titleChangeRequest(const QString &title);
+    void browseRequested(const QString &folder);
+    void resultSaved(const QString &path);
+
+private:
+    void watch();
+    void write(const QString &text);
+    void showErrors();
+    void onLoaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
+    void onProgress(int percent, int remaining, int milliseconds);
+    void onOverwriteQuestion(const QString &path);
+    void onThreadFinished();
+    void openResults(const QString &folder);
+    void deleteDelivered();
+    void appendToLogFile();
+    void onLogContextMenu(const QPoint &position);
+    void saveLog();
+
+    std::unique_ptr<Ui::ConvertStatus> ui;
+    std::unique_ptr<ConvertThread> thread;
+    std::unique_ptr<ConvertDelivery> delivery;
+    std::optional<ConvertLog> log;
+    ConvertRunOptions options;
+    int inputFiles = 0;
+    bool running = false;
+    bool deletesAfterDelivery = false, useRecycleBin = true;
+    quint32 awakeBefore = 0;
+    int storedLength = 0; // of the log, in its file
+};

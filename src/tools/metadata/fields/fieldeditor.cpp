@@ -1,0 +1,40 @@
+#include "tools/metadata/fields/fieldeditor.h"
+
+#include <QBoxLayout>
+#include <QSettings>
+
+FieldEditor::FieldEditor(FieldInput *input, QWidget *parent)
+    : QWidget(parent)
+    , input(input)
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(input);
+    setFocusProxy(input);
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    connect(input, &FieldInput::changed, this, &FieldEditor::hasChanged);
+}
+
+void FieldEditor::initField(const QString &key, const QString &fieldName, QSettings &settings)
+{
+    settingsKey = key;
+    name = fieldName;
+    required = settings.value(key + "_required", false).toBool();
+    if (combo())
+        combo()->loadValues(settings, key);
+    input->setLabelText(labelText());
+}
+
+void FieldEditor::saveSettings(QSettings &settings) const
+{
+    if (combo())
+        combo()->saveValues(settings, settingsKey);
+}
+
+QString FieldEditor::labelText() const
+{
+    const QString caption = labelShown && !name.isEmpty() ? '&' + name : QString();
+    return required ? caption + " <font color='#ff0000'><b>*</b></font>" : caption;
+}
+
+#include "moc_fieldeditor.cpp"

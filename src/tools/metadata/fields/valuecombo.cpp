@@ -1,0 +1,153 @@
+#include "tools/metadata/fields/valuecombo.h"
+
+#include "tools/metadata/fields/dlgiptchistoryedit.h"
+
+#include <QCompleter>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QRegularExpression>
+#include <QSettings>
+#include <QStringListModel>
+
+ValueCombo::ValueCombo(QWidget *parent)
+    : QComboBox(parent)
+    , valueList(new QStringListModel(this))
+{
+    setEditable(true);
+    setInsertPolicy(NoInsert);
+    setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
+    setModel(valueList);
+    auto *completer = new QCompleter(valueList, this);
+    completer->setCaseSensitivity(Qt::CaseInsensitive);
+    completer->setCompletionMode(QCompleter::InlineCompletion);
+    lineEdit()->setCompleter(completer);
+    lineEdit()->setMaxLength(INT_MAX);
+    // Left to itself, the box replaces a text by the remembered value that differs from it in case alone.
+    disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
+    connect(lineEdit(), &QLineEdit::textEdited, this, &ValueCombo::edited);
+    connect(this, &QComboBox::textActivated, this, [this](const QString &text) {
+        if (returnAddsValues)
+            emit valuesEntered({ text });
+        else
+            emit edited();
+    });
+}
+
+void ValueCombo::loadValues(QSettings &settings, const QString &key)
+{
+    sorted = settings.value(key + "_sort", false).toBool();
+    setValues(settings.value(key).toStringList());
+}
+
+void ValueCombo::saveValues(QSettings &settings, const QString &key) const
+{
+    settings.setValue(key, values());
+    settings.setValue(key + "_sort", sorted);
+}
+
+QStringList ValueCombo::values() const
+{
+    return valueList->stringList();
+}
+
+void ValueCombo::setValues(QStringList values)
+{
+    if (sorted)
+        sortValueList(values);
+    // A change of the list clears the text, and nobody is to hear of that.
+    const QSignalBlocker silentBox(this), silentLine(lineEdit());
+    const QString text = currentText();
+    const int cursor = lineEdit()->cursorPosition();
+    valueList->setStringList(values);
+    setCurrentIndex(-1);
+    lineEdit()->setText(text);
+    lineEdit()->setCursorPosition(cursor);
+}
+
+void ValueCombo::setSorted(bool sort)
+{
+    sorted = sort;
+    setValues(values());
+}
+
+void ValueCombo::editValueList()
+{
+    QStringList list = values();
+    const QPointer<ValueCombo> alive = this;
+    if (DlgIptcHistoryEdit::editHistory(window(), list) && alive)
+        setValues(list);
+}
+
+void ValueCombo::remember(const QString &text)
+{
+    if (!text.isEmpty() && !values().contains(text))
+        setValues(QStringList(text) + values());
+}
+
+// What the completion has added to the typed beginning counts with that beginning's own spelling.
+void ValueCombo::acceptCompletion()
+{
+    const QLineEdit *line = lineEdit();
+    const QString completion = line->completer()->currentCompletion();
+    if (line->selectionStart() <= 0 || line->selectionEnd() != line->text().size() || completion == line->text()
+        || completion.compare(line->text(), Qt::CaseInsensitive) != 0)
+        return;
+    setEditText(completion);
+    emit edited();
+}
+
+void ValueCombo::keyPressEvent(QKeyEvent *event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    // The arrows would add each value that they pass.
+    if (returnAddsValues && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down))
+        showPopup();
+    else if (!isReturn)
+        QComboBox::keyPressEvent(event);
+    else if (returnAddsValues)
+        enterValues();
+    else
+        focusNextChild();
+    if (isReturn)
+        event->accept();
+}
+
+void ValueCombo::enterValues()
+{
+    acceptCompletion();
+    static const QRegularExpression separators("\\s*[,;]\\s*");
+    const QStringList entered = currentText().trimmed().split(separators, Qt::SkipEmptyParts);
+    for (const QString &value : entered)
+        remember(value);
+    emit valuesEntered(entered);
+    lineEdit()->selectAll();
+    lineEdit()->setModified(false);
+}
+
+void ValueCombo::enterPendingValues()
+{
+    if (lineEdit()->isModified())
+        enterValues();
+}
+
+void ValueCombo::focusOutEvent(QFocusEvent *event)
+{
+    acceptCompletion();
+    QComboBox::focusOutEvent(event);
+}
+
+// Turning the wheel over a page of fields is meant to scroll the page.
+void ValueCombo::wheelEvent(QWheelEvent *event)
+{
+    event->ignore();
+}
+
+void sortValueList(QStringList &values)
+{
+    QMap<QString, QString> byLowerCase;
+    for (const QString &value : qAsConst(values))
+        byLowerCase.insert(value.toLower(), value);
+    values = byLowerCase.values();
+}
+
+#include "moc_valuecombo.cpp"

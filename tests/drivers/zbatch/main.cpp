@@ -1,0 +1,111 @@
+// Runs a batch script on files, without a window or a display. Prints a line for each report, and
+// ends with 1 when a file failed.
+#include "core/knownformats.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/process.h"
+#include "tools/actions/actionregistry.h"
+#include "tools/convert/engine/convertthread.h"
+#include "tools/convert/scripts/outputparams.h"
+
+#include <QFileInfo>
+#include <QGuiApplication>
+
+#include <cstdio>
+
+static int complain(const QString &text)
+{
+    fprintf(stderr, "zbatch: %s\n", qPrintable(text));
+    return 2;
+}
+
+static void printReport(const QString &path, const QString &text)
+{
+    printf("%s: %s\n", qPrintable(path), qPrintable(text));
+}
+
+static QString statusText(int status)
+{
+    switch (status) {
+    case ConvertThread::SkippedExisting:
+        return "skipped, the file exists";
+    case ConvertThread::ReadOnlyOriginal:
+        return "is read-only and stays";
+    default:
+        return zovGetStatusText(status);
+    }
+}
+
+// False when the script wants its results to be packed or sent, which is the window's work.
+static bool fillsFolder(const ScriptOutput &output)
+{
+    return std::none_of(output.output.params.begin(), output.output.params.end(), [](const ProcessParam &param) {
+        return QStringList{ "archive", "email", "ftp" }.contains(param.name);
+    });
+}
+
+static bool convert(const ConvertSettings &settings, int cores)
+{
+    ConvertThread thread(settings, cores);
+    bool failed = false;
+    QObject::connect(&thread, &ConvertThread::loaded, qApp,
+        [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
+            failed |= status != 0;
+            printReport(
+                path, status ? statusText(status) : QString("loaded, %1x%2").arg(info["width"]).arg(info["height"]));
+        });
+    QObject::connect(&thread, &ConvertThread::saved, qApp,
+        [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
+            failed |= status != 0 && status != ConvertThread::SkippedExisting;
+            const QString done = info["is_copied"] ? "copied" : "saved";
+            printReport(path, status ? statusText(status) : QString("%1, %2 bytes").arg(done).arg(info["osize"]));
+        });
+    QObject::connect(&thread, &ConvertThread::info, qApp,
+        [](int, const QString &path, const QString &text) { printReport(path, text); });
+    QObject::connect(&thread, &ConvertThread::finished, qApp, &QCoreApplication::quit);
+    thread.start();
+    QCoreApplication::exec();
+    return !failed;
+}
+
+int main(int argc, char **argv)
+{
+    platform::prepareProcess();
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QGuiApplication application(argc, argv);
+    platform::finishPreparation();
+    setvbuf(stdout, nullptr, _IOLBF, 0);
+
+    QStringList arguments = application.arguments().mid(1);
+    int cores = QThread::idealThreadCount();
+    if (arguments.value(0) == "-cores") {
+        cores = arguments.value(1).toInt();
+        arguments = arguments.mid(2);
+    }
+    if (arguments.size() < 2 || cores < 1)
+        return complain("usage: zbatch [-cores N] SCRIPT.lbs FILE...");
+
+    zovInit(1);
+    fillKnownFormats();
+    bool done = false;
+    {
+        const ActionRegistry registry;
+        const QString path = arguments.takeFirst();
+        Script script;
+        if (!loadScript(path, registry, &script))
+            return complain(path + ": no batch script");
+        if (!fillsFolder(script.output))
+            return complain(path + ": doesn't write into a folder");
+        ConvertSettings settings;
+        if (!applyScriptOutput(script.output, &settings))
+            return complain("the format of the results can't be written here");
+        settings.actions = script.actions;
+        for (const QString &file : qAsConst(arguments))
+            settings.inputs.append(QFileInfo(file).absoluteFilePath());
+        if (settings.overwrite == ConvertSettings::Ask)
+            settings.overwrite = ConvertSettings::Skip;
+        done = convert(settings, cores);
+    }
+    terminateXmpToolkit();
+    zovExit();
+    return done ? 0 : 1;
+}

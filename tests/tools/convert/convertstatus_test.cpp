@@ -1,0 +1,109 @@
+// A run as the batch window has it: the log, and results that don't stay in a folder.
+#include "core/appsettings.h"
+#include "disk/archive/archive.h"
+#include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
+#include "tools/convert/window/convertstatus.h"
+
+#include <QMessageBox>
+#include <QPlainTextEdit>
+
+using namespace testing;
+
+class ConvertStatusTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> home;
+    ConvertSettings settings;
+    ConvertRunOptions options;
+
+    QString at(const QString &name) const { return home->filePath(name); }
+
+    // Answers the log.
+    QString run(ConvertStatus &status)
+    {
+        QSignalSpy finished(&status, &ConvertStatus::finished);
+        if (!status.start(settings, options) || !finished.wait(30000))
+            return "not finished";
+        return status.findChild<QPlainTextEdit *>()->toPlainText();
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        settings = ConvertSettings();
+        settings.format = zovGetFormatIndexByName("bmp");
+        settings.inputs = QStringList{ at("a.png"), at("b.png"), at("damaged.png") };
+        settings.useRecycleBin = false;
+        options = ConvertRunOptions();
+        QVERIFY(quadrants(40, 30).save(at("a.png")) && quadrants(20, 20).save(at("b.png")));
+        QVERIFY(writeFile(at("damaged.png"), readFile(at("a.png")).left(60)));
+    }
+
+    void logAndItsFile()
+    {
+        ConvertStatus status;
+        const QString first = run(status);
+        for (const char *text : { "a.png 40x30x24 : loaded", "a.bmp : saved", "damaged.png : failed",
+                 "Loading error(s):", "Input files: 3", "Extracted pages: 2", "New files: 2", "Finished at: " })
+            QVERIFY2(first.contains(text), text);
+        QVERIFY(!first.contains("Overwritten"));
+
+        options.keepLog = true;
+        options.cores = 8;
+        const QString both = run(status);
+        QVERIFY(both.startsWith(first) && both.contains("Overwritten: 2"));
+        // The file gets each run once.
+        const QByteArray stored = readFile(AppSettings::instance()->userDataFolder() + "batch_convert_log.txt");
+        QCOMPARE(stored.count("Started at: "), 2);
+    }
+
+    // Originals go only when the archive is whole; until then the results stay, and the log tells where.
+    void archive_data()
+    {
+        QTest::addColumn<QString>("target");
+        QTest::addColumn<bool>("exists");
+        QTest::addColumn<bool>("overwrite");
+        QTest::addColumn<bool>("written");
+        QTest::newRow("new") << "out" << false << false << true;
+        QTest::newRow("over an old one") << "out.zip" << true << true << true;
+        QTest::newRow("declined") << "out.zip" << true << false << false;
+        QTest::newRow("no such folder") << "nowhere/out.zip" << false << false << false;
+        QTest::newRow("no name") << "" << false << false << false;
+    }
+    void archive()
+    {
+        QFETCH(QString, target);
+        QFETCH(bool, exists);
+        QFETCH(bool, overwrite);
+        QFETCH(bool, written);
+        settings.delOrg = true;
+        options.output = ConvertDelivery::Zip;
+        options.target = target.isEmpty() ? target : at(target);
+        QVERIFY(!exists || writeFile(at("out.zip"), "old"));
+
+        ConvertStatus status;
+        whenShown<QMessageBox>(
+            &status, [=](QMessageBox *box) { box->button(overwrite ? QMessageBox::Yes : QMessageBox::No)->click(); });
+        const QString log = run(status);
+        QCOMPARE(QFile::exists(at("a.png")), !written);
+        QVERIFY(QFile::exists(at("damaged.png")));
+        if (written) {
+            packvault::Archive archive(at("out.zip"));
+            QVERIFY(archive.open());
+            QCOMPARE(archive.fileList(), QStringList({ "a.bmp", "b.bmp" }));
+            return;
+        }
+        const QString kept = log.section("They are in ", 1).section('\n', 0, 0);
+        QVERIFY2(QFile::exists(kept + "a.bmp"), qPrintable(log));
+        QVERIFY(QDir(kept).removeRecursively());
+        QCOMPARE(readFile(at("out.zip")), exists ? QByteArray("old") : QByteArray());
+    }
+};
+
+TEST_CLASS(ConvertStatusTest)
+#include "convertstatus_test.moc"

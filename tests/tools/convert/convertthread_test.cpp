@@ -1,0 +1,339 @@
+// Whole runs without a window: which files come out, and that no original is lost on the way.
+#include "image/zovfrontend.h"
+#include "tests/image/testimages.h"
+#include "tests/support/fulldisk.h"
+#include "tests/support/madefiles.h"
+#include "tools/convert/engine/convertthread.h"
+
+#include <QDirIterator>
+#include <QElapsedTimer>
+#include <QImageReader>
+#include <QProcess>
+
+#include <csignal>
+
+using namespace testing;
+using Change = std::function<void(ConvertSettings &)>;
+Q_DECLARE_METATYPE(Change)
+
+namespace {
+
+class HalveStep : public ProcessBase {
+public:
+    const char *name() const override { return "Halve"; }
+    QWidget *createWidget() const override { return nullptr; }
+    bool apply(const QString &, ZOV_BITMAP *image, const ProcessParams &, const ConvertTarget &) const override
+    {
+        return zovResize(image, nullptr, image->width / 2, image->height / 2, ZOV_RESIZE_TRIANGLE) == 0;
+    }
+    void updateSize(ZOV_FILEINFO *file, const ProcessParams &) const override
+    {
+        file->width /= 2;
+        file->height /= 2;
+    }
+};
+
+class FailingStep : public HalveStep {
+public:
+    bool apply(const QString &, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &) const override
+    {
+        return false;
+    }
+};
+
+struct Reports {
+    QStringList texts;
+    ConvertThread::Counts counts;
+};
+
+} // namespace
+
+static QImage picture(int width, int height, int shade)
+{
+    QImage image(width, height, QImage::Format_RGB32);
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x)
+            image.setPixel(x, y, qRgb(x * 5 + shade, y * 7, shade * 3));
+    }
+    return image;
+}
+
+static bool writePages(const QString &path, int pages)
+{
+    ZOV_SAVE_PARAMS params;
+    zovSetDefaultSaveParams(&params);
+    params.formatIndex = zovGetFormatIndexByName("tiff");
+    void *file = ZOV::beginMultiPage(path, pages, &params);
+    bool written = file;
+    for (int page = 0; written && page < pages; ++page) {
+        ZovScopedBitmap bitmap;
+        written = ZOV::fromImage(picture(30 + page, 20, page), &bitmap) && !ZOV::addPage(file, &bitmap, &params);
+    }
+    return written && zovMultiPageEnd(file) == 0;
+}
+
+static Contents filesBelow(const QString &folder)
+{
+    Contents files;
+    for (QDirIterator entry(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); entry.hasNext();) {
+        const QString path = entry.next();
+        files.insert(path.mid(folder.size() + 1), readFile(path));
+    }
+    return files;
+}
+
+class ConvertThreadTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> home;
+    ConvertSettings settings;
+    HalveStep halve;
+    FailingStep failing;
+
+    QString at(const QString &path) const { return home->path() + '/' + path; }
+
+    // Two files of one name, one with pages, one turned, one damaged.
+    bool makeInputs()
+    {
+        settings.inputs.clear();
+        for (const char *name :
+            { "a/1.png", "a/2.jpg", "a/pages.tif", "a/turned.jpg", "a/damaged.png", "b/1.bmp", "b/2.png" })
+            settings.inputs.append(at(QString("in/") + name));
+        const QByteArray png = encoded(picture(40, 30, 1), "PNG");
+        return writeFile(settings.inputs[0], png) && writeFile(settings.inputs[1], encoded(picture(60, 20, 2), "JPG"))
+            && writePages(settings.inputs[2], 3) && writeJpeg(settings.inputs[3], picture(50, 30, 5), 6)
+            && writeFile(settings.inputs[4], png.left(png.size() / 2)) && QDir().mkpath(at("in/b"))
+            && writeFile(settings.inputs[5], encoded(picture(10, 10, 3), "BMP"))
+            && writeFile(settings.inputs[6], encoded(picture(20, 21, 4), "PNG"));
+    }
+
+    Reports run(int cores)
+    {
+        Reports reports;
+        ConvertThread thread(settings, cores);
+        const QString root = at("");
+        const auto note = [&](const char *kind, QString path, int status) {
+            reports.texts.append(QString("%1 %2 %3").arg(kind, path.remove(root)).arg(status));
+        };
+        connect(&thread, &ConvertThread::loaded, this,
+            [&](int, const QString &path, const ConvertThread::MapInfo &, int status) {
+                if (status)
+                    note("loaded", path, status);
+            });
+        connect(&thread, &ConvertThread::saved, this,
+            [&](int, const QString &path, const ConvertThread::MapInfo &, int status) { note("saved", path, status); });
+        connect(&thread, &ConvertThread::info, this,
+            [&](int, const QString &path, const QString &text) { note(qPrintable(text), path, 0); });
+        QEventLoop loop;
+        connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
+        thread.start();
+        loop.exec();
+        reports.texts.sort();
+        reports.counts = thread.counts();
+        return reports;
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        settings = ConvertSettings();
+        settings.format = zovGetFormatIndexByName("jpeg");
+        settings.folder = at("out");
+        settings.useRecycleBin = false;
+        QVERIFY(makeInputs());
+    }
+
+    void coresMakeNoDifference_data()
+    {
+        QTest::addColumn<Change>("change");
+        QTest::addColumn<int>("written");
+
+        const auto row
+            = [](const char *name, int written, const Change &change) { QTest::newRow(name) << change << written; };
+        row("first pages", 6, [](ConvertSettings &) {});
+        row("all pages", 8, [](ConvertSettings &s) { s.allPages = true; });
+        row("numbers", 8, [](ConvertSettings &s) {
+            s.allPages = true;
+            s.filename = "{DstWidth}x{DstHeight}_##_$$";
+        });
+        row("pages together", 6, [](ConvertSettings &s) {
+            s.multipage = true;
+            s.format = zovGetFormatIndexByName("tiff");
+        });
+        row("own formats", 6, [](ConvertSettings &s) { s.format = -1; });
+        row("structure", 6, [](ConvertSettings &s) { s.keepFolder = true; });
+        row("smaller files stay", 6, [](ConvertSettings &s) {
+            s.checkFilesize = true;
+            s.format = zovGetFormatIndexByName("bmp");
+        });
+    }
+    void coresMakeNoDifference()
+    {
+        QFETCH(Change, change);
+        QFETCH(int, written);
+        settings.actions = { { &halve, {} } };
+        change(settings);
+
+        const Reports alone = run(1);
+        const Contents expected = filesBelow(at("out"));
+        QVERIFY(QDir(at("out")).removeRecursively());
+        const Reports together = run(8);
+
+        QCOMPARE(together.texts, alone.texts);
+        QCOMPARE(filesBelow(at("out")), expected);
+        QCOMPARE(alone.counts.writtenCount, written);
+        QCOMPARE(expected.size(), written);
+        QCOMPARE(together.counts.loadedCount, alone.counts.loadedCount);
+    }
+
+    void results()
+    {
+        settings.actions = { { &halve, {} }, { &failing, {} } };
+        settings.multipage = true;
+        settings.format = zovGetFormatIndexByName("tiff");
+        const Reports reports = run(1);
+        QVERIFY2(reports.texts.contains("saved out/pages.tif 0"), qPrintable(reports.texts.join(10)));
+        QCOMPARE(reports.texts.filter("Halve: failed").size(), 8);
+        QCOMPARE(reports.texts.filter("loaded").size(), 1);
+
+        ZovFileInfo pages;
+        QVERIFY(ZOV::loadInfo(at("out/pages.tif"), pages, true));
+        QCOMPARE(pages.info.imageCount, 3);
+        QCOMPARE(ZOV::probeImageSize(at("out/1.tif")), QSize(20, 15));
+    }
+
+    // Deleted is only what has become a whole file somewhere else.
+    void deletedOriginals_data()
+    {
+        QTest::addColumn<Change>("change");
+        QTest::addColumn<QStringList>("left");
+
+        const auto row = [](const char *name, const QStringList &left, const Change &change) {
+            QTest::newRow(name) << change << left;
+        };
+        const QStringList all
+            = { "a/1.png", "a/2.jpg", "a/damaged.png", "a/pages.tif", "a/turned.jpg", "b/1.bmp", "b/2.png" };
+        row("first pages", { "a/damaged.png", "a/pages.tif" }, [](ConvertSettings &) {});
+        row("all pages", { "a/damaged.png" }, [](ConvertSettings &s) { s.allPages = true; });
+        row("pages together", { "a/damaged.png" }, [](ConvertSettings &s) {
+            s.multipage = true;
+            s.format = zovGetFormatIndexByName("tiff");
+        });
+        row("copies of smaller files", all.mid(0, 5) + all.mid(6), [](ConvertSettings &s) {
+            s.checkFilesize = true;
+            s.format = zovGetFormatIndexByName("ppm");
+        });
+        row("no place for results", all, [](ConvertSettings &s) { s.folder = s.inputs.first() + "/no folder"; });
+    }
+    void deletedOriginals()
+    {
+        QFETCH(Change, change);
+        settings.delOrg = true;
+        change(settings);
+        for (int cores : { 1, 8 }) {
+            QVERIFY(makeInputs());
+            run(cores);
+            QTEST(QStringList(filesBelow(at("in")).keys()), "left");
+            QDir(at("out")).removeRecursively();
+        }
+    }
+
+    void inPlace()
+    {
+        settings.folder.clear();
+        settings.format = -1;
+        settings.delOrg = true;
+        settings.actions = { { &halve, {} } };
+        run(8);
+        const Contents files = filesBelow(at("in"));
+        QCOMPARE(ZOV::probeImageSize(at("in/a/1.png")), QSize(20, 15));
+        QCOMPARE(ZOV::probeImageSize(at("in/a/2.jpg")), QSize(30, 10));
+        // The first page has a file of its own.
+        QVERIFY(files.contains("a/pages_1.tif"));
+        QCOMPARE(files.size(), settings.inputs.size() + 1);
+    }
+
+    void fullDisk()
+    {
+        settings.folder.clear();
+        settings.format = -1;
+        settings.delOrg = true;
+        const Contents before = filesBelow(at("in"));
+        Reports reports;
+        {
+            const FullDisk disk;
+            reports = run(4);
+        }
+        QCOMPARE(filesBelow(at("in")), before);
+        QCOMPARE(reports.texts.filter("saved").size(), settings.inputs.size() - 1);
+        QCOMPARE(reports.counts.writtenCount, 0);
+    }
+
+    void questionsAndStop()
+    {
+        QVERIFY(writeFile(at("out/1.jpg"), "old") && writeFile(at("out/2.jpg"), "old"));
+        settings.overwrite = ConvertSettings::Ask;
+        ConvertThread thread(settings);
+        QStringList questions;
+        connect(&thread, &ConvertThread::overwriteQuestion, this, [&](const QString &path) { questions.append(path); });
+        thread.start();
+        QTRY_COMPARE(questions, QStringList(at("out/1.jpg")));
+        thread.setOverwriteAnswer(OutputNaming::Yes);
+        QTRY_COMPARE(questions.size(), 2);
+        thread.stop();
+        QVERIFY(thread.wait(30000));
+        QVERIFY(readFile(at("out/1.jpg")) != "old");
+        QCOMPARE(readFile(at("out/2.jpg")), QByteArray("old"));
+        QCOMPARE(thread.counts().overwrittenCount, 1);
+
+        // A window may close while a question is open.
+        auto closed = std::make_unique<ConvertThread>(settings);
+        connect(closed.get(), &ConvertThread::overwriteQuestion, this,
+            [&](const QString &path) { questions.append(path); });
+        closed->start();
+        QTRY_COMPARE(questions.size(), 3);
+        closed.reset();
+    }
+
+    // Another process, killed before each step that gives or takes a name.
+    void killedAtEveryStep()
+    {
+        const QString script = at("script.lbs"), killSwitch = at("switch");
+        QVERIFY(writeFile(script,
+            "<Lumora_script version=\"1.0\" name=\"\"><Output folder=\"\" format=\"PNG\"><Options delOrg=\"true\"/></Output>"
+            "</Lumora_script>"));
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("KILL_SWITCH", killSwitch);
+        environment.insert("LD_PRELOAD", programPath("libkillswitch.so"));
+        environment.insert("ASAN_OPTIONS", environment.value("ASAN_OPTIONS") + ":verify_asan_link_order=0");
+        const QStringList photos = { at("photos/a.jpg"), at("photos/b.png") };
+        bool killed = true;
+        int step = 0;
+        while (killed && ++step < 100) {
+            QVERIFY(QDir(at("photos")).removeRecursively());
+            QVERIFY(writeFile(photos[0], encoded(picture(60, 40, 2), "JPG")));
+            QVERIFY(writeFile(photos[1], encoded(picture(60, 40, 3), "PNG")));
+            QVERIFY(writeFile(killSwitch, QByteArray::number(step) + " /photos/"));
+            QProcess program;
+            program.setProcessEnvironment(environment);
+            program.start(programPath("zbatch"), QStringList{ "-cores", "2", script } + photos);
+            QVERIFY(program.waitForFinished());
+            killed = program.exitStatus() == QProcess::CrashExit;
+            QCOMPARE(program.exitCode(), killed ? SIGKILL : 0);
+
+            const QDir folder(at("photos"));
+            for (const QString &name : folder.entryList({ "*.jpg", "*.png" }))
+                QVERIFY2(!QImage(folder.filePath(name)).isNull(), qPrintable(name));
+            QVERIFY(folder.exists("a.jpg") || folder.exists("a.png"));
+            QVERIFY(folder.exists("b.png"));
+        }
+        QVERIFY(step > 5);
+        QVERIFY(!QFile::exists(photos[0]));
+    }
+};
+
+TEST_CLASS(ConvertThreadTest)
+#include "convertthread_test.moc"

@@ -1,0 +1,265 @@
+#include "image/zovfileinfo.h"
+#include "tests/support/imagelibrary.h"
+#include "tests/support/testing.h"
+#include "tools/convert/engine/outputnaming.h"
+
+#include <QDir>
+
+using namespace testing;
+using Name = OutputNaming::Name;
+
+// Paths are given below a folder of the test's own.
+class OutputNamingTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> home;
+    ConvertSettings settings;
+    QStringList questions;
+    int reply = OutputNaming::No;
+    ZovFileInfo info;
+
+    QString at(const QString &path) const { return home->path() + '/' + path; }
+
+    bool make(const QStringList &files)
+    {
+        return std::all_of(files.begin(), files.end(), [&](const QString &file) { return writeFile(at(file), "x"); });
+    }
+
+    void setInputs(const QStringList &inputs)
+    {
+        settings.inputs.clear();
+        for (const QString &input : inputs)
+            settings.inputs.append(at(input));
+        QVERIFY(make(inputs));
+    }
+
+    QList<Name> nameAll(bool holdsAllPages = false)
+    {
+        OutputNaming naming(settings, [&](const QString &path) {
+            questions.append(path.mid(at("").size()));
+            return reply;
+        });
+        const int format = settings.format < 0 ? zovGetFormatIndexByName("jpeg") : settings.format;
+        QList<Name> names;
+        for (int i = 0; i < settings.inputs.size(); ++i)
+            names.append(naming.outputFileName({ i, info, info, format, holdsAllPages }));
+        return names;
+    }
+
+    // A path, or "skipped" and so on.
+    QStringList results(bool holdsAllPages = false)
+    {
+        QStringList texts;
+        const QList<Name> names = nameAll(holdsAllPages);
+        for (const Name &name : names) {
+            const bool named = name.kind == Name::New || name.kind == Name::Overwrites;
+            const QString kind = QStringList{ "", "!", "skipped", "read-only", "cancelled" }.value(name.kind);
+            texts.append(kind + (named ? name.path.mid(at("").size()) : QString()));
+        }
+        return texts;
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        settings = ConvertSettings();
+        settings.format = zovGetFormatIndexByName("jpeg");
+        questions.clear();
+        info.setPlainImage(40, 30, settings.format);
+    }
+
+    void folders_data()
+    {
+        QTest::addColumn<QString>("folder");
+        QTest::addColumn<bool>("keepFolder");
+        QTest::addColumn<bool>("keepParentFolder");
+        QTest::addColumn<QStringList>("inputs");
+        QTest::addColumn<QStringList>("expected");
+
+        const QStringList two = { "p/x/1.png", "p/y/2.png" };
+        QTest::newRow("source") << "" << false << false << two << QStringList{ "p/x/1.jpg", "p/y/2.jpg" };
+        QTest::newRow("subfolder") << "out" << false << false << two << QStringList{ "p/x/out/1.jpg", "p/y/out/2.jpg" };
+        QTest::newRow("one folder") << "@conv" << false << false << two << QStringList{ "conv/1.jpg", "conv/2.jpg" };
+        QTest::newRow("from the first input")
+            << "a/b" << false << false << two << QStringList{ "p/x/a/b/1.jpg", "p/x/a/b/2.jpg" };
+        QTest::newRow("structure") << "@conv" << true << false << two << QStringList{ "conv/x/1.jpg", "conv/y/2.jpg" };
+        QTest::newRow("and parent") << "@conv" << true << true << two
+                                    << QStringList{ "conv/p/x/1.jpg", "conv/p/y/2.jpg" };
+        QTest::newRow("structure inside")
+            << "out" << true << false << two << QStringList{ "p/out/x/1.jpg", "p/out/y/2.jpg" };
+        QTest::newRow("one input") << "@conv" << true << false << QStringList(two.first())
+                                   << QStringList{ "conv/1.jpg" };
+        QTest::newRow("one input with its folder")
+            << "@conv" << true << true << QStringList(two.first()) << QStringList{ "conv/x/1.jpg" };
+    }
+    void folders()
+    {
+        QFETCH(QString, folder);
+        QFETCH(QStringList, inputs);
+        settings.folder = folder.replace("@", at(""));
+        QFETCH(bool, keepFolder);
+        settings.keepFolder = keepFolder;
+        QFETCH(bool, keepParentFolder);
+        settings.keepParentFolder = keepParentFolder;
+        setInputs(inputs);
+        QTEST(results(), "expected");
+    }
+
+    void templates_data()
+    {
+        QTest::addColumn<QString>("pattern");
+        QTest::addColumn<int>("nameCase");
+        QTest::addColumn<QStringList>("expected");
+
+        QTest::newRow("none") << "" << 0 << QStringList{ "a/the_old-house.jpg", "b/IMG 2.jpg" };
+        QTest::newRow("counter") << "{Filename}_##" << 0 << QStringList{ "a/the_old-house_07.jpg", "b/IMG 2_08.jpg" };
+        QTest::newRow("number in each folder") << "x_$$$" << 0 << QStringList{ "a/x_001.jpg", "b/x_001.jpg" };
+        QTest::newRow("subfolder") << "s/{Filename}" << 0 << QStringList{ "a/s/the_old-house.jpg", "b/s/IMG 2.jpg" };
+        QTest::newRow("unsafe letters") << "a:b\\c" << 0 << QStringList{ "a/a-b-c.jpg", "b/a-b-c.jpg" };
+        QTest::newRow("a value's slashes") << "{Directory}" << 0 << QStringList{};
+        QTest::newRow("caption with a way out") << "{Comment}/x" << 0 << QStringList{ "a/--/x.jpg", "b/--/x.jpg" };
+        QTest::newRow("empty value") << "{IPTC:Caption}" << 0 << QStringList{ "a/the_old-house.jpg", "b/IMG 2.jpg" };
+        QTest::newRow("lower") << "" << 1 << QStringList{ "a/the_old-house.jpg", "b/img 2.jpg" };
+        QTest::newRow("upper") << "" << 2 << QStringList{ "a/THE_OLD-HOUSE.JPG", "b/IMG 2.JPG" };
+        QTest::newRow("upper extension") << "" << 6 << QStringList{ "a/the_old-house.JPG", "b/IMG 2.JPG" };
+        QTest::newRow("capitals") << "" << 7 << QStringList{ "a/The_Old-house.jpg", "b/Img 2.jpg" };
+    }
+    void templates()
+    {
+        QFETCH(QStringList, expected);
+        QFETCH(QString, pattern);
+        settings.filename = pattern;
+        QFETCH(int, nameCase);
+        settings.nameCase = nameCase;
+        settings.startIndex = 7;
+        info.info.comment = zovStrDup("..");
+        setInputs({ "a/the_old-house.png", "b/IMG 2.png" });
+        const QStringList names = results();
+        if (expected.isEmpty()) {
+            // Flattened, and so in the input's own folder.
+            QVERIFY2(names.first().startsWith("a/-") && names.first().count('/') == 1, qPrintable(names.first()));
+            return;
+        }
+        QCOMPARE(names, expected);
+    }
+
+    void extensions()
+    {
+        setInputs({ "a.JPEG", "b.JPG" });
+        settings.folder = "out";
+        settings.filename = "{Filename}";
+        settings.keepExtension = true;
+        QCOMPARE(results(), QStringList({ "out/a.JPEG", "out/b.JPG" }));
+        settings.format = zovGetFormatIndexByName("png");
+        QCOMPARE(results(), QStringList({ "out/a.png", "out/b.png" }));
+    }
+
+    void existingFiles_data()
+    {
+        QTest::addColumn<int>("overwrite");
+        QTest::addColumn<int>("answer");
+        QTest::addColumn<QStringList>("expected");
+        QTest::addColumn<int>("questions");
+
+        const int ask = ConvertSettings::Ask;
+        QTest::newRow("replace") << int(ConvertSettings::Replace) << 0 << QStringList{ "!o/a.jpg", "!o/b.jpg" } << 0;
+        QTest::newRow("skip") << int(ConvertSettings::Skip) << 0 << QStringList{ "skipped", "skipped" } << 0;
+        QTest::newRow("rename") << int(ConvertSettings::Rename) << 0 << QStringList{ "o/a_2.jpg", "o/b_1.jpg" } << 0;
+        QTest::newRow("yes") << ask << int(OutputNaming::Yes) << QStringList{ "!o/a.jpg", "!o/b.jpg" } << 2;
+        QTest::newRow("all") << ask << int(OutputNaming::YesToAll) << QStringList{ "!o/a.jpg", "!o/b.jpg" } << 1;
+        QTest::newRow("no") << ask << int(OutputNaming::No) << QStringList{ "skipped", "skipped" } << 2;
+        QTest::newRow("another") << ask << int(OutputNaming::AnotherName) << QStringList{ "o/a_2.jpg", "o/b_1.jpg" }
+                                 << 2;
+        QTest::newRow("cancel") << ask << int(OutputNaming::Cancel) << QStringList{ "cancelled", "cancelled" } << 2;
+    }
+    void existingFiles()
+    {
+        QFETCH(int, overwrite);
+        settings.overwrite = overwrite;
+        QFETCH(int, answer);
+        reply = answer;
+        settings.folder = at("o");
+        setInputs({ "a.png", "b.png" });
+        QVERIFY(make({ "o/a.jpg", "o/a_1.jpg", "o/b.jpg" }));
+        QTEST(results(), "expected");
+        QTEST(questions.size(), "questions");
+    }
+
+    // With the default settings and no look at the disk, each of these lost a picture.
+    void noResultTakesAnothersPlace_data()
+    {
+        QTest::addColumn<QStringList>("inputs");
+        QTest::addColumn<QString>("pattern");
+        QTest::addColumn<int>("images");
+        QTest::addColumn<QStringList>("expected");
+
+        QTest::newRow("two formats") << QStringList{ "photo.png", "photo.bmp" } << "" << 1
+                                     << QStringList{ "photo.jpg", "photo_1.jpg" };
+        QTest::newRow("one name") << QStringList{ "a.png", "b.png", "c.png" } << "x" << 1
+                                  << QStringList{ "x.jpg", "x_1.jpg", "x_2.jpg" };
+        QTest::newRow("an input still to come")
+            << QStringList{ "2.jpg", "1.jpg" } << "#" << 1 << QStringList{ "1_1.jpg", "2_1.jpg" };
+        QTest::newRow("listed twice") << QStringList{ "a.jpg", "a.jpg" } << "" << 1
+                                      << QStringList{ "a_1.jpg", "a_2.jpg" };
+        QTest::newRow("over itself") << QStringList{ "a.jpg" } << "" << 1 << QStringList{ "!a.jpg" };
+        QTest::newRow("further pages") << QStringList{ "a.jpg" } << "" << 3 << QStringList{ "a_1.jpg" };
+        QTest::newRow("differing case") << QStringList{ "A.png", "a.bmp" } << "" << 1
+                                        << QStringList{ "A.jpg", "a_1.jpg" };
+    }
+    void noResultTakesAnothersPlace()
+    {
+        QFETCH(QStringList, inputs);
+        QFETCH(QString, pattern);
+        settings.filename = pattern;
+        QFETCH(int, images);
+        info.info.imageCount = images;
+        setInputs(inputs);
+        QTEST(results(), "expected");
+
+        // "Delete original" makes room for the result, and for no other.
+        settings.delOrg = true;
+        QFETCH(QStringList, expected);
+        QCOMPARE(results(), expected.replaceInStrings("!", ""));
+    }
+
+    void linkedFolders()
+    {
+        setInputs({ "real/a.jpg", "real/b.jpg" });
+        QVERIFY(QFile::link(at("real"), at("linked")));
+        settings.folder = at("linked");
+        settings.filename = "b";
+        QCOMPARE(results(), QStringList({ "linked/b_1.jpg", "!linked/b.jpg" }));
+        settings.inputs.removeFirst();
+        QCOMPARE(results(), QStringList({ "!linked/b.jpg" }));
+        QFile::setPermissions(at("real/b.jpg"), QFile::ReadOwner);
+        QCOMPARE(results(), QStringList({ "read-only" }));
+    }
+
+    // The copies that may take the place of larger results have names of their own.
+    void copiesOfInputs()
+    {
+        settings.checkFilesize = true;
+        settings.folder = at("o");
+        settings.format = zovGetFormatIndexByName("png");
+        setInputs({ "x/a.jpg", "y/a.jpg" });
+        const QList<Name> names = nameAll();
+        QCOMPARE(names[0].copyPath, at("o/a.jpg"));
+        QCOMPARE(names[1].path, at("o/a_1.png"));
+        QCOMPARE(names[1].copyPath, at("o/a_1.jpg"));
+    }
+
+    void manyFilesWithOneName()
+    {
+        for (int i = 0; i < 20000; ++i)
+            settings.inputs.append(at(QString("%1.png").arg(i)));
+        settings.filename = "x";
+        const QList<Name> names = nameAll();
+        QCOMPARE(names.last().path, at("x_19999.jpg"));
+    }
+};
+
+TEST_CLASS(OutputNamingTest)
+#include "outputnaming_test.moc"
