@@ -175,7 +175,17 @@ void ViewSaver::saveSelection()
     const QRect area = view->selectionRect();
     ZovBitmapProcess crop(zovCrop);
     Bitmap part;
-    saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false);
+    showIfReplaced(
+        saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false));
+}
+
+// The user may have given a part of the image the name of the shown file.
+void ViewSaver::showIfReplaced(const Target &written)
+{
+    if (!written || written.path != window->currentFilename())
+        return;
+    window->edits()->markSaved();
+    window->files()->reload();
 }
 
 void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
@@ -183,7 +193,7 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     if (busy || bitmap.isNull())
         return;
     if (askForName) {
-        saveUnderNewName(bitmap, false);
+        showIfReplaced(saveUnderNewName(bitmap, false));
     } else if (saveBitmap(bitmap) && goOn) {
         window->edits()->markSaved();
         // Without a next file the view would go on showing what the file no longer holds.
@@ -214,7 +224,7 @@ bool ViewSaver::canWriteInPlace() const
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
 ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 {
-    const uint colors = losses & (Loss::ColorModel | Loss::Depth), other = losses & (Loss::Pictures | Loss::Channels);
+    const uint colors = losses & (Loss::ColorModel | Loss::Depth), other = losses & (Loss::Original | Loss::Pictures | Loss::Channels);
     if (!other) {
         const QString text = tr("Image will be converted to 24-bit RGB (8bits per channel)");
         return colors
@@ -286,15 +296,20 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
 {
     const QScopedValueRollback<bool> guard(busy, true);
-    const Target target = chooseTarget(asCopy);
-    if (!target || !confirmWrite(bitmap, target.format))
+    const Target target = chooseTarget(asCopy, bitmap != window->bitmapView()->bitmap());
+    if (!target)
+        return {};
+    const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
+    if (answer != Save)
+        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy) : Target();
+    if (!confirmWrite(bitmap, target.format))
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
     return write(bitmap, target, window->currentFilename()) ? target : Target();
 }
 
-ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
+ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool isPart)
 {
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
@@ -302,7 +317,7 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
-    if ((lossesInPlace() & Loss::Original) && suggested == window->currentFilename())
+    if ((isPart || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.formatChosen = target.format >= 0;

@@ -53,10 +53,12 @@ private:
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);
-    Target chooseTarget(bool asCopy);
+    // A part of the image is not proposed the whole one's name.
+    Target chooseTarget(bool asCopy, bool isPart);
     bool confirmWrite(const Bitmap &bitmap, int format);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
+    void showIfReplaced(const Target &written);
 
     // From "Don't ask again": for all windows, until the program ends.
     static inline Answer rememberedAnswer = Ask;

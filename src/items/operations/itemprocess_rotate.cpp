@@ -280,6 +280,7 @@ static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file)
     Bitmap image;
     if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
         return false;
+    ZOV::turnRegions(&image.zovBitmap()->metadata, image.size(), angle == 180 ? 3 : angle == 90 ? 6 : 8);
 
     const ZOV_SAVE_PARAMS saveParams = paramsToSaveAgain(file, image.type());
     return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
