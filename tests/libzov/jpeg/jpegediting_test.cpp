@@ -132,11 +132,11 @@ private slots:
 
         // A crop can't be done to a picture of another size.
         const auto crop = [](int flags) {
-            return zovJpegLosslessTransform("b.jpg", "c.jpg", 0, 0, 32, 32, ZOV_JPEG_NONE, flags);
+            return zovJpegLosslessTransform("b.jpg", "cropped.jpg", 0, 0, 32, 32, ZOV_JPEG_NONE, flags);
         };
-        QVERIFY(!crop(ZOV_JPEG_TRIM) && !QFile::exists("c.jpg"));
+        QVERIFY(!crop(ZOV_JPEG_TRIM) && !QFile::exists("cropped.jpg"));
         QVERIFY(crop(ZOV_JPEG_TRIM | ZOV_JPEG_DROP_PICTURES));
-        QVERIFY(!testing::readFile("c.jpg").contains("MPF") && !testing::readFile("c.jpg").contains("SECRET"));
+        QVERIFY(!testing::readFile("cropped.jpg").contains("MPF") && !testing::readFile("cropped.jpg").contains("SECRET"));
     }
 
     void cleansWhatIsNamed()
