@@ -14,3 +14,5 @@ pkg_check_modules(video REQUIRED IMPORTED_TARGET libavcodec libavformat libavuti
 # These are opened at their first use, so only their headers are needed.
 pkg_check_modules(optionalCodecs REQUIRED libopenjp2 OpenEXR)
 find_path(jxrHeaders JXRGlue.h PATH_SUFFIXES jxrlib REQUIRED)
+find_path(qrcodegenHeaders qrcodegen/qrcodegen.h REQUIRED)
+find_path(curlHeaders curl/curl.h REQUIRED)

@@ -4,7 +4,7 @@ set(programFolder lib/vistoria)
 
 install(TARGETS vistoria DESTINATION ${programFolder})
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/ DESTINATION ${programFolder}
-    FILES_MATCHING PATTERN "*.so" PATTERN "*.txt" PATTERN "UI/*" PATTERN "*.qm")
+    FILES_MATCHING PATTERN "*.so" PATTERN "*.txt" PATTERN "UI/*" REGEX "/AddOn/" PATTERN "*.qm")
 install(FILES resources/icons/own/program.svg DESTINATION share/icons/hicolor/scalable/apps RENAME vistoria.svg)
 
 # The prefix is known only when installing, and its bin/ need not be in the PATH.

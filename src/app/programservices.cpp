@@ -16,7 +16,9 @@
 #include "items/model/temporaryfilelist.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "settings/pages/dlgsettingsformat.h"
 #include "settings/storedrecords.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "views/files/openwith.h"
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/purgehistories.h"
@@ -50,6 +52,7 @@ static void loadDecodingServices(QSettings &store)
 
 static void loadOtherRecords(QSettings &store)
 {
+    DlgConvert::editFormats = DlgSettingsFormat::execInDialog;
     CompanionFiles::instance()->readSettings(store);
     LoadOptions::instance()->saveSettings.readSave("Save", &store);
     CategoryManager::instance()->useOther = MyThumbSettings::instance()->metadataOptions.useOther;

@@ -2,6 +2,7 @@
 
 #include "app/capture/capture.h"
 #include "app/capture/capturetofile.h"
+#include "app/convertwindow.h"
 #include "app/dlgnew.h"
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
@@ -9,8 +10,11 @@
 #include "core/appsettings.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemselection.h"
+#include "items/templates/templateengine.h"
 #include "platform/notbuilt.h"
 #include "platform/session.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
 
 #include <QClipboard>
@@ -109,7 +113,7 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
     if (settings.openMethod == CaptureSettings::SaveToFolder)
         return saveCaptureToFolder(bitmap, settings);
 
-    pages->openBitmap(AppSettings::instance()->screenshotName(), bitmap);
+    pages->openBitmap(expandNameTemplate(AppSettings::instance()->screenshotNameTemplate), bitmap);
     auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
     if (viewer && settings.openMethod == CaptureSettings::DrawMode)
         QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
@@ -146,7 +150,7 @@ void ToolCommands::onScanInto()
 void ToolCommands::onScanDone(const Bitmap &bitmap)
 {
     if (!bitmap.isNull())
-        pages->openBitmap(AppSettings::instance()->scanName(), bitmap);
+        pages->openBitmap(expandNameTemplate(AppSettings::instance()->scanNameTemplate), bitmap);
 }
 
 void ToolCommands::onCompare()
@@ -154,9 +158,15 @@ void ToolCommands::onCompare()
     NOT_BUILT("comparing pictures");
 }
 
-void ToolCommands::onConvert()
+void ToolCommands::onConvert(const ItemSelection &selection)
 {
-    NOT_BUILT("batch conversion");
+    const QStringList files = selection.localFilePaths();
+    ConvertWindow *page = tabs->pages<ConvertWindow>().value(0);
+    if (page)
+        tabs->setCurrentWidget(page);
+    else
+        pages->addToolPage(page = new ConvertWindow(window));
+    page->converter()->addFiles(files);
 }
 
 #include "moc_toolcommands.cpp"

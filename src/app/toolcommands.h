@@ -7,6 +7,7 @@ class AbstractViewWindow;
 struct CaptureSettings;
 class Bitmap;
 class BrowserWindow;
+class ItemSelection;
 class PageManager;
 class PageTabs;
 
@@ -26,7 +27,7 @@ public:
     void onScanInto();
     void onScanDone(const Bitmap &bitmap);
     void onCompare();
-    void onConvert();
+    void onConvert(const ItemSelection &selection);
 
 private:
     template <class Page>

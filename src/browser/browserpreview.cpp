@@ -160,7 +160,7 @@ void BrowserPreview::applySettings(const ViewSettings &settings)
     view->setLoopVideo(settings.loopVideo);
     image->setUseAnimation(settings.useAnimation);
     view->setResetPosition(settings.resetXY);
-    settings.applyTo(image);
+    applyMouseActions(image, settings);
 }
 
 void BrowserPreview::storeVolume()

@@ -70,6 +70,8 @@ void BrowserWindow::onLosslessFlipVert() { parts.itemCommands->transformLossless
 void BrowserWindow::onExifThumbRotate90() { parts.itemCommands->rotateExifThumbnail(270); }
 void BrowserWindow::onExifThumbRotate270() { parts.itemCommands->rotateExifThumbnail(90); }
 void BrowserWindow::onExifThumbRebuild() { parts.itemCommands->rebuildExifThumbnail(); }
+void BrowserWindow::onEditIPTC() { parts.tools->editIptc(); }
+void BrowserWindow::onEditXMP() { parts.tools->editXmp(); }
 void BrowserWindow::onClean() { parts.itemCommands->cleanMetadata(); }
 void BrowserWindow::onUpdatesDatabase() { parts.itemCommands->updateCatalogFromFiles(); }
 void BrowserWindow::onUpdatesFiles() { parts.itemCommands->updateFilesFromCatalog(); }
@@ -115,6 +117,7 @@ void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::Other
 void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
 void BrowserWindow::onCatalogExport() { runCatalogExport(this); }
 void BrowserWindow::onCatalogImport() { parts.tools->importCatalog(); }
+void BrowserWindow::onConvert() { parts.tools->convertInBatch(); }
 void BrowserWindow::onConvertInto(int format) { parts.tools->convertInto(format); }
 void BrowserWindow::onGeoHack() { parts.tools->showOnMap(AppSettings::instance()->mapService); }
 void BrowserWindow::onGoogleMap() { parts.tools->showOnMap("googlemap"); }
@@ -129,13 +132,10 @@ void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
 void BrowserWindow::onChangeTime() { NOT_BUILT("changing time stamps"); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
-void BrowserWindow::onConvert() { NOT_BUILT("batch conversion"); }
 void BrowserWindow::onEditGPS() { NOT_BUILT("the GPS editor"); }
-void BrowserWindow::onEditIPTC() { NOT_BUILT("the IPTC editor"); }
-void BrowserWindow::onEditXMP() { NOT_BUILT("the XMP editor"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
 void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }
-void BrowserWindow::onFTP() { NOT_BUILT("sending by FTP"); }
+void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { NOT_BUILT("creating multi-page files"); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }

@@ -130,12 +130,12 @@ void ItemCommands::transformLosslessly(int transformation)
 
 void ItemCommands::rotateExifThumbnail(int angle)
 {
-    ItemProcess::rotateExifThumbnail(parts.window, committedSelection(), angle);
+    ItemProcess::rotateExifThumbnail(committedSelection(), angle);
 }
 
 void ItemCommands::rebuildExifThumbnail()
 {
-    ItemProcess::rebuildExifThumbnail(parts.window, committedSelection());
+    ItemProcess::rebuildExifThumbnail(committedSelection());
 }
 
 void ItemCommands::cleanMetadata()
@@ -144,7 +144,7 @@ void ItemCommands::cleanMetadata()
     QPointer<DlgClean> dialog = new DlgClean(parts.window);
     const int cleanFlags = dialog->exec(true);
     if (dialog && cleanFlags)
-        ItemProcess::cleanMetadataOfView(parts.window, parts.files, cleanFlags);
+        ItemProcess::cleanMetadataOfView(parts.files, cleanFlags);
     delete dialog;
 }
 

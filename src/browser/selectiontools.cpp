@@ -2,6 +2,7 @@
 
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
+#include "core/appsettings.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -9,12 +10,20 @@
 #include "items/operations/itemprocess.h"
 #include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
+#include "tools/metadata/iptc/dlgiptc.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/dlgftp.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
+
+static const int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
@@ -41,11 +50,38 @@ void SelectionTools::convertInto(int format)
     ItemProcess::convertIntoOfView(parts.window, parts.files, format);
 }
 
+void SelectionTools::convertInBatch()
+{
+    const bool inTab = AppSettings::instance()->allInTab || (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier);
+    if (inTab)
+        emit parts.window->openConvertTab(committedSelection().persistentSelection(filesAndFolders));
+    else
+        runConvertDialog();
+}
+
+void SelectionTools::runConvertDialog(const QString &scriptPath)
+{
+    editFiles([&](const SelectionSource &source) {
+        const QPointer<ConvertDialog> dialog = new ConvertDialog(parts.window);
+        connect(
+            dialog->converter(), &DlgConvert::browseRequested, parts.window,
+            [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
+        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        delete dialog;
+        return true;
+    });
+}
+
 void SelectionTools::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
     dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
     delete dialog;
+}
+
+void SelectionTools::sendByFtp()
+{
+    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
 }
 
 void SelectionTools::showProperties()
@@ -78,24 +114,50 @@ void SelectionTools::runButton(const QAction *button)
 {
     const QStringList data = button ? button->data().toStringList() : QStringList();
     const QString target = data.value(0);
-    if (target.endsWith(".lxmp")) {
-        NOT_BUILT("applying XMP templates");
-    } else if (target.endsWith(".iptc")) {
-        applyIptcTemplate(target);
-    } else if (target.endsWith(".lbs")) {
-        NOT_BUILT("running batch scripts");
+    if (target.endsWith(".lxmp", Qt::CaseInsensitive) || target.endsWith(".xmp", Qt::CaseInsensitive)) {
+        editFiles(
+            [&](const SelectionSource &files) { return applyXmpTemplateToSelection(parts.window, files, target); });
+    } else if (target.endsWith(".iptc", Qt::CaseInsensitive)) {
+        editFiles(
+            [&](const SelectionSource &files) { return applyIptcTemplateToSelection(parts.window, files, target); });
+    } else if (target.endsWith(".lbs", Qt::CaseInsensitive)) {
+        runConvertDialog(target);
     } else {
         runUserAction(target, committedSelection().openWithFiles(SelectionSource::Selected), parts.files->pathname(),
             data.value(1));
     }
 }
 
-void SelectionTools::applyIptcTemplate(const QString &templatePath)
+void SelectionTools::editFiles(const std::function<bool(const SelectionSource &)> &edit)
 {
     const SelectionSource source = committedSelection();
-    source.model()->stopLoading(true);
-    applyIptcTemplateToSelection(parts.window, source, templatePath);
-    source.model()->restartLoading();
+    const QPointer<ItemModel> model = source.model();
+    const QPointer<SelectionTools> alive = this;
+    model->stopLoading(true);
+    const bool written = edit(source);
+    if (model)
+        model->restartLoading();
+    if (!alive || !written)
+        return;
     parts.docks->operationIsDone();
-    parts.files->refresh();
+    parts.files->refresh(); // the folder was not watched
+}
+
+template <class Editor>
+static bool runEditor(QWidget *parent, const SelectionSource &files)
+{
+    QPointer<Editor> dialog = new Editor(parent);
+    const bool written = dialog->execForSelection(files);
+    delete dialog;
+    return written;
+}
+
+void SelectionTools::editIptc()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgIptc>(parts.window, files); });
+}
+
+void SelectionTools::editXmp()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgEditXMP>(parts.window, files); });
 }

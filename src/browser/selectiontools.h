@@ -6,6 +6,8 @@
 
 #include <QObject>
 
+#include <functional>
+
 class QAction;
 class SelectionSource;
 
@@ -15,17 +17,24 @@ public:
 
     void packIntoArchive();
     void convertInto(int format);
+    // In a dialog or, if the user prefers it, in a tab.
+    void convertInBatch();
     void sendByEmail();
+    void sendByFtp();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
     void importCatalog();
+    void editIptc();
+    void editXmp();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 
 private:
     SelectionSource committedSelection() const;
-    void applyIptcTemplate(const QString &templatePath);
+    void runConvertDialog(const QString &scriptPath = QString());
+    // What changes files: the list rests meanwhile. `edit` answers whether something was written.
+    void editFiles(const std::function<bool(const SelectionSource &files)> &edit);
 
     const BrowserParts &parts;
 };

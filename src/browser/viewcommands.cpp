@@ -152,7 +152,7 @@ void ViewCommands::applySettings(const MyThumbSettings &settings)
     parts.toolBar->quickSearch->clear();
     parts.files->updateHiddenFiles();
     parts.folders->setShowHiddenFolder(settings.view.showHiddenFiles);
-    settings.updateLabelActions(parts.menu);
+    parts.menu->updateLabelActions(settings);
     if (hadCustomSize)
         setThumbSize(customThumbPreset);
     parts.toolBar->applyToolbarFlags();

@@ -10,13 +10,36 @@ QHash<int, TagRow> tagsById(const QList<TagRow> &rows)
     return tags;
 }
 
-QString categoryPathFromRows(int tagId, const QHash<int, TagRow> &tags)
+// The tag last.
+static QList<TagRow> levelsOf(int tagId, const QHash<int, TagRow> &tags)
 {
-    QStringList labels;
+    QList<TagRow> levels;
     QList<int> visited;
     for (auto tag = tags.find(tagId); tag != tags.end() && !visited.contains(tag.key()); tag = tags.find(tag->parentId)) {
         visited.append(tag.key());
-        labels.prepend(tag->label);
+        levels.prepend(*tag);
+    }
+    return levels;
+}
+
+QString categoryPathFromRows(int tagId, const QHash<int, TagRow> &tags)
+{
+    QStringList labels;
+    for (const TagRow &level : levelsOf(tagId, tags))
+        labels.append(level.label);
+    return labels.join('|');
+}
+
+QString exportedCategoryPath(int tagId, const QHash<int, TagRow> &tags, int otherRootId)
+{
+    if (tags.value(tagId).hidden)
+        return {};
+    QStringList labels;
+    for (const TagRow &level : levelsOf(tagId, tags)) {
+        if (level.tagId == otherRootId && tagId != otherRootId)
+            labels.clear();
+        else if (!level.hidden)
+            labels.append(level.label);
     }
     return labels.join('|');
 }

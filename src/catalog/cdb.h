@@ -25,7 +25,9 @@ public:
     enum Version { UsableVersion = 0, NeedsUpgrade = 1, TooNew = 2 };
     enum FolderScope { WholeCatalog = 0, OneFolder = 1, WithSubfolders = 2 };
     enum TagTest { AnyTag = 0, AllTags = 1, NoTag = 2 };
-    static constexpr int personNames = 1; // the one kind of image property
+    // The kinds of image properties. The last two hold what a row and its file have in common. A file loses only
+    // keywords and marks that stand there, and a row only those that the user has not changed since.
+    enum ImageProp { personNames = 1, fileKeywords = 2, fileMarks = 3 };
 
     // Opens the catalog at the first call.
     static CDB *instance();
@@ -112,7 +114,8 @@ public:
     bool readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
         ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
 
-    // False for a row that was made only to hold a rating, a category or a place in an album.
+    // False for a row that was made only to hold a rating, a category or a place in an album: the keywords and
+    // marks of its file are still to be imported.
     bool hasBeenRead(int imageId);
 
     // The image id, -1 without a row, 0 while the catalog is closed.
@@ -134,10 +137,14 @@ public:
     bool setColorLabelById(int imageId, int colorLabel, qint64 size = 0, const QDateTime &modified = {});
     int setRatingColor(const QString &folder, const QString &name, int rating, int colorLabel);
 
+    // What the row and its file last agreed on, as rating | label << 8; and to be told after a read or a write.
+    int sharedMarks(int imageId);
+    void noteFileMarks(int imageId, int rowMarks, int fileMarks);
+
     void invalidateImage(int imageId);
-    void invalidateImageByPath(const QString &folder, const QString &name); // drops its categories too
     void resetImageSize(const QString &folder, const QString &name);
     void setImageProp(int imageId, int prop, const QStringList &values);
+    QStringList getImageProp(int imageId, int prop);
     void deleteImageProp(int imageId, int prop);
 
     void copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
@@ -203,7 +210,11 @@ public:
     void clearImageTags(int imageId);
     // The bits of separators: 1 "|", 2 "/", 4 "\", 8 ":", 16 ".".
     void setImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
-    void addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
+    // Takes over what has changed in the file since the last time. With `all`, also the keywords whose categories
+    // the user has removed since.
+    void importImageKeywords(int imageId, const QStringList &keywords, bool useOther, bool all);
+    // After a write into the file: what it has now, and the paths of the categories that were to go there.
+    void noteFileKeywords(int imageId, const QStringList &inFile, const QStringList &exported);
     bool imageHasTag(int imageId);
     bool getImageTagIds(int imageId, const QList<int> &tagIds, int test);
     // (image id, tag id) by tag id. Ask for ok before writing the answer into files: a failure looks like "none".
@@ -306,7 +317,8 @@ private:
     void placeImage(int imageId, int folderId, const QString &name);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);
     void mergeFolder(int folderId, int targetId);
-    int tagForKeyword(const QString &keyword, int separators, bool useOther);
+    int tagForKeyword(const QString &keyword, int separators, bool useOther, bool create = true);
+    void addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
     int findTag(int parentId, const QString &label);
     void addTagSetMembers(int tagSetId, const QList<int> &tagIds);
 

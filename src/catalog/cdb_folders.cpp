@@ -103,6 +103,11 @@ void CDB::copyImageById(int imageId, const QString &newFolder, const QString &ne
             { folderId, newName, imageId });
         execBound(
             "INSERT INTO TagsTree (ImageID, TagID) SELECT ?, TagID FROM TagsTree WHERE ImageID=?", { copyId, imageId });
+        execBound("INSERT INTO ImagesProp (ImageID, Prop, Value) SELECT ?, Prop, Value FROM ImagesProp WHERE ImageID=?",
+            { copyId, imageId });
+        execBound("INSERT INTO ImagesInfo (ImageID, Width, Height, Orient, Format, Depth, Duration) "
+                  "SELECT ?, Width, Height, Orient, Format, Depth, Duration FROM ImagesInfo WHERE ImageID=?",
+            { copyId, imageId });
     });
 }
 

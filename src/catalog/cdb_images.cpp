@@ -60,8 +60,13 @@ int CDB::getOrAddImage(const QString &folder, const QString &name, const QDateTi
     bool tagged;
     if (readImage(folder, name, modified, size, imageId, nullptr, itemFlags, rating, colorLabel, tagged))
         return imageId;
-    // Size 0 makes the thumbnail loader read the file.
-    return addImage(folder, name, imageId, modified, 0, nullptr, ZovFileInfo(), 0, rating, colorLabel);
+    // Without the description the thumbnail loader reads the file.
+    const int failed = write(Cached, [&] {
+        imageId = getOrCreateImageId(folder, name, modified, size);
+        execBound("UPDATE Images SET Size=0, Meta=NULL WHERE ImageID=?", { imageId });
+        deleteThumbnail(imageId);
+    });
+    return failed ? -1 : imageId;
 }
 
 bool CDB::getImagePath(int imageId, QString &folder, QString &name)
@@ -157,7 +162,8 @@ void CDB::updateSizeAndDate(int imageId, qint64 size, const QDateTime &modified)
 
 void CDB::updateImageMeta(int imageId, qint64 size, const ZovFileInfo *info, int itemFlags, const QDateTime &modified)
 {
-    if (size == 0)
+    // A row that has never been read must not pass for a current one.
+    if (size == 0 || !hasBeenRead(imageId))
         return;
     write(Cached, [&] {
         updateSizeAndDate(imageId, size, modified);
@@ -210,7 +216,7 @@ bool CDB::readImageInfo(const QString &folder, const QString &name, const QDateT
 
 bool CDB::hasBeenRead(int imageId)
 {
-    return queryInt("SELECT Meta IS NOT NULL FROM Images WHERE ImageID=?", { imageId }) != 0;
+    return queryInt("SELECT ImageID FROM ImagesInfo WHERE ImageID=?", { imageId }) >= 0;
 }
 
 int CDB::getRatingColorTag(const QString &folder, const QString &name, int &rating, int &colorLabel, bool &tagged)
@@ -306,19 +312,27 @@ int CDB::setRatingColor(const QString &folder, const QString &name, int rating, 
         { rating, colorLabel, folderKey(folder), name });
 }
 
+int CDB::sharedMarks(int imageId)
+{
+    return getImageProp(imageId, fileMarks).value(0).toInt();
+}
+
+void CDB::noteFileMarks(int imageId, int rowMarks, int marksInFile)
+{
+    const int before = sharedMarks(imageId);
+    int marks = before;
+    for (int mask : { 0xFF, 0xFF00 }) {
+        if ((rowMarks & mask) == (marksInFile & mask))
+            marks = (marks & ~mask) | (rowMarks & mask);
+    }
+    if (marks != before)
+        setImageProp(imageId, fileMarks, marks ? QStringList(QString::number(marks)) : QStringList());
+}
+
 void CDB::invalidateImage(int imageId)
 {
     if (imageId > 0)
         execBound("UPDATE Images SET ModifiedDate=0 WHERE ImageID=?", { imageId });
-}
-
-void CDB::invalidateImageByPath(const QString &folder, const QString &name)
-{
-    write(Cached, [&] {
-        const int imageId = getImageId(folder, name);
-        invalidateImage(imageId);
-        clearImageTags(imageId);
-    });
 }
 
 void CDB::resetImageSize(const QString &folder, const QString &name)
@@ -330,11 +344,18 @@ void CDB::resetImageSize(const QString &folder, const QString &name)
 
 void CDB::setImageProp(int imageId, int prop, const QStringList &values)
 {
+    if (getImageProp(imageId, prop) == values)
+        return;
     write(Cached, [&] {
         deleteImageProp(imageId, prop);
         for (const QString &value : values)
             execBound("INSERT INTO ImagesProp (ImageID, Prop, Value) VALUES(?, ?, ?)", { imageId, prop, value });
     });
+}
+
+QStringList CDB::getImageProp(int imageId, int prop)
+{
+    return queryTexts("SELECT Value FROM ImagesProp WHERE ImageID=? AND Prop=? ORDER BY rowid", { imageId, prop });
 }
 
 void CDB::deleteImageProp(int imageId, int prop)

@@ -154,8 +154,8 @@ void CDB::clearImageTags(int imageId)
     write(UserData, "DELETE FROM TagsTree WHERE ImageID=?", { imageId });
 }
 
-// -1 for a keyword that names nothing.
-int CDB::tagForKeyword(const QString &keyword, int separators, bool useOther)
+// -1 for a keyword that names nothing, or no category yet when none may be created.
+int CDB::tagForKeyword(const QString &keyword, int separators, bool useOther, bool create)
 {
     static constexpr char separatorOfBit[] = { '|', '/', '\\', ':', '.' };
     const QChar cut(0);
@@ -165,14 +165,27 @@ int CDB::tagForKeyword(const QString &keyword, int separators, bool useOther)
             path.replace(QLatin1Char(separatorOfBit[bit]), cut);
     }
 
+    const auto child = [&](int parentId, const QString &label) {
+        return create ? addTag(parentId, label, 0, false, {}, {}) : findTag(parentId, label);
+    };
     if (!path.isEmpty() && !path.contains(cut)) {
         const int tagId = queryInt("SELECT TagID FROM Tags WHERE Label=? LIMIT 1", { keyword });
-        return tagId >= 0 ? tagId : addTag(useOther ? getOtherTagId() : -1, keyword, 0, false, {}, {});
+        return tagId >= 0 ? tagId : child(useOther ? getOtherTagId() : -1, keyword);
     }
     int tagId = -1;
-    for (const QString &level : path.split(cut, Qt::SkipEmptyParts))
-        tagId = addTag(tagId, level, 0, false, {}, {});
+    const QStringList levels = path.split(cut, Qt::SkipEmptyParts);
+    for (int i = 0; i < levels.size() && (i == 0 || tagId >= 0); ++i)
+        tagId = child(tagId, levels[i]);
     return tagId;
+}
+
+void CDB::addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
+{
+    for (const QString &keyword : keywords) {
+        const int tagId = tagForKeyword(keyword, separators, useOther);
+        if (tagId >= 0)
+            assignTagRaw(imageId, tagId);
+    }
 }
 
 void CDB::setImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
@@ -180,18 +193,38 @@ void CDB::setImageKeywords(int imageId, const QStringList &keywords, int separat
     write(Cached, [&] {
         clearImageTags(imageId);
         addImageKeywords(imageId, keywords, separators, useOther);
+        setImageProp(imageId, fileKeywords, keywords);
     });
 }
 
-void CDB::addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
+void CDB::importImageKeywords(int imageId, const QStringList &keywords, bool useOther, bool all)
 {
+    constexpr int barSeparator = 1;
+    const QStringList former = getImageProp(imageId, fileKeywords);
+    if (former == keywords && !all)
+        return;
     write(Cached, [&] {
-        for (const QString &keyword : keywords) {
-            const int tagId = tagForKeyword(keyword, separators, useOther);
-            if (tagId >= 0)
-                assignTagRaw(imageId, tagId);
+        for (const QString &keyword : former) {
+            if (!keywords.contains(keyword))
+                unassignTag(imageId, tagForKeyword(keyword, barSeparator, useOther, false));
         }
+        QStringList added = keywords;
+        for (const QString &keyword : all ? QStringList() : former)
+            added.removeAll(keyword);
+        addImageKeywords(imageId, added, barSeparator, useOther);
+        setImageProp(imageId, fileKeywords, keywords);
     });
+}
+
+void CDB::noteFileKeywords(int imageId, const QStringList &inFile, const QStringList &exported)
+{
+    const QStringList former = getImageProp(imageId, fileKeywords);
+    QStringList keywords;
+    for (const QString &keyword : inFile) {
+        if (former.contains(keyword) || exported.contains(keyword.endsWith('|') ? keyword.chopped(1) : keyword))
+            keywords.append(keyword);
+    }
+    setImageProp(imageId, fileKeywords, keywords);
 }
 
 bool CDB::imageHasTag(int imageId)

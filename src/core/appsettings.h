@@ -104,6 +104,17 @@ struct AppOptions {
     bool useAnonymousLogs = true;
 };
 
+// Where the settings, the user's files and the two databases lie; the numbers are Locations.
+struct StoreLocations {
+    int mode = AppOptions::UserFolder;
+    int otherFlag = AppOptions::UserFolder;
+    QString otherFolder;
+    int dbFlag = AppOptions::UserFolder;
+    QString dbFolder;
+    int dbThumbFlag = AppOptions::SameAsCatalog;
+    QString dbThumbFolder;
+};
+
 class AppSettings : public AppOptions, public MySingleton<AppSettings> {
 public:
     static constexpr const char *programVersion = "1.8.8";
@@ -113,7 +124,7 @@ public:
     explicit AppSettings(const QStringList &arguments);
     ~AppSettings();
 
-    // For the GUI thread. changeLocations() replaces the object, so don't keep the reference.
+    // For the GUI thread. moveStore() replaces the object, so don't keep the reference.
     QSettings &settings() const { return *store; }
     // Another object on the same storage, for a group that stays open or for another thread.
     std::unique_ptr<QSettings> openSettings() const;
@@ -136,21 +147,17 @@ public:
     QString settingsFolder() const;
     QString startFolder() const;
 
-    // Moves the store, the favourites and the databases. The caller saves afterwards.
-    // False when a database could not be copied; the folders are then as before.
-    bool changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
-        const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder);
-    // For the first start, before the instance exists.
-    static void writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag, const QString &dbFolder,
-        int dbThumbFlag, const QString &dbThumbFolder);
+    // For the first start, before the instance exists. Later changes go through changeLocations() of the catalog.
+    static void writeLocations(const StoreLocations &places);
+    StoreLocations locations() const;
+    // Takes the settings along; a place that can't be written gives way to the user's folder.
+    void moveStore(int newMode);
+    // Brings what the settings name by its place in the user's folder. Nothing that is there is replaced.
+    void carryUserFiles(const QString &oldFolder) const;
 
     // A name, without the folder, that is free in the folder; the given one when that is free.
     QString makeCopyName(const QString &folder, const QString &baseName, const QString &extension) const;
     QString copyNameFor(const QString &path) const;
-    QString scanName() const;
-    QString screenshotName() const;
-    QString wallpaperName() const;
-    QString webCaptureName() const;
 
     // The primary display's colour profile file, or empty. Asked for at the first call; any thread.
     QString displayProfile() const;
@@ -162,14 +169,13 @@ public:
     bool highDpi = false;
     QString language = "en";
     bool startedWithFile = false;
+    bool testMode = false; // all data lie in the folder "test" beside the program
 
 private:
     void chooseStore(const QStringList &arguments);
-    void moveStore(int newMode);
 
     std::unique_ptr<QSettings> store;
     int mode = UserFolder;
-    bool testMode = false;
     mutable std::once_flag displayProfileAsked;
     mutable QString displayProfileFile;
 };

@@ -1,11 +1,9 @@
 // Where the settings and the data folders lie, and moving them.
 #include "core/appsettings.h"
 
-#include "catalog/cdb.h"
 #include "core/filenames.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
-#include "widgets/cursorscope.h"
 
 #include <QGuiApplication>
 #include <QSettings>
@@ -160,17 +158,11 @@ void AppSettings::moveStore(int newMode)
     mode = newMode;
 }
 
-// Never replaces a database that is there.
-static bool copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
+void AppSettings::carryUserFiles(const QString &oldFolder) const
 {
-    return QDir().mkpath(newFolder)
-        && (QFile::exists(newFolder + name) || !QFile::exists(oldFolder + name)
-            || QFile::copy(oldFolder + name, newFolder + name));
-}
-
-// The settings name these by their place in the folder. Nothing that is there is replaced.
-static void carryUserFiles(const QString &oldFolder, const QString &newFolder)
-{
+    const QString newFolder = userDataFolder();
+    if (newFolder == oldFolder || !QDir().mkpath(newFolder))
+        return;
     QFile::rename(oldFolder + "bookmark.ini", newFolder + "bookmark.ini");
     const QStringList patterns{ "*.keys", "*.bar", "*.cmenu", "*.qss", "autocorrect.txt", "layout*.dat",
         "udf-def.dat" };
@@ -178,54 +170,24 @@ static void carryUserFiles(const QString &oldFolder, const QString &newFolder)
         QFile::copy(oldFolder + name, newFolder + name);
 }
 
-bool AppSettings::changeLocations(int newMode, int newOtherFlag, const QString &newOtherFolder, int newDbFlag,
-    const QString &newDbFolder, int newDbThumbFlag, const QString &newDbThumbFolder)
+StoreLocations AppSettings::locations() const
 {
-    if (testMode)
-        return true;
-    moveStore(newMode);
-
-    const QString oldUserData = userDataFolder();
-    const QString oldCatalog = catalogFolder();
-    const QString oldThumbnails = thumbnailDbFolder();
-    const auto folders
-        = [this] { return std::tie(otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder); };
-    const std::tuple<int, QString, int, QString, int, QString> before = folders();
-
-    // Asked for before the folders change, or it might begin a new catalog in the new place.
-    CDB *catalog = CDB::instance();
-    const auto workersWait = catalog->lock();
-    folders() = std::tie(newOtherFlag, newOtherFolder, newDbFlag, newDbFolder, newDbThumbFlag, newDbThumbFolder);
-
-    bool copied = true;
-    if (catalogFolder() != oldCatalog || thumbnailDbFolder() != oldThumbnails) {
-        const CursorScope cursor(Qt::WaitCursor);
-        CDB::closeGlobal(catalog);
-        copied = copyDatabase("Thumb.db", oldThumbnails, thumbnailDbFolder())
-            && copyDatabase("Lumora.db", oldCatalog, catalogFolder());
-        if (!copied)
-            folders() = before;
-        catalog->open();
-    }
-    if (userDataFolder() != oldUserData && QDir().mkpath(userDataFolder()))
-        carryUserFiles(oldUserData, userDataFolder());
-    return copied;
+    return { mode, otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder };
 }
 
-void AppSettings::writeLocations(int mode, int otherFlag, const QString &otherFolder, int dbFlag,
-    const QString &dbFolder, int dbThumbFlag, const QString &dbThumbFolder)
+void AppSettings::writeLocations(const StoreLocations &places)
 {
-    std::unique_ptr<QSettings> target = openStore(mode);
+    std::unique_ptr<QSettings> target = openStore(places.mode);
     if (!target->isWritable())
         target = openStore(UserFolder);
-    else if (mode == NativeStore)
+    else if (places.mode == NativeStore)
         target->setValue(nativeMarker, 1);
 
     target->beginGroup("Start");
-    target->setValue("otherFlag", otherFlag);
-    target->setValue("otherFolder", otherFolder);
-    target->setValue("dbFlag", dbFlag);
-    target->setValue("dbFolder", dbFolder);
-    target->setValue("dbThumbFlag", dbThumbFlag);
-    target->setValue("dbThumbFolder", dbThumbFolder);
+    target->setValue("otherFlag", places.otherFlag);
+    target->setValue("otherFolder", places.otherFolder);
+    target->setValue("dbFlag", places.dbFlag);
+    target->setValue("dbFolder", places.dbFolder);
+    target->setValue("dbThumbFlag", places.dbThumbFlag);
+    target->setValue("dbThumbFolder", places.dbThumbFolder);
 }

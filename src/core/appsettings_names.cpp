@@ -43,23 +43,3 @@ QString AppSettings::copyNameFor(const QString &path) const
     const PathParts parts(path);
     return parts.folder + makeCopyName(parts.folder, parts.baseName, parts.extension);
 }
-
-QString AppSettings::scanName() const
-{
-    return expandNameTemplate(scanNameTemplate);
-}
-
-QString AppSettings::screenshotName() const
-{
-    return expandNameTemplate(screenshotNameTemplate);
-}
-
-QString AppSettings::wallpaperName() const
-{
-    return expandNameTemplate(wallpaperNameTemplate);
-}
-
-QString AppSettings::webCaptureName() const
-{
-    return expandNameTemplate(webNameTemplate);
-}

@@ -119,14 +119,6 @@ QString CatalogSettings::fromStoredPath(const QString &path) const
     return basePath + path.mid(path.startsWith("@/") ? 2 : 1);
 }
 
-void CatalogSettings::fromStoredPaths(QList<CatalogFileEntry> &entries) const
-{
-    if (!hasBasePath() || basePath == "\\")
-        return;
-    for (CatalogFileEntry &entry : entries)
-        entry.path = fromStoredPath(entry.path);
-}
-
 QString CatalogSettings::absolutePath(const QString &path) const
 {
     const bool hasDrive = path.size() > 3 && path[1] == ':' && path[2] == '/';

@@ -2,8 +2,6 @@
 // which "@" stands for the base path. The one record is a member of MyThumbSettings.
 #pragma once
 
-#include "catalog/catalogrows.h"
-
 #include <QStringList>
 
 class QSettings;
@@ -33,7 +31,6 @@ struct CatalogSettings {
     bool hasBasePath() const;
     QString toStoredPath(const QString &path) const;
     QString fromStoredPath(const QString &path) const;
-    void fromStoredPaths(QList<CatalogFileEntry> &entries) const;
     QString absolutePath(const QString &path) const;
 };
 

@@ -1,7 +1,6 @@
 #include "core/filenames.h"
 
 #include "core/pathparts.h"
-#include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
 
 #include <QFileInfo>
@@ -28,13 +27,6 @@ QString uniqueOutputName(PathParts parts, const QString &suffix)
     for (int number = 1; isNameTaken(parts.folder + parts.fileName()); ++number)
         parts.baseName = stem + '_' + QString::number(number).rightJustified(2, '0');
     return parts.folder + parts.fileName();
-}
-
-QString expandNameTemplate(const QString &text)
-{
-    QString name;
-    expandTemplate(name, text, QString(), QString(), TemplateData());
-    return name;
 }
 
 // The first row that holds a letter decides.

@@ -14,8 +14,5 @@ QString numberedFileName(const QString &folder, const QString &baseName, const Q
 // The same for a result beside its original: "photo_banner.jpg", "photo_banner_01.jpg" ...
 QString uniqueOutputName(PathParts parts, const QString &suffix);
 
-// Fills the placeholders that need no file, such as the current date.
-QString expandNameTemplate(const QString &text);
-
 // Replaces accented letters by plain ones.
 QString foldAccents(const QString &name);

@@ -1,7 +1,6 @@
 #include "core/mythumbsettings.h"
 
 #include "core/settingsfields.h"
-#include "widgets/commands/mainmenu.h"
 
 #include <QCoreApplication>
 
@@ -162,14 +161,4 @@ QString MyThumbSettings::labelName(int label) const
 {
     const MetadataUpdateEntry entry = metadataOptions.colorLabels.value(label);
     return entry.label.isEmpty() ? entry.name : entry.label;
-}
-
-void MyThumbSettings::updateLabelActions(MainMenu *menu) const
-{
-    for (const char *pattern : { "cmd_label%1", "##label%1##" }) {
-        for (int label = 1; label <= 9; ++label) {
-            if (QAction *action = menu->action(QString(pattern).arg(label).toLatin1()))
-                action->setText(labelName(label));
-        }
-    }
 }

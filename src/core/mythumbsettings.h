@@ -11,8 +11,6 @@
 
 #include <QSize>
 
-class MainMenu;
-
 class MyThumbSettings : public MySingleton<MyThumbSettings> {
 public:
     enum OpenKind { OpenImage, OpenAudio, OpenVideo, OpenText, OpenDocument, OpenArchive, OpenOther, OpenKindCount };
@@ -27,7 +25,6 @@ public:
     // By rating; the user's list may be shorter than six.
     QStringList ratingNames() const;
     QString labelName(int label) const;
-    void updateLabelActions(MainMenu *menu) const;
 
     FileViewSettings view;
     ThumbAppearance appearance;

@@ -1,13 +1,9 @@
 #include "core/settingshelper.h"
 
 #include "core/appsettings.h"
-#include "views/fields/myfoldercomboedit.h"
-#include "views/fields/myfolderedit.h"
-#include "views/fields/mytemplatecomboedit.h"
-#include "widgets/colors/mycolorbutton.h"
-#include "widgets/fields/fontbutton.h"
 
 #include <QFontComboBox>
+#include <QMetaProperty>
 #include <QRadioButton>
 #include <QSplitter>
 #include <QTextEdit>
@@ -18,9 +14,9 @@ SettingsHelper::SettingsHelper(const QString &group)
     store->beginGroup(group);
 }
 
-void SettingsHelper::restoreComboItems(MyTemplateComboEdit *edit, const QString &key, const QStringList &defaults)
+void SettingsHelper::restoreComboItems(QWidget *edit, const QString &key, const QStringList &defaults)
 {
-    edit->addHistory(store->value(key, defaults).toStringList());
+    edit->setProperty("history", store->value(key, defaults).toStringList());
 }
 
 void SettingsHelper::setComboHistory(const QComboBox *combo, const QString &key, int maximum)
@@ -38,12 +34,12 @@ QColor SettingsHelper::readColor(const QString &key, const QColor &fallback) con
     return store->value(key, fallback).value<QColor>();
 }
 
-void SettingsHelper::readColorButton(MyColorButton *button, const QString &key, const QColor &fallback) const
+void SettingsHelper::readColorButton(QWidget *button, const QString &key, const QColor &fallback) const
 {
-    button->setCurrentColor(readColor(key, fallback));
+    button->setProperty("currentColor", readColor(key, fallback));
 }
 
-// For the classes whose stored value is simply one of their properties.
+// Qt's widgets by this list; our own fields name their stored value as their user property.
 static const char *valueProperty(const QObject *widget)
 {
     static const struct {
@@ -66,7 +62,8 @@ static const char *valueProperty(const QObject *widget)
         if (widget->inherits(entry.className))
             return entry.property;
     }
-    return nullptr;
+    const QMetaProperty own = widget->metaObject()->userProperty();
+    return own.isValid() ? own.name() : nullptr;
 }
 
 static QTextEdit *templateTextEdit(const QObject *widget)
@@ -77,17 +74,7 @@ static QTextEdit *templateTextEdit(const QObject *widget)
 static void restoreValue(const SettingsPair &pair, QVariant value)
 {
     QObject *widget = pair.widget;
-    if (auto *folderEdit = qobject_cast<MyFolderEdit *>(widget)) {
-        folderEdit->setFolder(value.toString());
-    } else if (auto *folderCombo = qobject_cast<MyFolderComboEdit *>(widget)) {
-        folderCombo->addHistory(value.toStringList());
-    } else if (auto *templateCombo = qobject_cast<MyTemplateComboEdit *>(widget)) {
-        templateCombo->addHistory(value.toStringList());
-    } else if (auto *colorButton = qobject_cast<MyColorButton *>(widget)) {
-        colorButton->setCurrentColor(value.value<QColor>());
-    } else if (auto *fontButton = qobject_cast<FontButton *>(widget)) {
-        fontButton->setCurrentFont(value.value<QFont>());
-    } else if (qobject_cast<QRadioButton *>(widget) && pair.partner) {
+    if (qobject_cast<QRadioButton *>(widget) && pair.partner) {
         (value.toBool() ? pair.partner : widget)->setProperty("checked", true);
     } else if (auto *fontCombo = qobject_cast<QFontComboBox *>(widget)) {
         if (const int item = fontCombo->findText(value.toString()); item >= 0)
@@ -106,16 +93,6 @@ static void restoreValue(const SettingsPair &pair, QVariant value)
 static QVariant currentValue(const SettingsPair &pair)
 {
     const QObject *widget = pair.widget;
-    if (auto *folderEdit = qobject_cast<const MyFolderEdit *>(widget))
-        return folderEdit->folder();
-    if (auto *folderCombo = qobject_cast<const MyFolderComboEdit *>(widget))
-        return folderCombo->history();
-    if (auto *templateCombo = qobject_cast<const MyTemplateComboEdit *>(widget))
-        return templateCombo->history();
-    if (auto *colorButton = qobject_cast<const MyColorButton *>(widget))
-        return colorButton->currentColor();
-    if (auto *fontButton = qobject_cast<const FontButton *>(widget))
-        return fontButton->currentFont();
     if (qobject_cast<const QRadioButton *>(widget) && pair.partner)
         return pair.partner->property("checked");
     if (auto *fontCombo = qobject_cast<const QFontComboBox *>(widget))

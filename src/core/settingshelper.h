@@ -14,8 +14,6 @@
 
 #include <memory>
 
-class MyColorButton;
-class MyTemplateComboEdit;
 class QComboBox;
 class QWidget;
 
@@ -50,11 +48,11 @@ public:
     // Positioned in the group. It is the helper's own object, so dialogs may nest.
     QSettings &settings() const { return *store; }
     void addPair(const SettingsPair &pair) { pairs.append(pair); }
-    void restoreComboItems(MyTemplateComboEdit *edit, const QString &key, const QStringList &defaults = {});
+    void restoreComboItems(QWidget *edit, const QString &key, const QStringList &defaults = {});
     // Stores a typed text that is no item, then at most that many items; -1 stores all.
     void setComboHistory(const QComboBox *combo, const QString &key, int maximum = -1);
     QColor readColor(const QString &key, const QColor &fallback) const;
-    void readColorButton(MyColorButton *button, const QString &key, const QColor &fallback) const;
+    void readColorButton(QWidget *button, const QString &key, const QColor &fallback) const;
 
     QVector<SettingsPair> pairs;
     QWidget *window = nullptr;

@@ -9,15 +9,12 @@
 #include <QFont>
 #include <QRect>
 
-class MyBitmapView;
 class QSettings;
 
 class ViewSettings : public MySingleton<ViewSettings> {
 public:
     void load(QSettings &settings);
     void save(QSettings &settings) const;
-    // Hands the mouse button and wheel actions to a view.
-    void applyTo(MyBitmapView *view) const;
 
     // Fit modes: 0 none, 1 large only, 2 always, 3 width, 4 height, 5 width or height, 6 small only,
     // 7 window to image, 8 image to desktop; -1 in the two defaults: the last used.

@@ -69,9 +69,7 @@ void DlgStartupWizard::execAndApply()
 
     // An instance from before would stay with the store that it found then.
     AppSettings::destroyInstance();
-    const StoreLocations places = ui->locations->locations();
-    AppSettings::writeLocations(places.mode, places.otherFlag, places.otherFolder, places.dbFlag, places.dbFolder,
-        places.dbThumbFlag, places.dbThumbFolder);
+    AppSettings::writeLocations(ui->locations->locations());
 
     QSettings &settings = AppSettings::instance()->settings();
     settings.setValue("Start/checkFreq", ui->cbUpdate->currentIndex());

@@ -11,17 +11,6 @@ namespace Ui {
 class LocationsWidget;
 }
 
-// The flags are AppOptions::Location values.
-struct StoreLocations {
-    int mode = AppOptions::UserFolder;
-    int otherFlag = AppOptions::UserFolder;
-    QString otherFolder;
-    int dbFlag = AppOptions::UserFolder;
-    QString dbFolder;
-    int dbThumbFlag = AppOptions::SameAsCatalog;
-    QString dbThumbFolder;
-};
-
 class LocationsWidget : public QWidget {
     Q_OBJECT
 

@@ -203,7 +203,7 @@ void AbstractViewWindow::settingsChanged(const ViewSettings &settings)
     applyViewSettings(host, settings, isFullScreenMode(), imageEdits->tool());
     imageOverlays->setSettings(settings);
     updateSpaceShortcut();
-    MyThumbSettings::instance()->updateLabelActions(menu);
+    menu->updateLabelActions(*MyThumbSettings::instance());
     // The dialog may store the browser's settings after ours.
     QTimer::singleShot(0, fileList, &ViewFileList::updateHiddenFiles);
     scheduleUpdate();

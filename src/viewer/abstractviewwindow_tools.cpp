@@ -2,6 +2,11 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/metadata/iptc/dlgiptc.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/share/dlgftp.h"
+#include "viewer/viewedits.h"
+#include "viewer/viewfilecommands.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -135,12 +140,12 @@ void AbstractViewWindow::onSetComment()
 
 void AbstractViewWindow::onEditIPTC()
 {
-    NOT_BUILT("the IPTC editor");
+    imageEdits->editMetadata(new DlgIptc(this));
 }
 
 void AbstractViewWindow::onEditXMP()
 {
-    NOT_BUILT("the XMP editor");
+    imageEdits->editMetadata(new DlgEditXMP(this));
 }
 
 void AbstractViewWindow::onPrint()
@@ -160,12 +165,13 @@ void AbstractViewWindow::onExport()
 
 void AbstractViewWindow::onConvert()
 {
-    NOT_BUILT("batch conversion");
+    fileCommands->convertInBatch();
 }
 
 void AbstractViewWindow::onFTP()
 {
-    NOT_BUILT("sending by FTP");
+    if (!QDir::isRelativePath(currentFilename()))
+        DlgFtp::execForFiles(this, { currentFilename() });
 }
 
 void AbstractViewWindow::onContactSheet()

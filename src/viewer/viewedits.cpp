@@ -4,12 +4,17 @@
 #include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/metadatadialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/tools/viewcropaction.h"
 #include "viewer/tools/viewspotlightaction.h"
 #include "viewer/tools/viewtextaction.h"
 #include "viewer/tools/viewwatermarkaction.h"
+#include "viewer/viewfilelist.h"
+#include "viewer/viewoverlays.h"
 #include "viewer/viewsaver.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
@@ -133,6 +138,36 @@ void ViewEdits::cleanShownImage()
     BitmapProcessCopy process;
     process.bitmap = cleaned;
     window->bitmapView()->applyProcess(&process);
+}
+
+void ViewEdits::editMetadata(MetadataDialog *editor)
+{
+    const QPointer<MetadataDialog> dialog = editor;
+    MyBitmapView *view = window->bitmapView();
+    ViewFileList *files = window->files();
+    bool written = false, inMemoryOnly = false;
+    Bitmap image;
+    if (files->isShared()) {
+        written = dialog->execForSelection(SelectionSource(files->selection()));
+    } else if (prepareImage()) {
+        image = view->bitmap();
+        written = dialog->execForImage(view->fileName(), image, view->fileInfo(), files->model(), &inMemoryOnly);
+    }
+    if (!dialog)
+        return; // and the window with it
+    delete dialog;
+    if (!written)
+        return;
+    if (!image.isNull()) {
+        BitmapProcessCopy process;
+        process.bitmap = image;
+        view->applyProcess(&process);
+    }
+    if (inMemoryOnly)
+        markModified();
+    else if (isPristine())
+        view->reloadInfo();
+    window->overlays()->update();
 }
 
 void ViewEdits::countColors()

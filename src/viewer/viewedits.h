@@ -9,6 +9,7 @@
 #include <QPointer>
 
 class AbstractViewWindow;
+class MetadataDialog;
 
 class ViewEdits : public QObject {
     Q_OBJECT
@@ -39,6 +40,8 @@ public:
     void deskew();
 
     void cleanMetadata();
+    // Takes the dialog, which has not run yet.
+    void editMetadata(MetadataDialog *editor);
     void countColors();
 
     ViewAction *tool() const { return currentTool; }

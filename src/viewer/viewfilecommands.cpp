@@ -9,8 +9,8 @@
 #include "items/operations/itemprocess.h"
 #include "platform/components.h"
 #include "platform/module.h"
-#include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/convert/window/convertdialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
@@ -206,7 +206,7 @@ void ViewFileCommands::cropLosslessly()
         window, SelectionSource(&file), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
     if (before == FileVersion(window->currentFilename()))
         return;
-    ItemProcess::rebuildExifThumbnail(window, SelectionSource(&file));
+    ItemProcess::rebuildExifThumbnail(SelectionSource(&file));
     window->files()->reloadDiscardingEdits();
 }
 
@@ -243,10 +243,27 @@ void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
 {
     const QString program = programAndArguments.value(0);
     const QString file = window->currentFilename();
-    if (program.endsWith(".lbs"))
-        NOT_BUILT("running a batch script from the tool bar");
+    if (program.endsWith(".lbs", Qt::CaseInsensitive))
+        convertInBatch(program);
     else if (!program.isEmpty() && QDir::isAbsolutePath(file))
         ::runUserAction(program, { file }, PathParts(file).folder, programAndArguments.value(1));
+}
+
+// Without a file, as for an image from the clipboard, the list of the window begins empty.
+void ViewFileCommands::convertInBatch(const QString &scriptPath)
+{
+    ItemData *item = window->currentItem();
+    const QStringList files = item ? QStringList(ItemSelection::Item(item).localFilePath()) : QStringList();
+    const QPointer<ItemModel> model = window->files()->model();
+    if (model)
+        model->stopLoading(true);
+    const QPointer<ConvertDialog> dialog = new ConvertDialog(window);
+    execConvertDialog(dialog, files, scriptPath);
+    delete dialog;
+    if (model) {
+        model->startLoading();
+        model->checkContentOfCurrent();
+    }
 }
 
 bool ViewFileCommands::hasOptimiser()

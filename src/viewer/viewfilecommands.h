@@ -33,6 +33,7 @@ public:
     void openGlobe();
     void openWith(const QStringList &entry);
     void runUserAction(const QStringList &programAndArguments);
+    void convertInBatch(const QString &scriptPath = QString());
     static bool hasOptimiser();
     void runOptimiser();
 

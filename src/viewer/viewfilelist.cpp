@@ -11,6 +11,7 @@
 #include "viewer/folderreader.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
+#include "views/files/dlgfilereplace.h"
 #include "views/folders/recentfilesmenu.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
@@ -70,6 +71,7 @@ void ViewFileList::createModel(const ItemModel *source, const QString &file)
     const ViewSettings *settings = ViewSettings::instance();
     listSettings = source ? *source->viewSettings() : MyThumbSettings::instance()->view;
     ownModel = new ItemModel(this, &listSettings);
+    ownModel->askBeforeReplacing = DlgFileReplace::askOnce;
 
     uint filter = settings->useCustomFilter ? settings->viewFilter : ownModel->filterFlags();
     filter &= ~(ItemData::ShowArchives | ItemData::ShowFolders | ItemData::ShowParentEntry | ItemData::ShowOthers);

@@ -70,6 +70,7 @@ QWidget *ActionPanelItem::createHeader(const QString &title)
 
     auto *label = new QLabel(title, header);
     label->setTextFormat(Qt::PlainText);
+    label->setAttribute(Qt::WA_TransparentForMouseEvents); // the header can be dragged by its title too
     QFont bold = label->font();
     bold.setBold(true);
     label->setFont(bold);

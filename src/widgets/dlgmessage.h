@@ -26,6 +26,7 @@ public:
         OverwriteOriginals = 0x20000,
         CatalogDisabled = 0x40000,
         DiscardDrawing = 0x80000,
+        XmpEditorIsBetter = 0x100000,
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,
         CodedAgain = 0x800000,

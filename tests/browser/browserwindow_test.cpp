@@ -201,7 +201,9 @@ private slots:
         QTRY_COMPARE(tree->currentPathname(), folder);
         window->showFileList({ folder + "a.png" });
         QCoreApplication::processEvents();
-        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, tree->visualRect(tree->currentIndex()).center());
+        // A row is as wide as the longest name beside it, which may reach out of the pane.
+        const QRect row = tree->visualRect(tree->currentIndex()).intersected(tree->viewport()->rect());
+        QTest::mouseClick(tree->viewport(), Qt::LeftButton, {}, row.center());
         QCOMPARE(files()->pathname(), folder);
     }
 

@@ -1,4 +1,5 @@
 #include "catalog/cdb.h"
+#include "catalog/changelocations.h"
 #include "core/appsettings.h"
 #include "core/filenames.h"
 #include "tests/support/testing.h"
@@ -11,9 +12,9 @@ class AppSettingsTest : public QObject {
 
     static void moveStoreTo(int mode)
     {
-        AppSettings *s = AppSettings::instance();
-        s->changeLocations(
-            mode, s->otherFlag, s->otherFolder, s->dbFlag, s->dbFolder, s->dbThumbFlag, s->dbThumbFolder);
+        StoreLocations places = AppSettings::instance()->locations();
+        places.mode = mode;
+        changeLocations(places);
     }
 
 private slots:
@@ -34,7 +35,7 @@ private slots:
 
         QSettings("Lumora", "Vistoria").setValue("Start/other", 1);
         QCOMPARE(AppSettings().settingsMode(), 0);
-        AppSettings::writeLocations(AppSettings::NativeStore, 0, "", 2, "/photos/db/", 4, "");
+        AppSettings::writeLocations({ AppSettings::NativeStore, 0, "", 2, "/photos/db/", 4, "" });
         AppSettings native;
         QCOMPARE(native.settingsMode(), 3);
         native.load(native.settings());
@@ -125,7 +126,7 @@ private slots:
 
         QTemporaryDir dir;
         const QString target = dir.filePath("new/");
-        settings->changeLocations(0, 2, target, 2, target, 4, "");
+        changeLocations({ 0, 2, target, 2, target, 4, "" });
         QVERIFY(CDB::instance()->isConnected());
         QVERIFY(QFile::exists(target + "bookmark.ini"));
         for (const char *name : { "Lumora.db", "Thumb.db" })

@@ -132,9 +132,9 @@ private slots:
                 params.formatIndex = int16_t(zovGetFormatIndexByName(format));
                 params.quality = int16_t(!lossless ? 60 : !qstrcmp(format, "webp") ? -1 : 100);
                 const QString path = folder.filePath(format);
-                QCOMPARE(ZOV::save(path, bitmap.zovBitmap(), &params), ZOV_OK);
+                QVERIFY2(ZOV::save(path, bitmap.zovBitmap(), &params) == ZOV_OK, format);
                 ZovFileInfo info;
-                QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+                QVERIFY2(ZOV::readInfo(path, info) == ZOV_OK, format);
                 params.quality = 50;
                 Loss::keepLossless(info, &params);
                 QVERIFY2((Loss::of(info, nullptr, params) & Loss::Quality) == (lossless ? 0 : uint(Loss::Quality)), format);

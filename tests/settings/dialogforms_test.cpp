@@ -3,6 +3,7 @@
 #include "app/about/aboutwindow.h"
 #include "app/dlgnew.h"
 #include "core/knownformats.h"
+#include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
 #include "items/maintenance/dlgdbclean.h"
 #include "settings/dlgstartupwizard.h"
@@ -10,11 +11,16 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
+#include "tools/share/dlgftp.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/dlgcropsize.h"
@@ -141,6 +147,14 @@ static Opener plain(Arguments... arguments)
     return [=] { Dialog(arguments..., nullptr).QDialog::exec(); };
 }
 
+template <class Editor>
+static void editPicture()
+{
+    Bitmap picture(600, 400, ZOV_RGB);
+    bool applied;
+    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &applied);
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -239,10 +253,19 @@ private slots:
             { "archive", plain<DlgArchive>() },
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
+            { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
             { "clean", [] { DlgClean().exec(true); } },
+            { "convert",
+                [] {
+                    ConvertDialog dialog;
+                    execConvertDialog(&dialog, { testing::dataPath("views/picture/blink.png") });
+                } },
+            { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
+            { "iptc", editPicture<DlgIptc> },
+            { "xmp", editPicture<DlgEditXMP> },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",
                 [] {

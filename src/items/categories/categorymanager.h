@@ -62,7 +62,7 @@ public:
     void requestUpdate();       // all counts, and the people
     void scheduleUpdateModel(); // any thread
 
-    void addToProcessList(ItemData *item, int separators);
+    void addToProcessList(ItemData *item); // imports its keywords soon
     // Stores the file's person names and keywords in the catalog; true when there were any. Any thread.
     bool importMetadataKeywords(const ThumbLoadResult &record, const MetadataUpdateOptions &settings);
 
@@ -93,7 +93,6 @@ private:
     struct KeywordImport {
         int imageId;
         QStringList keywords;
-        int separators;
     };
 
     CategoryManager();

@@ -75,11 +75,11 @@ protected:
     CategoryNode *root;
     QHash<int, int> checkStates;
     QHash<int, int> savedStates;
+    QHash<int, int> statesInFiles; // as they were when the files were last written
     QHash<int, QPersistentModelIndex> files;
     QPointer<QAbstractItemModel> fileModel;
     bool showCounts;
     bool dirty = false;
-    bool filesOutdated = false;
     QTimer saveTimer{ this };
     QFont hiddenFont;
 
@@ -94,12 +94,18 @@ private slots:
     void onModelEndMoveRows();
 
 private:
+    struct StateChange {
+        bool isEmpty() const { return added.isEmpty() && removed.isEmpty(); }
+
+        QVector<int> added, removed;
+    };
+
+    static StateChange changeOf(const QHash<int, int> &before, const QHash<int, int> &after);
     void setCheckState(const QModelIndex &index, int state);
     void storeCheckState(const QModelIndex &index, int state);
     void announceChildren(const CategoryNode *parent, int role);
     void showStates(const QHash<int, int> &states);
     void saveToCatalog();
-    static void saveToFiles(ItemModel *list, const QList<QPersistentModelIndex> &files);
 
     bool moving = false;
 };

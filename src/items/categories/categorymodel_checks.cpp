@@ -12,8 +12,23 @@ void CategoryModel::setFiles(
 {
     fileModel = model;
     files = rows;
-    dirty = filesOutdated = false;
+    dirty = false;
+    statesInFiles = states;
     showStates(states);
+}
+
+CategoryModel::StateChange CategoryModel::changeOf(const QHash<int, int> &before, const QHash<int, int> &after)
+{
+    StateChange change;
+    for (auto old = before.cbegin(); old != before.cend(); ++old) {
+        if (!after.contains(old.key()))
+            change.removed.append(old.key());
+    }
+    for (auto state = after.cbegin(); state != after.cend(); ++state) {
+        if (before.value(state.key()) != state.value())
+            change.added.append(state.key());
+    }
+    return change;
 }
 
 bool CategoryModel::reloadStates()
@@ -27,6 +42,12 @@ bool CategoryModel::reloadStates()
     const std::optional<QHash<int, int>> states = statesOfImages(imageIds);
     if (!states || *states == checkStates)
         return false;
+    // Whoever has made this change has told the files, too.
+    const StateChange change = changeOf(checkStates, *states);
+    for (int id : change.added)
+        statesInFiles[id] = states->value(id);
+    for (int id : change.removed)
+        statesInFiles.remove(id);
     showStates(*states);
     return true;
 }
@@ -101,10 +122,18 @@ void CategoryModel::checkAndSave()
 {
     platform::trace("######### CategoryModel :: checkAndSave()\n");
     saveToCatalog();
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    const StateChange change = changeOf(statesInFiles, checkStates);
+    statesInFiles = checkStates;
     auto *list = qobject_cast<ItemModel *>(fileModel);
-    if (std::exchange(filesOutdated, false) && list && (options.exportKeywords || options.updateSidecar))
-        saveToFiles(list, files.values());
+    if (!list || change.isEmpty())
+        return;
+    QVector<int> rows;
+    for (const QPersistentModelIndex &file : qAsConst(files)) {
+        if (file.isValid())
+            rows.append(file.row());
+    }
+    list->readUnreadItems(rows); // so that the keywords of such a file are ticked as well
+    list->writeCategoriesToFiles(rows, change.added, change.removed);
 }
 
 void CategoryModel::saveToCatalog()
@@ -114,22 +143,13 @@ void CategoryModel::saveToCatalog()
     if (!std::exchange(dirty, false) || !list)
         return;
 
-    QVector<int> added, removed;
-    for (auto saved = savedStates.cbegin(); saved != savedStates.cend(); ++saved) {
-        if (!checkStates.contains(saved.key()))
-            removed.append(saved.key());
-    }
-    for (auto state = checkStates.cbegin(); state != checkStates.cend(); ++state) {
-        if (savedStates.value(state.key()) != state.value())
-            added.append(state.key());
-    }
+    const auto [added, removed] = changeOf(savedStates, checkStates);
     traceIds("## NEW CAT CHECKED", added);
     traceIds("## CAT REMOVED", removed);
     savedStates = checkStates;
     if (added.isEmpty() && removed.isEmpty())
         return;
 
-    filesOutdated = true;
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);
     QVector<int> rows;
@@ -147,38 +167,4 @@ void CategoryModel::saveToCatalog()
     if (!rows.isEmpty())
         list->assignCategories(rows, added, removed);
     CategoryManager::instance()->updateCountsFor(added + removed);
-}
-
-void CategoryModel::saveToFiles(ItemModel *list, const QList<QPersistentModelIndex> &files)
-{
-    // The keywords of a file that has not been read yet are not in the catalog, and would be overwritten.
-    QVector<int> rows;
-    for (const QPersistentModelIndex &index : files)
-        rows.append(index.row());
-    list->readUnreadItems(rows);
-
-    // By the id that each file has now: one that was not in the catalog has just been given one.
-    QHash<int, ItemModel::RowKeywords> records;
-    for (const QPersistentModelIndex &index : files) {
-        const ItemData *item = index.isValid() ? list->itemAt(index.row()) : nullptr;
-        if (item && item->imageId() > 0)
-            records.insert(item->imageId(), { index.row(), {}, {} });
-    }
-
-    bool ok;
-    const QList<QPair<int, int>> assignments = CDB::instance()->getImagesTags(records.keys().toVector(), &ok);
-    if (!ok || records.isEmpty())
-        return;
-    CategoryManager *manager = CategoryManager::instance();
-    // A keyword that was imported a moment ago is not in the tree yet, and must stay in the file.
-    const auto isUnknown = [=](const QPair<int, int> &pair) { return !manager->nodeOfCategory(pair.second); };
-    if (std::any_of(assignments.begin(), assignments.end(), isUnknown))
-        manager->updateModel();
-    for (const auto &[imageId, tagId] : assignments) {
-        if (const CategoryNode *node = manager->nodeOfCategory(tagId)) {
-            records[imageId].flat.append(node->label);
-            records[imageId].hierarchical.append(node->path());
-        }
-    }
-    list->writeCategoriesToFiles(records.values());
 }

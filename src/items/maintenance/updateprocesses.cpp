@@ -3,10 +3,10 @@
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
-#include "core/myfileattribute.h"
 #include "core/mythumbsettings.h"
-#include "items/model/itemdata.h"
-#include "items/operations/iptcwriter.h"
+#include "core/pathparts.h"
+#include "items/categories/categorymanager.h"
+#include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -64,18 +64,13 @@ void MyUpdateDatabaseProcess::updateFolder(const QFileInfo &folder, CatalogTrans
     });
 }
 
-// Only what is about to be read back from the file is dropped.
 void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
 {
     if (!file.isReadable() || !allowedFolders.isAllowed(file.absolutePath()))
         return;
     CDB *catalog = CDB::instance();
-    const QString folder = storedFolderOf(file);
-    const int imageId = catalog->getImageId(folder, file.fileName());
-    if (importKeywords)
-        catalog->invalidateImageByPath(folder, file.fileName());
-    else
-        catalog->invalidateImage(imageId);
+    const int imageId = catalog->getImageId(storedFolderOf(file), file.fileName());
+    catalog->invalidateImage(imageId);
     if (importFaces && imageId > 0)
         catalog->deleteImageProp(imageId, CDB::personNames);
     updateCatalogEntry(file, importKeywords);
@@ -86,6 +81,7 @@ MyUpdateFilesProcess::MyUpdateFilesProcess(const QStringList &files)
     , options(MyThumbSettings::instance()->metadataOptions)
     , keepFileDates(AppSettings::instance()->metaKeepDate)
     , localizedSort(AppSettings::instance()->localizedSortCategory)
+    , otherRootId(CategoryManager::instance()->otherRootId())
 {
 }
 
@@ -138,6 +134,43 @@ static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdate
     return fields;
 }
 
+// The JPEG beside a raw file has the same sidecar; the one without marks has nothing to say there.
+static bool sharesSidecar(const QFileInfo &file, const MetadataUpdateOptions &options)
+{
+    const QString path = file.absoluteFilePath(), sidecar = xmpSidecarPath(path, options);
+    if (sidecar.isEmpty() || !options.useFilenameXmp)
+        return false;
+    const QString begin = PathParts(path).baseName + '.';
+    for (const QString &name : file.dir().entryList(QDir::Files)) {
+        if (name.startsWith(begin) && name != file.fileName() && xmpSidecarPath(file.path() + '/' + name, options) == sidecar)
+            return true;
+    }
+    return false;
+}
+
+// What was once taken from the file or written to it, and is no category of it any more.
+static QStringList removedCategories(const QStringList &shared, const QStringList &present)
+{
+    QStringList removed;
+    for (QString keyword : shared) {
+        if (keyword.endsWith('|'))
+            keyword.chop(1);
+        const auto covers = [&](const QString &path) { return path == keyword || path.section('|', -1) == keyword; };
+        if (std::none_of(present.begin(), present.end(), covers))
+            removed.append(keyword);
+    }
+    return removed;
+}
+
+// Not over a mark that another program has set since the catalog took the file's. No mark replaces only one
+// that the catalog has known.
+static bool holdsOverFile(int inCatalog, int shared, int inFile)
+{
+    if (inCatalog == inFile)
+        return false;
+    return inCatalog ? inCatalog != shared || inFile == 0 : inFile == shared;
+}
+
 void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
 {
     CDB *catalog = CDB::instance();
@@ -148,29 +181,50 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
         return;
 
     bool ok;
-    QStringList categoryPaths;
-    for (const QPair<int, int> &assignment : catalog->getImagesTags({ imageId }, &ok))
-        categoryPaths.append(categoryPathFromRows(assignment.second, tags));
-    categoryPaths.removeAll(QString());
+    QStringList categories, exported;
+    for (const QPair<int, int> &assignment : catalog->getImagesTags({ imageId }, &ok)) {
+        categories.append(categoryPathFromRows(assignment.second, tags));
+        exported.append(exportedCategoryPath(assignment.second, tags, otherRootId));
+    }
+    exported.removeAll(QString());
     if (!ok)
         return failedFiles.append(path);
 
     MetadataUpdateOptions fileOptions = options;
-    QVariantMap fields;
     if (options.updateSidecar || !canWriteEmbeddedMetadata(path)) {
         fileOptions.updateSidecar = true;
         fileOptions.exportFlags |= MetadataUpdateOptions::ExportXmp;
-        fields = simpleXmpProperties(path, fileOptions);
+        if (!rating && !colorLabel && exported.isEmpty() && sharesSidecar(file, options))
+            return;
     }
-    fields["xmp.Rating"] = QString::number(rating);
-    fields["xmp.Label"] = labelNameAt(colorLabel);
-    fields["HierarchicalKeyword"] = categoryPaths;
 
-    constexpr int alsoIptc = 1;
-    const MyFileAttribute before(path, true);
-    if (!writeXmpFieldsToFile(path, fields, alsoIptc, fileOptions))
-        failedFiles.append(path);
-    before.restore(MyFileAttribute::Attributes | (keepFileDates ? MyFileAttribute::Times : 0));
+    const int shared = catalog->sharedMarks(imageId);
+    const XmpMetadata inFile(readMetadataForWrite(path, fileOptions).blocks);
+    const QStringList removed
+        = removedCategories(catalog->getImageProp(imageId, CDB::fileKeywords), categories + exported);
+    QVariantMap fields;
+    if (holdsOverFile(rating, shared & 0xFF, inFile.rating()))
+        fields["xmp.Rating"] = rating;
+    if (holdsOverFile(colorLabel, shared >> 8, colorLabelOf(inFile)))
+        fields[colorLabelKey] = colorLabel;
+    if (!exported.isEmpty() || !removed.isEmpty()) {
+        fields[addedKeywordsKey] = exported;
+        fields[removedKeywordsKey] = removed;
+    }
+    if (fields.isEmpty())
+        return;
+    if (fileOptions.updateSidecar)
+        fields.unite(simpleXmpProperties(path, fileOptions));
+
+    {
+        const KeptFileStamp stamp(path, keepFileDates);
+        if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, fileOptions))
+            return failedFiles.append(path);
+    }
+    const EditedMetadata written = readMetadataForWrite(path, fileOptions);
+    const XmpMetadata xmp(written.blocks);
+    catalog->noteFileMarks(imageId, rating | colorLabel << 8, xmp.rating() | colorLabelOf(xmp) << 8);
+    catalog->noteFileKeywords(imageId, keywordsForCatalog(written.blocks, true, options), exported);
 }
 
 #include "moc_updateprocesses.cpp"

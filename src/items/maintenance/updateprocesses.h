@@ -58,5 +58,6 @@ private:
     const MetadataUpdateOptions options;
     const bool keepFileDates;
     const bool localizedSort;
+    const int otherRootId;
     QHash<int, TagRow> tags;
 };

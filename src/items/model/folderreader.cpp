@@ -138,11 +138,10 @@ QVector<ItemData *> readFileItems(const QStringList &paths)
 
 QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request)
 {
-    QList<CatalogFileEntry> found = findImages(request);
-    catalogSettings().fromStoredPaths(found);
+    const QList<CatalogFileEntry> found = findImages(request);
     QStringList paths;
-    for (const CatalogFileEntry &file : qAsConst(found))
-        paths.append(file.path);
+    for (const CatalogFileEntry &file : found)
+        paths.append(catalogSettings().fromStoredPath(file.path));
     const QVector<ItemData *> items = readFileItems(paths);
     for (int i = 0; i < items.size(); ++i)
         items[i]->applyCatalogRow(found.at(i).entry);

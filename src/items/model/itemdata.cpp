@@ -275,6 +275,8 @@ void ItemData::takeChangesFrom(const ItemData &copy)
     setDescriptionText(copy.description());
     if (copy.has(ThumbnailStale) && !copy.has(ThumbnailLoaded))
         invalidateThumbnail();
+    if (copy.has(InfoStale))
+        invalidateInfo();
     if (!copy.has(InfoValid))
         return;
 

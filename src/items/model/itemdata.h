@@ -225,12 +225,10 @@ public:
     // should have been written was not.
     bool setRating(int rating, bool toFile, const MetadataUpdateOptions &options);
     bool setColorLabel(int label, bool toFile, const MetadataUpdateOptions &options);
-    bool writeRatingToFile(int rating, const MetadataUpdateOptions &options);
-    bool writeColorLabelToFile(int label, const MetadataUpdateOptions &options);
-    bool writeCategories(
-        const QStringList &flat, const QStringList &hierarchical, const MetadataUpdateOptions &options);
+    bool writeRatingToFile(int rating, MetadataUpdateOptions options);
+    bool writeColorLabelToFile(int label, MetadataUpdateOptions options);
     bool changeCategories(const QStringList &add, const QStringList &remove, const MetadataUpdateOptions &options);
-    bool writeXmpFields(const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
+    bool writeXmpFields(const QVariantMap &fields, MetadataUpdateOptions options, int flags);
     bool applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc);
     // mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
     bool writeIptc(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords);
@@ -264,9 +262,8 @@ private:
     const ZOV_IPTC *iptcRecord() const;
     void fillTemplateData(TemplateData &data) const;
     void buildLabels() const;
-    bool writeKeywordLists(const QStringList &flat, const QStringList &hierarchical, const QStringList &iptcKeywords,
-        bool toSidecar, const MetadataUpdateOptions &options);
-    bool writeXmpValue(const MetadataUpdateOptions &options, const std::function<void(XmpMetadata &)> &edit);
+    bool writeMarks(const QVariantMap &marks, const MetadataUpdateOptions &options);
+    void noteMarksInFile(const QStringList &exportedCategories = {});
     bool isFileOnDisk() const { return isRenamable() && !isDir(); }
     QString catalogFolder() const;
     bool hasCatalogRow() const;
@@ -285,7 +282,5 @@ private:
     mutable bool labelsValid = false;
 };
 
-// The IPTC keywords of a block list, in stored order.
-QStringList iptcKeywordsOf(ZOV_METADATA_BLOCK *blocks);
 // The XMP label text that is written for a colour label.
 QString labelNameAt(int index);

@@ -9,6 +9,7 @@
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
@@ -379,13 +380,6 @@ bool ItemData::iptcMatches(const QRegExp &pattern) const
     return metadata() && zovIptcHasBlock(metadata()) && iptcRecordMatches(metadata(), pattern);
 }
 
-QStringList iptcKeywordsOf(ZOV_METADATA_BLOCK *blocks)
-{
-    IptcRecord record;
-    readIptcRecord(blocks, &record, IptcUtf8);
-    return iptcList(&record, IptcKeywords);
-}
-
 // The catalog keeps only a part of the packet, so the file is asked.
 bool ItemData::xmpMatches(const QRegExp &pattern) const
 {
@@ -412,14 +406,7 @@ int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)
     if (!hasXmp || !zovHasMetadataBlock(info.info.metadata, ZOV_BLOCK_XMP))
         return 0;
     const XmpMetadata xmp(info.info.metadata);
-    const QVector<MetadataUpdateEntry> labels = MyThumbSettings::instance()->metadataOptions.colorLabels;
-    const QString text = xmp.value("xmp.Label");
-    int label = text.isEmpty() ? xmp.value("dt.colorlabels").toInt() : 1;
-    while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
-        ++label;
-    if (label < 0 || label >= labels.size())
-        label = 0;
-    return (xmp.rating() & 0xFF) | label << 8;
+    return (xmp.rating() & 0xFF) | colorLabelOf(xmp) << 8;
 }
 
 QString labelNameAt(int index)

@@ -12,6 +12,7 @@
 #include "items/model/itemdetails.h"
 #include "items/operations/iptcwriter.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -21,11 +22,6 @@
 static bool keepsDates()
 {
     return AppSettings::instance()->metaKeepDate;
-}
-
-static bool storeIptc(EditedMetadata &metadata, const ZOV_IPTC *record)
-{
-    return storeIptcRecord(&metadata.blocks, record, MyThumbSettings::instance()->utf8Save);
 }
 
 static bool hasFormatOnDisk(const QString &path, int knownFormat)
@@ -38,34 +34,42 @@ static bool hasFormatOnDisk(const QString &path, int knownFormat)
     return same && !isCameraRawFile(path);
 }
 
-static QString leafOf(const QString &categoryPath)
+// The catalog holds the marks too, so a file that can't take them needs none.
+bool ItemData::writeMarks(const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    return categoryPath.mid(categoryPath.lastIndexOf('|') + 1);
-}
-
-bool ItemData::writeXmpValue(const MetadataUpdateOptions &options, const std::function<void(XmpMetadata &)> &edit)
-{
-    if (!isFileOnDisk() || (isCameraRawFile(fileName()) && !options.updateSidecar))
-        return true;
-    const bool written = rewriteFile(keepsDates(), [&](const QString &path) {
-        EditedMetadata metadata = readMetadataForWrite(path, options);
-        XmpMetadata xmp(metadata.blocks);
-        edit(xmp);
-        return xmp.save(&metadata.blocks) && writeMetadataBlocksToFile(path, metadata, options);
+    const bool written = !isFileOnDisk() || rewriteFile(keepsDates(), [&](const QString &path) {
+        return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options);
     });
-    if (written && ensureInfo())
+    if (written && ensureInfo()) {
         reloadImageInfo();
+        updateCatalogImageInfo();
+    }
     return written;
 }
 
-bool ItemData::writeRatingToFile(int rating, const MetadataUpdateOptions &options)
+bool ItemData::writeRatingToFile(int rating, MetadataUpdateOptions options)
 {
-    return writeXmpValue(options, [=](XmpMetadata &xmp) { xmp.setRating(rating); });
+    options.exportFlags = MetadataUpdateOptions::ExportXmp; // that setting is for keywords
+    return writeMarks({ { "xmp.Rating", rating } }, options);
 }
 
-bool ItemData::writeColorLabelToFile(int label, const MetadataUpdateOptions &options)
+bool ItemData::writeColorLabelToFile(int label, MetadataUpdateOptions options)
 {
-    return writeXmpValue(options, [&](XmpMetadata &xmp) { xmp.setLabel(options.colorLabels.value(label).writeValue); });
+    options.exportFlags = MetadataUpdateOptions::ExportXmp;
+    return writeMarks({ { colorLabelKey, label } }, options);
+}
+
+// Tells the catalog what the file has now in common with its row.
+void ItemData::noteMarksInFile(const QStringList &exportedCategories)
+{
+    ZovFileInfo fresh;
+    if (catalogId <= 0 || !isFileOnDisk() || !(ensureInfo() || ZOV::loadInfo(filePath(), fresh, true)))
+        return;
+    const ZovFileInfo &info = ensureInfo() ? imageInfo() : fresh;
+    CDB *catalog = CDB::instance();
+    catalog->noteFileMarks(catalogId, int(ratingLabel), ratingLabelFromXmp(info, true));
+    catalog->noteFileKeywords(catalogId,
+        keywordsForCatalog(info.info.metadata, true, MyThumbSettings::instance()->metadataOptions), exportedCategories);
 }
 
 bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &options)
@@ -77,6 +81,8 @@ bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &o
     else if (isRenamable())
         catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
     ratingLabel = (ratingLabel & ~0xFFu) | rating;
+    if (toFile)
+        noteMarksInFile();
     updateLabels();
     return written;
 }
@@ -90,88 +96,26 @@ bool ItemData::setColorLabel(int label, bool toFile, const MetadataUpdateOptions
     else if (isRenamable())
         catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());
     ratingLabel = (ratingLabel & 0xFF) | label << 8;
+    if (toFile)
+        noteMarksInFile();
     updateLabels();
     return written;
 }
 
-// Only into the kinds of block that the file has or may be given.
-static bool embedKeywords(const QString &path, EditedMetadata &metadata, const QStringList &flat,
-    const QStringList &hierarchical, const QStringList &iptcKeywords, uint exportFlags)
-{
-    if (metadata.formatIndex < 0)
-        return false;
-    if (zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP) || (exportFlags & MetadataUpdateOptions::ExportXmp)) {
-        XmpMetadata xmp(metadata.blocks);
-        xmp.setKeywords(flat, hierarchical);
-        if (!xmp.save(&metadata.blocks))
-            return false;
-    }
-    if (zovIptcHasBlock(metadata.blocks) || (exportFlags & MetadataUpdateOptions::ExportIptc)) {
-        IptcRecord record;
-        readIptcRecord(metadata.blocks, &record, IptcUtf8);
-        QByteArrayList values;
-        for (const QString &keyword : iptcKeywords)
-            values.append(keyword.toUtf8());
-        setIptcValues(&record, IptcKeywords, values);
-        if (!storeIptc(metadata, &record))
-            return false;
-    }
-    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
-    const KeptFileStamp stamp(path, keepsDates());
-    return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
-}
-
-bool ItemData::writeKeywordLists(const QStringList &flat, const QStringList &hierarchical,
-    const QStringList &iptcKeywords, bool toSidecar, const MetadataUpdateOptions &options)
-{
-    if (!isFileOnDisk())
-        return true;
-    const QString path = filePath();
-    EditedMetadata metadata = readEmbeddedMetadata(path);
-    const bool sidecar = toSidecar && !xmpSidecarPath(path, options).isEmpty();
-    const bool embeddable
-        = isEmbeddedMetadataFormat(metadata.formatIndex) || metadata.formatIndex == knownFormatIndex(KnownFormat::WebP);
-
-    bool written = true;
-    if (options.exportKeywords && !isCameraRawFile(path) && (embeddable || !sidecar))
-        written = embedKeywords(path, metadata, flat, hierarchical, iptcKeywords, options.exportFlags);
-    if (sidecar) {
-        const QString label = options.colorLabels.value(colorLabel()).writeValue;
-        written &= writeXmpSidecarValues(path, flat, hierarchical, true, rating(), label, metadata.blocks, options);
-    }
-    rereadFile();
-    reloadImageInfo();
-    updateCatalogImageInfo();
-    return written;
-}
-
-bool ItemData::writeCategories(
-    const QStringList &flat, const QStringList &hierarchical, const MetadataUpdateOptions &options)
-{
-    return writeKeywordLists(
-        flat, hierarchical, options.writeHierarchical ? hierarchical : flat, options.updateSidecar, options);
-}
-
 bool ItemData::changeCategories(const QStringList &add, const QStringList &remove, const MetadataUpdateOptions &options)
 {
-    if (!isFileOnDisk())
-        return true;
-    const EditedMetadata metadata = readMetadataForWrite(filePath(), options);
-    QStringList flat, hierarchical;
-    XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);
-    if (flat.isEmpty() && hierarchical.isEmpty())
-        flat = iptcKeywordsOf(metadata.blocks);
-    for (const QString &category : remove) {
-        flat.removeAll(leafOf(category));
-        hierarchical.removeAll(category);
+    const QVariantMap marks{ { addedKeywordsKey, add }, { removedKeywordsKey, remove } };
+    bool written = true;
+    if (options.exportKeywords) {
+        MetadataUpdateOptions embedded = options;
+        embedded.updateSidecar = false;
+        written = writeMarks(marks, embedded);
     }
-    for (const QString &category : add) {
-        flat.append(leafOf(category));
-        hierarchical.append(category);
-    }
-    flat.removeDuplicates();
-    hierarchical.removeDuplicates();
-    return writeKeywordLists(flat, hierarchical, flat, options.updateSidecar && options.exportFlags, options);
+    if (options.updateSidecar)
+        written &= writeMarks(marks, options);
+    if (written)
+        noteMarksInFile(add);
+    return written;
 }
 
 // Records the file's stamp around a write and reads its size and dates again.
@@ -188,14 +132,11 @@ bool ItemData::rewriteFile(bool keepTimes, const std::function<bool(const QStrin
     return written;
 }
 
-bool ItemData::writeXmpFields(const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
+bool ItemData::writeXmpFields(const QVariantMap &fields, MetadataUpdateOptions options, int flags)
 {
-    return rewriteFile(keepsDates(), [&](const QString &path) {
-        if (isCameraRawFile(path) && !options.updateSidecar)
-            return writeXmpFieldsWithExifTool(path, fields);
-        EditedMetadata metadata = readMetadataForWrite(path, options);
-        return applyXmpFields(&metadata.blocks, fields, flags) && writeMetadataBlocksToFile(path, metadata, options);
-    });
+    options.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
+    return rewriteFile(
+        keepsDates(), [&](const QString &path) { return writeXmpFieldsToFile(path, fields, flags, options); });
 }
 
 bool ItemData::applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
@@ -210,16 +151,8 @@ bool ItemData::applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOp
     }
     return rewriteFile(keepsDates(), [&](const QString &path) {
         EditedMetadata metadata = readMetadataForWrite(path, options);
-        XmpMetadata xmp(metadata.blocks);
-        xmp.applyEdits(edits);
-        if (alsoIptc) {
-            IptcRecord record;
-            xmp.toIptcRecord(&record, true, false);
-            keepIptcOnlyDatasets(metadata.blocks, &record);
-            if (!storeIptc(metadata, &record))
-                return false;
-        }
-        return xmp.save(&metadata.blocks) && writeMetadataBlocksToFile(path, metadata, options);
+        return ::applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0)
+            && writeMetadataBlocksToFile(path, metadata, options);
     });
 }
 
@@ -236,7 +169,7 @@ static bool embedIptc(
 
     IptcRecord utf8(*record);
     convertIptcRecordCharset(&utf8, IptcUtf8);
-    if (!storeIptc(metadata, &utf8))
+    if (!storeIptcRecord(&metadata.blocks, &utf8, MyThumbSettings::instance()->utf8Save))
         return false;
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;

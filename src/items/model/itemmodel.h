@@ -8,6 +8,7 @@
 
 #include "items/model/itemdata.h"
 #include "items/model/itemselection.h"
+#include "items/operations/replaceanswer.h"
 
 #include <QAbstractItemModel>
 #include <QMultiHash>
@@ -102,11 +103,6 @@ public:
     using Rows = QVector<int>;
     using CancelCheck = std::function<bool()>;
     using RowOperation = std::function<bool(ItemData *, const MetadataUpdateOptions &)>;
-
-    struct RowKeywords {
-        int row;
-        QStringList flat, hierarchical;
-    };
 
     // Null settings: those of the browser.
     explicit ItemModel(QObject *parent = nullptr, FileViewSettings *settings = nullptr);
@@ -237,6 +233,7 @@ public:
     void writeSortFile();
 
     // File commands
+    ReplaceQuestion askBeforeReplacing; // without it a rename never replaces a file
     QModelIndex newFolder();
     bool rename(const QModelIndex &index, const QString &newName);
     bool renameRow(int row, const QString &newName);
@@ -260,10 +257,11 @@ public:
     void clearTags();
     void addCategories(const Rows &rows, const QVector<int> &ids);
     void assignCategory(const Rows &rows, int id);
-    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
     void removeCategories(const Rows &rows, const QVector<int> &ids);
     void removeAllCategories(const Rows &rows);
-    void writeCategoriesToFiles(const QList<RowKeywords> &records);
+    // These change the catalog alone, and the files alone if the settings want that. The others change both.
+    void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
+    void writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed);
     void setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp);
     void setDescription(int row, const QString &description, const QString &comment, bool alsoXmp);
     bool writeDates(int row, ExifTool *exifTool, const ItemData::Dates &dates, bool forceExifTool, bool extraFlags);

@@ -18,14 +18,20 @@ static uint changeFlags(bool writesFiles)
     return ItemModel::CatalogChange | (writesFiles ? ItemModel::FileChange : 0);
 }
 
+static bool exportsCategories()
+{
+    return metadataOptions().exportKeywords || metadataOptions().updateSidecar;
+}
+
+// Without those that the user doesn't export.
 static QStringList keywordsOfCategories(const QVector<int> &ids)
 {
     QStringList keywords;
     for (int id : ids) {
-        if (const CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id))
+        const CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id);
+        if (node && !node->hidden)
             keywords.append(node->path());
     }
-    keywords.removeAll(QString());
     return keywords;
 }
 
@@ -197,21 +203,17 @@ void ItemModel::clearTags()
 
 void ItemModel::addCategories(const Rows &rows, const QVector<int> &ids)
 {
-    const MetadataUpdateOptions &options = metadataOptions();
-    const QStringList keywords = options.exportKeywords ? keywordsOfCategories(ids) : QStringList();
     stopLoading(true);
     emit beginChangeItems();
     editRows(rows, [&](int row, ItemData *item) {
         for (int id : ids)
             item->assignCategory(id);
-        if (!keywords.isEmpty())
-            noteWrite(item, item->changeCategories(keywords, {}, options));
-        emit itemChanged(row, changeFlags(options.exportKeywords));
+        emit itemChanged(row, CatalogChange);
     });
     CategoryManager::instance()->updateCountsFor(ids);
     emit endChangeItems();
     startLoading();
-    reportFailedWrites();
+    writeCategoriesToFiles(rows, ids, {});
 }
 
 void ItemModel::assignCategory(const Rows &rows, int id)
@@ -235,39 +237,35 @@ void ItemModel::assignCategories(const Rows &rows, const QVector<int> &add, cons
 void ItemModel::removeCategories(const Rows &rows, const QVector<int> &ids)
 {
     assignCategories(rows, {}, ids);
+    writeCategoriesToFiles(rows, {}, ids);
 }
 
 void ItemModel::removeAllCategories(const Rows &rows)
 {
-    editRows(rows, [](int, ItemData *item) {
+    QHash<const ItemData *, QVector<int>> ids;
+    editRows(rows, [&](int, ItemData *item) {
+        for (const QPair<int, int> &assignment : CDB::instance()->getImagesTags({ item->imageId() }))
+            ids[item].append(assignment.second);
         item->clearCategories();
         item->updateCategoryFlag();
     });
     CategoryManager::instance()->requestUpdate();
+    if (exportsCategories())
+        applyToRows(rows, true, [&](ItemData *item, const MetadataUpdateOptions &options) {
+            noteWrite(item, item->changeCategories({}, keywordsOfCategories(ids.value(item)), options));
+            return true;
+        });
 }
 
-void ItemModel::writeCategoriesToFiles(const QList<RowKeywords> &records)
+void ItemModel::writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed)
 {
-    const MetadataUpdateOptions &options = metadataOptions();
-    if (!options.exportKeywords && !options.updateSidecar)
+    const QStringList newKeywords = keywordsOfCategories(added), oldKeywords = keywordsOfCategories(removed);
+    if (!exportsCategories() || (newKeywords.isEmpty() && oldKeywords.isEmpty()))
         return;
-    stopLoading();
-    QHash<const ItemData *, const RowKeywords *> keywords;
-    Rows wanted, rows;
-    for (const RowKeywords &record : records) {
-        keywords.insert(itemAt(record.row), &record);
-        wanted.append(record.row);
-    }
-    editRows(wanted, [&](int row, ItemData *item) {
-        noteWrite(item, item->writeCategories(keywords[item]->flat, keywords[item]->hierarchical, options));
-        rows.append(row);
+    applyToRows(rows, true, [&](ItemData *item, const MetadataUpdateOptions &options) {
+        noteWrite(item, item->changeCategories(newKeywords, oldKeywords, options));
+        return true;
     });
-    emit beginChangeItems();
-    for (int row : qAsConst(rows))
-        emit itemChanged(row, changeFlags(true));
-    refreshRows(rows);
-    startLoading();
-    reportFailedWrites();
 }
 
 void ItemModel::setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp)
@@ -369,9 +367,8 @@ void ItemModel::writeFaceRegions(
 
 void ItemModel::importKeywords(ItemData *item)
 {
-    const MetadataUpdateOptions &options = metadataOptions();
-    if (item && options.importKeywords)
-        CategoryManager::instance()->addToProcessList(item, options.readHierarchical ? options.characters : 0);
+    if (item && metadataOptions().importKeywords)
+        CategoryManager::instance()->addToProcessList(item);
 }
 
 void ItemModel::updateCatalogCategoriesOfRows(const Rows &rows)

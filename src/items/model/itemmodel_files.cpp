@@ -14,7 +14,6 @@
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
-#include "views/files/dlgfilereplace.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -51,22 +50,20 @@ static bool renameOver(const FileOperation::File &file, const QString &newName)
 }
 
 // Answers the name that the file got, or an empty text.
-static QString renameAskingUser(const FileOperation::File &file, QString newName)
+static QString renameAskingUser(const FileOperation::File &file, QString newName, const ReplaceQuestion &ask)
 {
     QString target = file.folderPath() + newName;
     bool renamed = renameAndTellOfRest(file, newName);
     if (!renamed && isNameTaken(target)) {
         if (file.isDir() || QFileInfo(target).isDir())
             return {};
-        const QPointer<DlgFileReplace> dialog = new DlgFileReplace(QApplication::activeWindow());
-        const int answer = dialog->ask(file.filePath(), target);
-        delete dialog;
-        if (answer == DlgFileReplace::Rename)
+        const ReplaceAnswer::Answer answer = ask ? ask(file.filePath(), target) : ReplaceAnswer::CancelAll;
+        if (answer == ReplaceAnswer::Rename)
             newName = fileNameOfPath(target);
-        else if (answer != DlgFileReplace::Overwrite && answer != DlgFileReplace::OverwriteAll)
+        else if (answer != ReplaceAnswer::Overwrite && answer != ReplaceAnswer::OverwriteAll)
             return {};
         // The dialog lets the user delete either file.
-        const bool replace = answer != DlgFileReplace::Rename && isNameTaken(target);
+        const bool replace = answer != ReplaceAnswer::Rename && isNameTaken(target);
         renamed = replace ? renameOver(file, newName) : isValidFileName(newName) && renameAndTellOfRest(file, newName);
     }
     if (renamed)
@@ -174,7 +171,7 @@ bool ItemModel::rename(const QModelIndex &index, const QString &newName)
     if (file.isDir())
         emit folderAboutToBeRenamed(file.filePath());
     ItemModelManager::instance()->stopAll(this);
-    const QString name = renameAskingUser(file, wanted);
+    const QString name = renameAskingUser(file, wanted, askBeforeReplacing);
     if (!self) {
         ItemModelManager::instance()->resumeAll(nullptr);
         return !name.isEmpty();

@@ -141,6 +141,16 @@ ItemData *ItemSelection::itemData(int i) const
     return itemModel ? at(i).itemData() : nullptr;
 }
 
+QVector<int> ItemSelection::rows() const
+{
+    QVector<int> rows;
+    for (const Item &entry : entries) {
+        if (entry.row() >= 0)
+            rows.append(entry.row());
+    }
+    return rows;
+}
+
 QStringList ItemSelection::filePaths() const
 {
     QStringList paths;

@@ -70,7 +70,8 @@ public:
     QModelIndex modelIndex(int i) const { return at(i).modelIndex(); }
     QPersistentModelIndex persistentIndex(int i) const { return at(i).persistentIndex(); }
     int row(int i) const { return at(i).row(); }
-    QUrl url(int i) const; // only a remote one
+    QVector<int> rows() const; // of those that are still in the list
+    QUrl url(int i) const;     // only a remote one
     bool containsFile(const QString &path, bool lowerCase = false) const;
 
     void append(const Item &item) { entries.append(item); }

@@ -1,4 +1,4 @@
-// Writes one set of IPTC values to many files of the file list, on a worker and under a progress dialog.
+// Writes one set of IPTC values to many files of the file list, on a worker.
 #pragma once
 
 #include "items/operations/iptcwriter.h"
@@ -6,16 +6,11 @@
 
 #include <QVector>
 
-#include <list>
-
-class ProgressSignalObject1;
+class ItemModel;
 class QWidget;
 class SelectionSource;
 
 struct setIPTCStruct {
-    // Runs on the worker, with copies of the model's records. Answers how many of them failed.
-    int operator()(std::list<ItemData> &items, ProgressSignalObject1 *progress) const;
-
     IptcFields fields;
     IptcWriteOptions options;
 };

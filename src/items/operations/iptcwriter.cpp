@@ -1,5 +1,6 @@
 #include "items/operations/iptcwriter.h"
 
+#include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
@@ -17,7 +18,8 @@ bool isEditedDataset(int dataset)
 }
 
 // What the file holds already is no template, whatever braces its author put into it.
-QByteArrayList expandedValues(const IptcFields &fields, int dataset, const ZOV_IPTC *fileValues, const TemplateData &context)
+QByteArrayList expandedValues(
+    const IptcFields &fields, int dataset, const ZOV_IPTC *fileValues, const TemplateData &context)
 {
     const bool isDate = dataset == IptcDateCreated || dataset == IptcReleaseDate;
     const QByteArrayList stored = iptcValues(fileValues, dataset);
@@ -51,29 +53,6 @@ bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, i
 
 } // namespace
 
-bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8)
-{
-    if (isIptcRecordEmpty(record)) {
-        zovIptcRemove(head);
-        return true;
-    }
-    IptcRecord copy(*record);
-    if (!keepUtf8)
-        convertIptcRecordCharset(&copy, IptcConfiguredCharset);
-    return zovIptcStoreBlock(head, &copy) == 0;
-}
-
-bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8)
-{
-    IptcRecord stored(*record);
-    if (mode == XmpAndIptc)
-        keepIptcOnlyDatasets(*head, &stored);
-    const bool withXmp = mode >= IptcAndXmp && mode <= XmpAndIptc;
-    if (!(withXmp ? iptcToXmpPacket(head, record, true, mode) : iptcKeywordsToXmpPacket(head, record)))
-        return false;
-    return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8);
-}
-
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
 {
     const ZOV_METADATA_BLOCK *blocks = context.metadataList();
@@ -88,7 +67,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
     result->utf8 = 1;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         setIptcValues(result, dataset,
-            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context) : iptcValues(&fileValues, dataset));
+            isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
+                                     : iptcValues(&fileValues, dataset));
     }
     expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
     expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
@@ -101,6 +81,19 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
     if (fromXmp && mode == XmpAndIptc)
         keepIptcOnlyDatasets(blocks, result);
     return iptcValues(result, IptcKeywords) != iptcValues(&fileValues, IptcKeywords);
+}
+
+bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode)
+{
+    const ItemFileInfo file(path);
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(&file);
+    context.metadata = *blocks;
+    context.path = path;
+    IptcRecord record;
+    composeIptcRecord(fields, context, mode, 0, &record);
+    return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
 bool writeIptcToItem(
@@ -120,11 +113,4 @@ bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWri
         return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
     };
     return composeAndWrite(item, fields, options.mode, options.flags, write);
-}
-
-bool canWriteEmbeddedMetadata(const QString &path)
-{
-    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
-    return std::any_of(std::begin(suffixes), std::end(suffixes),
-        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
 }

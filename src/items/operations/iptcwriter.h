@@ -1,7 +1,7 @@
-// Brings edited IPTC values into block lists and into the files of the file list, with XMP kept in step.
+// Brings edited IPTC values into the files of the file list, with XMP kept in step.
 #pragma once
 
-#include "metadata/iptc/iptcrecord.h"
+#include "metadata/iptc/iptcblocks.h"
 
 #include <QString>
 
@@ -18,18 +18,15 @@ struct IptcWriteOptions {
     int flags = 0;
 };
 
-// Replaces the list's IPTC data by a UTF-8 record; an empty record removes them. Other resources of the block stay.
-bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8);
-// False, with the list unchanged, when the mode needs the XMP packet and that is damaged.
-bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8);
-
 // Fills the empty `result` with what is to be written to the file of `context` (its path and metadata): the
 // fields with their placeholders expanded, merged with the file's values. Answers whether the keywords change.
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result);
+
+// Into the metadata of a picture in memory, whose file is `path`.
+bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
 
 // GUI thread. `flags` holds over those of the options.
 bool writeIptcToItem(
     ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
 // For a worker, with a copy of the file list's record.
 bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
-bool canWriteEmbeddedMetadata(const QString &path);

@@ -6,6 +6,8 @@
 
 #include <QRect>
 
+#include <functional>
+
 class QWidget;
 struct ZOV_FILEINFO;
 
@@ -23,14 +25,21 @@ enum Transformation {
     FlipVertically,
 };
 
-// Jobs on a worker, under a progress dialog
-void cleanMetadata(QWidget *parent, const SelectionSource &source, int cleanFlags);
+// Jobs on a worker, with progress when they last. They work on copies of the records, from which the list's own
+// records then take over what was changed.
+using FileWork = std::function<bool(ItemData &copy)>;
+// Answers the files that failed.
+QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work);
+// One message with their names, if there are any.
+void reportFailures(QWidget *parent, const QStringList &files);
+
+void cleanMetadata(const SelectionSource &source, int cleanFlags);
 void convertInto(QWidget *parent, const SelectionSource &source, int targetKind);
-void rebuildExifThumbnail(QWidget *parent, const SelectionSource &source);
-void rotateExifThumbnail(QWidget *parent, const SelectionSource &source, int angle);
+void rebuildExifThumbnail(const SelectionSource &source);
+void rotateExifThumbnail(const SelectionSource &source, int angle);
 // A null text is left as it is.
-void setDescriptionAll(QWidget *parent, ItemModel *model, const QVector<int> &rows, const QString &description,
-    const QString &comment, bool alsoXmp);
+void setDescriptionAll(
+    ItemModel *model, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp);
 
 // Loops that may ask about each file
 void losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup);
@@ -53,9 +62,9 @@ QString convertTargetName(const QString &folder, const QString &baseName, const 
 
 // The same for a file view (MyThumbView), which the model's folder does not know.
 template <class View>
-void cleanMetadataOfView(QWidget *parent, View *view, int cleanFlags)
+void cleanMetadataOfView(View *view, int cleanFlags)
 {
-    cleanMetadata(parent, SelectionSource(view->selectionModel()), cleanFlags);
+    cleanMetadata(SelectionSource(view->selectionModel()), cleanFlags);
     view->refresh();
 }
 

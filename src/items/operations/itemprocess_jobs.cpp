@@ -12,15 +12,9 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
-#include "items/operations/progresssignalobject1.h"
-#include "widgets/threadprogress.h"
+#include "widgets/longwork.h"
 
-#include <QFutureWatcher>
 #include <QMessageBox>
-#include <QProgressBar>
-#include <QtConcurrentRun>
-
-static const int namesInMessage = 10;
 
 namespace {
 
@@ -32,36 +26,24 @@ struct JobItem {
     bool failed = false;
 };
 
-using FileWork = std::function<bool(ItemData &)>;
-
 } // namespace
 
-static void workThrough(QWidget *parent, std::vector<JobItem> &items, const FileWork &work)
+static QString firstNames(const QStringList &files)
 {
-    const QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, QString());
-    dialog->cancelButton->setText(QCoreApplication::translate("ItemProcess", "&Stop"));
-    dialog->cancelButton->show();
-    dialog->onProgressStarted(int(items.size()));
+    constexpr int namesInMessage = 10;
+    return files.mid(0, namesInMessage).join('\n') + (files.size() > namesInMessage ? "\n..." : "");
+}
 
-    ProgressSignalObject1 progress;
-    QFutureWatcher<void> watcher;
-    QObject::connect(&progress, &ProgressSignalObject1::progressTextChanged, dialog->detailLabel, &QLabel::setText);
-    QObject::connect(
-        &progress, &ProgressSignalObject1::progressValueChanged, dialog->progressBar, &QProgressBar::setValue);
-    QObject::connect(dialog, &QDialog::rejected, &progress, [&] { progress.stop = true; });
-    QObject::connect(&watcher, &QFutureWatcherBase::finished, dialog, &QDialog::accept);
-    watcher.setFuture(QtConcurrent::run([&] {
+static void workThrough(std::vector<JobItem> &items, const ItemProcess::FileWork &work)
+{
+    runLongWork(QCoreApplication::translate("ItemProcess", "Changing files, please wait..."), [&](LongWork &progress) {
+        progress.count = int(items.size());
         for (size_t i = 0; i < items.size() && !progress.stop; ++i) {
-            emit progress.progressTextChanged(items[i].copy->fileName());
             items[i].failed = !work(*items[i].copy);
             items[i].done = true;
-            emit progress.progressValueChanged(int(i) + 1);
+            ++progress.done;
         }
-    }));
-    dialog->exec();
-    progress.stop = true;
-    watcher.waitForFinished();
-    delete dialog;
+    });
 }
 
 static QStringList failedFiles(const std::vector<JobItem> &items)
@@ -84,16 +66,17 @@ static std::vector<JobItem> jobItems(const ItemModel *model, const QVector<int> 
     return items;
 }
 
-static void rewriteFiles(QWidget *parent, QPointer<ItemModel> model, const QVector<int> &rows, const FileWork &work)
+QStringList ItemProcess::rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work)
 {
+    const QPointer<ItemModel> model = list;
     if (!model || rows.isEmpty())
-        return;
+        return {};
     model->stopLoading(true);
     std::vector<JobItem> items = jobItems(model, rows);
     model->emitBeginChangeItems();
-    workThrough(parent, items, work);
+    workThrough(items, work);
     if (!model)
-        return;
+        return failedFiles(items);
 
     model->stopLoading();
     QVector<int> changedRows;
@@ -107,43 +90,56 @@ static void rewriteFiles(QWidget *parent, QPointer<ItemModel> model, const QVect
     model->refreshRows(changedRows);
     model->emitFileChanged(changedRows);
     model->restartLoading();
-    if (const QStringList failed = failedFiles(items); !failed.isEmpty())
+    return failedFiles(items);
+}
+
+void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
+{
+    if (files.isEmpty())
+        return;
+    const QString text = QCoreApplication::translate(
+        "DlgIptc", "An error has occurred during processing. \nPlease make sure that files are not read-only!");
+    QMessageBox::critical(parent, QCoreApplication::translate("DlgIptc", "Error"), text + "\n\n" + firstNames(files));
+}
+
+static void rewriteSelectedFiles(const SelectionSource &source, const ItemProcess::FileWork &work)
+{
+    const QPointer<ItemModel> model = source.model();
+    const QStringList failed = ItemProcess::rewriteFiles(model, source.rows(SelectionSource::Selected), work);
+    if (model && !failed.isEmpty())
         emit model->writeFailed(failed);
 }
 
-static void rewriteSelectedFiles(QWidget *parent, const SelectionSource &source, const FileWork &work)
+void ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
 {
-    rewriteFiles(parent, source.model(), source.rows(SelectionSource::Selected), work);
+    rewriteSelectedFiles(source, [=](ItemData &item) { return item.cleanMetadata(cleanFlags); });
 }
 
-void ItemProcess::cleanMetadata(QWidget *parent, const SelectionSource &source, int cleanFlags)
+void ItemProcess::rebuildExifThumbnail(const SelectionSource &source)
 {
-    rewriteSelectedFiles(parent, source, [=](ItemData &item) { return item.cleanMetadata(cleanFlags); });
+    rewriteSelectedFiles(source, [](ItemData &item) { return item.rebuildExifThumbnail(); });
 }
 
-void ItemProcess::rebuildExifThumbnail(QWidget *parent, const SelectionSource &source)
+void ItemProcess::rotateExifThumbnail(const SelectionSource &source, int angle)
 {
-    rewriteSelectedFiles(parent, source, [](ItemData &item) { return item.rebuildExifThumbnail(); });
+    rewriteSelectedFiles(source, [=](ItemData &item) { return item.rotateExifThumbnail(angle); });
 }
 
-void ItemProcess::rotateExifThumbnail(QWidget *parent, const SelectionSource &source, int angle)
-{
-    rewriteSelectedFiles(parent, source, [=](ItemData &item) { return item.rotateExifThumbnail(angle); });
-}
-
-void ItemProcess::setDescriptionAll(QWidget *parent, ItemModel *model, const QVector<int> &rows,
-    const QString &description, const QString &comment, bool alsoXmp)
+void ItemProcess::setDescriptionAll(
+    ItemModel *model, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp)
 {
     DescriptionFile descriptions;
     const int codePage = MyThumbSettings::instance()->commentCodec;
     const QPointer<ItemModel> alive = model;
     QStringList described;
-    rewriteFiles(parent, model, rows, [&](ItemData &item) {
+    QStringList failed = rewriteFiles(model, rows, [&](ItemData &item) {
         described.append(item.filePath());
         return item.setDescription(description, comment, codePage, descriptions, alsoXmp);
     });
-    if (!descriptions.save() && alive)
-        emit alive->writeFailed(described);
+    if (!descriptions.save())
+        failed = described;
+    if (alive && !failed.isEmpty())
+        emit alive->writeFailed(failed);
 }
 
 QString ItemProcess::convertTargetName(const QString &folder, const QString &baseName, const QString &extension)
@@ -197,11 +193,6 @@ static int convertFile(const QString &source, const QString &target, int format,
     return savePages(source, target, file.info.imageCount, params, settings, format);
 }
 
-static QString listed(const QStringList &lines)
-{
-    return "\n\n" + lines.mid(0, namesInMessage).join('\n') + (lines.size() > namesInMessage ? "\n..." : "");
-}
-
 void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, int targetKind)
 {
     static const QVector<int> formats = { KnownFormat::Jpeg, KnownFormat::Png, KnownFormat::Tiff, KnownFormat::Bmp,
@@ -221,7 +212,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
         return;
     model->stopLoading();
     QStringList reduced;
-    workThrough(parent, items, [&](ItemData &item) {
+    workThrough(items, [&](ItemData &item) {
         const QString target = convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension);
         uint losses = 0;
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
@@ -238,12 +229,12 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     if (const QStringList failed = failedFiles(items); !failed.isEmpty()) {
         messages.append(
             QCoreApplication::translate("ItemProcess", "%n file(s) could not be converted:", nullptr, failed.size())
-            + listed(failed));
+            + "\n\n" + firstNames(failed));
     }
     if (!reduced.isEmpty()) {
         messages.prepend(QCoreApplication::translate("ItemProcess", "%n new file(s) lack something of the original:",
                              nullptr, reduced.size())
-            + listed(reduced));
+            + "\n\n" + firstNames(reduced));
     }
     if (!messages.isEmpty())
         QMessageBox::warning(parent, QCoreApplication::translate("ItemProcess", "Problem"), messages.join("\n\n"));

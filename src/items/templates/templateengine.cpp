@@ -284,3 +284,10 @@ QString fileNamePart(int kind, const QString &name)
         return name == QLatin1String("..") ? name : name.left(name.lastIndexOf('.'));
     return kind == 1 ? name : QString();
 }
+
+QString expandNameTemplate(const QString &text)
+{
+    QString name;
+    expandTemplate(name, text, QString(), QString(), TemplateData());
+    return name;
+}

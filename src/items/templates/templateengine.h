@@ -22,3 +22,6 @@ void formatTemplateDateParts(
 
 // Kind 0: the name without its extension; 1: the whole name.
 QString fileNamePart(int kind, const QString &name);
+
+// Fills the placeholders that need no file, such as the current date.
+QString expandNameTemplate(const QString &text);

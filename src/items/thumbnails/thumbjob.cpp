@@ -45,9 +45,8 @@ void ThumbJob::lookupCatalog()
     int itemFlags = 0;
     inCatalog = catalog->readImageInfo(storedFolder, fileName, modified, fileSize, result->imageId, &result->info,
         itemFlags, result->rating, result->colorLabel, result->tagged);
-    marksAtLookup = { result->rating, result->colorLabel };
     result->hasCategories = result->imageId >= 0 && catalog->imageHasTag(result->imageId);
-    result->firstRead = !inCatalog && (result->imageId < 0 || !catalog->hasBeenRead(result->imageId));
+    firstRead = !inCatalog && (result->imageId < 0 || !catalog->hasBeenRead(result->imageId));
     if (!inCatalog)
         return;
     if (result->info.valid != ZovFileInfo::Media && result->info.info.width <= 0)
@@ -137,27 +136,30 @@ void ThumbJob::makeFileThumbnail()
     info.setMetadata(std::exchange(bitmap.metadata, nullptr));
     free(std::exchange(info.info.comment, std::exchange(bitmap.comment, nullptr)));
 
-    const bool rewritten = metadataRewritten && thumbnailOutdated;
-    if (!inCatalog || rewritten)
+    const bool isNews = !inCatalog || metadataRewritten;
+    if (isNews)
         result->classifyMetadata();
-    result->keywordsImported = inCatalog && rewritten;
     result->readMetadataDetails();
+    if (isNews)
+        noteFileRead();
     if (catalog)
-        planFileRow();
+        catalogWork = isNews ? WriteRow : WriteThumbnail;
     keepForCatalog(bitmap);
     present(&bitmap);
 }
 
-void ThumbJob::planFileRow()
+// Called with the metadata kinds known.
+void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
-    catalogWork = inCatalog ? WriteThumbnail : WriteRow;
-    if (inCatalog)
-        return;
-    const bool isNew = result->imageId < 0;
-    if (isNew || options.xmpRating)
-        result->applyXmpRatingLabel(options);
-    result->keywordsImported = result->firstRead ? mayStore : options.updateFileChanged;
+    marksInFile = Marks(ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp));
+    if (!options.xmpRatingImport)
+        marksInFile->rating = 0;
+    if (!options.xmpLabelImport)
+        marksInFile->colorLabel = 0;
+    result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
+    result->keywordsImported
+        = metadataRewritten || result->readOnRequest || (!inCatalog && (firstRead || options.updateFileChanged));
 }
 
 void ThumbJob::readFileInformation()
@@ -182,16 +184,15 @@ void ThumbJob::readFileInformation()
 
 void ThumbJob::loadInformation()
 {
-    if (!inCatalog || thumbnailOutdated || metadataRewritten) {
+    const bool reading = !inCatalog || thumbnailOutdated || metadataRewritten;
+    if (reading) {
         readFileInformation();
         catalogWork = WriteRow;
-    }
-    result->keywordsImported = result->imageId < 0 || result->firstRead;
-    if (!inCatalog || metadataRewritten)
         result->classifyMetadata();
+    }
     result->readMetadataDetails();
-    if (!inCatalog)
-        result->applyXmpRatingLabel(settings->metadataOptions);
+    if (reading)
+        noteFileRead();
 }
 
 void ThumbJob::reread(bool importKeywords)
@@ -202,24 +203,35 @@ void ThumbJob::reread(bool importKeywords)
         record.flags |= ZOV_INFO_SIDECAR_MERGED;
     result->classifyMetadata();
     result->readMetadataDetails();
-    result->applyXmpRatingLabel(settings->metadataOptions);
-    result->keywordsImported = true;
+    result->readOnRequest = true;
+    noteFileRead();
     importsKeywords = importKeywords;
     catalogWork = WriteRow;
 }
 
-// The user may have rated or tagged the file while it was being read.
-void ThumbJob::takeNewerMarks()
+// `shared` is what row and file last agreed on. Where the file is silent, the catalog's mark stays.
+int ThumbJob::mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const
 {
-    Marks now;
-    bool tagged = false;
-    if (catalog->getRatingColorTag(storedFolder, fileName, now.rating, now.colorLabel, tagged) <= 0)
-        return;
-    if (now.rating != marksAtLookup.rating)
-        result->rating = now.rating;
-    if (now.colorLabel != marksAtLookup.colorLabel)
-        result->colorLabel = now.colorLabel;
-    result->tagged = tagged;
+    // Rows of older catalogs don't know what they took from the file.
+    const bool unknown = writtenToFiles && !firstRead && shared == 0;
+    const bool setByUser = inCatalog != shared && !unknown && !result->readOnRequest;
+    return inFile > 0 && !setByUser ? inFile : inCatalog;
+}
+
+// Asks the catalog again: the user may have rated or tagged the file while it was being read.
+void ThumbJob::mergeMarks()
+{
+    Marks present, shared;
+    if (catalog) {
+        const int imageId = catalog->getRatingColorTag(
+            storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
+        if (marksInFile && imageId > 0)
+            shared = Marks(catalog->sharedMarks(imageId));
+    }
+    const MetadataUpdateOptions &options = settings->metadataOptions;
+    const Marks inFile = marksInFile.value_or(Marks());
+    result->rating = mergedMark(present.rating, shared.rating, inFile.rating, options.xmpRating);
+    result->colorLabel = mergedMark(present.colorLabel, shared.colorLabel, inFile.colorLabel, options.xmpLabel);
 }
 
 void ThumbJob::writeToCatalog()
@@ -240,14 +252,18 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
 {
     if (failed)
         return nullptr;
-    if (catalog)
-        takeNewerMarks();
+    mergeMarks();
     if (mayStore && catalogWork != Nothing)
         writeToCatalog();
-    if (mayStore && result->keywordsImported && !isFolder) {
+    if (!mayStore || !marksInFile || isFolder)
+        return result;
+
+    catalog->noteFileMarks(result->imageId, result->rating | result->colorLabel << 8, marksInFile->packed());
+    if (result->keywordsImported) {
         MetadataUpdateOptions options = settings->metadataOptions;
         options.importKeywords = importsKeywords;
-        result->hasCategories |= CategoryManager::instance()->importMetadataKeywords(*result, options);
+        CategoryManager::instance()->importMetadataKeywords(*result, options);
+        result->hasCategories = catalog->imageHasTag(result->imageId);
     }
     return result;
 }

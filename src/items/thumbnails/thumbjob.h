@@ -35,6 +35,10 @@ public:
 private:
     enum CatalogWork { Nothing, WriteRow, WriteThumbnail };
     struct Marks {
+        Marks() = default;
+        explicit Marks(int packed) : rating(packed & 0xFF), colorLabel(packed >> 8 & 0xFF) {}
+        int packed() const { return rating | colorLabel << 8; }
+
         int rating = 0;
         int colorLabel = 0;
     };
@@ -42,12 +46,13 @@ private:
     bool readStoredThumbnail();
     void makeFolderThumbnail();
     void makeFileThumbnail();
-    void planFileRow();
     void loadInformation();
     void readFileInformation();
     void keepForCatalog(const ZOV_BITMAP &bitmap);
     void present(ZOV_BITMAP *bitmap);
-    void takeNewerMarks();
+    void noteFileRead();
+    int mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const;
+    void mergeMarks();
     void writeToCatalog();
 
     const std::shared_ptr<const ThumbnailSettings> settings;
@@ -67,7 +72,8 @@ private:
     bool importsKeywords;
 
     bool inCatalog = false; // with the file's present size and date
-    Marks marksAtLookup;
+    bool firstRead = false; // the catalog has never been told what is in the file
+    std::optional<Marks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
 
     std::shared_ptr<ThumbLoadResult> result = std::make_shared<ThumbLoadResult>();

@@ -1,9 +1,7 @@
 #include "items/thumbnails/thumbloadresult.h"
 
 #include "core/calendarfields.h"
-#include "core/metadataupdateoptions.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdata.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 #include <cstring>
@@ -60,14 +58,4 @@ void ThumbLoadResult::readMetadataDetails()
     }
     if (info.isValid() && (info.info.flags & ZOV_INFO_SIDECAR_MERGED))
         metadataKinds |= Sidecar;
-}
-
-void ThumbLoadResult::applyXmpRatingLabel(const MetadataUpdateOptions &options)
-{
-    // Where the file is silent, what the user has set in the catalog stays.
-    const int marks = ItemData::ratingLabelFromXmp(info, metadataKinds & Xmp);
-    if (options.xmpRatingImport && (marks & 0xFF))
-        rating = marks & 0xFF;
-    if (options.xmpLabelImport && (marks >> 8 & 0xFF))
-        colorLabel = marks >> 8 & 0xFF;
 }

@@ -7,8 +7,6 @@
 #include <QDateTime>
 #include <QImage>
 
-struct MetadataUpdateOptions;
-
 struct ThumbLoadResult {
     enum MetadataKind {
         Exif = 0x1,
@@ -19,10 +17,9 @@ struct ThumbLoadResult {
         Sidecar = 0x8000000,
     };
 
-    // These three work on the metadata blocks of `info`.
+    // These two work on the metadata blocks of `info`.
     void classifyMetadata();
     void readMetadataDetails();
-    void applyXmpRatingLabel(const MetadataUpdateOptions &options);
 
     bool hasThumbnail = false; // `thumbnail` replaces the item's, even when it is null
     ZovFileInfo info;
@@ -39,5 +36,6 @@ struct ThumbLoadResult {
     bool hasCategories = false;
     int index = -1;
     bool keywordsImported = false;
-    bool firstRead = false; // the catalog has never been told what is in the file
+    bool readOnRequest = false; // the user wants the catalog to follow the file
+    bool rewrittenHere = false; // its metadata, by an editor of ours
 };

@@ -12,8 +12,9 @@
 
 #include <QTextStream>
 
-static ThumbLoadParams thumbnailLoadParams(const LoadOptions &options)
+ThumbLoadParams makePreviewLoadParams()
 {
+    const LoadOptions &options = *LoadOptions::instance();
     ThumbLoadParams params;
     params.loadParams = LoadParams(LoadParams::Viewing | LoadParams::ConvertIcc);
     ZOV_LOAD_PARAMS &record = params.loadParams.zovParams;
@@ -37,7 +38,7 @@ static ThumbLoadParams thumbnailLoadParams(const LoadOptions &options)
 }
 
 ThumbnailSettings::ThumbnailSettings()
-    : params(thumbnailLoadParams(*LoadOptions::instance()))
+    : params(makePreviewLoadParams())
     , videoFramePercent(LoadOptions::instance()->videoFrameP)
 {
     const MyThumbSettings &browser = *MyThumbSettings::instance();

@@ -20,6 +20,9 @@ struct FolderIconColors {
     QColor background;
 };
 
+// How the user wants small pictures to be made. GUI thread.
+ThumbLoadParams makePreviewLoadParams();
+
 // All settings that thumbnails depend on, as they were at construction.
 struct ThumbnailSettings {
     ThumbnailSettings();

@@ -151,7 +151,7 @@ static void readWordPalette(unsigned flags, const uint8_t *words, int count, ZOV
 {
     const auto level = [flags](int nibble) {
         if (flags & ZOV_PALETTE_ATARI_ST)
-            return (nibble & 7) * 255 / 7;
+            return ((nibble & 7) * 255 + 3) / 7;
         return (flags & ZOV_PALETTE_ATARI_STE ? (nibble & 7) << 1 | nibble >> 3 : nibble) * 17;
     };
     for (int i = 0; i < count; ++i) {
@@ -169,7 +169,8 @@ static void readComponentPalette(unsigned flags, int bits, const uint8_t *palett
             std::memcpy(&word, palette + 2 * index, sizeof word);
             return word >> 8;
         }
-        return bits > 0 ? std::min(palette[index] * 255 / ((1 << bits) - 1), 255) : palette[index];
+        const int most = (1 << bits) - 1;
+        return bits > 0 ? std::min((palette[index] * 255 + most / 2) / most, 255) : palette[index];
     };
     const ZovPaletteLayout layout(flags, count);
     uint8_t *const planes[] = { map->red, map->green, map->blue, map->alpha };

@@ -1,5 +1,6 @@
 #include "metadata/writing/metadatatarget.h"
 
+#include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -88,6 +89,19 @@ bool isEmbeddedMetadataFormat(int formatIndex)
             || formatIndex == knownFormatIndex(KnownFormat::Png));
 }
 
+bool storesMetadata(int formatIndex)
+{
+    return isEmbeddedMetadataFormat(formatIndex)
+        || (formatIndex >= 0 && formatIndex == knownFormatIndex(KnownFormat::WebP));
+}
+
+bool canWriteEmbeddedMetadata(const QString &path)
+{
+    const char *const suffixes[] = { "jpg", "jpeg", "tif", "tiff", "png", "webp" };
+    return std::any_of(std::begin(suffixes), std::end(suffixes),
+        [&](const char *suffix) { return path.endsWith(QLatin1String(suffix), Qt::CaseInsensitive); });
+}
+
 bool writeMetadataBlocksToFile(
     const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options)
 {
@@ -145,10 +159,14 @@ static QString spellingOnDisk(const QString &folder, const QString &name)
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options)
 {
     const PathParts parts(path);
-    if (parts.extension.compare("xmp", Qt::CaseInsensitive) == 0
+    // "a.txt" must not write into the sidecar of "a.dng".
+    constexpr uint picturesAndFilms = FileTypeManager::Image | FileTypeManager::Video | FileTypeManager::Svg
+        | FileTypeManager::PostScript | FileTypeManager::Mng | FileTypeManager::Krita | FileTypeManager::CorelDraw;
+    const QString fileName = parts.fileName();
+    if (!(FileTypeManager::instance()->is(fileName, picturesAndFilms) || isCameraRawFile(fileName))
         || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
-    const QString name = (options.useFilenameXmp ? parts.baseName : parts.fileName()) + ".xmp";
+    const QString name = (options.useFilenameXmp ? parts.baseName : fileName) + ".xmp";
     return parts.folder + spellingOnDisk(parts.folder, name);
 }
 
@@ -164,20 +182,4 @@ bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
     const QByteArray text
         = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
     return platform::writeWholeFile(sidecarPath, text);
-}
-
-bool writeXmpSidecarValues(const QString &path, const QStringList &flat, const QStringList &hierarchical,
-    bool withKeywords, int rating, const QString &labelName, const ZOV_METADATA_BLOCK *fileBlocks,
-    const MetadataUpdateOptions &options)
-{
-    const QString sidecar = xmpSidecarPath(path, options);
-    if (sidecar.isEmpty())
-        return true;
-    EditedMetadata metadata = sidecarMetadata(sidecar);
-    XmpMetadata xmp(metadata.fromSidecar ? metadata.blocks : fileBlocks);
-    xmp.setRating(rating);
-    xmp.setLabel(labelName);
-    if (withKeywords)
-        xmp.setKeywords(flat, hierarchical);
-    return xmp.save(&metadata.blocks) && writeXmpSidecar(sidecar, metadata.blockData(ZOV_BLOCK_XMP));
 }

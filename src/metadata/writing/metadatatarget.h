@@ -39,17 +39,15 @@ EditedMetadata readEmbeddedMetadata(const QString &path);
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options);
 bool writeMetadataBlocksToFile(
     const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options);
-bool isEmbeddedMetadataFormat(int formatIndex);
+bool isEmbeddedMetadataFormat(int formatIndex); // for the import's choice between file and sidecar
+bool storesMetadata(int formatIndex);           // also WebP
+bool canWriteEmbeddedMetadata(const QString &path); // by its name
 
 // These two answer the library's status, or -1 for a camera raw file. Null data stay as the file has them.
 int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const QByteArray &xmp);
 int writeXmpToFile(const QString &path, const QByteArray &xmp);
 
-// Empty when this file is to have none. A sidecar that exists keeps its spelling.
+// Empty when this file is to have none: only pictures and films get them. A sidecar that exists keeps its spelling.
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options);
 // Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);
-// A new sidecar starts from the packet in fileBlocks. True also when the file is to have none.
-bool writeXmpSidecarValues(const QString &path, const QStringList &flat, const QStringList &hierarchical,
-    bool withKeywords, int rating, const QString &labelName, const ZOV_METADATA_BLOCK *fileBlocks,
-    const MetadataUpdateOptions &options);

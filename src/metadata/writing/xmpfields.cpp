@@ -2,11 +2,14 @@
 
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
-#include "items/operations/iptcwriter.h"
+#include "metadata/iptc/iptcblocks.h"
+#include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
+
+#include <QSet>
 
 static QString dateTakenText(const ZOV_METADATA_BLOCK *blocks)
 {
@@ -19,77 +22,260 @@ static QString dateTakenText(const ZOV_METADATA_BLOCK *blocks)
         date.tm_hour, date.tm_min, date.tm_sec);
 }
 
-static void applyKeywords(XmpMetadata &xmp, QStringList paths, int flags)
+namespace {
+
+struct KeywordChange {
+    bool isEmpty() const { return added.isEmpty() && removed.isEmpty(); }
+
+    QStringList added, removed;
+};
+
+} // namespace
+
+static QString leafOf(const QString &path)
+{
+    return path.section('|', -1, -1, QString::SectionSkipEmpty);
+}
+
+static QSet<QString> levelsOf(const QStringList &paths)
+{
+    QSet<QString> levels;
+    for (const QString &path : paths) {
+        for (const QString &level : path.split('|', Qt::SkipEmptyParts))
+            levels.insert(level);
+    }
+    return levels;
+}
+
+static QStringList without(QStringList list, const QStringList &others)
+{
+    for (const QString &text : others)
+        list.removeAll(text);
+    list.removeAll(QString());
+    list.removeDuplicates();
+    return list;
+}
+
+static KeywordChange keywordChange(const XmpMetadata &xmp, const QVariantMap &fields, int flags)
+{
+    KeywordChange change{ fields.value(addedKeywordsKey).toStringList(), fields.value(removedKeywordsKey).toStringList() };
+    if (fields.contains(allKeywordsKey)) {
+        const QStringList wanted = fields.value(allKeywordsKey).toStringList();
+        QStringList flat, hierarchical;
+        xmp.keywords(flat, hierarchical);
+        const QStringList present = combinedKeywords(flat, hierarchical);
+        if (present.isEmpty() || !(flags & XmpOnlyWhereEmpty))
+            change.added += without(wanted, present);
+        if (!(flags & (XmpOnlyWhereEmpty | XmpAddKeywords))) {
+            change.removed += without(present, wanted);
+            // An editor doesn't show the upper levels, which files repeat as keywords of their own.
+            for (const QString &level : levelsOf(change.removed) - levelsOf(wanted))
+                change.removed.append(level);
+        }
+    }
+    change.added = without(change.added, {});
+    change.removed = without(change.removed, change.added);
+    return change;
+}
+
+static void changeXmpKeywords(XmpMetadata &xmp, const KeywordChange &change, const QStringList &iptcKeywords)
 {
     QStringList flat, hierarchical;
     xmp.keywords(flat, hierarchical);
-    const QStringList existing = combinedKeywords(flat, hierarchical);
-    if ((flags & XmpOnlyWhereEmpty) && !existing.isEmpty())
-        return;
-    if (flags & XmpAddKeywords)
-        paths = existing + paths;
-    paths.removeAll(QString());
-    paths.removeDuplicates();
-    xmp.setCategoryPaths(paths);
+    // Programs that find keywords in XMP don't look further.
+    if (flat.isEmpty() && hierarchical.isEmpty()) {
+        for (const QString &keyword : iptcKeywords) {
+            flat.append(leafOf(keyword));
+            if (keyword.contains('|'))
+                hierarchical.append(keyword);
+        }
+    }
+    hierarchical = without(hierarchical, change.removed);
+    for (const QString &path : change.removed) {
+        const QString leaf = leafOf(path);
+        const auto isItsLeaf = [&](const QString &other) { return leafOf(other) == leaf; };
+        if (std::none_of(hierarchical.begin(), hierarchical.end(), isItsLeaf))
+            flat = without(flat, { path, leaf });
+    }
+    for (const QString &path : change.added) {
+        if (flat.contains(path))
+            continue; // a word that stands there already needs no path of one level
+        flat.append(leafOf(path));
+        hierarchical.append(path);
+    }
+    xmp.setKeywords(without(flat, {}), without(hierarchical, {}));
+}
+
+// `all` are the packet's keywords, in the form that IPTC is to have.
+static QStringList changedIptcKeywords(const QStringList &present, const KeywordChange &change, const QStringList &all)
+{
+    if (present.isEmpty())
+        return all;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    QStringList keywords;
+    for (const QString &keyword : present) {
+        const QString path = keywordPath(keyword, options);
+        const auto names = [&](const QString &removed) { return path == removed || path == leafOf(removed); };
+        if (all.contains(keyword) || std::none_of(change.removed.begin(), change.removed.end(), names))
+            keywords.append(keyword);
+    }
+    for (const QString &path : change.added) {
+        if (!keywords.contains(path) && !keywords.contains(leafOf(path)))
+            keywords.append(options.writeHierarchical ? path : leafOf(path));
+    }
+    return keywords;
+}
+
+static QStringList textsOf(const ZOV_IPTC &record, int dataset)
+{
+    QStringList texts;
+    for (const QByteArray &value : iptcValues(&record, dataset))
+        texts.append(QString::fromUtf8(value));
+    return texts;
+}
+
+// The records are what the packet said before and after the change. A file without IPTC data gets all of it;
+// else what the packet doesn't share, or says in other words, stays.
+static bool changeIptc(
+    ZOV_METADATA_BLOCK **blocks, const ZOV_IPTC &before, const ZOV_IPTC &after, KeywordChange keywords)
+{
+    const bool isNew = !zovIptcHasBlock(*blocks);
+    const QStringList former = textsOf(before, IptcKeywords), present = textsOf(after, IptcKeywords);
+    keywords.added += without(present, former);
+    keywords.removed += without(former, present);
+    IptcRecord record;
+    readIptcRecord(*blocks, &record, IptcUtf8);
+    bool changed = false;
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        QByteArrayList values = iptcValues(&after, dataset);
+        if (!isNew && (dataset == IptcKeywords ? keywords.isEmpty() : values == iptcValues(&before, dataset)))
+            continue;
+        if (dataset == IptcKeywords) {
+            values.clear();
+            for (const QString &text : changedIptcKeywords(textsOf(record, dataset), keywords, present))
+                values.append(text.toUtf8());
+        }
+        changed |= values != iptcValues(&record, dataset);
+        setIptcValues(&record, dataset, values);
+    }
+    return !changed || storeIptcRecord(blocks, &record, MyThumbSettings::instance()->utf8Save);
 }
 
 static void applyField(
     XmpMetadata &xmp, const QString &key, const QVariant &value, int flags, const ZOV_METADATA_BLOCK *blocks)
 {
-    const QStringList texts = value.toStringList();
-    if (key == "HierarchicalKeyword") {
-        applyKeywords(xmp, texts, flags);
+    if (key == colorLabelKey) {
+        if (value.toInt() == colorLabelOf(xmp))
+            return;
+        xmp.setLabel(MyThumbSettings::instance()->metadataOptions.colorLabels.value(value.toInt()).writeValue);
+        xmp.setValue("dt.colorlabels", QString());
     } else if ((flags & XmpOnlyWhereEmpty) && !xmp.value(key.toUtf8()).isEmpty()) {
         return;
-    } else if (texts.size() > 1) {
-        xmp.setList(key, texts);
+    } else if (value.toStringList().size() > 1) {
+        xmp.setList(key, value.toStringList());
     } else if (key == "xmp.Rating") {
-        if (value.toInt() != 0 || xmp.rating() != 0)
+        // Other programs also write -1 and "4.0".
+        if (value.toInt() != xmp.rating())
             xmp.setRating(value.toInt());
     } else {
         xmp.setValue(key, value.toString() == dateTakenPlaceholder ? dateTakenText(blocks) : value.toString());
     }
 }
 
-bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int flags)
+static bool changePacket(ZOV_METADATA_BLOCK **blocks, int flags, const KeywordChange &keywords,
+    const std::function<void(XmpMetadata &)> &change)
 {
-    const MyThumbSettings *settings = MyThumbSettings::instance();
-    const bool hierarchical = settings->metadataOptions.writeHierarchical;
     XmpMetadata xmp(*blocks);
     if (!xmp.isValid())
         return false;
+    const bool hierarchical = MyThumbSettings::instance()->metadataOptions.writeHierarchical;
+    IptcRecord before, after;
+    xmp.toIptcRecord(&before, hierarchical, false);
+    const auto properties = xmp.properties();
+    change(xmp);
+    xmp.toIptcRecord(&after, hierarchical, false);
+    EditedMetadata unchanged;
+    return xmp.save(xmp.properties() == properties ? &unchanged.blocks : blocks)
+        && (!(flags & XmpAlsoIptc) || changeIptc(blocks, before, after, keywords));
+}
 
-    IptcRecord before, after, record;
-    if (flags & XmpAlsoIptc)
-        xmp.toIptcRecord(&before, hierarchical, false);
-    for (auto field = fields.begin(); field != fields.end(); ++field)
-        applyField(xmp, field.key(), field.value(), flags, *blocks);
-    if (flags & XmpAlsoIptc) {
-        xmp.toIptcRecord(&after, hierarchical, false);
-        readIptcRecord(*blocks, &record, IptcUtf8);
-        xmp.toIptcRecord(&record, hierarchical, true);
-        clearRemovedDatasets(&record, &before, &after);
+bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int flags)
+{
+    const KeywordChange keywords = keywordChange(XmpMetadata(*blocks), fields, flags);
+    return changePacket(blocks, flags, keywords, [&](XmpMetadata &xmp) {
+        for (auto field = fields.begin(); field != fields.end(); ++field) {
+            if (field.key() != allKeywordsKey && field.key() != addedKeywordsKey && field.key() != removedKeywordsKey)
+                applyField(xmp, field.key(), field.value(), flags, *blocks);
+        }
+        if (!keywords.isEmpty())
+            changeXmpKeywords(
+                xmp, keywords, fields.contains(allKeywordsKey) ? QStringList() : iptcKeywordsOf(*blocks));
+    });
+}
+
+bool applyXmpEdits(ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags)
+{
+    return changePacket(blocks, flags, {}, [&](XmpMetadata &xmp) { xmp.applyEdits(edits); });
+}
+
+int colorLabelOf(const XmpMetadata &xmp)
+{
+    const QVector<MetadataUpdateEntry> labels = MyThumbSettings::instance()->metadataOptions.colorLabels;
+    const QString text = xmp.value("xmp.Label");
+    int label = text.isEmpty() ? xmp.value("dt.colorlabels").toInt() : 1;
+    while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
+        ++label;
+    return label < 0 || label >= labels.size() ? 0 : label;
+}
+
+// ExifTool replaces what it is given, so it gets the outcome of the change.
+static QVariantMap fieldsForExifTool(const QString &path, QVariantMap fields, int flags)
+{
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    const XmpMetadata before(metadata.blocks);
+    const KeywordChange keywords = keywordChange(before, fields, flags);
+    for (const QString &key : fields.keys()) {
+        if ((flags & XmpOnlyWhereEmpty) && key.contains('.') && !before.value(key.toUtf8()).isEmpty())
+            fields.remove(key);
     }
-    return xmp.save(blocks) && (!(flags & XmpAlsoIptc) || storeIptcRecord(blocks, &record, settings->utf8Save));
+    const bool changesKeywords = !keywords.isEmpty() && applyXmpFields(&metadata.blocks, fields, flags);
+    fields.remove(allKeywordsKey);
+    if (changesKeywords) {
+        QStringList flat, hierarchical;
+        XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);
+        fields[allKeywordsKey] = combinedKeywords(flat, hierarchical);
+    }
+    return fields;
+}
+
+// A damaged JPEG can't take metadata either, but that is to be reported.
+static bool canTakeMetadata(const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options)
+{
+    if (metadata.fromSidecar
+        || ((options.updateSidecar || options.updateFlags > 0) && !xmpSidecarPath(path, options).isEmpty()))
+        return true;
+    return !isCameraRawFile(path)
+        && (metadata.formatIndex < 0 ? canWriteEmbeddedMetadata(path) : storesMetadata(metadata.formatIndex));
 }
 
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
+    EditedMetadata metadata = readMetadataForWrite(path, options);
+    if ((flags & XmpWherePossible) && !canTakeMetadata(path, metadata, options))
+        return true;
     const bool bySettings = options.updateFlags == -1;
     if (bySettings && !options.updateSidecar && isCameraRawFile(path))
-        return writeXmpFieldsWithExifTool(path, fields);
+        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags));
 
-    EditedMetadata metadata = readMetadataForWrite(path, options);
-    const bool hadIptc = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_PHOTOSHOP);
-    const bool hadXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
+    const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
+    const auto mayCreate = [&](uint block) { return !bySettings || metadata.fromSidecar || (options.exportFlags & block); };
+    if (!zovIptcHasBlock(metadata.blocks) && !mayCreate(MetadataUpdateOptions::ExportIptc))
+        flags &= ~XmpAlsoIptc;
     if (!applyXmpFields(&metadata.blocks, fields, flags))
         return false;
-    if (bySettings && !metadata.fromSidecar) {
-        if (!hadIptc && !(options.exportFlags & MetadataUpdateOptions::ExportIptc))
-            zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_PHOTOSHOP);
-        if (!hadXmp && !(options.exportFlags & MetadataUpdateOptions::ExportXmp))
-            zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);
-    }
-    return writeMetadataBlocksToFile(path, metadata, options);
+    if (xmp.isEmpty() && !mayCreate(MetadataUpdateOptions::ExportXmp))
+        zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);
+    const bool unchanged = metadata.blockData(ZOV_BLOCK_PHOTOSHOP) == iptc && metadata.blockData(ZOV_BLOCK_XMP) == xmp;
+    return unchanged || writeMetadataBlocksToFile(path, metadata, options);
 }

@@ -109,6 +109,11 @@ void XmpMetadata::setKeywords(const QStringList &flat, const QStringList &hierar
     write([&] {
         xmp::replaceItems(*packet, xmp::dublinCore, "subject", flat);
         xmp::replaceItems(*packet, xmp::lightroom, "hierarchicalSubject", hierarchical);
+        if (!hierarchical.isEmpty())
+            return;
+        // Without paths these would be read again, with what has just been removed.
+        packet->removeProperty(xmp::microsoftPhoto, "LastKeywordXMP");
+        packet->removeProperty(xmp::acdsee, "categories");
     });
 }
 

@@ -1,6 +1,8 @@
 #include "settings/pages/dlgsettingsintegration.h"
 
 #include "catalog/cdb.h"
+#include "catalog/changelocations.h"
+#include "core/appsettings.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
 #include "settings/shellintegration.h"
@@ -29,19 +31,14 @@ QString DlgSettingsIntegration::title() const
 
 void DlgSettingsIntegration::load()
 {
-    const AppSettings &app = *AppSettings::instance();
-    ui->locations->showCurrent({ app.settingsMode(), app.otherFlag, app.otherFolder, app.dbFlag, app.dbFolder,
-        app.dbThumbFlag, app.dbThumbFolder });
+    ui->locations->showCurrent(AppSettings::instance()->locations());
     ui->cbBrowseMenu->setChecked(hasBrowseWithVerbs());
     connect(ui->locations, &LocationsWidget::locationChanged, this, &DlgSettingsIntegration::onPathChanged);
 }
 
 void DlgSettingsIntegration::store()
 {
-    const StoreLocations places = ui->locations->locations();
-    if (ui->locations->confirmWritable()
-        && !AppSettings::instance()->changeLocations(places.mode, places.otherFlag, places.otherFolder, places.dbFlag,
-            places.dbFolder, places.dbThumbFlag, places.dbThumbFolder)) {
+    if (ui->locations->confirmWritable() && !changeLocations(ui->locations->locations())) {
         QMessageBox::warning(this, tr("Paths"), tr("The catalog could not be copied, so it stays where it was."));
     }
     if (ui->cbBrowseMenu->isChecked())

@@ -12,11 +12,17 @@ void addDepth(ActionList &list);
 void addEffects(ActionList &list);
 void addFrames(ActionList &list);
 void addGeometry(ActionList &list);
+void addLevels(ActionList &list);
+void addLooks(ActionList &list);
+void addMask(ActionList &list);
+void addMetadata(ActionList &list);
+void addQrCode(ActionList &list);
 void addResize(ActionList &list);
 void addRotate(ActionList &list);
 void addSimpleActions(ActionList &list);
 void addText(ActionList &list);
 void addTone(ActionList &list);
+void addWatermark(ActionList &list);
 
 // The category is a property of the place in the menus, not of the class.
 inline void addAction(ActionList &list, int category, ProcessBase *process)
@@ -25,7 +31,8 @@ inline void addAction(ActionList &list, int category, ProcessBase *process)
     list.append(process);
 }
 
-template <size_t count> void addTableActions(ActionList &list, const TableAction::Row (&rows)[count])
+template <size_t count>
+void addTableActions(ActionList &list, const TableAction::Row (&rows)[count])
 {
     for (const TableAction::Row &row : rows)
         addAction(list, row.category, new TableAction(row));

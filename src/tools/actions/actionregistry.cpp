@@ -3,15 +3,10 @@
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/simpleactions.h"
 
-static QString translated(const char *text)
-{
-    return QCoreApplication::translate("Convert", text);
-}
-
 ActionRegistry::ActionRegistry()
 {
-    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addResize, addRotate,
-             addSimpleActions, addText, addTone })
+    for (auto add : { addCanvas, addColor, addCurves, addDepth, addEffects, addFrames, addGeometry, addLevels, addLooks,
+             addMask, addMetadata, addQrCode, addResize, addRotate, addSimpleActions, addText, addTone, addWatermark })
         add(processList);
     std::stable_sort(processList.begin(), processList.end(), actionNameLess);
 }
@@ -30,7 +25,8 @@ ProcessBase *ActionRegistry::findByScriptName(const QString &name) const
     return nullptr;
 }
 
-template <class Action> static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
+template <class Action>
+static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
 {
     for (ProcessBase *process : list) {
         const auto *action = dynamic_cast<const Action *>(process);
@@ -62,7 +58,7 @@ bool actionNameLess(const ProcessBase *first, const ProcessBase *second)
 
 QString actionTitle(const ProcessBase *process)
 {
-    return translated(process->name());
+    return convertText(process->name());
 }
 
 QString categoryTitle(int category)
@@ -81,7 +77,7 @@ QString categoryTitle(int category)
         QT_TRANSLATE_NOOP("Convert", "Transform"),
         QT_TRANSLATE_NOOP("Convert", "Video"),
     };
-    return translated(titles[category]);
+    return convertText(titles[category]);
 }
 
 QString scriptName(const ProcessBase *process)

@@ -2,8 +2,8 @@
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
-#include "tools/actions/positions.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/positions.h"
 #include "tools/actions/sizepanel.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
@@ -105,7 +105,8 @@ private:
     // Not clipped to the picture.
     static ZOV_RECT area(int width, int height, const ProcessParams &params)
     {
-        const int first = value(params, 1), second = value(params, 2), third = value(params, 3), last = value(params, 4);
+        const int first = value(params, 1), second = value(params, 2), third = value(params, 3),
+                  last = value(params, 4);
         if (params.integer("method") == 0)
             return { first, second, third, last };
         const auto left = [](qint64 length, qint64 before, qint64 after) {
@@ -192,7 +193,7 @@ DlgConvertCanvas::DlgConvertCanvas()
 void DlgConvertCanvas::onModeChanged(int mode)
 {
     presets->setEnabled(mode == NormalCanvas);
-    for (QWidget *widget : QWidgetList { widthLabel, width, heightLabel, height, units, relative, orientation })
+    for (QWidget *widget : QWidgetList{ widthLabel, width, heightLabel, height, units, relative, orientation })
         widget->setVisible(mode == NormalCanvas);
 }
 
@@ -259,7 +260,8 @@ QSize ProcessConvertCanvasResize::newSize(const QSize &image, int dpi, const Pro
         std::swap(width, height);
     const bool relative = params.flag("relative");
     const auto side = [&](double length, int side) {
-        return int(qBound<qint64>(INT_MIN, qint64(lengthInPixels(length, unit, side, dpi)) + (relative ? side : 0), INT_MAX));
+        return int(
+            qBound<qint64>(INT_MIN, qint64(lengthInPixels(length, unit, side, dpi)) + (relative ? side : 0), INT_MAX));
     };
     return { side(width, image.width()), side(height, image.height()) };
 }
@@ -297,7 +299,8 @@ QByteArray ProcessConvertCanvasResize::commandLine(const ProcessParams &params) 
     uchar color[4];
     params.rgbaValue(color, "color");
     const QString text = "-canvas " + before + width + after + " " + before + height + after + " "
-        + positionArgument(params.integer("position")) + QString(" -bgcolor %1 %2 %3").arg(color[0]).arg(color[1]).arg(color[2]);
+        + positionArgument(params.integer("position"))
+        + QString(" -bgcolor %1 %2 %3").arg(color[0]).arg(color[1]).arg(color[2]);
     return text.toLatin1();
 }
 

@@ -77,7 +77,8 @@ class DlgConvertBlackWhite : public RowPanel {
 public:
     DlgConvertBlackWhite()
     {
-        for (const auto &[name, label] : { std::pair("red", tr("Red")), { "green", tr("Green") }, { "blue", tr("Blue") } })
+        for (const auto &[name, label] :
+            { std::pair("red", tr("Red")), { "green", tr("Green") }, { "blue", tr("Blue") } })
             addIntegerSlider(name, label, -200, 200, 0)->setSuffix("%");
         auto *colorize = new QCheckBox(tr("Colorize"), this);
         auto *color = new MyColorButton(this);

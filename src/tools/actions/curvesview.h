@@ -43,7 +43,7 @@ protected:
 private:
     enum Curve { Master, Red, Green, Blue, CurveCount };
 
-    bool isColour() const { return editedCurves != QList<int> { Master }; }
+    bool isColour() const { return editedCurves != QList<int>{ Master }; }
     CurvePoint pointAt(const QPoint &position) const;
     bool pickPoint(int index, const CurvePoint &point, bool remove);
     void addPoint(int index, const CurvePoint &point);

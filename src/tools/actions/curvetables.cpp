@@ -44,8 +44,7 @@ float CurveSpline::at(float position) const
 
 void sortCurve(ToneCurve *curve)
 {
-    std::stable_sort(
-        curve->begin(), curve->end(), [](const CurvePoint &a, const CurvePoint &b) { return a.x < b.x; });
+    std::stable_sort(curve->begin(), curve->end(), [](const CurvePoint &a, const CurvePoint &b) { return a.x < b.x; });
 }
 
 static void fillTable(uchar *table, const ToneCurve &curve)

@@ -60,8 +60,8 @@ DlgConvertColors::DlgConvertColors(QWidget *parent)
     addWide(replaceAlpha);
     methods[3].first->setChecked(true);
 
-    onEveryChange({ dither, greyCounts, colorCounts, alpha, replaceAlpha, background }, this,
-        [this] { emit settingsChanged(); });
+    onEveryChange(
+        { dither, greyCounts, colorCounts, alpha, replaceAlpha, background }, this, [this] { emit settingsChanged(); });
 }
 
 DlgConvertColors::Method DlgConvertColors::method() const
@@ -204,7 +204,8 @@ static QString depthArguments(const ProcessParams &params)
 // ---- One colour ----
 
 // A colour as a button, and as three numbers beside it.
-static MyColorButton *createColorFields(QWidget *panel, QGridLayout *grid, int firstRow, const QStringList &names, const QColor &color)
+static MyColorButton *createColorFields(
+    QWidget *panel, QGridLayout *grid, int firstRow, const QStringList &names, const QColor &color)
 {
     auto *button = new MyColorButton(panel);
     QList<QSpinBox *> boxes;
@@ -224,9 +225,8 @@ static MyColorButton *createColorFields(QWidget *panel, QGridLayout *grid, int f
         }
     });
     for (QSpinBox *box : boxes) {
-        QObject::connect(box, qOverload<int>(&QSpinBox::valueChanged), button, [=] {
-            button->setCurrentColor(QColor(boxes[0]->value(), boxes[1]->value(), boxes[2]->value()));
-        });
+        QObject::connect(box, qOverload<int>(&QSpinBox::valueChanged), button,
+            [=] { button->setCurrentColor(QColor(boxes[0]->value(), boxes[1]->value(), boxes[2]->value())); });
     }
     button->setCurrentColor(color);
     return button;

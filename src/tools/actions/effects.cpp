@@ -8,11 +8,6 @@
 #include <QCoreApplication>
 #include <QSlider>
 
-static QString convertText(const char *text)
-{
-    return QCoreApplication::translate("Convert", text);
-}
-
 // ---- Panels ----
 
 class DlgConvertUnsharp : public RowPanel {
@@ -63,7 +58,8 @@ class DlgConvertExtractChan : public RowPanel {
 public:
     DlgConvertExtractChan()
     {
-        addRadios("channel", QString(), { { tr("Red"), 0 }, { tr("Green"), 1 }, { tr("Blue"), 2 }, { tr("Alpha"), 3 } }, 0);
+        addRadios(
+            "channel", QString(), { { tr("Red"), 0 }, { tr("Green"), 1 }, { tr("Blue"), 2 }, { tr("Alpha"), 3 } }, 0);
     }
 };
 
@@ -101,8 +97,8 @@ class DlgConvertCrystallize : public RowPanel {
 public:
     DlgConvertCrystallize()
     {
-        addCombo("method", tr("Shape"),
-            { tr("Random"), tr("Square"), tr("Hexagonal"), tr("Octogonal"), tr("Triangular") });
+        addCombo(
+            "method", tr("Shape"), { tr("Random"), tr("Square"), tr("Hexagonal"), tr("Octogonal"), tr("Triangular") });
         addRealSlider("scale", tr("Scale"), 1, 100, 16)->setValue(10);
         addRealSlider("random", tr("Random"), 0, 100, 0);
         addRealSlider("edge", tr("Edges"), 0, 1, 0, 0.01);
@@ -246,12 +242,13 @@ static const TableAction::Row rows[] = {
         },
         [](const ProcessParams &params) {
             const int method = params.integer("method");
-            return QString("-swap ") + word(method >= 0 && method <= 3 ? method : 4, { "rbg", "bgr", "brg", "grb", "gbr" });
+            return QString("-swap ")
+                + word(method >= 0 && method <= 3 ? method : 4, { "rbg", "bgr", "brg", "grb", "gbr" });
         } },
     { ProcessBase::Enhance, QT_TRANSLATE_NOOP("Convert", "Unsharp Mask"), nullptr, newPanel<DlgConvertUnsharp>,
         [](ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) {
-            return zovUnsharpMask(image, nullptr, region, params.integer("radius"), params.real("amount"),
-                params.real("threshold"));
+            return zovUnsharpMask(
+                image, nullptr, region, params.integer("radius"), params.real("amount"), params.real("threshold"));
         },
         [](const ProcessParams &params) {
             return QString("-unsharp %1 %2 %3")

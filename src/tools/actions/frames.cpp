@@ -23,6 +23,28 @@ static QString frameName(int number, const char *part)
     return QString("frame%1_%2").arg(number).arg(part);
 }
 
+// Rows that take no room while they are switched off.
+class SwitchedGroup : public QGroupBox {
+public:
+    SwitchedGroup(const QString &title, bool checked, QWidget *parent)
+        : QGroupBox(title, parent)
+    {
+        setFlat(true);
+        setCheckable(true);
+        setChecked(checked);
+        auto *content = new QWidget(this);
+        content->setVisible(checked);
+        connect(this, &QGroupBox::toggled, content, &QWidget::setVisible);
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins(0, 0, 0, 0);
+        column->addWidget(content);
+        rows = new QFormLayout(content);
+        rows->setFieldGrowthPolicy(QFormLayout::FieldsStayAtSizeHint);
+    }
+
+    QFormLayout *rows;
+};
+
 class DlgConvertBorder : public RowPanel {
     Q_DECLARE_TR_FUNCTIONS(DlgConvertBorderClass)
 
@@ -33,17 +55,17 @@ public:
 
 private:
     struct Frame {
-        QGroupBox *group;
+        SwitchedGroup *group;
         QSpinBox *width, *radius;
         MyColorButton *color;
     };
 
-    QGroupBox *addGroup(const QString &title, bool checked);
-    QSpinBox *addNumber(QGroupBox *group, const QString &label, int minimum, int maximum, int value);
-    MyColorButton *addColorTo(QGroupBox *group, const QColor &color);
+    SwitchedGroup *addGroup(const QString &title, bool checked);
+    QSpinBox *addNumber(SwitchedGroup *group, const QString &label, int minimum, int maximum, int value);
+    MyColorButton *addColorTo(SwitchedGroup *group, const QColor &color);
 
     Frame frames[3];
-    QGroupBox *shadow;
+    SwitchedGroup *shadow;
     QSpinBox *shadowRadius, *shadowDepth;
     QComboBox *shadowDirection;
     MyColorButton *shadowColor;
@@ -57,9 +79,10 @@ DlgConvertBorder::DlgConvertBorder()
         QString title;
         int width;
         QColor color;
-    } defaults[] = { { tr("Frame 1"), 10, Qt::white }, { tr("Frame 2"), 1, Qt::black }, { tr("Frame 3"), 2, Qt::white } };
+    } defaults[]
+        = { { tr("Frame 1"), 10, Qt::white }, { tr("Frame 2"), 1, Qt::black }, { tr("Frame 3"), 2, Qt::white } };
     for (int i = 0; i < 3; ++i) {
-        QGroupBox *group = addGroup(defaults[i].title, i == 0);
+        SwitchedGroup *group = addGroup(defaults[i].title, i == 0);
         frames[i].group = group;
         frames[i].width = addNumber(group, tr("Width"), 0, 999, defaults[i].width);
         frames[i].width->setSuffix(" " + tr("pixels"));
@@ -74,38 +97,34 @@ DlgConvertBorder::DlgConvertBorder()
     shadowDirection = new QComboBox(shadow);
     shadowDirection->addItems(positionNames());
     shadowDirection->setCurrentIndex(4);
-    static_cast<QFormLayout *>(shadow->layout())->addRow(tr("Direction"), shadowDirection);
+    shadow->rows->addRow(tr("Direction"), shadowDirection);
     onEveryChange({ shadowDirection }, this, [this] { emit settingsChanged(); });
     addCheckBox("antialias", tr("Use anti-aliasing"));
 }
 
-QGroupBox *DlgConvertBorder::addGroup(const QString &title, bool checked)
+SwitchedGroup *DlgConvertBorder::addGroup(const QString &title, bool checked)
 {
-    auto *group = new QGroupBox(title, this);
-    group->setFlat(true);
-    group->setCheckable(true);
-    group->setChecked(checked);
-    new QFormLayout(group);
+    auto *group = new SwitchedGroup(title, checked, this);
     connect(group, &QGroupBox::toggled, this, &DlgConvertPanel::settingsChanged);
     addWide(group);
     return group;
 }
 
-QSpinBox *DlgConvertBorder::addNumber(QGroupBox *group, const QString &label, int minimum, int maximum, int value)
+QSpinBox *DlgConvertBorder::addNumber(SwitchedGroup *group, const QString &label, int minimum, int maximum, int value)
 {
     auto *box = new QSpinBox(group);
     box->setRange(minimum, maximum);
     box->setValue(value);
-    static_cast<QFormLayout *>(group->layout())->addRow(label, box);
+    group->rows->addRow(label, box);
     connect(box, qOverload<int>(&QSpinBox::valueChanged), this, &DlgConvertPanel::settingsChanged);
     return box;
 }
 
-MyColorButton *DlgConvertBorder::addColorTo(QGroupBox *group, const QColor &color)
+MyColorButton *DlgConvertBorder::addColorTo(SwitchedGroup *group, const QColor &color)
 {
     auto *button = new MyColorButton(group);
     button->setCurrentColor(color);
-    static_cast<QFormLayout *>(group->layout())->addRow(tr("Color"), button);
+    group->rows->addRow(tr("Color"), button);
     connect(button, &MyColorButton::colorChanged, this, &DlgConvertPanel::settingsChanged);
     return button;
 }
@@ -209,47 +228,44 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
     ZovScopedBitmap canvas;
     if (!zovAllocateBitmap(&canvas, image->type, 4, size.width(), size.height()))
         return ZOV_NO_MEMORY;
+    if (!fitsImage(&canvas))
+        return ZOV_TYPE_NOT_SUPPORTED;
     zovCopyBitmapProperties(&canvas, image);
-    QImage surface = sharedImage(&canvas);
-    surface.fill(toColor(params.required("back_color")));
+    sharedImage(&canvas).fill(toColor(params.required("back_color")));
     const QRect outer(outside, size - 2 * QSize(outside.x(), outside.y()));
-    const auto start = [&](QPainter &painter) {
-        painter.begin(&surface);
-        const bool smooth = params.flag("antialias");
-        painter.setRenderHint(QPainter::Antialiasing, smooth);
-        painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
-    };
-    QPainter painter;
+    const bool smooth = params.flag("antialias");
     if (shadow.radius >= 1) {
-        const auto outermost = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
-        start(painter);
-        fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
-        painter.end();
+        const auto outermost
+            = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
+        paintOn(&canvas, [&](QPainter &painter) {
+            painter.setRenderHint(QPainter::Antialiasing, smooth);
+            fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
+        });
         if (int status = zovStackBlur(&canvas, nullptr, std::min(2 * shadow.radius, 254)))
             return status;
-        surface = sharedImage(&canvas);
     }
 
-    start(painter);
-    int used = 0, innerRadius = 0;
-    for (const BorderFrame &frame : frames) {
-        if (frame.width < 0)
-            continue;
-        fillRounded(painter, outer.adjusted(used, used, -used, -used), frame.radius, frame.color);
-        used += frame.width;
-        innerRadius = frame.radius;
-    }
-    const QRect window = outer.adjusted(used, used, -used, -used);
-    if (enlarge) {
-        QPainterPath corners;
-        corners.addRoundedRect(window, innerRadius, innerRadius);
-        painter.setClipPath(corners);
-        painter.drawImage(window.topLeft(), sharedImage(image));
-    } else {
-        painter.setClipRect(window);
-        painter.drawImage(0, 0, sharedImage(image));
-    }
-    painter.end();
+    paintOn(&canvas, [&](QPainter &painter) {
+        painter.setRenderHint(QPainter::Antialiasing, smooth);
+        int used = 0, innerRadius = 0;
+        for (const BorderFrame &frame : frames) {
+            if (frame.width < 0)
+                continue;
+            fillRounded(painter, outer.adjusted(used, used, -used, -used), frame.radius, frame.color);
+            used += frame.width;
+            innerRadius = frame.radius;
+        }
+        const QRect window = outer.adjusted(used, used, -used, -used);
+        if (enlarge) {
+            QPainterPath corners;
+            corners.addRoundedRect(window, innerRadius, innerRadius);
+            painter.setClipPath(corners);
+            painter.drawImage(window.topLeft(), sharedImage(image));
+        } else {
+            painter.setClipRect(window);
+            painter.drawImage(0, 0, sharedImage(image));
+        }
+    });
     zovDeliverBitmap(&canvas, image, nullptr);
     return 0;
 }
@@ -318,20 +334,22 @@ static int drawInnerFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPara
         return ZOV_TYPE_NOT_SUPPORTED;
     if (int status = makePaintable(image))
         return status;
-    QImage surface = sharedImage(image);
-    QPainter painter(&surface);
     const double offset = params.integer("offset"), width = params.integer("width");
-    const QRectF all = surface.rect();
-    QPainterPath band;
-    band.addRect(all);
-    band.addRect(all.adjusted(offset, offset, -offset, -offset));
-    painter.fillPath(band, toColor(params.required("fill_color")));
-    if (width > 0) {
-        const double middle = offset + width / 2;
-        painter.setPen(QPen(toColor(params.required("color")), width, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
-        painter.setBrush(Qt::NoBrush);
-        painter.drawRect(all.adjusted(middle, middle, -middle, -middle));
-    }
+    const QColor color = toColor(params.required("color")), fillColor = toColor(params.required("fill_color"));
+    const QRectF all(0, 0, image->width, image->height), inner = all.adjusted(offset, offset, -offset, -offset);
+    paintOn(image, [&](QPainter &painter) {
+        QPainterPath band;
+        band.addRect(all);
+        if (inner.isValid())
+            band.addRect(inner);
+        painter.fillPath(band, fillColor);
+        if (width > 0) {
+            const double middle = offset + width / 2;
+            painter.setPen(QPen(color, width, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+            painter.setBrush(Qt::NoBrush);
+            painter.drawRect(all.adjusted(middle, middle, -middle, -middle));
+        }
+    });
     return 0;
 }
 
@@ -364,11 +382,11 @@ static int drawBlurredFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPa
         return status;
 
     ZovScopedBitmap picture;
-    if (int status = zovResizeFit(
-            image, &picture, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE))
+    if (int status
+        = zovResizeFit(image, &picture, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE))
         return status;
-    if (int status = zovBlendBitmap(&picture, nullptr, &background, (width - picture.width) / 2,
-            (height - picture.height) / 2, 255, false))
+    if (int status = zovBlendBitmap(
+            &picture, nullptr, &background, (width - picture.width) / 2, (height - picture.height) / 2, 255, false))
         return status;
     zovDeliverBitmap(&background, image, nullptr);
     return 0;
@@ -388,7 +406,11 @@ static const TableAction::Row rows[] = {
         [](const ProcessParams &params) {
             uchar color[4];
             params.rgbaValue(color, "color");
-            return QString("-border3d %1 %2 %3 %4").arg(params.integer("size")).arg(color[0]).arg(color[1]).arg(color[2]);
+            return QString("-border3d %1 %2 %3 %4")
+                .arg(params.integer("size"))
+                .arg(color[0])
+                .arg(color[1])
+                .arg(color[2]);
         } },
     { ProcessBase::Frame, QT_TRANSLATE_NOOP("Convert", "Inner Frame"), nullptr, newPanel<DlgConvertInnerFrame>,
         drawInnerFrame, nullptr },

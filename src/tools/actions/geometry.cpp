@@ -2,9 +2,9 @@
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
-#include "tools/actions/positions.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/positions.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
@@ -116,8 +116,8 @@ class DlgConvertSymetry : public RowPanel {
 public:
     DlgConvertSymetry()
     {
-        QComboBox *methods = addCombo(
-            "method", tr("Method"), { tr("Horizontal"), tr("Vertical"), tr("Vertical and Horizontal"), tr("Kaleidoscope") });
+        QComboBox *methods = addCombo("method", tr("Method"),
+            { tr("Horizontal"), tr("Vertical"), tr("Vertical and Horizontal"), tr("Kaleidoscope") });
         QSpinBox *angle = addInteger("angle", tr("Angle"), 0, 180, 0);
         QSpinBox *sides = addInteger("sides", tr("Sides"), 2, 99, 2);
         const auto enable = [=](int method) {

@@ -2,14 +2,13 @@
 
 #include "image/bitmap.h"
 
-bool LibraryAction::apply(
-    const QString &, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &) const
+bool LibraryAction::apply(const QString &, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &) const
 {
     return run(image, nullptr, params) == 0;
 }
 
-bool LibraryAction::applyInRect(const QString &, ZOV_BITMAP *image, const QRect &rect, const ProcessParams &params,
-    const ConvertTarget &) const
+bool LibraryAction::applyInRect(
+    const QString &, ZOV_BITMAP *image, const QRect &rect, const ProcessParams &params, const ConvertTarget &) const
 {
     const ZOV_RECT region = zovRect(rect);
     return run(image, rect.isEmpty() ? nullptr : &region, params) == 0;

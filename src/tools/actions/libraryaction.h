@@ -3,6 +3,8 @@
 
 #include "tools/actions/processbase.h"
 
+#include <QCoreApplication>
+
 struct ZOV_RECT;
 
 class LibraryAction : public ProcessBase {
@@ -45,7 +47,14 @@ private:
     const Row &row;
 };
 
-template <class Panel> QWidget *newPanel()
+// The names of actions and the labels of their shared panels have one context.
+inline QString convertText(const char *text)
+{
+    return QCoreApplication::translate("Convert", text);
+}
+
+template <class Panel>
+QWidget *newPanel()
 {
     return new Panel;
 }

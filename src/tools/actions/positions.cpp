@@ -33,6 +33,16 @@ const char *positionArgument(int position)
     return positions[position >= 0 && position < int(std::size(positions)) ? position : 0].argument;
 }
 
+QPoint anchoredAt(int position, const QSize &image, const QSize &own)
+{
+    if (position < 0 || position >= int(std::size(positions)))
+        return QPoint();
+    const auto place = [](int third, int side, int ownSide) {
+        return third == 0 ? 0 : third == 1 ? side / 2 - ownSide / 2 : side - ownSide;
+    };
+    return QPoint(place(position % 3, image.width(), own.width()), place(position / 3, image.height(), own.height()));
+}
+
 enum Corner { TopLeft, TopRight, BottomLeft, BottomRight };
 
 QStringList cornerNames()

@@ -1,10 +1,9 @@
 // Places in a picture that several actions offer, by the numbers that scripts store.
 #pragma once
 
-#include <QtGlobal>
+#include <QPoint>
+#include <QSize>
 
-class QPoint;
-class QSize;
 class QStringList;
 struct ZOV_BITMAP;
 
@@ -12,6 +11,9 @@ struct ZOV_BITMAP;
 QStringList positionNames();
 // The same as words of the command-line converter. Unknown numbers are the top left.
 const char *positionArgument(int position);
+
+// Where something of the size `own` begins at that anchor of a picture.
+QPoint anchoredAt(int position, const QSize &image, const QSize &own);
 
 // The four corners, whose colour may stand for the background.
 QStringList cornerNames();

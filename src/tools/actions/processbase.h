@@ -15,7 +15,7 @@ struct ZOV_FILEINFO;
 
 // What an action may write into a picture about the file that it becomes.
 struct ConvertTarget {
-    int counter = 0; // of the run
+    int counter = 0;         // of the run
     QString destinationPath; // name and extension, without the folder
 };
 
@@ -48,7 +48,7 @@ public:
     // A new option panel, for the caller to own: a DlgConvertPanel, or a mere label.
     virtual QWidget *createWidget() const = 0;
     // Called once after createWidget(), so that one panel may serve several actions.
-    virtual void setupWidget(QWidget *) const { }
+    virtual void setupWidget(QWidget *) const {}
     virtual ProcessParams params(QWidget *panel) const;
     virtual void setParams(QWidget *panel, const ProcessParams &params) const;
 
@@ -62,7 +62,7 @@ public:
 
     // Whether apply() may change width and height, which updateSize() predicts without the pixels.
     virtual bool changesSize() const { return false; }
-    virtual void updateSize(ZOV_FILEINFO *, const ProcessParams &) const { }
+    virtual void updateSize(ZOV_FILEINFO *, const ProcessParams &) const {}
 
     // As arguments of the command-line converter; empty when it has nothing like it.
     virtual QByteArray commandLine(const ProcessParams &) const { return QByteArray(); }

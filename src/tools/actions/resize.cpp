@@ -12,7 +12,15 @@
 #include <optional>
 
 // Batch scripts store these numbers.
-enum ResizeMode { Fit = 0, LongestSide = 1, ShortestSide = 2, Megapixels = 3, Fill = 4, FixedWidth = 5, FixedHeight = 6 };
+enum ResizeMode {
+    Fit = 0,
+    LongestSide = 1,
+    ShortestSide = 2,
+    Megapixels = 3,
+    Fill = 4,
+    FixedWidth = 5,
+    FixedHeight = 6
+};
 // In the order of the panel's list.
 static const ResizeMode modes[] = { Fit, Fill, LongestSide, ShortestSide, Megapixels, FixedWidth, FixedHeight };
 
@@ -59,7 +67,10 @@ private:
     ResizeMode mode() const { return modes[std::max(0, modeBox->currentIndex())]; }
     // One number instead of width and height.
     bool hasSingleSize() const { return mode() == LongestSide || mode() == ShortestSide || mode() == Megapixels; }
-    bool heightFollows() const { return (mode() == Fit || mode() == Fill) && units->currentIndex() == Percent && ratio->isChecked(); }
+    bool heightFollows() const
+    {
+        return (mode() == Fit || mode() == Fill) && units->currentIndex() == Percent && ratio->isChecked();
+    }
     void showWhatCounts();
 
     QComboBox *modeBox;
@@ -82,7 +93,8 @@ DlgConvertResize::DlgConvertResize()
     , orientation(new QCheckBox(tr("Follow orientation"), this))
     , gamma(new QCheckBox(tr("Use gamma correction"), this))
 {
-    modeBox->addItems({ tr("Fit"), tr("Fill"), tr("Longest side"), tr("Shortest side"), tr("Mpixels"), tr("Width"), tr("Height") });
+    modeBox->addItems(
+        { tr("Fit"), tr("Fill"), tr("Longest side"), tr("Shortest side"), tr("Mpixels"), tr("Width"), tr("Height") });
     addRow(tr("Mode"), modeBox);
     megapixels->setRange(0.1, 99.99);
     megapixels->setValue(1);
@@ -106,7 +118,8 @@ DlgConvertResize::DlgConvertResize()
     showWhatCounts();
 
     connect(size, &SizeBox::changed, this, &DlgConvertPanel::settingsChanged);
-    onEveryChange({ modeBox, megapixels, enlarge, resample, ratio, orientation, gamma }, this, [this] { emit settingsChanged(); });
+    onEveryChange({ modeBox, megapixels, enlarge, resample, ratio, orientation, gamma }, this,
+        [this] { emit settingsChanged(); });
 }
 
 void DlgConvertResize::showWhatCounts()
@@ -124,6 +137,7 @@ void DlgConvertResize::showWhatCounts()
         for (QWidget *widget : widgets)
             widget->setVisible(visible);
     }
+    placeUnitsBeside(hasSingleSize() ? size : mode() == FixedHeight ? height : width);
     presets->setEnabled(hasBox);
     height->setEnabled(!heightFollows());
     heightLabel->setEnabled(!heightFollows());

@@ -131,7 +131,8 @@ static const TableAction::Row rows[] = {
         [](const ProcessParams &params) {
             if (params.flag("byexif"))
                 return QString("-jpegtrans exif");
-            return (params.flag("smooth") ? "-rotate_flag smooth " : "") + QString("-rotate %1").arg(params.real("angle"));
+            return (params.flag("smooth") ? "-rotate_flag smooth " : "")
+                + QString("-rotate %1").arg(params.real("angle"));
         } },
 };
 

@@ -42,7 +42,7 @@ SizeBox::SizeBox(int startPixels, QWidget *parent)
     percent->setValue(100);
     length->setRange(0, maximumLength);
     length->setValue(1);
-    for (QWidget *box : QWidgetList { pixels, percent, length })
+    for (QWidget *box : QWidgetList{ pixels, percent, length })
         addWidget(box);
     setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);
     connect(pixels, qOverload<int>(&QSpinBox::valueChanged), this, &SizeBox::changed);
@@ -113,12 +113,12 @@ void SizePanel::addSizeRows(const QList<QPair<QLabel *, QWidget *>> &more)
     height = new SizeBox(600, this);
     widthLabel = new QLabel(tr("Width"), this);
     heightLabel = new QLabel(tr("Height"), this);
-    const int firstRow = grid->rowCount();
-    for (const auto &[label, box] : QList<QPair<QLabel *, QWidget *>> { { widthLabel, width }, { heightLabel, height } } + more) {
+    for (const auto &[label, box] :
+        QList<QPair<QLabel *, QWidget *>>{ { widthLabel, width }, { heightLabel, height } } + more) {
         grid->addWidget(label, grid->rowCount(), LabelColumn);
         grid->addWidget(box, grid->rowCount() - 1, SliderColumn);
     }
-    grid->addWidget(units, firstRow, ControlColumn, grid->rowCount() - firstRow, 1);
+    placeUnitsBeside(width);
 
     connect(units, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int unit) {
         width->setUnit(unit);
@@ -132,6 +132,13 @@ void SizePanel::addSizeRows(const QList<QPair<QLabel *, QWidget *>> &more)
             emit settingsChanged();
         });
     }
+}
+
+void SizePanel::placeUnitsBeside(QWidget *size)
+{
+    int row, column, rowSpan, columnSpan;
+    grid->getItemPosition(grid->indexOf(size), &row, &column, &rowSpan, &columnSpan);
+    grid->addWidget(units, row, ControlColumn);
 }
 
 void SizePanel::forgetPreset()

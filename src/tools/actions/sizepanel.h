@@ -38,10 +38,11 @@ class SizePanel : public RowPanel {
 protected:
     // Adds the presets. The sizes follow when the panel wants them.
     SizePanel();
-    // Width, height and the rows of `more`, with the unit beside them.
+    // Width, height and the rows of `more`.
     void addSizeRows(const QList<QPair<QLabel *, QWidget *>> &more = {});
+    void placeUnitsBeside(QWidget *size);
     // A choice of preset is about to change the boxes.
-    virtual void prepareForPreset() { }
+    virtual void prepareForPreset() {}
     // Whatever the user changes makes the preset "Custom", unless it was the preset that did.
     void forgetPreset();
 

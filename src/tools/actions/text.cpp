@@ -26,7 +26,8 @@ class TextPositionPage : public RowPanel {
 public:
     TextPositionPage()
     {
-        unit = addCombo("fontUnit", tr("Unit:"), { tr("points"), tr("% (Height)"), tr("% (Width)"), tr("% (Minimum)") });
+        unit
+            = addCombo("fontUnit", tr("Unit:"), { tr("points"), tr("% (Height)"), tr("% (Width)"), tr("% (Minimum)") });
         addCombo("position", tr("Position"), positionNames());
         addInteger("marginX", tr("X margin"), -9999, 9999, 0);
         addInteger("marginY", tr("Y margin"), -9999, 9999, 0);
@@ -55,7 +56,8 @@ public:
         auto *styles = new QWidget(this);
         auto *row = new QHBoxLayout(styles);
         row->setContentsMargins(0, 0, 0, 0);
-        for (const auto &[name, text] : { std::pair("isBold", "B"), { "isItalic", "I" }, { "isUnderline", "U" }, { "isStrike", "S" } }) {
+        for (const auto &[name, text] :
+            { std::pair("isBold", "B"), { "isItalic", "I" }, { "isUnderline", "U" }, { "isStrike", "S" } }) {
             auto *button = new QToolButton(styles);
             button->setText(tr(text));
             button->setCheckable(true);
@@ -133,7 +135,8 @@ public:
     {
         QCheckBox *active = addCheckBox("useShadow", tr("Activated"));
         enableWith(active,
-            { addColor("shadowColor", tr("Color"), Qt::black), addInteger("shadowOffsetX", tr("Offset X"), -100, 100, 3),
+            { addColor("shadowColor", tr("Color"), Qt::black),
+                addInteger("shadowOffsetX", tr("Offset X"), -100, 100, 3),
                 addInteger("shadowOffsetY", tr("Offset Y"), -100, 100, 3),
                 addInteger("shadowBlur", tr("Blur"), 0, 20, 0) });
     }
@@ -297,7 +300,7 @@ static QImage blurImage(QImage image, int radius)
 
 class TextPainter {
 public:
-    TextPainter(QImage *image, const TextParams &params, const QString &text);
+    TextPainter(QPainter &painter, const QSize &image, const TextParams &params, const QString &text);
     void draw();
 
 private:
@@ -308,25 +311,25 @@ private:
     void drawShadow();
     void drawOutlined(double width);
 
-    QImage *image;
+    QPainter &painter;
+    const QSize image;
     const TextParams &params;
     QString text;
     int base; // that percentages refer to
-    QPainter painter;
     QFont font;
     QRect box;
     int border = 0;
     int flags;
 };
 
-TextPainter::TextPainter(QImage *image, const TextParams &params, const QString &text)
-    : image(image)
+TextPainter::TextPainter(QPainter &painter, const QSize &image, const TextParams &params, const QString &text)
+    : painter(painter)
+    , image(image)
     , params(params)
     , text(text)
-    , base(params.fontUnit == OfHeight       ? image->height()
-              : params.fontUnit == OfWidth ? image->width()
-                                           : std::min(image->width(), image->height()))
-    , painter(image)
+    , base(params.fontUnit == OfHeight     ? image.height()
+              : params.fontUnit == OfWidth ? image.width()
+                                           : std::min(image.width(), image.height()))
     , font(params.fontName)
 {
     if (params.fontUnit == Points)
@@ -347,9 +350,9 @@ TextPainter::TextPainter(QImage *image, const TextParams &params, const QString 
 void TextPainter::measure()
 {
     box = painter.boundingRect(QRect(), Qt::AlignCenter, text).adjusted(-2, -2, 2, 2);
-    if (image->width() < box.width()) {
-        box = painter.boundingRect(image->rect(), Qt::TextWordWrap | Qt::AlignCenter, text);
-        box.setWidth(image->width());
+    if (image.width() < box.width()) {
+        box = painter.boundingRect(QRect(QPoint(), image), Qt::TextWordWrap | Qt::AlignCenter, text);
+        box.setWidth(image.width());
     }
     if (params.useBorder)
         border = scaled(params.borderSize);
@@ -362,8 +365,8 @@ QPoint TextPainter::corner(int border) const
     const auto place = [border](int third, int room) {
         return third == 0 ? border : third == 1 ? room / 2 - border / 2 : room - 1 - border;
     };
-    return QPoint(place(position % 3, image->width() - box.width()) + scaled(params.marginX),
-        place(position / 3, image->height() - box.height()) + scaled(params.marginY));
+    return QPoint(place(position % 3, image.width() - box.width()) + scaled(params.marginX),
+        place(position / 3, image.height() - box.height()) + scaled(params.marginY));
 }
 
 void TextPainter::drawBox()
@@ -371,14 +374,15 @@ void TextPainter::drawBox()
     QRect area = box;
     if (params.fillWidth) {
         area.setLeft(0);
-        area.setWidth(image->width());
+        area.setWidth(image.width());
         area.adjust(border, 0, -border, 0);
     }
     if (params.useShadow)
         area.adjust(0, 0, std::abs(params.shadowOffsetX), std::abs(params.shadowOffsetY));
     const int around = (border + 1) / 2;
     painter.setBrush(params.useFill ? QBrush(params.fillColor) : QBrush(Qt::NoBrush));
-    painter.setPen(border > 0 ? QPen(params.borderColor, border, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin) : QPen(Qt::NoPen));
+    painter.setPen(
+        border > 0 ? QPen(params.borderColor, border, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin) : QPen(Qt::NoPen));
     painter.drawRect(area.adjusted(-around, -around, around, around));
 }
 
@@ -462,8 +466,8 @@ public:
         const QString expanded = textForPicture(text.text, sourcePath, image, target);
         if (makePaintable(image) != 0)
             return false;
-        QImage surface = sharedImage(image);
-        TextPainter(&surface, text, expanded).draw();
+        const QSize size(image->width, image->height);
+        paintOn(image, [&](QPainter &painter) { TextPainter(painter, size, text, expanded).draw(); });
         return true;
     }
 

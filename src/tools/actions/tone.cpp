@@ -6,11 +6,6 @@
 
 #include <QCoreApplication>
 
-static QString convertText(const char *text)
-{
-    return QCoreApplication::translate("Convert", text);
-}
-
 class DlgConvertAdjust : public RowPanel {
     Q_DECLARE_TR_FUNCTIONS(DlgConvertAdjustClass)
 

@@ -8,6 +8,7 @@ class QButtonGroup;
 class QCheckBox;
 class QDoubleSpinBox;
 class QFontComboBox;
+class MyColorButton;
 class QToolButton;
 class TextObject;
 

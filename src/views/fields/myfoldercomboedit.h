@@ -9,6 +9,7 @@ class QToolButton;
 
 class MyFolderComboEdit : public QWidget {
     Q_OBJECT
+    Q_PROPERTY(QStringList history READ history WRITE addHistory USER true)
 
 public:
     explicit MyFolderComboEdit(QWidget *parent = nullptr);

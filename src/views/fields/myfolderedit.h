@@ -7,6 +7,7 @@ class QLineEdit;
 
 class MyFolderEdit : public QWidget {
     Q_OBJECT
+    Q_PROPERTY(QString folder READ folder WRITE setFolder USER true)
 
 public:
     explicit MyFolderEdit(QWidget *parent = nullptr);

@@ -7,6 +7,7 @@ class QComboBox;
 
 class MyTemplateComboEdit : public QWidget {
     Q_OBJECT
+    Q_PROPERTY(QStringList history READ history WRITE addHistory USER true)
 
 public:
     explicit MyTemplateComboEdit(QWidget *parent = nullptr);

@@ -31,6 +31,7 @@ FileListViewEx::FileListViewEx(QWidget *parent)
     details->setMinimumHeight(64);
     details->setDragDropMode(QAbstractItemView::DragDrop);
     details->header()->setSectionsClickable(true);
+    arrangeColumnsByDefault(details->header());
     thumbnails->setHeaderVisible(true);
 
     headers = new ItemHeaders(thumbnails, details, this);

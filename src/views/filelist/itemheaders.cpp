@@ -20,6 +20,16 @@ static bool isIptcColumn(int column)
     return column > ItemModel::LongitudeColumn && column < ItemModel::ExifModifiedColumn;
 }
 
+void arrangeColumnsByDefault(QHeaderView *header)
+{
+    header->moveSection(ItemModel::NumberColumn, 0);
+    const std::pair<int, int> widthsInLetters[] = { { ItemModel::NumberColumn, 7 }, { ItemModel::NameColumn, 34 },
+        { ItemModel::ModifiedColumn, 23 }, { ItemModel::CreatedColumn, 23 }, { ItemModel::DateTakenColumn, 23 },
+        { ItemModel::ExifModifiedColumn, 23 }, { ItemModel::PropertiesColumn, 16 } };
+    for (const auto &[column, letters] : widthsInLetters)
+        header->resizeSection(column, letters * header->fontMetrics().horizontalAdvance('0'));
+}
+
 ItemHeaders::ItemHeaders(MyThumbListView *list, MyThumbTreeView *details, QObject *parent)
     : QObject(parent)
     , list(list)

@@ -31,3 +31,6 @@ private:
     MyThumbTreeView *details;
     bool settingIndicator = false;
 };
+
+// Wide enough for names and dates.
+void arrangeColumnsByDefault(QHeaderView *header);

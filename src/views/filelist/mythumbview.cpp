@@ -12,6 +12,7 @@
 #include "views/filelist/mythumbitemdelegate.h"
 #include "views/filelist/mythumblistview.h"
 #include "views/filelist/mythumbtreeview.h"
+#include "views/files/dlgfilereplace.h"
 
 #include <QHeaderView>
 
@@ -62,6 +63,7 @@ MyThumbView::~MyThumbView()
 
 void MyThumbView::setUpViews()
 {
+    files->askBeforeReplacing = DlgFileReplace::askOnce;
     for (QAbstractItemView *view : std::initializer_list<QAbstractItemView *>{ list, details, thumbDetails }) {
         view->setSelectionMode(QAbstractItemView::ExtendedSelection);
         view->setDragDropMode(QAbstractItemView::DragDrop);

@@ -14,16 +14,6 @@
 static const char headerStateKey[] = "Browser/header";
 static const char listHeaderKey[] = "Browser/header2";
 
-static void arrangeColumnsByDefault(QHeaderView *header)
-{
-    header->moveSection(ItemModel::NumberColumn, 0);
-    const std::pair<int, int> widthsInLetters[] = { { ItemModel::NumberColumn, 7 }, { ItemModel::NameColumn, 34 },
-        { ItemModel::ModifiedColumn, 23 }, { ItemModel::CreatedColumn, 23 }, { ItemModel::DateTakenColumn, 23 },
-        { ItemModel::ExifModifiedColumn, 23 }, { ItemModel::PropertiesColumn, 16 } };
-    for (const auto &[column, letters] : widthsInLetters)
-        header->resizeSection(column, letters * header->fontMetrics().horizontalAdvance('0'));
-}
-
 void MyThumbView::setUpHeaders()
 {
     const QSettings &store = AppSettings::instance()->settings();

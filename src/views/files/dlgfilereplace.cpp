@@ -85,7 +85,15 @@ static void showFile(const QString &path, MyBitmapView *view, MyLabel *folder, Q
     info->setText(size + " - " + file.lastModified().toString());
 }
 
-int DlgFileReplace::ask(const QString &source, QString &destination)
+DlgFileReplace::Answer DlgFileReplace::askOnce(const QString &source, QString &destination)
+{
+    const QPointer<DlgFileReplace> dialog = new DlgFileReplace(QApplication::activeWindow());
+    const Answer answer = dialog->ask(source, destination);
+    delete dialog;
+    return answer;
+}
+
+DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &destination)
 {
     if (QFileInfo(source).isDir() || QFileInfo(destination).isDir())
         return askAboutFolder();
@@ -116,7 +124,7 @@ int DlgFileReplace::ask(const QString &source, QString &destination)
     return accepted ? answer : CancelAll;
 }
 
-int DlgFileReplace::askAboutFolder()
+DlgFileReplace::Answer DlgFileReplace::askAboutFolder()
 {
     const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, tr("Folder conflict"),
         tr("The destination contains already a folder with same name, what do you want to do?"), QMessageBox::Abort,

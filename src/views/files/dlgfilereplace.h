@@ -1,6 +1,8 @@
 // Asks what is to happen when a file would land on one that exists. Serves one conflict.
 #pragma once
 
+#include "items/operations/replaceanswer.h"
+
 #include <QDialog>
 
 #include <atomic>
@@ -12,20 +14,19 @@ namespace Ui {
 class DlgFileReplace;
 }
 
-class DlgFileReplace : public QDialog {
+class DlgFileReplace : public QDialog, public ReplaceAnswer {
     Q_OBJECT
 
 public:
-    enum Answer { CancelAll, Skip, SkipAll, Overwrite, OverwriteAll, Rename };
-
     explicit DlgFileReplace(QWidget *parent = nullptr);
     ~DlgFileReplace() override;
 
-    // An Answer. With Rename the destination becomes the path that the user chose.
-    int ask(const QString &source, QString &destination);
+    // With Rename the destination becomes the path that the user chose.
+    static Answer askOnce(const QString &source, QString &destination);
+    Answer ask(const QString &source, QString &destination);
 
 private:
-    int askAboutFolder();
+    Answer askAboutFolder();
     void compareFiles();
     void proposeName();
     QString newName() const;

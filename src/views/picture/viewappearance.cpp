@@ -41,6 +41,29 @@ void applyZoomSettings(MyBitmapView *view, const ViewSettings &settings)
     view->setPixelAspectRatio(pixelAspectRatio(settings.ratio));
 }
 
+// The settings number the button actions, the view gives each a bit.
+static int viewAction(int storedAction)
+{
+    static const int codes[] = { 2, 1, 4, 8, 16 };
+    return storedAction >= 0 && storedAction < int(std::size(codes)) ? codes[storedAction] : 0;
+}
+
+void applyMouseActions(MyBitmapView *view, const ViewSettings &settings)
+{
+    int slot = 0;
+    for (int action : { settings.lButtonAction, settings.lButtonCtrlAction, settings.lButtonAltAction, settings.lButtonShiftAction, settings.mButtonAction,
+             settings.rButtonAction, settings.rButtonCtrlAction, settings.rButtonAltAction, settings.rButtonShiftAction })
+        view->setButtonAction(slot++, viewAction(action));
+
+    const auto setWheel = [view](Qt::KeyboardModifier modifier, int action) {
+        view->setWheelAction(modifier, action >= 0 && action <= 2 ? action : -1);
+    };
+    setWheel(Qt::NoModifier, settings.wheelAction);
+    setWheel(Qt::ControlModifier, settings.wheelCtrlAction);
+    setWheel(Qt::AltModifier, settings.wheelAltAction);
+    setWheel(Qt::ShiftModifier, settings.wheelShiftAction);
+}
+
 void applyScreenSettings(MyView *host, const ViewSettings &settings, bool fullScreen)
 {
     host->bitmapView()->setBackgroundColor(fullScreen ? settings.fullBackColor : settings.backColor);
@@ -60,7 +83,7 @@ void applyViewSettings(MyView *host, const ViewSettings &settings, bool fullScre
     applyCanvas(view, settings);
     view->setIgnoreDevicePixelRatio(settings.hdpiPixel);
     applyZoomSettings(view, settings);
-    settings.applyTo(view);
+    applyMouseActions(view, settings);
 
     host->setResetPosition(settings.resetXY);
     host->setPlaybarVisible(settings.videoPlaybar);

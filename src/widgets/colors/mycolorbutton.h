@@ -5,6 +5,7 @@
 
 class MyColorButton : public QPushButton {
     Q_OBJECT
+    Q_PROPERTY(QColor currentColor READ currentColor WRITE setCurrentColor USER true)
 
 public:
     explicit MyColorButton(QWidget *parent = nullptr);

@@ -16,11 +16,11 @@ QString commandText(const CommandInfo &command, const char *menuName)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // batch conversion and creation tools
-        "cmd_convert", "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+    static const QSet<QByteArray> hidden = { // creation tools
+        "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
         // metadata editors
-        "cmd_editIPTC", "cmd_editXMP", "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
+        "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
         // adjustment dialogs and the paint editor
         "cmd_changeDepth", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
         "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_shadow", "cmd_conbright", "cmd_film",
@@ -29,7 +29,7 @@ bool isHiddenCommand(const QByteArray &name)
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_listing", "cmd_ftp", "cmd_webUpload", "cmd_plugins",
+        "cmd_export", "cmd_import", "cmd_listing", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };

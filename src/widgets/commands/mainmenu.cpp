@@ -51,11 +51,21 @@ MainMenu::MainMenu(QWidget *window, const CommandSet &commands, const ActionMap 
     , actionsByName(inherited)
 {
     createActions();
-    MyThumbSettings::instance()->updateLabelActions(this);
+    updateLabelActions(*MyThumbSettings::instance());
     connect(ToolBarManager::instance(), &ToolBarManager::toolbarChanged, this, &MainMenu::onToolbarChanged,
         Qt::QueuedConnection);
     connect(ShortcutManager::instance(), &ShortcutManager::shortcutChanged, this, &MainMenu::onShortcutChanged,
         Qt::QueuedConnection);
+}
+
+void MainMenu::updateLabelActions(const MyThumbSettings &settings)
+{
+    for (const char *pattern : { "cmd_label%1", "##label%1##" }) {
+        for (int label = 1; label <= 9; ++label) {
+            if (QAction *labelAction = action(QString(pattern).arg(label).toLatin1()))
+                labelAction->setText(settings.labelName(label));
+        }
+    }
 }
 
 QMenu *MainMenu::menu(const QByteArray &name) const

@@ -7,6 +7,7 @@
 #include <QHash>
 #include <QObject>
 
+class MyThumbSettings;
 class QAction;
 class QActionGroup;
 class QMenu;
@@ -24,6 +25,9 @@ class MainMenu : public QObject {
 public:
     // `inherited`: the main window's actions, and those that the window made itself.
     MainMenu(QWidget *window, const CommandSet &commands, const ActionMap &inherited = {});
+
+    // Gives the commands of the colour labels the names that the user chose.
+    void updateLabelActions(const MyThumbSettings &settings);
 
     // Unknown names answer null, false, -1 or nothing.
     QAction *action(const QByteArray &name) const { return actionsByName.value(name); }

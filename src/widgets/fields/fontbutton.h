@@ -5,6 +5,7 @@
 
 class FontButton : public QPushButton {
     Q_OBJECT
+    Q_PROPERTY(QFont currentFont READ currentFont WRITE setCurrentFont USER true)
 
 public:
     explicit FontButton(QWidget *parent = nullptr);

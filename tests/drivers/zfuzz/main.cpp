@@ -33,6 +33,7 @@ static const struct {
     { "gif", zovLoadAnimationGif },
     { "jif", zovLoadAnimationJif },
     { "ani", zovLoadAnimationAni },
+    { "fli", zovLoadAnimationFli },
     { "webp", zovLoadAnimationWebP },
     { "jpegxl", zovLoadAnimationJpegXl },
 };

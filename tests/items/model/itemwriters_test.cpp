@@ -4,6 +4,7 @@
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcrecord.h"
+#include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -57,7 +58,7 @@ private slots:
 
         testing::writeFile(folder + "PHOTO.XMP", "<x:xmpmeta><broken");
         QVERIFY(!item.setRating(4, true, options()));
-        QVERIFY(!item.writeCategories({ "a" }, {}, options()));
+        QVERIFY(!item.changeCategories({ "a" }, {}, options()));
         QCOMPARE(testing::readFile(folder + "PHOTO.XMP"), "<x:xmpmeta><broken");
     }
 
@@ -67,7 +68,8 @@ private slots:
         options().exportKeywords = true;
         options().exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
         ItemData item(folder + "a.jpg");
-        QVERIFY(item.writeCategories({ "Lyon", "日本" }, {}, options()));
+        item.loadInfo();
+        QVERIFY(item.writeXmpFields({ { "dc.subject", QStringList{ "Lyon", "日本" } } }, options(), XmpAlsoIptc));
         QVERIFY(item.changeCategories({ "Places|Lyon" }, {}, options()));
         QCOMPARE(embedded("a.jpg", "dc.subject"), "Lyon, 日本");
         QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon");
@@ -191,10 +193,10 @@ private slots:
         ItemSelectionModel selection(model.get());
         selection.selectAll(false);
         const SelectionSource source(&selection);
-        ItemProcess::setDescriptionAll(nullptr, model.get(), { 0 }, "Described", "Remark", false);
+        ItemProcess::setDescriptionAll(model.get(), { 0 }, "Described", "Remark", false);
         QCOMPARE(model->itemAt(0)->comment(), "Remark");
         QCOMPARE(opened()->itemAt(0)->description(), "Described");
-        ItemProcess::cleanMetadata(nullptr, source, ZOV_CLEAN_COMMENT);
+        ItemProcess::cleanMetadata(source, ZOV_CLEAN_COMMENT);
         QCOMPARE(model->itemAt(0)->comment(), "");
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);

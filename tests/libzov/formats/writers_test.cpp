@@ -13,6 +13,9 @@ static const QByteArrayList lossyFormats
 // The reader has to be told what these files hold.
 static const QByteArrayList headerlessFormats = { "raw", "rawe", "uyvy", "uyvyi" };
 
+// The phones' logos are shown on the phones' background.
+static const QByteArrayList greenFormats = { "nlm", "otb" };
+
 class WritersTest : public QObject {
     Q_OBJECT
 
@@ -30,18 +33,29 @@ private slots:
         ZovScopedBitmap bitmap, back;
         makeBitmap(&bitmap, format, mode);
         QCOMPARE(save(path, bitmap, format), ZOV_OK);
-        QVERIFY(QFileInfo(path).size() > 0);
         const QByteArray name = zovGetFormatName(format);
+        if (name == "arcib" && bitmap.type & ZOV_TRUE_COLOR) { // a grid for each colour
+            QCOMPARE(QDir(folder.path()).entryList(QDir::Files).size(), 6);
+            return;
+        }
+        QVERIFY(QFileInfo(path).size() > 0);
         if (!zovFormatIsReadable(format) || headerlessFormats.contains(name))
             return;
 
         ZOV_LOAD_PARAMS params = loadParams();
         params.formatIndex = format;
+        // Its files don't say how many grey pictures below each other are one.
+        if (name == "grob" && bitmap.type == ZOV_GREY)
+            params.grobBpp = uint8_t(zovBitsForColors(bitmap.colorsUsed));
         QCOMPARE(load(path, &back, params), ZOV_OK);
-        if (name == "bmp565") // takes alpha, but has no room for it
+        if (name == "bmp565" || name == "alias") // take alpha, but have no room for it
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
         if (bitmap.type & ZOV_TRUE_COLOR)
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGBA);
+        if (greenFormats.contains(name)) {
+            QVERIFY(back.colorMap && back.colorMap->green[0] == 204);
+            back.colorMap->red[0] = back.colorMap->green[0] = back.colorMap->blue[0] = 255;
+        }
         const Difference off = difference(imageOf(back), imageOf(bitmap));
         if (lossyFormats.contains(name))
             QVERIFY2(off.mean < 4, qPrintable(QString::number(off.mean)));

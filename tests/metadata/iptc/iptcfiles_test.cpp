@@ -4,33 +4,17 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/iptcjob.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/phototags.h"
 #include "tests/support/testing.h"
+#include "widgets/threadprogress.h"
 
-#include <QProgressDialog>
+#include <QPushButton>
 #include <QRegularExpression>
 
 constexpr int headline = 105;
-
-// Without the tags that a rewrite has to change.
-static QSet<QString> tagsOf(const QString &path)
-{
-    static const QRegularExpression ignored(
-        // Where things lie in the file, who wrote it and in which encoding; empty values
-        R"(^\[(System|ExifTool|Composite)\]|Offsets?\b|Start\b|MPImageLength|Digest|XMPToolkit|CodedCharacterSet)"
-        R"(|RecordVersion|WebP_Flags|FileType +: .*WEBP|:[\s.]*$)"
-        // Old names and forms, which the XMP toolkit moves to those of today's standard
-        R"(|^\[XMP-(rdf|exif|tiff)\] +(About|DateTimeDigitized|GPSDateTime|Software|ImageDescription|Artist|Copyright) )"
-        "|Headline");
-    QSet<QString> tags;
-    const QByteArray reply = ExifTool::instance()->run(path, { "-a", "-G1", "-s", "-m" });
-    for (const QString &line : QString::fromUtf8(reply).split('\n')) {
-        if (!ignored.match(line).hasMatch())
-            tags.insert(line.simplified());
-    }
-    return tags;
-}
 
 // The missing twins of the file's values, and the header of a JPEG file that had none.
 static bool mayBeAdded(const QString &tag, int mode)
@@ -146,10 +130,8 @@ private slots:
         job.fields.setText(headline, "new");
 
         QObject user;
-        testing::whileShown<QProgressDialog>(&user, [](QProgressDialog *dialog) {
-            if (dialog->value() > 0)
-                dialog->findChild<QPushButton *>()->click();
-        });
+        testing::whileShown<MyProgressThreadDialog>(
+            &user, [](MyProgressThreadDialog *dialog) { dialog->cancelButton->click(); });
         QVERIFY(runIptcJob(nullptr, &model, rows, job));
         QCOMPARE(model.itemAt(0)->iptcValue(headline), "new");
         QCOMPARE(testing::readFile(model.itemAt(rows.last())->filePath()), photo);
@@ -190,7 +172,7 @@ private slots:
         }
         QCOMPARE(ExifTool::instance()->tagValue(copy, mode == IptcOnly ? "IPTC:Headline" : "XMP-photoshop:Headline"),
             "Grüße");
-        const QSet<QString> before = tagsOf(sample), after = tagsOf(copy);
+        const QSet<QString> before = testing::tagsOf(sample), after = testing::tagsOf(copy);
         QStringList differences = (before - after).values();
         // In this mode IPTC-IIM follows XMP wherever the two disagree.
         if (mode == XmpAndIptc)

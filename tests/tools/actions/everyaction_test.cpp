@@ -1,14 +1,22 @@
-// Every batch action with a sensible setting, given as a script would: as text.
+// Every batch action with a sensible setting, given as a script would: as text. With a "photo.png" in the folder
+// VISTORIA_CONTACT_SHEETS, each action leaves its panel and that photo's result there.
 #include "image/bitmap.h"
 #include "image/zovfrontend.h"
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/convert/scripts/scriptxml.h"
 
+#include <QBuffer>
 #include <QPainter>
+
+using namespace testing;
 
 // What differs from the defaults of the panel. Actions that are not listed do something by default.
 static const QHash<QString, QString> settings = {
+    { "Add mask", "filename=%masks/oval.png color=#2244aa" },
     { "Adjust", "brightness=30 contrast=20 gamma=1.15" },
     { "Align histogram", "black=1 white=1 align=70" },
     { "Aspect Pad", "ratio=1 color=#3366cc" },
@@ -18,8 +26,10 @@ static const QHash<QString, QString> settings = {
     { "Black/White Points", "black=40 white=200" },
     { "Bloom", "blur=12 opacity=80" },
     { "Blur", "value=90" },
+    { "Blurred frame", "blur=40" },
     { "Canvas resize", "unit=1 width2=130 height2=120 position=4 color=#ff8800" },
     { "Change color depth", "method=1 ncompo=16 dither=5" },
+    { "Clean metadata", "flags=17" },
     { "Color balance", "red=60 blue=-60" },
     { "Conbright", "value=40" },
     { "Crop", "method=0 value_1=20 value_2=10 value_3=60 value_4=50" },
@@ -27,11 +37,15 @@ static const QHash<QString, QString> settings = {
     { "Curves", "count=3 curve_0=0,0,0.5,0.7,1,1, curve_1=0,0,1,1, curve_2=0,0.2,1,0.8," },
     { "Exposure", "value=40" },
     { "Extract channel", "channel=1" },
+    { "Fantasy", "effect=9" },
+    { "Film Simulation", "clut=%clut/Slide.png intensity=80" },
     { "Gammasat", "value=2.3" },
     { "Gaussian blur", "size=7" },
     { "Average", "size=9" },
     { "HLS", "hue=30 saturation=20" },
     { "Halftone", "value=0.15" },
+    { "ICC convert", "output_profile=*srgb rendering=1" },
+    { "IPTC-IIM/XMP", "id_120={Filename} id_25=pond;forest" },
     { "Inner Frame", "width=3 offset=6" },
     { "Lens", "value=90" },
     { "Levels", "in_low=30,0,0,0, in_high=220,255,200,255, gamma=1.2,1,1,0.8, mode=0" },
@@ -44,8 +58,10 @@ static const QHash<QString, QString> settings = {
     { "Photo Spread", "count=3 angle=20.5" },
     { "Pointillize", "value=4" },
     { "Posterize", "count=4" },
+    { "QR Code", "text={Filename} position=2 marginX=-4 marginY=4 scale=2 border=6" },
     { "Replace color", "src_color=#ffffff dst_color=#ff0000 tolerance=120" },
     { "Resize", "mode=1 width=60 height=0" },
+    { "Retro", "effect=3 power=0.8" },
     { "Rotate", "angle=12.5 smooth=true crop=true" },
     { "Saturation", "red=-100 green=100" },
     { "Sepia", "value=80" },
@@ -64,42 +80,38 @@ static const QHash<QString, QString> settings = {
     { "Transparent color", "color=#ffffff tolerance=90" },
     { "Add noise", "type=1 value=20" },
     { "Unsharp Mask", "radius=4 amount=1.15" },
+    { "Watermark", "filename=%masks/circle.png size=3 perc=30 perc_mode=1 position=8 opacity=60" },
     { "Waves", "value1=40 value2=0 value3=20" },
+    { "XMP", "dc_title={Filename} xmp_Rating=3" },
     { "White Balance", "limit=0.02" },
     { "Zealous crop", "method=0 tolerance=5" },
 };
-
-static ProcessParams fromText(const QString &text)
-{
-    ProcessParams params;
-    for (const QString &setting : text.split(' ', Qt::SkipEmptyParts))
-        params[setting.section('=', 0, 0)] = setting.section('=', 1);
-    return params;
-}
-
-static ProcessParams asTexts(ProcessParams params)
-{
-    for (ProcessParam &param : params.params)
-        param.value = param.value.toString();
-    return params;
-}
 
 static QString toText(const ProcessParams &params)
 {
     QStringList settings;
     for (const ProcessParam &param : params.params)
         settings << param.name + '=' + param.value.toString();
+    settings.sort();
     return settings.join('\n');
+}
+
+// All that an action can change.
+static QByteArray contentOf(const Bitmap &bitmap)
+{
+    const QImage image = bitmap.toImage().convertToFormat(QImage::Format_ARGB32);
+    QByteArray content(reinterpret_cast<const char *>(image.constBits()), int(image.sizeInBytes()));
+    content += bitmap.comment();
+    for (const ZOV_METADATA_BLOCK *block = bitmap.metadata(); block; block = block->next)
+        content += QByteArray(reinterpret_cast<const char *>(block->data), block->size);
+    return QByteArray::number(image.width()) + content;
 }
 
 static ProcessParams settingsOf(const ProcessBase *process)
 {
-    const std::unique_ptr<QWidget> panel(process->createWidget());
-    process->setupWidget(panel.get());
-    ProcessParams params = process->params(panel.get());
-    for (const ProcessParam &param : fromText(settings.value(process->name())).params)
-        params[param.name] = param.value;
-    return asTexts(params);
+    QString text = settings.value(process->name());
+    const QString addOns = QCoreApplication::applicationDirPath() + "/AddOn";
+    return settingsOf(process, text.replace("%masks", addOns + "/Masks").replace("%clut", addOns + "/clut"));
 }
 
 // A bright frame, soft tones, strong colours and a slanted line.
@@ -123,6 +135,12 @@ class EveryActionTest : public QObject {
     Q_OBJECT
 
 private slots:
+    void initTestCase()
+    {
+        startImageLibrary();
+        QDir::setSearchPaths("THUMB", { QCoreApplication::applicationDirPath() + "/AddOn/Thumbs" });
+    }
+
     void panelKeepsWhatAScriptSays_data() { addActions(); }
     void panelKeepsWhatAScriptSays()
     {
@@ -134,7 +152,7 @@ private slots:
         QSignalSpy changes(options, &DlgConvertPanel::settingsChanged);
 
         const QString defaults = toText(options->params());
-        options->setParams(asTexts(options->params()));
+        options->setParams(storedAndRead(process, options->params()));
         QCOMPARE(toText(options->params()), defaults);
         changes.clear();
 
@@ -142,13 +160,21 @@ private slots:
         options->setParams(script);
         QCOMPARE(toText(options->params()), toText(script));
         QCOMPARE(!changes.isEmpty(), toText(script) != defaults);
+        const std::unique_ptr<QWidget> other(process->createWidget());
+        process->setupWidget(other.get());
+        process->setParams(other.get(), storedAndRead(process, options->params()));
+        QCOMPARE(toText(process->params(other.get())), toText(script));
+        if (!sheets.isEmpty()) {
+            panel->resize(360, panel->sizeHint().height());
+            QTest::qWait(200); // thumbnails
+            panel->grab().save(sheets + "/panel/" + scriptName(process) + ".png");
+        }
     }
 
     void pictureChanges_data() { addActions(); }
     void pictureChanges()
     {
         QFETCH(ProcessBase *, process);
-        const QString sheets = qEnvironmentVariable("VISTORIA_CONTACT_SHEETS");
         const QImage before = sheets.isEmpty() ? drawnPhoto() : QImage(sheets + "/photo.png");
         Bitmap bitmap = Bitmap::fromImage(before).toRgb();
         const ProcessParams params = settingsOf(process);
@@ -161,21 +187,31 @@ private slots:
             || QByteArray(process->name()) == "Clear transparent pixels";
         if (needsAlpha)
             QCOMPARE(zovAddAlpha(bitmap.zovBitmap(), nullptr, 0), 0);
-        const QImage start = bitmap.toImage().copy();
+        bitmap.zovBitmap()->comment = strdup("A comment");
+        const QByteArray start = contentOf(bitmap);
 
         QVERIFY(process->apply("/photos/cat.jpg", bitmap.zovBitmap(), params, ConvertTarget()));
         if (process->changesSize())
             QCOMPARE(bitmap.size(), QSize(predicted.width, predicted.height));
-        const QImage after = bitmap.toImage();
         // These two leave a straight and neutral picture alone.
         const QStringList mayDoNothing = { "Automatic deskew", "White Balance" };
         if (!mayDoNothing.contains(process->name()))
-            QVERIFY(after.convertToFormat(QImage::Format_ARGB32) != start.convertToFormat(QImage::Format_ARGB32));
+            QVERIFY(contentOf(bitmap) != start);
         if (!sheets.isEmpty())
-            after.save(sheets + '/' + scriptName(process) + ".png");
+            bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
     }
 
 private:
+    ProcessParams storedAndRead(const ProcessBase *process, const ProcessParams &params)
+    {
+        QBuffer file;
+        Script script;
+        writeScript(&file, "Test", { { process->name(), params } }, {});
+        file.close();
+        readScriptDevice(&file, registry, &script);
+        return script.actions.value(0).params;
+    }
+
     void addActions()
     {
         QTest::addColumn<ProcessBase *>("process");
@@ -183,6 +219,7 @@ private:
             QTest::newRow(process->name()) << process;
     }
 
+    const QString sheets = qEnvironmentVariable("VISTORIA_CONTACT_SHEETS");
     ActionRegistry registry;
 };
 

@@ -17,7 +17,9 @@ static QString textOf(const QList<ProcessEntry> &actions)
     for (const ProcessEntry &action : actions) {
         QMap<QString, QString> params;
         for (const ProcessParam &param : action.params.params)
-            params.insert(param.name, param.value.toStringList().join('|'));
+            params.insert(param.name,
+                param.value.type() == QVariant::StringList ? param.value.toStringList().join('|')
+                                                           : param.value.toString());
         QString step = action.process->name();
         for (auto param = params.cbegin(); param != params.cend(); ++param)
             step += ' ' + param.key() + '=' + *param;

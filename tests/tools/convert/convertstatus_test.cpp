@@ -1,13 +1,16 @@
 // A run as the batch window has it: the log, and results that don't stay in a folder.
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "disk/archive/archive.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
 #include "tools/convert/window/convertstatus.h"
+#include "tools/share/ftpprofile.h"
 
 #include <QMessageBox>
 #include <QPlainTextEdit>
+#include <QProcess>
 
 using namespace testing;
 
@@ -102,6 +105,36 @@ private slots:
         QVERIFY2(QFile::exists(kept + "a.bmp"), qPrintable(log));
         QVERIFY(QDir(kept).removeRecursively());
         QCOMPARE(readFile(at("out.zip")), exists ? QByteArray("old") : QByteArray());
+    }
+
+    void ftpServer()
+    {
+        QVERIFY(QDir(home->path()).mkdir("server"));
+        QProcess server;
+        server.start("/usr/bin/python3", { dataPath("tools/share/ftpserver.py"), at("server") });
+        QVERIFY(server.waitForReadyRead());
+        FtpProfile profile;
+        profile.name = "mine";
+        profile.host = "127.0.0.1";
+        profile.user = "ann";
+        profile.password = "pass wörd";
+        profile.passive = true;
+        profile.port = server.readLine().trimmed().toInt();
+        writeFtpProfiles(SettingsHelper("FTP").settings(), { profile });
+
+        settings.delOrg = true;
+        options.output = ConvertDelivery::Ftp;
+        for (const char *name : { "another", "mine" }) {
+            options.target = name;
+            ConvertStatus status;
+            const QString log = run(status);
+            const bool sent = profile.name == name;
+            QCOMPARE(log.contains("They are in "), !sent);
+            QCOMPARE(QFile::exists(at("a.png")), !sent);
+            QCOMPARE(contentsOf(at("server")).keys(), sent ? QStringList({ "a.bmp", "b.bmp" }) : QStringList());
+        }
+        server.kill();
+        server.waitForFinished();
     }
 };
 

@@ -248,7 +248,7 @@ private slots:
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
         QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
-        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Documents, Beach");
+        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
     }
 
     void listsOutliveTheirCatalogEntries()

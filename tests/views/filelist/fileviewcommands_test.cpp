@@ -379,7 +379,7 @@ private slots:
         show("broken.jpg");
         files->selectAllFiles();
         QSignalSpy failed(model(), &ItemModel::writeFailed);
-        ItemProcess::cleanMetadata(nullptr, files->selectionSource(), ZOV_CLEAN_COMMENT);
+        ItemProcess::cleanMetadata(files->selectionSource(), ZOV_CLEAN_COMMENT);
         QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "broken.jpg" });
 
         QString text;

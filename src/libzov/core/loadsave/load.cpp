@@ -104,6 +104,7 @@ void zovSetDefaultLoadParams(ZOV_LOAD_PARAMS *params)
     params->rawBrightness = 0.6f;
     params->exrGamma = 1;
     params->hdrGamma = 1;
+    params->dpxInRgb = 1;
     params->pdfDpi = 72;
 }
 

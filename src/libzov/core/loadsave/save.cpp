@@ -38,6 +38,7 @@ void zovSetDefaultSaveParams(ZOV_SAVE_PARAMS *params)
     params->keepExif = 1;
     params->keepIptc = 1;
     params->keepXmp = 1;
+    params->dpxInRgb = 1;
 }
 
 static ZOV_SAVE_PARAMS withFormatFor(const char *path, const ZOV_SAVE_PARAMS *given)

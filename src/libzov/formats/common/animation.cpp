@@ -1,7 +1,6 @@
 #include "libzov/formats/common/animation.h"
 
 #include "libzov/core/guarded.h"
-#include "platform/notbuilt.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -113,12 +112,4 @@ int ZovFrameCollector::finish(int status, ZOV_FRAME **frames, int *count)
     *count = int(collected.size());
     collected.clear();
     return ZOV_OK;
-}
-
-int zovLoadAnimationFli(const char *, ZOV_FRAME **frames, int *count)
-{
-    NOT_BUILT("playing FLI and FLC animations");
-    *frames = nullptr;
-    *count = 0;
-    return ZOV_NOT_THIS_FORMAT;
 }

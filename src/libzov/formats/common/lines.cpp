@@ -2,6 +2,8 @@
 
 #include "libzov/core/guarded.h"
 
+#include <algorithm>
+
 ZOV_IMAGE_HEADER zovImageHeader(int width, int height, int bitCount, const char *description)
 {
     ZOV_IMAGE_HEADER header;
@@ -42,6 +44,35 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
     const int status = zovLoadPutBlock(ctx, picture.data, picture.bytesPerLine, 0, 0, picture.height, 0, picture.width);
     zovLoadEnd(ctx);
     return status;
+}
+
+int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags,
+    int paletteBits, const void *palette)
+{
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = zovReadRawLines(stream, ctx, &header);
+    zovLoadEnd(ctx, paletteFlags, paletteBits, palette);
+    return status;
+}
+
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
+    unsigned paletteFlags, const void *palette)
+{
+    zovSeek(stream, offset);
+    return zovLoadRawLines(stream, ctx, header, paletteFlags, 8, palette);
+}
+
+int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,
+    unsigned paletteFlags, int paletteBits, const void *palette)
+{
+    if (int status = zovLoadBegin(ctx, header))
+        return status;
+    const size_t stride = size_t(header->bytesPerPlane) * header->planes;
+    const int count = int(std::min<size_t>(size / stride, size_t(header->height)));
+    const int status = zovLoadPutBlock(ctx, lines, stride, 0, 0, count, 0, header->width);
+    zovLoadEnd(ctx, paletteFlags, paletteBits, palette);
+    return status ? status : count < header->height ? ZOV_READ_ERROR : ZOV_OK;
 }
 
 ZOV_SAVE_HEADER zovSaveHeader(int bitCount, uint32_t flags)

@@ -17,6 +17,17 @@ int zovFillLines(ZOV_LOAD_CONTEXT *ctx, const std::function<int(int line, uint8_
 // The whole protocol for an RGB or RGBA picture that was put together elsewhere.
 int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture);
 
+// The whole protocol for lines that lie in the file, from the stream's position on, as the header
+// declares them.
+int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags = 0,
+    int paletteBits = 8, const void *palette = nullptr);
+int zovLoadRawLinesAt(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_HEADER &header, int64_t offset,
+    unsigned paletteFlags = 0, const void *palette = nullptr);
+// The same for lines that lie in memory as the header declares them. What is missing at
+// the end makes it a damaged picture.
+int zovLoadLines(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const uint8_t *lines, size_t size,
+    unsigned paletteFlags = 0, int paletteBits = 8, const void *palette = nullptr);
+
 inline int zovReadExactly(ZOV_STREAM *stream, void *buffer, size_t size)
 {
     return zovRead(buffer, 1, size, stream) == size ? ZOV_OK : ZOV_READ_ERROR;

@@ -282,11 +282,7 @@ static int loadCodedOrPlain(
     ZOV_IMAGE_HEADER header = zovImageHeader(page.width, page.height, 1, description);
     header.xDpi = page.xDpi;
     header.yDpi = page.yDpi;
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = zovReadRawLines(stream, ctx, &header);
-    zovLoadEnd(ctx);
-    return status;
+    return zovLoadRawLines(stream, ctx, header);
 }
 
 static int zovLoadLaserData(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

@@ -350,9 +350,7 @@ int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const size_t searched = 508, jfifOffset = 6;
     const int64_t start = zovTell(stream);
     char bytes[512];
-    if (zovRead(bytes, sizeof bytes, 1, stream) != 1)
-        return ZOV_NOT_THIS_FORMAT;
-    const std::string_view head(bytes, sizeof bytes);
+    const std::string_view head(bytes, zovRead(bytes, 1, sizeof bytes, stream));
     const size_t marker = head.find("\xFF\xD8"), jfif = head.find("JFIF", jfifOffset);
     if (std::min(marker, jfif) >= searched || !zovSeek(stream, start + (marker < jfif ? marker : jfif - jfifOffset)))
         return ZOV_NOT_THIS_FORMAT;

@@ -30,6 +30,9 @@ int zovReadDibHeader(ZOV_STREAM *stream, Dib *dib, int64_t pixelOffset = INT64_M
 // The whole protocol, for pixels at the stream's position.
 int zovReadDibPixels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib, const char *description);
 
+// An icon's picture: a PNG, or a bitmap with its mask behind it.
+int zovReadIconImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset, const char *description);
+
 // 1, 4 or 8 for palettes, else 24 or 32.
 int zovDibBitCountFor(const ZOV_SAVE_CONTEXT *ctx);
 

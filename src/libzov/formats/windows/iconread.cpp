@@ -108,9 +108,9 @@ static int readMaskedImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib 
     return zovLoadFinishedPicture(ctx, &header, picture);
 }
 
-static int readIconImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IconEntry &entry, const char *description)
+int zovReadIconImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset, const char *description)
 {
-    if (startsWithPng(stream, entry.offset))
+    if (startsWithPng(stream, offset))
         return zovReadPng(stream, ctx, description);
     Dib dib;
     if (zovReadDibHeader(stream, &dib))
@@ -131,7 +131,7 @@ static int readIconFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int wantedTyp
         ? bestEntryOf(entries)
         : std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
     ctx->info.selectedImage = index;
-    return readIconImage(stream, ctx, entries[index], type == IconFile ? "Windows Icon" : "Windows Cursor");
+    return zovReadIconImage(stream, ctx, entries[index].offset, type == IconFile ? "Windows Icon" : "Windows Cursor");
 }
 
 int zovReadIco(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -169,7 +169,7 @@ static int readAniFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offse
     zovSeek(stream, offset);
     const std::vector<IconEntry> entries = readDirectory(stream, &type);
     return entries.empty() ? ZOV_NOT_THIS_FORMAT
-                           : readIconImage(stream, ctx, entries.front(), "Windows Animated Cursor");
+                           : zovReadIconImage(stream, ctx, entries.front().offset, "Windows Animated Cursor");
 }
 
 static int zovReadAni(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

@@ -26,6 +26,7 @@ static const struct {
     { "mediainfo", "libmediainfo.so.0" },
     { "openexr", "libOpenEXRCore-3_1.so.30" },
     { "openjp2", "libopenjp2.so.7" },
+    { "qrcodegen", "libqrcodegen.so.1" },
     { "raw", "libraw_r.so.20" },
     { "webp", "libwebp.so.7" },
     { "webpdemux", "libwebpdemux.so.2" },

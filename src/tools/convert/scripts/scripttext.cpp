@@ -169,7 +169,8 @@ static void readWatermark(Words &words, ProcessParams &params)
 {
     params.add("filename", words.next());
     const QString opacity = words.next();
-    params.add("opacity", opacity.isEmpty() ? 100 : Words::leadingNumber<int>(opacity));
+    // The next word may be the closing bracket.
+    params.add("opacity", opacity.isEmpty() || opacity == ")" ? 100 : Words::leadingNumber<int>(opacity));
     params.add("position", words.nextNumber());
     params.add("no_alpha", words.nextNumber());
     params.add("delta_x", words.nextNumber());

@@ -3,15 +3,16 @@
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
 #include "platform/lastslash.h"
-#include "platform/notbuilt.h"
 #include "platform/paths.h"
 #include "tools/share/dlgemail.h"
+#include "tools/share/ftpupload.h"
 #include "widgets/longwork.h"
 
 #include <QDir>
 #include <QDirIterator>
 #include <QMessageBox>
 #include <QPointer>
+#include <QProgressDialog>
 
 static QString folderPattern(ConvertDelivery::Kind kind)
 {
@@ -42,9 +43,7 @@ QStringList ConvertDelivery::resultFiles() const
 
 bool ConvertDelivery::deliver(QWidget *parent, const Log &log)
 {
-    const bool done = kind == Email ? sendMail(parent)
-        : kind == Zip               ? pack(parent, log)
-                                    : NOT_BUILT("sending the results of a batch to an FTP server");
+    const bool done = kind == Email ? sendMail(parent) : kind == Zip ? pack(parent, log) : upload(parent, log);
     results.setAutoRemove(done);
     if (!done)
         log(tr("The converted files have not been delivered. They are in %1").arg(platform::nativePath(folder())));
@@ -101,4 +100,43 @@ bool ConvertDelivery::pack(QWidget *parent, const Log &log)
     packedFolder = folderOfPath(path);
     log(path + tr(": saved"));
     return true;
+}
+
+bool ConvertDelivery::upload(QWidget *parent, const Log &log)
+{
+    const QVector<FtpProfile> profiles = readFtpProfilesFromSettings();
+    const auto profile = std::find_if(
+        profiles.begin(), profiles.end(), [this](const FtpProfile &candidate) { return candidate.name == target; });
+    if (profile == profiles.end())
+        return false;
+    log(tr("Uploading image(s) to server..."));
+    FtpProfile server = *profile;
+    server.resize = false; // the script has made them as they are to be
+    QVector<FtpUpload::File> files;
+    for (const QString &path : resultFiles())
+        files.append({ path, path.mid(folder().size()) });
+
+    const QPointer<QProgressDialog> progress = new QProgressDialog(QString(), tr("Abort"), 0, files.size(), parent);
+    progress->setWindowTitle("FTP");
+    progress->setWindowModality(Qt::WindowModal);
+    progress->setAutoReset(false);
+    QStringList problems;
+    FtpUpload upload(server, files);
+    QObject::connect(&upload, &FtpUpload::stateChanged, progress, log);
+    QObject::connect(&upload, &FtpUpload::fileStarted, progress, [&](int index) {
+        progress->setLabelText(tr("Uploading: ") + files[index].remoteName);
+        progress->setValue(index);
+    });
+    QObject::connect(&upload, &FtpUpload::fileSent, progress,
+        [&](int index) { log(fileNameOfPath(files[index].path) + ": " + tr("uploaded")); });
+    QObject::connect(&upload, &FtpUpload::problem, progress, [&](const QString &text) { problems.append(text); });
+    QObject::connect(&upload, &FtpUpload::finished, progress, &QDialog::accept);
+    upload.start();
+    const bool finished = progress->exec() == QDialog::Accepted;
+    delete progress;
+    if (!finished)
+        log(tr("Aborted."));
+    for (const QString &problem : qAsConst(problems))
+        log(problem);
+    return finished && upload.hasSentAll();
 }

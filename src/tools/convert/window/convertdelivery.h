@@ -31,6 +31,7 @@ private:
     QStringList resultFiles() const;
     bool sendMail(QWidget *parent);
     bool pack(QWidget *parent, const Log &log);
+    bool upload(QWidget *parent, const Log &log);
 
     const Kind kind;
     const QString target;

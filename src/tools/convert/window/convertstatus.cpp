@@ -13,6 +13,9 @@
 #include <QPointer>
 #include <QUrl>
 
+// Small pictures are converted faster than a line of the log can be laid out.
+static const int showingInterval = 100;
+
 ConvertStatus::ConvertStatus(QWidget *parent)
     : QWidget(parent)
     , ui(std::make_unique<Ui::ConvertStatus>())
@@ -22,6 +25,9 @@ ConvertStatus::ConvertStatus(QWidget *parent)
         label->setStyleSheet("font: bold; color: red");
         label->hide();
     }
+    showingTimer.setSingleShot(true);
+    showingTimer.setInterval(showingInterval);
+    connect(&showingTimer, &QTimer::timeout, this, &ConvertStatus::showReports);
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &ConvertStatus::onLogContextMenu);
 }
 
@@ -61,7 +67,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
         storedLength = 0;
     }
     log.emplace();
-    showErrors();
+    showReports();
     for (QLabel *label : { ui->lFiles, ui->lEndTime, ui->lRemaining })
         label->clear();
     ui->pbLog->setValue(0);
@@ -107,21 +113,42 @@ bool ConvertStatus::askCancelRun()
 void ConvertStatus::write(const QString &text)
 {
     if (!text.isEmpty())
-        ui->teLog->appendPlainText(text);
+        newLines.append(text);
+    if (!showingTimer.isActive())
+        showingTimer.start();
 }
 
-void ConvertStatus::showErrors()
+void ConvertStatus::showReports()
 {
+    if (!newLines.isEmpty())
+        ui->teLog->appendPlainText(std::exchange(newLines, {}).join('\n'));
+    const int loaded = log->loadedFiles();
+    if (loaded > 0)
+        ui->lFiles->setText(tr("%1 of %2 files").arg(loaded).arg(qMax(inputFiles, loaded)));
     ui->lError->setText(QString::number(log->errorCount()));
     ui->lError->setVisible(log->errorCount() > 0);
     ui->lError2->setVisible(log->errorCount() > 0);
+    if (progress)
+        showProgress(*std::exchange(progress, std::nullopt));
+}
+
+void ConvertStatus::showProgress(const Progress &now)
+{
+    const QTime end = QDateTime::currentDateTime().addMSecs(now.milliseconds).time();
+    const QString remainingTime = ConvertLog::remainingText(now.milliseconds);
+    ui->pbLog->setValue(now.percent);
+    ui->lEndTime->setText(QLocale().toString(end, QLocale::ShortFormat));
+    ui->lRemaining->setText(QCoreApplication::translate("Convert", "%1 file(s) - %2% - %3")
+                                .arg(now.remaining)
+                                .arg(100 - now.percent)
+                                .arg(remainingTime));
+    emit titleChangeRequest(
+        QString("%1% - %2 - ").arg(now.percent).arg(remainingTime) + ConvertLog::tr("Batch convert"));
 }
 
 void ConvertStatus::onLoaded(int, const QString &path, const ConvertThread::MapInfo &info, int status)
 {
     write(log->loadedText(path, info, status));
-    ui->lFiles->setText(tr("%1 of %2 files").arg(log->loadedFiles()).arg(qMax(inputFiles, log->loadedFiles())));
-    showErrors();
 }
 
 void ConvertStatus::onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status)
@@ -129,23 +156,14 @@ void ConvertStatus::onSaved(int index, const QString &path, const ConvertThread:
     write(log->savedText(path, info, status));
     // One file after the other: each has a paragraph of its own.
     if (index >= 0)
-        ui->teLog->appendPlainText(QString());
-    showErrors();
+        newLines.append(QString());
     if (!status)
         emit resultSaved(path);
 }
 
 void ConvertStatus::onProgress(int percent, int remaining, int milliseconds)
 {
-    const QTime end = QDateTime::currentDateTime().addMSecs(milliseconds).time();
-    const QString remainingTime = ConvertLog::remainingText(milliseconds);
-    ui->pbLog->setValue(percent);
-    ui->lEndTime->setText(QLocale().toString(end, QLocale::ShortFormat));
-    ui->lRemaining->setText(QCoreApplication::translate("Convert", "%1 file(s) - %2% - %3")
-                                .arg(remaining)
-                                .arg(100 - percent)
-                                .arg(remainingTime));
-    emit titleChangeRequest(QString("%1% - %2 - ").arg(percent).arg(remainingTime) + ConvertLog::tr("Batch convert"));
+    progress = { percent, remaining, milliseconds };
 }
 
 void ConvertStatus::onOverwriteQuestion(const QString &path)
@@ -176,6 +194,7 @@ void ConvertStatus::onOverwriteQuestion(const QString &path)
 void ConvertStatus::onThreadFinished()
 {
     platform::setAwake(std::exchange(awakeBefore, 0));
+    showReports();
     ui->lRemaining->clear();
     write(log->errorList());
     write(log->summary(inputFiles, thread->counts()));
@@ -201,6 +220,7 @@ void ConvertStatus::onThreadFinished()
     openResults(folder);
     emit titleChangeRequest(tr("[Finished]"));
     write(tr("Finished at: ") + dateText() + '\n');
+    showReports();
     appendToLogFile();
     running = false;
     emit finished();

@@ -5,6 +5,7 @@
 #include "tools/convert/window/convertdelivery.h"
 #include "tools/convert/window/convertlog.h"
 
+#include <QTimer>
 #include <QWidget>
 
 #include <optional>
@@ -55,8 +56,13 @@ signals:
 
 private:
     void watch();
+    struct Progress {
+        int percent, remaining, milliseconds;
+    };
+
     void write(const QString &text);
-    void showErrors();
+    void showReports();
+    void showProgress(const Progress &now);
     void onLoaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void onProgress(int percent, int remaining, int milliseconds);
@@ -72,6 +78,10 @@ private:
     std::unique_ptr<ConvertThread> thread;
     std::unique_ptr<ConvertDelivery> delivery;
     std::optional<ConvertLog> log;
+    // Reports that wait to be shown.
+    QStringList newLines;
+    std::optional<Progress> progress;
+    QTimer showingTimer;
     ConvertRunOptions options;
     int inputFiles = 0;
     bool running = false;

@@ -1,6 +1,7 @@
 #include "tools/metadata/fields/fieldeditor.h"
 
 #include <QBoxLayout>
+#include <QMessageBox>
 #include <QSettings>
 
 FieldEditor::FieldEditor(FieldInput *input, QWidget *parent)
@@ -11,7 +12,8 @@ FieldEditor::FieldEditor(FieldInput *input, QWidget *parent)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(input);
     setFocusProxy(input);
-    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    const bool isLine = input->combo() && !input->takesSeveral();
+    setSizePolicy(QSizePolicy::Expanding, isLine ? QSizePolicy::Fixed : QSizePolicy::Expanding);
     connect(input, &FieldInput::changed, this, &FieldEditor::hasChanged);
 }
 
@@ -35,6 +37,21 @@ QString FieldEditor::labelText() const
 {
     const QString caption = labelShown && !name.isEmpty() ? '&' + name : QString();
     return required ? caption + " <font color='#ff0000'><b>*</b></font>" : caption;
+}
+
+bool requiredFieldsAreFilled(QWidget *parent, const QList<FieldEditor *> &fields)
+{
+    QString missing;
+    for (FieldEditor *field : fields) {
+        field->commit();
+        if (field->isRequired() && field->isEmpty())
+            missing += " - " + field->fieldName() + '\n';
+    }
+    if (missing.isEmpty())
+        return true;
+    QMessageBox::critical(parent, FieldEditor::tr("Required field"),
+        FieldEditor::tr("Some fields are required, please fill them!") + '\n' + missing);
+    return false;
 }
 
 #include "moc_fieldeditor.cpp"

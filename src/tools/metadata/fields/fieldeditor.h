@@ -23,6 +23,7 @@ public:
     virtual void insertText(const QString &text) { input->insertText(text); }
     void clear() { input->clear(); }
     void commit() { input->commit(); }
+    bool isEmpty() const { return input->values().join(QString()).isEmpty(); }
 
 signals:
     // After each change by the user; false when the field holds again what was loaded.
@@ -41,3 +42,6 @@ private:
     QString name;
     bool required = false; // marked so by the user, in the settings file
 };
+
+// Commits all of them, and names the required ones that are empty in a message.
+bool requiredFieldsAreFilled(QWidget *parent, const QList<FieldEditor *> &fields);

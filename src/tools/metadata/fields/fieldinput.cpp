@@ -70,6 +70,7 @@ LineInput::LineInput(QWidget *parent)
 {
     auto *grid = gridWithoutMargins(this);
     auto *caption = new QHBoxLayout;
+    caption->setSpacing(fontMetrics().averageCharWidth());
     caption->addWidget(label);
     caption->addWidget(hintLabel);
     caption->addStretch();

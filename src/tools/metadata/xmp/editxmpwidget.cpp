@@ -10,8 +10,6 @@
 #include <QMessageBox>
 #include <QSettings>
 
-static constexpr char keywordsKey[] = "HierarchicalKeyword";
-
 static QString fieldSettingsFile()
 {
     return AppSettings::instance()->userDataFolder() + "Xmp.ini";
@@ -195,7 +193,7 @@ QVariantMap EditXMPWidget::values() const
     QVariantMap map = otherValues();
     for (auto editor = editors.begin(); editor != editors.end(); ++editor)
         map.insert(editor.key(), (*editor)->value());
-    map.insert(keywordsKey, map.take("dc.subject"));
+    map.insert(keywordListKey, map.take("dc.subject"));
 
     if (ui->cbKeep->isEnabled() && ui->cbKeep->isChecked()) {
         for (const QString &key : map.keys()) {
@@ -237,17 +235,10 @@ void EditXMPWidget::setValues(const QVariantMap &map)
 
 bool EditXMPWidget::checkRequired()
 {
-    QString missing;
-    for (XmpEditBase *editor : qAsConst(editors)) {
-        editor->commit();
-        if (editor->isRequired() && isEmptyValue(editor->value()))
-            missing += " - " + editor->fieldName() + '\n';
-    }
-    if (missing.isEmpty())
-        return true;
-    QMessageBox::critical(
-        this, tr("Required field"), tr("Some fields are required, please fill them!") + '\n' + missing);
-    return false;
+    QList<FieldEditor *> fields;
+    for (XmpEditBase *editor : qAsConst(editors))
+        fields.append(editor);
+    return requiredFieldsAreFilled(this, fields);
 }
 
 void EditXMPWidget::readSettings(const QSettings &settings)

@@ -97,7 +97,7 @@ static QVariantMap merged(QVariantMap values, const QVariantMap &added)
             values[entry.key()] = *entry;
         }
     }
-    values["HierarchicalKeyword"] = keywords;
+    values[keywordListKey] = keywords;
     return values;
 }
 

@@ -1,0 +1,264 @@
+#include "tools/metadata/iptc/dlgiptc.h"
+
+#include "core/appsettings.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/iptcjob.h"
+#include "metadata/iptc/iptctemplate.h"
+#include "metadata/xmp/iptcxmpmap.h"
+#include "tools/metadata/fields/iptceditors.h"
+#include "tools/metadata/iptc/iptcdategroup.h"
+#include "tools/metadata/templates/dlgiptctemplate.h"
+#include "ui_dlgiptc.h"
+#include "widgets/dlgmessage.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSettings>
+
+constexpr int countryCodeDataset = 100;
+
+DlgIptc::DlgIptc(QWidget *parent)
+    : MetadataDialog("Iptc", parent)
+    , ui(new Ui::DlgIptcClass)
+{
+    ui->setupUi(this);
+    setControls({ ui->photo, ui->buttonBox, ui->pbLoad, ui->pbSave, ui->pbClear, ui->cbClearFields });
+    connect(ui->pbLoadV1, &QPushButton::clicked, this, &DlgIptc::onLoadV1);
+    connect(ui->cbMode, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgIptc::onModeChanged);
+    setupFields();
+    setupOtherFields();
+    setupKeywordSources();
+}
+
+DlgIptc::~DlgIptc() = default;
+
+bool DlgIptc::execForTemplate(const QString &name)
+{
+    const QString folder = AppSettings::instance()->userDataFolder();
+    const QString path
+        = name.isEmpty() ? DlgIptcTemplate::getTemplate(this, folder, true, nullptr, false) : folder + name + ".iptc";
+    if (path.isEmpty())
+        return false;
+    IptcFields saved;
+    if (QFileInfo::exists(path) && !saved.loadTemplate(path)) {
+        reportTemplate(path, false);
+        return false;
+    }
+    readSettings(AppSettings::instance()->settings());
+    ui->wPreview->hide();
+    ui->tabWidget->removeTab(ui->tabWidget->indexOf(ui->tab_8));
+    onModeChanged(IptcAndXmp);
+    for (auto which : { QDialogButtonBox::Save, QDialogButtonBox::SaveAll })
+        ui->buttonBox->button(which)->hide();
+    QPushButton *apply = ui->buttonBox->button(QDialogButtonBox::Open);
+    apply->disconnect();
+    connect(apply, &QPushButton::clicked, this, [=] {
+        if (saveTemplate(path))
+            accept();
+        else
+            reportTemplate(path, true);
+    });
+    showFields(saved);
+    return runDialog() == Accepted;
+}
+
+void DlgIptc::readSettings(const QSettings &settings)
+{
+    ui->cbMode->setCurrentIndex(settings.value("Iptc/mode", IptcAndXmp).toInt());
+    ui->cbListChoice->setCurrentIndex(settings.value("Iptc/keywordList", 0).toInt());
+    ui->cbKeywordParent->setChecked(settings.value("Iptc/keywordParent", true).toBool());
+    ui->cbOpenLastTab->setChecked(settings.value("Iptc/lastTab", false).toBool());
+    if (ui->cbOpenLastTab->isChecked())
+        ui->tabWidget->setCurrentIndex(settings.value("Iptc/lastTabIndex", 0).toInt());
+    const int flags
+        = settings.value("Iptc/flags", IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty).toInt();
+    ui->cbAdd->setChecked(flags & IptcWriteOptions::AddToLists);
+    ui->cbKeep->setChecked(flags & IptcWriteOptions::KeepWhereNewIsEmpty);
+    ui->cbReplace->setChecked(flags & IptcWriteOptions::OnlyWhereFileIsEmpty);
+    loadKeywordTextFile(settings.value("Iptc/textFile").toString());
+    QList<int> widths;
+    for (const QVariant &width : settings.value("Iptc/catState").toList())
+        widths.append(width.toInt());
+    if (!widths.isEmpty())
+        ui->cvKeywords->setColumnWidths(widths);
+    defaultCountryCode = settings.value("Iptc/ccode").toString();
+}
+
+void DlgIptc::saveSettings(QSettings &settings)
+{
+    QSettings values(AppSettings::instance()->userDataFolder() + "iptc.ini", QSettings::IniFormat);
+    for (const IptcEditBase *editor : qAsConst(editors))
+        editor->saveSettings(values);
+
+    settings.setValue("Iptc/mode", ui->cbMode->currentIndex());
+    settings.setValue("Iptc/keywordList", ui->cbListChoice->currentIndex());
+    settings.setValue("Iptc/keywordParent", ui->cbKeywordParent->isChecked());
+    settings.setValue("Iptc/lastTab", ui->cbOpenLastTab->isChecked());
+    settings.setValue("Iptc/lastTabIndex", ui->tabWidget->currentIndex());
+    settings.setValue("Iptc/flags", mergeFlags());
+    QVariantList widths;
+    for (int width : ui->cvKeywords->columnWidths())
+        widths.append(width);
+    settings.setValue("Iptc/catState", widths);
+}
+
+void DlgIptc::setMultipleSelectionEnabled(bool enabled)
+{
+    ui->gbMultiple->setEnabled(enabled);
+}
+
+void DlgIptc::showEvent(QShowEvent *event)
+{
+    MetadataDialog::showEvent(event);
+    AppSettings *settings = AppSettings::instance();
+    if (ui->cbMode->currentIndex() < XmpOnly || (settings->showAgain & DlgMessage::XmpEditorIsBetter))
+        return;
+    settings->showAgain |= DlgMessage::XmpEditorIsBetter;
+    QTimer::singleShot(0, this, [this] {
+        QMessageBox::information(
+            this, {}, tr("If you want to edit XMP metadata, please check the new 'Edit XMP' dialog. "));
+    });
+}
+
+static IptcFields fieldsOfBlocks(const ZOV_METADATA_BLOCK *blocks, int mode)
+{
+    IptcFields fields;
+    if (mode >= XmpOnly && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP)) {
+        xmpToIptcFields(blocks, fields, true);
+    } else {
+        IptcRecord record;
+        readIptcRecord(blocks, &record, IptcUtf8);
+        fields.fromRecord(&record, true, true);
+    }
+    return fields;
+}
+
+bool DlgIptc::readFile(const QString &path)
+{
+    ZovFileInfo file;
+    return ZOV::loadInfo(path, file, true) && readMetadata(file.info.metadata);
+}
+
+bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
+{
+    fileFields = fieldsOfBlocks(blocks, ui->cbMode->currentIndex());
+    return true;
+}
+
+void DlgIptc::showMetadata()
+{
+    showFields(fileFields);
+    if (!fileFields.fields.contains(countryCodeDataset) && !defaultCountryCode.isEmpty()) {
+        showCountry(defaultCountryCode);
+        touched.insert(countryCodeDataset);
+    }
+}
+
+void DlgIptc::clearFields()
+{
+    showFields({});
+}
+
+bool DlgIptc::checkRequired()
+{
+    QList<FieldEditor *> all;
+    for (IptcEditBase *editor : qAsConst(editors))
+        all.append(editor);
+    return requiredFieldsAreFilled(this, all);
+}
+
+bool DlgIptc::confirmWriteAll()
+{
+    return DlgMessage::ask(this, "IPTC",
+               tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
+               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
+        == QMessageBox::Ok;
+}
+
+int DlgIptc::mergeFlags() const
+{
+    return (ui->cbAdd->isChecked() ? IptcWriteOptions::AddToLists : 0)
+        | (ui->cbKeep->isChecked() ? IptcWriteOptions::KeepWhereNewIsEmpty : 0)
+        | (ui->cbReplace->isChecked() ? IptcWriteOptions::OnlyWhereFileIsEmpty : 0);
+}
+
+// What the user has changed, laid over what the photo holds by now.
+IptcFields DlgIptc::changedFields(IptcFields current) const
+{
+    const IptcFields edited = storeFields();
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        const QVariant value = edited.fields.value(dataset);
+        if (value.toStringList().join('\n') == fileFields.fields.value(dataset).toStringList().join('\n'))
+            continue;
+        if (value.isValid())
+            current.fields.insert(dataset, value);
+        else
+            current.fields.remove(dataset);
+    }
+    return current;
+}
+
+bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
+{
+    auto *model = qobject_cast<ItemModel *>(files.model());
+    setIPTCStruct job;
+    job.options.mode = ui->cbMode->currentIndex();
+    job.options.keepDate = AppSettings::instance()->metaKeepDate;
+    ZovFileInfo file;
+    if (all) {
+        job.fields = storeFields();
+        job.options.flags = mergeFlags();
+    } else if (ZOV::loadInfo(files.filePath(0), file, true)) {
+        job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode));
+        job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
+    }
+    const bool written = runIptcJob(this, model, files.rows(), job);
+    model->updateCatalogCategoriesOfSelection(files);
+    return written;
+}
+
+bool DlgIptc::writePicture(ZOV_METADATA_BLOCK **blocks)
+{
+    const int mode = ui->cbMode->currentIndex();
+    return writeIptcToBitmap(picturePath(), blocks, changedFields(fieldsOfBlocks(*blocks, mode)), mode);
+}
+
+void DlgIptc::loadTemplate()
+{
+    bool merge = false;
+    const QPointer<DlgIptc> alive = this;
+    const QString path
+        = DlgIptcTemplate::getTemplate(this, AppSettings::instance()->userDataFolder(), false, &merge, false);
+    if (!alive || path.isEmpty())
+        return;
+    IptcFields loaded = merge ? storeFields() : IptcFields();
+    if (!loaded.loadTemplate(path))
+        return reportTemplate(path, false);
+    showFields(loaded);
+    markChanged();
+}
+
+void DlgIptc::onLoadV1()
+{
+    const QPointer<DlgIptc> alive = this;
+    const QString path = QFileDialog::getOpenFileName(
+        this, QCoreApplication::translate("Misc", "Open Image"), {}, "IPTC Template Files (*.ipt)");
+    if (!alive || path.isEmpty())
+        return;
+    IptcRecord record;
+    if (!readIptcTemplateV1(path, &record))
+        return reportTemplate(path, false);
+    IptcFields loaded;
+    loaded.fromRecord(&record, true, true);
+    showFields(loaded);
+    markChanged();
+}
+
+bool DlgIptc::saveTemplate(const QString &path)
+{
+    return saveIptcTemplate(storeFields(), path);
+}
+
+#include "moc_dlgiptc.cpp"

@@ -1,0 +1,221 @@
+#include "tools/metadata/metadatadialog.h"
+
+#include "core/appsettings.h"
+#include "image/zovfileinfo.h"
+#include "items/model/iteminfo.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
+#include "items/templates/templateengine.h"
+#include "tools/metadata/photostepper.h"
+#include "tools/metadata/templates/dlgiptctemplate.h"
+#include "widgets/dlgmessage.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QSettings>
+
+MetadataDialog::MetadataDialog(const char *settingsGroup, QWidget *parent)
+    : QDialog(parent)
+    , group(settingsGroup)
+{
+}
+
+void MetadataDialog::setControls(const Controls &newControls)
+{
+    controls = newControls;
+    const struct {
+        QDialogButtonBox::StandardButton which;
+        QString text;
+        std::function<void()> press;
+    } buttons[] = {
+        { QDialogButtonBox::Save, tr("&Write"), [this] { write(model); } },
+        { QDialogButtonBox::SaveAll, tr("Write &to all files"), [this] { writeAll(); } },
+        { QDialogButtonBox::Open, tr("&Apply"), [this] { write(nullptr); } },
+        { QDialogButtonBox::Cancel, {}, [this] { reject(); } },
+    };
+    for (const auto &row : buttons) {
+        QPushButton *button = controls.buttonBox->button(row.which);
+        if (!row.text.isEmpty())
+            button->setText(row.text);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, row.press);
+    }
+    connect(controls.pbLoad, &QAbstractButton::clicked, this, [this] { loadTemplate(); });
+    connect(controls.pbSave, &QAbstractButton::clicked, this, [this] { askAndSaveTemplate(); });
+    connect(controls.pbClear, &QAbstractButton::clicked, this, [this] {
+        clearFields();
+        markChanged();
+    });
+    connect(controls.photo, &PhotoStepper::currentChanged, this, [this] {
+        readCurrent();
+        showMetadata();
+        changed = false;
+    });
+    controls.photo->mayLeave = [this] { return mayLeave(); };
+}
+
+// Who types from field to field must not write by accident.
+void MetadataDialog::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+        focusNextChild();
+    else
+        QDialog::keyPressEvent(event);
+}
+
+int MetadataDialog::runDialog()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    restoreGeometry(settings.value(settingsKey("geometry")).toByteArray());
+    const QPointer<MetadataDialog> alive = this;
+    const int result = exec();
+    if (!alive)
+        return Rejected;
+    settings.setValue(settingsKey("geometry"), saveGeometry());
+    settings.setValue(settingsKey("clearAlways"), controls.cbClearFields->isChecked());
+    saveSettings(settings);
+    return result;
+}
+
+bool MetadataDialog::execForSelection(const SelectionSource &source)
+{
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    if (files.isEmpty())
+        return false;
+    const QSettings &settings = AppSettings::instance()->settings();
+    model = source.model();
+    readSettings(settings);
+    const bool several = files.count() > 1, clear = settings.value(settingsKey("clearAlways"), true).toBool();
+    setMultipleSelectionEnabled(several);
+    controls.cbClearFields->setChecked(clear);
+    controls.cbClearFields->setVisible(several);
+    controls.buttonBox->button(QDialogButtonBox::SaveAll)->setVisible(several);
+    controls.buttonBox->button(QDialogButtonBox::Open)->hide();
+    controls.photo->setFiles(files);
+    if (several && clear) {
+        QMetaObject::invokeMethod(
+            this, [this] { clearFields(); }, Qt::QueuedConnection);
+        DlgMessage::ask(this, group.toUpper(),
+            tr("Field values are not loaded because 'Do not load field values' is checked"),
+            DlgMessage::FieldsNotLoaded, DlgMessage::Notice);
+    }
+    runDialog();
+    return written;
+}
+
+bool MetadataDialog::execForImage(
+    const QString &path, Bitmap &picture, const ZovFileInfo &info, ItemModel *list, bool *memoryOnly)
+{
+    image = picture;
+    imagePath = path;
+    imageInfo = &info;
+    model = list;
+    readSettings(AppSettings::instance()->settings());
+    setMultipleSelectionEnabled(false);
+    controls.cbClearFields->hide();
+    controls.buttonBox->button(QDialogButtonBox::SaveAll)->hide();
+    controls.photo->setImage(image);
+    const QPointer<MetadataDialog> alive = this;
+    runDialog();
+    if (!alive)
+        return false;
+    picture = image;
+    *memoryOnly = applied;
+    return written;
+}
+
+void MetadataDialog::readCurrent()
+{
+    // What can't be read would be replaced by what the fields show.
+    const bool editable = image.isNull() ? readFile(controls.photo->currentPath()) : readMetadata(image.metadata());
+    controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
+}
+
+bool MetadataDialog::mayLeave()
+{
+    if (!changed)
+        return true;
+    const int answer
+        = DlgMessage::ask(this, group.toUpper(), tr("IPTC data has changed.\nDo you want to save your changes?"),
+            DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel);
+    if (answer == QMessageBox::Yes || answer == QMessageBox::Ok)
+        return write(model);
+    return answer != QMessageBox::Cancel;
+}
+
+// Without a list only the picture in memory takes the values.
+bool MetadataDialog::write(ItemModel *list)
+{
+    if (!checkRequired())
+        return false;
+    if (list) {
+        const QString path = image.isNull() ? controls.photo->currentPath() : imagePath;
+        const int row = list->findRow(path);
+        ItemSelection files;
+        files.setModel(list);
+        files.append(ItemSelection::Item(QPersistentModelIndex(list->index(row))));
+        if (row < 0)
+            ItemProcess::reportFailures(this, { path });
+        if (row < 0 || !writeFiles(files, false))
+            return false;
+    }
+    if (!image.isNull()) {
+        // It may be shared with another tab or with the browser's preview.
+        image.detach();
+        if (!writePicture(&image.zovBitmap()->metadata))
+            return false;
+    }
+    written = true;
+    applied = !list;
+    changed = false;
+    if (controls.photo->files().count() < 2)
+        reject();
+    else
+        readCurrent();
+    return true;
+}
+
+void MetadataDialog::writeAll()
+{
+    if (!confirmWriteAll() || !checkRequired())
+        return;
+    written = true;
+    if (writeFiles(controls.photo->files(), true))
+        changed = false;
+    readCurrent();
+}
+
+void MetadataDialog::askAndSaveTemplate()
+{
+    const QPointer<MetadataDialog> alive = this;
+    const bool isXmp = group == "XMP";
+    const QString path
+        = DlgIptcTemplate::getTemplate(this, AppSettings::instance()->userDataFolder(), true, nullptr, isXmp);
+    if (alive && !path.isEmpty() && DlgIptcTemplate::mayWrite(this, path) && !saveTemplate(path))
+        reportTemplate(path, true);
+}
+
+void MetadataDialog::reportTemplate(const QString &path, bool saving)
+{
+    const QString text
+        = saving ? tr("The template \"%1\" cannot be written.") : tr("The template \"%1\" cannot be read.");
+    QMessageBox::critical(this, tr("Error"), text.arg(path));
+}
+
+QString MetadataDialog::expandPlaceholder(const QString &placeholder) const
+{
+    const ItemFileInfo item(imagePath);
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(&item);
+    context.loadedImage = imageInfo ? &imageInfo->info : nullptr;
+    context.path = imagePath;
+    QString text;
+    expandTemplateString(placeholder, text, context);
+    return text;
+}
+
+#include "moc_metadatadialog.cpp"

@@ -1,0 +1,86 @@
+// What the IPTC and the XMP editor have in common: one file after another is shown beside its fields and written,
+// or all at once, or the viewer's picture in memory. Made for one run. GUI thread.
+#pragma once
+
+#include "image/bitmap.h"
+#include "items/model/itemselection.h"
+
+#include <QDialog>
+
+class ItemModel;
+class PhotoStepper;
+class QAbstractButton;
+class QCheckBox;
+class QDialogButtonBox;
+class QSettings;
+class SelectionSource;
+class ZovFileInfo;
+struct ZOV_METADATA_BLOCK;
+
+class MetadataDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    // Both answer whether something was written.
+    bool execForSelection(const SelectionSource &source);
+    // `picture` comes back with the new values. With `applied` they are in it alone, and not in the file yet; that
+    // is so without a list, too.
+    bool execForImage(const QString &path, Bitmap &picture, const ZovFileInfo &info, ItemModel *list, bool *applied);
+
+protected:
+    struct Controls {
+        PhotoStepper *photo;
+        QDialogButtonBox *buttonBox; // Save, SaveAll, Open (for "Apply") and Cancel
+        QAbstractButton *pbLoad, *pbSave, *pbClear;
+        QCheckBox *cbClearFields;
+    };
+
+    // The group is also the title of questions.
+    MetadataDialog(const char *settingsGroup, QWidget *parent);
+    void setControls(const Controls &newControls);
+    // The answer of exec().
+    int runDialog();
+
+    virtual void readSettings(const QSettings &settings) = 0;
+    virtual void saveSettings(QSettings &settings) = 0;
+    virtual void setMultipleSelectionEnabled(bool enabled) = 0;
+    // What the file holds now; false when that can't be edited. Null blocks: it has none.
+    virtual bool readFile(const QString &path) = 0;
+    virtual bool readMetadata(const ZOV_METADATA_BLOCK *blocks) = 0;
+    virtual void showMetadata() = 0;
+    virtual void clearFields() = 0;
+    virtual bool checkRequired() = 0;
+    virtual bool confirmWriteAll() { return true; }
+    // Tells the user about failures, and then answers false.
+    virtual bool writeFiles(const ItemSelection &files, bool all) = 0;
+    virtual bool writePicture(ZOV_METADATA_BLOCK **blocks) = 0;
+    virtual void loadTemplate() = 0;
+    virtual bool saveTemplate(const QString &path) = 0;
+
+    void markChanged(bool state = true) { changed |= state; }
+    // Texts go in as placeholders, which each file expands, or as what they stand for in the one picture.
+    bool usesPlaceholders() const { return image.isNull(); }
+    QString expandPlaceholder(const QString &placeholder) const;
+    const QString &picturePath() const { return imagePath; }
+    void reportTemplate(const QString &path, bool saving);
+
+private:
+    using QDialog::exec;
+    void keyPressEvent(QKeyEvent *event) override;
+    QString settingsKey(const char *key) const { return group + '/' + key; }
+    void readCurrent();
+    bool mayLeave();
+    bool write(ItemModel *list);
+    void writeAll();
+    void askAndSaveTemplate();
+
+    const QString group;
+    Controls controls{};
+    Bitmap image; // null over a selection
+    QString imagePath;
+    const ZovFileInfo *imageInfo = nullptr;
+    ItemModel *model = nullptr;
+    bool written = false;
+    bool applied = false;
+    bool changed = false;
+};

@@ -1,0 +1,113 @@
+#include "tools/metadata/photostepper.h"
+
+#include "image/bitmap.h"
+#include "image/zovfrontend.h"
+#include "items/thumbnails/thumbnailmaker.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/mybitmapwidget.h"
+
+#include <QBoxLayout>
+#include <QLineEdit>
+#include <QToolButton>
+
+PhotoStepper::PhotoStepper(QWidget *parent)
+    : QWidget(parent)
+    , preview(new MyBitmapWidget(this))
+    , pathEdit(new QLineEdit(this))
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addWidget(preview, 1);
+    auto *row = new QHBoxLayout;
+    row->setSpacing(0);
+    column->addLayout(row);
+    row->addWidget(pathEdit);
+
+    preview->setMinimumSize(128, 128);
+    preview->setFocusPolicy(Qt::NoFocus);
+    preview->setView(new MyBitmapView);
+    preview->view()->setFit(MyBitmapView::FitLarger);
+    preview->view()->setZoomFilters(0, -1);
+    preview->view()->setBackgroundColor(palette().color(QPalette::Window));
+    pathEdit->setReadOnly(true);
+    pathEdit->setObjectName("leFilename");
+
+    first = addButton("tool_first.png", "tbFirst", {}, -INT_MAX);
+    previous = addButton("tool_prev.png", "tbPrevious", Qt::CTRL + Qt::Key_Left, -1);
+    next = addButton("tool_next.png", "tbNext", Qt::CTRL + Qt::Key_Right, 1);
+    last = addButton("tool_last.png", "tbLast", {}, INT_MAX);
+    setWithEnds(false);
+    for (QToolButton *button : { first, previous, next, last }) {
+        row->addWidget(button);
+        button->setEnabled(false);
+    }
+}
+
+QToolButton *PhotoStepper::addButton(const char *icon, const char *name, const QKeySequence &keys, int step)
+{
+    auto *button = new QToolButton(this);
+    button->setObjectName(name);
+    button->setIcon(QIcon(QStringLiteral(":/lumora/Resources/") + icon));
+    button->setMinimumSize(28, 28);
+    button->setShortcut(keys);
+    connect(button, &QToolButton::clicked, this,
+        [=] { stepTo(int(qBound<qint64>(0, qint64(current) + step, selection.count() - 1))); });
+    return button;
+}
+
+void PhotoStepper::setWithEnds(bool withEnds)
+{
+    first->setVisible(withEnds);
+    last->setVisible(withEnds);
+}
+
+void PhotoStepper::setFiles(const ItemSelection &files)
+{
+    selection = files;
+    QMetaObject::invokeMethod(
+        this, [this] { showCurrent(); }, Qt::QueuedConnection);
+}
+
+void PhotoStepper::setImage(const Bitmap &image)
+{
+    pathEdit->hide();
+    for (QToolButton *button : { first, previous, next, last })
+        button->hide();
+    preview->view()->setBitmap(QString(), image, ZovFileInfo());
+    QMetaObject::invokeMethod(this, &PhotoStepper::currentChanged, Qt::QueuedConnection);
+}
+
+QString PhotoStepper::currentPath() const
+{
+    return selection.isEmpty() ? QString() : selection.filePath(current);
+}
+
+void PhotoStepper::stepTo(int position)
+{
+    const QPointer<PhotoStepper> alive = this;
+    if (!mayLeave() || !alive)
+        return;
+    current = position;
+    showCurrent();
+}
+
+void PhotoStepper::showCurrent()
+{
+    const QString path = currentPath();
+    preview->view()->clear();
+    if (quickPreview) {
+        const ThumbLoadParams params = makePreviewLoadParams();
+        const QImage small = ZOV::thumbnailImage(path, preview->width(), preview->height(), params, nullptr);
+        preview->view()->setBitmap(path, Bitmap::fromImage(small), ZovFileInfo());
+    } else {
+        preview->view()->loadPage(path, 0);
+    }
+    pathEdit->setText(path);
+    for (QToolButton *button : { first, previous })
+        button->setEnabled(current > 0);
+    for (QToolButton *button : { next, last })
+        button->setEnabled(current < selection.count() - 1);
+    emit currentChanged();
+}
+
+#include "moc_photostepper.cpp"

@@ -1,0 +1,116 @@
+#include "tools/metadata/xmp/dlgeditxmp.h"
+
+#include "core/mythumbsettings.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "tools/metadata/xmp/xmpjob.h"
+#include "tools/metadata/xmp/xmptemplate.h"
+#include "ui_dlgeditxmp.h"
+
+DlgEditXMP::DlgEditXMP(QWidget *parent)
+    : MetadataDialog("XMP", parent)
+    , ui(new Ui::DlgEditXMP)
+{
+    ui->setupUi(this);
+    setControls({ ui->photo, ui->buttonBox, ui->pbLoad, ui->pbSave, ui->pbClear, ui->cbClearFields });
+    ui->widget->buildFields([this] { return usesPlaceholders(); },
+        [this](const QString &, const QString &placeholder) { return expandPlaceholder(placeholder); });
+    connect(ui->widget, &EditXMPWidget::hasChanged, this, &DlgEditXMP::markChanged);
+}
+
+DlgEditXMP::~DlgEditXMP() = default;
+
+void DlgEditXMP::readSettings(const QSettings &settings)
+{
+    ui->widget->readSettings(settings);
+}
+
+void DlgEditXMP::saveSettings(QSettings &settings)
+{
+    ui->widget->saveSettings(settings);
+    ui->widget->saveFieldHistory();
+}
+
+void DlgEditXMP::setMultipleSelectionEnabled(bool enabled)
+{
+    ui->widget->setMultipleSelectionEnabled(enabled);
+}
+
+bool DlgEditXMP::readFile(const QString &path)
+{
+    const EditedMetadata metadata = readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions);
+    return readMetadata(metadata.blocks) && (metadata.fromSidecar || metadata.formatIndex >= 0);
+}
+
+bool DlgEditXMP::readMetadata(const ZOV_METADATA_BLOCK *blocks)
+{
+    const XmpMetadata xmp(blocks);
+    fileValues = xmp.propertyMap();
+    QStringList flat, hierarchical;
+    if (xmp.keywords(flat, hierarchical))
+        fileValues[keywordListKey] = combinedKeywords(flat, hierarchical);
+    return xmp.isValid();
+}
+
+void DlgEditXMP::showMetadata()
+{
+    ui->widget->setValues(fileValues);
+}
+
+void DlgEditXMP::clearFields()
+{
+    ui->widget->setValues({});
+}
+
+bool DlgEditXMP::checkRequired()
+{
+    return ui->widget->checkRequired();
+}
+
+int DlgEditXMP::writeFlags() const
+{
+    return ui->widget->mode() == EditXMPWidget::XmpAndIptc ? XmpAlsoIptc : 0;
+}
+
+// Fields that show what the file holds are not written again: another program may have changed them meanwhile.
+QVariantMap DlgEditXMP::changedValues() const
+{
+    QVariantMap values = ui->widget->values();
+    const auto texts = [](const QVariant &value) {
+        QStringList list = value.toStringList();
+        list.removeAll(QString());
+        return list;
+    };
+    for (const QString &key : values.keys()) {
+        if (texts(values[key]) == texts(fileValues.value(key)))
+            values.remove(key);
+    }
+    return values;
+}
+
+bool DlgEditXMP::writeFiles(const ItemSelection &files, bool all)
+{
+    if (!all)
+        return runXmpJob(this, files, changedValues(), writeFlags());
+    const int flags = writeFlags() | (ui->widget->addsKeywords() ? XmpAddKeywords : 0)
+        | (ui->widget->replacesOnlyEmpty() ? XmpOnlyWhereEmpty : 0);
+    return runXmpJob(this, files, ui->widget->values(), flags);
+}
+
+bool DlgEditXMP::writePicture(ZOV_METADATA_BLOCK **blocks)
+{
+    return applyXmpFields(blocks, changedValues(), writeFlags());
+}
+
+void DlgEditXMP::loadTemplate()
+{
+    ui->widget->loadTemplate();
+}
+
+bool DlgEditXMP::saveTemplate(const QString &path)
+{
+    return saveXmpTemplate(path, ui->widget->values());
+}
+
+#include "moc_dlgeditxmp.cpp"

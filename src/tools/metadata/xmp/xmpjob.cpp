@@ -1,0 +1,90 @@
+#include "tools/metadata/xmp/xmpjob.h"
+
+#include "core/appsettings.h"
+#include "core/mythumbsettings.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
+#include "items/templates/templateengine.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "tools/metadata/xmp/editxmpwidget.h"
+#include "tools/metadata/xmp/xmptemplate.h"
+
+#include <QMessageBox>
+
+// What the file holds already is no template, whatever braces its author put into it.
+static QVariantMap expandedValues(const ItemData &item, QVariantMap values)
+{
+    ZovFileInfo file;
+    if (!ZOV::loadInfo(item.filePath(), file, true))
+        return values;
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(item.info());
+    context.loadedImage = &file.info;
+    context.path = item.filePath();
+
+    const XmpMetadata xmp(file.info.metadata);
+    for (const QString &key : values.keys()) {
+        QStringList texts = values[key].toStringList();
+        if (!texts.join(QString()).contains('{'))
+            continue;
+        const QStringList stored = xmp.values(key.toUtf8());
+        if (texts.first() == dateTakenPlaceholder) {
+            if (!stored.isEmpty())
+                values.remove(key);
+            continue;
+        }
+        for (QString &text : texts) {
+            if (text.contains('{') && !stored.contains(text))
+                expandTemplateString(QString(text), text, context);
+        }
+        values[key] = texts.size() == 1 ? QVariant(texts.first()) : QVariant(texts);
+    }
+    return values;
+}
+
+bool writeXmpValues(ItemData &item, const QVariantMap &values, int flags)
+{
+    const bool written
+        = item.writeXmpFields(expandedValues(item, values), MyThumbSettings::instance()->metadataOptions, flags);
+    item.invalidateInfo();
+    return written;
+}
+
+bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &values, int flags)
+{
+    const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
+    const QPointer<QWidget> window = parent;
+    const QStringList failed = ItemProcess::rewriteFiles(
+        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); });
+    if (model)
+        model->updateCatalogCategoriesOfSelection(files);
+    ItemProcess::reportFailures(window, failed);
+    return failed.isEmpty();
+}
+
+bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
+{
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    if (files.isEmpty())
+        return true;
+    QVariantMap values;
+    if (!readXmpTemplate(templatePath, values)) {
+        QMessageBox::critical(parent, EditXMPWidget::tr("Error"),
+            EditXMPWidget::tr("The template \"%1\" cannot be read.").arg(templatePath));
+        return false;
+    }
+    const QStringList keywords = keywordsOfValues(values);
+    values.remove("dc.subject");
+    values.remove("lr.hierarchicalSubject");
+    if (!keywords.isEmpty())
+        values[keywordListKey] = keywords;
+    values["xmp.ModifyDate"] = QDateTime::currentDateTime().toString(Qt::ISODate);
+    const int mode = AppSettings::instance()->settings().value("XMP/mode", EditXMPWidget::XmpAndIptc).toInt();
+    // A template completes what the files have, as an IPTC template does.
+    return runXmpJob(parent, files, values, XmpAddKeywords | (mode == EditXMPWidget::XmpAndIptc ? XmpAlsoIptc : 0));
+}

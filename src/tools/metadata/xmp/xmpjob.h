@@ -1,0 +1,19 @@
+// Writes XMP values, as the XMP field panel gives them, into the files of a list.
+#pragma once
+
+#include "items/model/itemselection.h"
+
+#include <QVariantMap>
+
+class ItemData;
+class ItemModel;
+class QWidget;
+
+// Any thread, with a record of its own. Placeholders in braces stand for what they name in this file.
+bool writeXmpValues(ItemData &item, const QVariantMap &values, int flags);
+
+// GUI thread. Returns when the files are written; tells the user which ones could not be, and then answers false.
+// The flags are those of applyXmpFields().
+bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &values, int flags);
+// The "_xmp_" entries of the browser's tool bar.
+bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath);

@@ -1,0 +1,248 @@
+#include "tools/share/dlgftp.h"
+
+#include "core/appsettings.h"
+#include "core/icons.h"
+#include "core/pathparts.h"
+#include "core/settingshelper.h"
+#include "tools/share/ftpupload.h"
+#include "ui_dlgftp.h"
+#include "widgets/dlghistorylist.h"
+
+#include <QMessageBox>
+#include <QPointer>
+#include <QPushButton>
+
+DlgFtp::DlgFtp(QWidget *parent, const QStringList &files)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgFtpClass>())
+    , files(files)
+    , queue(files)
+{
+    ui->setupUi(this);
+    ui->tbSave->setIcon(namedIcon("cmd_save.png"));
+    ui->tbDel->setIcon(namedIcon("cmd_delete.png"));
+    ui->tbDel->setEnabled(false);
+    ui->pbBack->hide();
+    for (QWidget *size : { ui->sbWidth, ui->sbHeight })
+        connect(ui->cbResize, &QCheckBox::toggled, size, &QWidget::setEnabled);
+    connect(ui->cbName, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgFtp::onComboChanged);
+    connect(ui->tbSave, &QToolButton::clicked, this, &DlgFtp::onSave);
+    connect(ui->tbDel, &QToolButton::clicked, this, &DlgFtp::onDel);
+    connect(ui->pbBack, &QPushButton::clicked, this, &DlgFtp::onBack);
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &DlgFtp::reject);
+    loadProfiles();
+}
+
+DlgFtp::~DlgFtp() = default;
+
+void DlgFtp::execForFiles(QWidget *parent, const QStringList &files)
+{
+    const QPointer<DlgFtp> dialog = new DlgFtp(parent, files);
+    connect(dialog->ui->buttonBox, &QDialogButtonBox::accepted, dialog, &DlgFtp::onOk);
+    dialog->setState(Idle);
+    dialog->exec();
+    delete dialog;
+}
+
+bool DlgFtp::execSettings(QWidget *parent)
+{
+    const QPointer<DlgFtp> dialog = new DlgFtp(parent, {});
+    connect(dialog->ui->buttonBox, &QDialogButtonBox::accepted, dialog, &DlgFtp::accept);
+    for (QWidget *widget : std::initializer_list<QWidget *>{ dialog->ui->cbResize, dialog->ui->wSize })
+        widget->hide();
+    const bool accepted = dialog->exec() == Accepted;
+    delete dialog;
+    return accepted;
+}
+
+// ---- The profiles ----
+
+void DlgFtp::loadProfiles()
+{
+    const SettingsHelper helper("FTP");
+    restoreGeometry(helper.settings().value("geometry").toByteArray());
+    profiles = readFtpProfiles(helper.settings());
+    for (const FtpProfile &profile : qAsConst(profiles))
+        ui->cbName->addItem(profile.name);
+    const int index = ui->cbName->findText(
+        helper.settings().value("default").toString(), Qt::MatchFixedString | Qt::MatchCaseSensitive);
+    ui->cbName->setCurrentIndex(qMax(index, profiles.isEmpty() ? -1 : 0));
+}
+
+void DlgFtp::saveProfiles() const
+{
+    const SettingsHelper helper("FTP");
+    helper.settings().setValue("geometry", saveGeometry());
+    writeFtpProfiles(helper.settings(), profiles);
+    helper.settings().setValue("default", ui->cbName->currentText());
+}
+
+FtpProfile DlgFtp::profileFromFields() const
+{
+    FtpProfile profile;
+    profile.name = ui->cbName->currentText();
+    profile.host = ui->leHost->text().trimmed();
+    profile.user = ui->leUser->text();
+    profile.password = ui->lePasswd->text();
+    profile.port = ui->sbPort->value();
+    profile.directory = ui->lePath->text();
+    profile.overwrite = ui->cbOverwrite->isChecked();
+    profile.passive = ui->cbPassive->isChecked();
+    profile.resize = ui->cbResize->isChecked();
+    profile.width = ui->sbWidth->value();
+    profile.height = ui->sbHeight->value();
+    return profile;
+}
+
+void DlgFtp::onComboChanged(int index)
+{
+    ui->tbDel->setEnabled(index >= 0);
+    if (index < 0 || index >= profiles.size())
+        return;
+    const FtpProfile &profile = profiles[index];
+    ui->leHost->setText(profile.host);
+    ui->leUser->setText(profile.user);
+    ui->lePasswd->setText(profile.password);
+    ui->sbPort->setValue(profile.port);
+    ui->lePath->setText(profile.directory);
+    ui->cbOverwrite->setChecked(profile.overwrite);
+    ui->cbPassive->setChecked(profile.passive);
+    ui->cbResize->setChecked(profile.resize);
+    ui->sbWidth->setValue(profile.width);
+    ui->sbHeight->setValue(profile.height);
+}
+
+void DlgFtp::onSave()
+{
+    QStringList names;
+    for (const FtpProfile &profile : qAsConst(profiles))
+        names.append(profile.name);
+    const QPointer<DlgFtp> alive = this;
+    const QString name = DlgHistoryList::askName(this, names);
+    if (!alive || name.isEmpty())
+        return;
+
+    int index = names.indexOf(name);
+    const QSignalBlocker quiet(ui->cbName);
+    if (index < 0) {
+        index = 0;
+        profiles.prepend(FtpProfile());
+        ui->cbName->insertItem(index, name);
+    }
+    ui->cbName->setCurrentIndex(index);
+    profiles[index] = profileFromFields();
+    ui->tbDel->setEnabled(true);
+}
+
+void DlgFtp::onDel()
+{
+    const int index = ui->cbName->currentIndex();
+    if (index < 0)
+        return;
+    profiles.remove(index);
+    ui->cbName->removeItem(index);
+}
+
+// ---- The upload ----
+
+void DlgFtp::setState(State newState)
+{
+    state = newState;
+    const QString texts[] = { tr("Upload"), tr("Abort"), tr("Retry") };
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setText(texts[state]);
+    ui->pbBack->setVisible(state != Uploading && ui->stackedWidget->currentIndex() == 1);
+}
+
+void DlgFtp::onOk()
+{
+    if (state == Uploading) {
+        upload->abort();
+        return;
+    }
+    if (state == Idle)
+        queue = files;
+    start();
+}
+
+void DlgFtp::start()
+{
+    ui->stackedWidget->setCurrentIndex(1);
+    ui->lwLog->clear();
+    ui->pb1->setValue(0);
+    ui->pb2->setRange(0, qMax(1, queue.size()));
+    ui->pb2->setValue(0);
+    setState(Uploading);
+    addLogLine(tr("## Upload started at %1").arg(QDateTime::currentDateTime().toString()));
+
+    QVector<FtpUpload::File> items;
+    for (const QString &path : qAsConst(queue))
+        items.append({ path, fileNameOfPath(path) });
+    upload = std::make_unique<FtpUpload>(profileFromFields(), items);
+    connect(upload.get(), &FtpUpload::stateChanged, this, [this](const QString &text) { addLogLine(text); });
+    connect(upload.get(), &FtpUpload::fileStarted, this, [this, items](int index) {
+        addLogLine(items[index].remoteName, "label0.png");
+        ui->pb1->setValue(0);
+        ui->pb2->setValue(index);
+    });
+    connect(upload.get(), &FtpUpload::transferred, this,
+        [this](qint64 bytes, qint64 total) { ui->pb1->setValue(total > 0 ? int(bytes * 100 / total) : 100); });
+    connect(upload.get(), &FtpUpload::fileSent, this, [this](int index) {
+        markLastLogLine(tr("Uploaded"), "label3.png");
+        ui->pb1->setValue(100);
+        ui->pb2->setValue(index + 1);
+    });
+    connect(upload.get(), &FtpUpload::problem, this, [this](const QString &text) { addLogLine(text, "label1.png"); });
+    connect(upload.get(), &FtpUpload::finished, this, &DlgFtp::onUploadFinished);
+    upload->start();
+}
+
+void DlgFtp::onUploadFinished()
+{
+    queue = queue.mid(upload->handledFiles());
+    setState(queue.isEmpty() ? Idle : Interrupted);
+    addLogLine(tr("## Upload finished at %1").arg(QDateTime::currentDateTime().toString()));
+    writeLogFile();
+}
+
+void DlgFtp::onBack()
+{
+    ui->stackedWidget->setCurrentIndex(0);
+    setState(Idle);
+}
+
+void DlgFtp::done(int result)
+{
+    if (state == Uploading) {
+        upload.reset();
+        addLogLine(tr("Aborted."));
+        writeLogFile();
+    }
+    saveProfiles();
+    QDialog::done(result);
+}
+
+void DlgFtp::addLogLine(const QString &text, const QString &icon)
+{
+    auto *line = new QListWidgetItem(icon.isEmpty() ? QIcon() : namedIcon(icon), text, ui->lwLog);
+    line->setData(Qt::UserRole, text);
+    ui->lwLog->setCurrentItem(line);
+}
+
+void DlgFtp::markLastLogLine(const QString &status, const QString &icon)
+{
+    QListWidgetItem *line = ui->lwLog->item(ui->lwLog->count() - 1);
+    line->setText(line->data(Qt::UserRole).toString() + " : " + status);
+    line->setIcon(namedIcon(icon));
+}
+
+void DlgFtp::writeLogFile() const
+{
+    QFile file(AppSettings::instance()->userDataFolder() + "lumora_ftp_log.txt");
+    if (!file.open(QIODevice::Append | QIODevice::Text))
+        return;
+    for (int i = 0; i < ui->lwLog->count(); ++i)
+        file.write(ui->lwLog->item(i)->text().toUtf8() + '\n');
+    file.write("\n");
+}
+
+#include "moc_dlgftp.cpp"

@@ -1,0 +1,54 @@
+// Edits the FTP profiles and sends files by one of them. The profiles are stored when the dialog goes,
+// whichever way it is closed. GUI thread.
+#pragma once
+
+#include "tools/share/ftpprofile.h"
+
+#include <QDialog>
+
+#include <memory>
+
+class FtpUpload;
+
+namespace Ui {
+class DlgFtpClass;
+}
+
+class DlgFtp : public QDialog {
+    Q_OBJECT
+
+public:
+    static void execForFiles(QWidget *parent, const QStringList &files);
+    // For the profiles alone; false after Cancel.
+    static bool execSettings(QWidget *parent);
+
+    ~DlgFtp() override;
+
+private:
+    enum State { Idle, Uploading, Interrupted };
+
+    DlgFtp(QWidget *parent, const QStringList &files);
+    void loadProfiles();
+    void saveProfiles() const;
+    FtpProfile profileFromFields() const;
+    void onComboChanged(int index);
+    void onSave();
+    void onDel();
+
+    void setState(State state);
+    void onOk();
+    void start();
+    void onUploadFinished();
+    void onBack();
+    void done(int result) override;
+    void addLogLine(const QString &text, const QString &icon = QString());
+    void markLastLogLine(const QString &status, const QString &icon);
+    void writeLogFile() const;
+
+    std::unique_ptr<Ui::DlgFtpClass> ui;
+    std::unique_ptr<FtpUpload> upload;
+    QVector<FtpProfile> profiles;
+    const QStringList files;
+    QStringList queue; // still to be sent
+    State state = Idle;
+};

@@ -1,0 +1,33 @@
+// The user's FTP servers with what to do before an upload: the settings group "FTP". Plain values; the
+// functions belong to the GUI thread. Passwords are stored encrypted.
+#pragma once
+
+#include <QStringList>
+#include <QVector>
+
+class QSettings;
+
+struct FtpProfile {
+    // Fit to be shown and logged: what the user typed may hold a password.
+    QString hostName() const;
+
+    QString name;
+    QString host; // with or without "ftp://"
+    QString user; // empty: anonymous
+    QString password;
+    int port = 0; // 0: the usual one
+    QString directory;
+    bool overwrite = false;
+    bool passive = false;
+    bool resize = false;
+    int width = 0;
+    int height = 0;
+};
+
+// The settings are in the group "FTP".
+QVector<FtpProfile> readFtpProfiles(const QSettings &settings);
+void writeFtpProfiles(QSettings &settings, const QVector<FtpProfile> &profiles);
+
+QVector<FtpProfile> readFtpProfilesFromSettings();
+// Answers the index of the default one, or -1.
+int ftpProfileNames(QStringList &names);

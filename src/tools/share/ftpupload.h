@@ -1,0 +1,49 @@
+// Sends files to an FTP server, one after the other, on a thread of its own. It shows nothing. The owner
+// lives on the GUI thread; deleting it aborts the upload, which takes a second at most.
+#pragma once
+
+#include "tools/share/ftpprofile.h"
+
+#include <QThread>
+
+#include <atomic>
+
+class FtpSession;
+
+class FtpUpload : public QThread {
+    Q_OBJECT
+
+public:
+    struct File {
+        QString path;
+        QString remoteName; // may lead into subfolders
+    };
+
+    FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent = nullptr);
+    ~FtpUpload() override;
+
+    void abort() { aborted = true; }
+    // To be asked when it has finished. Files that can't be read are passed over: they are handled, but not sent.
+    int handledFiles() const { return handled; }
+    bool hasSentAll() const { return sent == files.size(); }
+
+signals:
+    // "Logged onto ..."
+    void stateChanged(const QString &text);
+    void fileStarted(int index);
+    void transferred(qint64 bytes, qint64 total);
+    void fileSent(int index);
+    // For the user. After most of them the upload ends.
+    void problem(const QString &text);
+
+private:
+    void run() override;
+    bool enterFolder(FtpSession &session);
+    bool send(FtpSession &session, int index, const QStringList &existing);
+
+    const FtpProfile profile;
+    const QVector<File> files;
+    std::atomic<bool> aborted = false;
+    std::atomic<int> handled = 0;
+    std::atomic<int> sent = 0;
+};

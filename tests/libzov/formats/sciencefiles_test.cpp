@@ -1,0 +1,172 @@
+// What a pair of files in tests/read/ cannot show of the formats of studios, clinics and laboratories:
+// the user's choices, further images, what is refused and why, and how other programs read our files.
+#include "tests/libzov/judges.h"
+
+#include <QtEndian>
+
+class ScienceFilesTest : public JudgedTest {
+    Q_OBJECT
+
+    static QByteArray card(const char *keyword, const QByteArray &value)
+    {
+        return (QByteArray(keyword).leftJustified(8) + "= " + value.rightJustified(20)).leftJustified(80);
+    }
+
+    static QByteArray fitsHeader(int bits, const QByteArray &more = {}, const char *axes = "2")
+    {
+        const QByteArray cards = card("SIMPLE", "T") + card("BITPIX", QByteArray::number(bits)) + card("NAXIS", axes)
+            + card("NAXIS1", "4") + card("NAXIS2", "1") + more + "END";
+        return cards.leftJustified(2880);
+    }
+
+    static QByteArray bigEndianWords(std::initializer_list<int> values)
+    {
+        QByteArray bytes;
+        for (const int value : values)
+            bytes.append(char(value >> 8)).append(char(value));
+        return bytes;
+    }
+
+    static QByteArray greysOf(const char *path, const ZOV_LOAD_PARAMS &params)
+    {
+        ZovScopedBitmap bitmap;
+        if (zovLoadBitmap(path, &bitmap, &params) || zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_256_GREYS))
+            return {};
+        return QByteArray(reinterpret_cast<const char *>(zovRow(&bitmap, 0)), bitmap.width);
+    }
+
+    static int save(const char *from, const char *to, ZOV_SAVE_PARAMS params)
+    {
+        ZovScopedBitmap bitmap;
+        const int status = load(from, &bitmap);
+        return status ? status : zovSaveBitmap(to, &bitmap, &params);
+    }
+
+private slots:
+    void initTestCase() { makePicture("a.ppm", 37, 21); }
+
+    void saysWhyItRefuses_data()
+    {
+        QTest::addColumn<QByteArray>("content");
+        QTest::addColumn<QByteArray>("message");
+        const auto row = [](const char *name, const QByteArray &content, const char *message) {
+            QTest::newRow(name) << content << QByteArray(message);
+        };
+        row("doubles.fits", fitsHeader(-64), "FITS: Bad Bits Per Pixel !");
+        row("empty.fits", fitsHeader(8, {}, "0"), "FITS: Does not contain any image !");
+        row("line.fits", fitsHeader(8, {}, "1"), "FITS: Bad z dimension !");
+        row("deep.xcf", QByteArray("gimp xcf v010\0\0\0\0\4\0\0\0\4\0\0\0\0\0\0\0\xC8", 30),
+            "XCF : More than 8 bits per sample !");
+        row("short.cloe", QByteArray("CLOEII\x8B\x8B\x0F\x01", 10).leftJustified(64, '\0'), "Cloe : Bad format !");
+        row("big.dcm", QByteArray(128, '\0') + QByteArray("DICM\2\0\x10\0UI\x13\0", 12) + "1.2.840.10008.1.2.2",
+            "DICOM : No support for big endian !");
+        row("vectors.psp", QByteArray("Paint Shop Pro Image File\n\0\0\0\0\0\0\2\0\0\0", 36), "PSP : Bad Version !");
+    }
+    void saysWhyItRefuses()
+    {
+        QFETCH(QByteArray, content);
+        QFETCH(QByteArray, message);
+        const char *name = QTest::currentDataTag();
+        QVERIFY(testing::writeFile(name, content));
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load(name, &bitmap), ZOV_BAD_DATA);
+        QCOMPARE(QByteArray(zovGetLastLoadMessage()), message);
+    }
+
+    void fitsSamplesAreShownAsTheUserChose()
+    {
+        // An upper-case exponent is as good as a lower-case one.
+        const QByteArray data = bigEndianWords({ -32768, -32768 + 1000, -32768 + 4000, -32768 + 5000 });
+        testing::writeFile("words.fits", fitsHeader(16, card("BZERO", "3.2768E+04")) + data.leftJustified(2880, '\0'));
+        ZOV_LOAD_PARAMS params;
+        zovSetDefaultLoadParams(&params);
+        QCOMPARE(greysOf("words.fits", params).toHex(), QByteArray("0033ccff"));
+        params.fitsMode = 1;
+        QCOMPARE(greysOf("words.fits", params).toHex(), QByteArray("00041013"));
+        params.fitsMode = 3;
+        QCOMPARE(greysOf("words.fits", params).toHex(), QByteArray("001f3f46"));
+    }
+
+    void lightGrowsWithItsFactor()
+    {
+        testing::writeFile("light.hdr",
+            QByteArray("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 2\n") + "\x80\x80\x80\x80" + "\x20\x20\x20\x80");
+        ZOV_LOAD_PARAMS params;
+        zovSetDefaultLoadParams(&params);
+        QCOMPARE(greysOf("light.hdr", params).toHex(), QByteArray("7f1f"));
+        params.hdrGamma = 2.2f;
+        QCOMPARE(greysOf("light.hdr", params).toHex(), QByteArray("ff46"));
+    }
+
+    void dpxIsWrittenInEitherByteOrder()
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        for (const bool bigEndian : { false, true }) {
+            params.dpxByteOrder = bigEndian ? 2 : 0;
+            QCOMPARE(save("a.ppm", "a.dpx", params), ZOV_OK);
+            const QByteArray written = testing::readFile("a.dpx");
+            QCOMPARE(written.left(4), QByteArray(bigEndian ? "SDPX" : "XPDS"));
+            const char *size = written.constData() + 16;
+            QCOMPARE(int(bigEndian ? qFromBigEndian<quint32>(size) : qFromLittleEndian<quint32>(size)), written.size());
+            ZovScopedBitmap bitmap;
+            QCOMPARE(load("a.dpx", &bitmap), ZOV_OK);
+            QCOMPARE(distance(rgbaOf(&bitmap), judgedRgba("a.ppm")), 0);
+        }
+    }
+
+    void otherProgramsReadWhatIsWritten_data()
+    {
+        QTest::addColumn<QString>("name");
+        for (const char *name : { "a.dpx", "a.mtv", "a.fits", "a.sct" })
+            QTest::newRow(name) << name;
+    }
+    void otherProgramsReadWhatIsWritten()
+    {
+        QFETCH(QString, name);
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        run("convert a.ppm -colorspace Gray -type Grayscale grey.pgm");
+        const char *source = name == "a.fits" ? "grey.pgm" : "a.ppm";
+        QCOMPARE(save(source, name.toUtf8(), params), ZOV_OK);
+        // The file says that its light is linear, which ImageMagick would undo.
+        QCOMPARE(distance(judgedRgba(name + " -set colorspace sRGB"), judgedRgba(source)), 0);
+    }
+
+    void layersAndFramesAreImages()
+    {
+        const QString folder = testing::dataPath("read");
+        ZOV_FILEINFO info;
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load(QFile::encodeName(folder + "/fli/film.flc"), &bitmap, 0, &info, 2), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QCOMPARE(info.imageCount, 3);
+        ZOV_FRAME *frames;
+        int count;
+        QCOMPARE(zovLoadAnimationFli(QFile::encodeName(folder + "/fli/film.flc"), &frames, &count), ZOV_OK);
+        QCOMPARE(count, 3);
+        QCOMPARE(distance(rgbaOf(&frames[2].bitmap), rgbaOf(&bitmap)), 0);
+        QVERIFY(distance(rgbaOf(&frames[0].bitmap), rgbaOf(&bitmap)) > 0);
+        for (int i = 0; i < count; ++i)
+            zovFreeBitmap(&frames[i].bitmap);
+        std::free(frames);
+    }
+
+    void coloursBecomeThreeGrids()
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(zovGetFormatIndexByName("arcib"));
+        QCOMPARE(save("a.ppm", "map.hdr", params), ZOV_OK);
+        QVERIFY(!QFile::exists("map.hdr"));
+        ZovScopedBitmap red;
+        ZOV_LOAD_PARAMS loadParams;
+        zovSetDefaultLoadParams(&loadParams);
+        loadParams.formatIndex = params.formatIndex;
+        QCOMPARE(zovLoadBitmap("map_red.hdr", &red, &loadParams), ZOV_OK);
+        QCOMPARE(distance(rgbaOf(&red), judgedRgba("a.ppm -channel R -separate")), 0);
+    }
+};
+
+TEST_CLASS(ScienceFilesTest)
+#include "sciencefiles_test.moc"

@@ -1,0 +1,207 @@
+// The batch window from the first file to the results, as a user works with it.
+#include "core/appsettings.h"
+#include "items/model/itemmodel.h"
+#include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/madefiles.h"
+#include "tools/convert/window/convertactionpanel.h"
+#include "tools/convert/window/convertexport.h"
+#include "tools/convert/window/convertoutput.h"
+#include "tools/convert/window/convertpreview.h"
+#include "tools/convert/window/convertstatus.h"
+#include "tools/convert/window/dlgconvert.h"
+#include "views/filelist/filelistwidget.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/mybitmapwidget.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSettings>
+#include <QTabWidget>
+#include <QToolButton>
+
+using namespace testing;
+
+class DlgConvertTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> home;
+    std::unique_ptr<DlgConvert> window;
+
+    QString at(const QString &name) const { return home->filePath(name); }
+    template <class Widget>
+    Widget *part(const char *name = "") const
+    {
+        return window->findChild<Widget *>(QString::fromLatin1(name));
+    }
+    ConvertActionPanel *actions() const { return part<ConvertActionPanel>("apActionList"); }
+
+    void open(const QStringList &files = {}, const QString &script = QString())
+    {
+        window = std::make_unique<DlgConvert>();
+        window->resize(878, 565);
+        window->show();
+        window->addFiles(files, script);
+    }
+
+    QString writeScript(const QByteArray &content) const
+    {
+        const bool written
+            = writeFile(at("my.lbs"), "<Lumora_script version=\"1.0\" name=\"my\">" + content + "</Lumora_script>");
+        return written ? at("my.lbs") : QString();
+    }
+
+    QString steps() const
+    {
+        QStringList names;
+        for (const ScriptEntry &entry : actions()->scriptEntries())
+            names.append(entry.name + (entry.params.contains("active") ? "(off)" : ""));
+        return names.join(' ');
+    }
+
+    QSize shownSize() const { return part<MyBitmapWidget>("wDstView")->view()->imageSize(); }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        AppSettings::instance()->settings().remove("Convert");
+        QVERIFY(quadrants(40, 30).save(at("a.png")) && quadrants(20, 24).save(at("b.png")));
+    }
+    void cleanup() { window.reset(); }
+
+    void convertsWhatItWasGiven()
+    {
+        QVERIFY(QDir(home->path()).mkpath("more/deep") && quadrants(8, 8).save(at("more/deep/c.png")));
+        open({ at("b.png"), at("more"), at("a.png") },
+            writeScript("<Negative/><Output format='BMP' filename='{Filename}_x'><Options clearItems='1'/></Output>"));
+        QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(),
+            QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png") }));
+        QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(finished.wait(30000));
+        for (const char *result : { "a_x.bmp", "b_x.bmp", "more/deep/c_x.bmp" })
+            QVERIFY2(QFile::exists(at(result)), result);
+        QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());
+        QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
+    }
+
+    void keepsItsSettings()
+    {
+        open({ at("a.png") }, writeScript("<Mirror/><Desaturate active='false'/>"));
+        const QString stepsBefore = steps();
+        QCOMPARE(actions()->count(), 2);
+        QCOMPARE(actions()->checkedCount(), 1);
+        part<QComboBox>("cbOutput")->setCurrentIndex(2);
+        part<QLineEdit>("leZIPFile")->setText("/x.zip");
+        part<QCheckBox>("cbKeepMeta")->setChecked(false);
+        part<QComboBox>("cbCase")->setCurrentIndex(3);
+        window->saveSettings();
+        open();
+        QCOMPARE(steps(), stepsBefore);
+        QCOMPARE(part<QComboBox>("cbOutput")->currentIndex(), 2);
+        QCOMPARE(part<QLineEdit>("leZIPFile")->text(), "/x.zip");
+        QVERIFY(!part<QCheckBox>("cbKeepMeta")->isChecked());
+        QCOMPARE(part<QComboBox>("cbCase")->currentIndex(), 3);
+        QCOMPARE(part<QComboBox>("cbScript")->itemText(0), "my.lbs");
+        QCOMPARE(part<QComboBox>("cbScript")->currentIndex(), -1);
+    }
+
+    void outputSurvivesAScript()
+    {
+        open();
+        auto *output = part<ConvertOutput>("tab_3");
+        part<QComboBox>("cbOutput")->setCurrentIndex(1);
+        part<QComboBox>("cbRecipient")->setCurrentText("ann@example.org");
+        part<QCheckBox>("cbDelOrg")->setChecked(true);
+        const ScriptOutput script = output->scriptOutput();
+        open();
+        output = part<ConvertOutput>("tab_3");
+        output->setOutputParams(script);
+        const ScriptOutput again = output->scriptOutput();
+        const auto texts = [](const ProcessParams &params) {
+            QStringList list;
+            for (const ProcessParam &param : params.params)
+                list.append(param.name + '=' + param.value.toString());
+            return list;
+        };
+        QCOMPARE(texts(again.output), texts(script.output));
+        QCOMPARE(texts(again.options), texts(script.options));
+        QCOMPARE(again.output.value("email").toString(), "ann@example.org");
+    }
+
+    void unreadableScriptChangesNothing()
+    {
+        open({}, writeScript("<Mirror/>"));
+        const QString stepsBefore = steps();
+        bool told = false;
+        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            told = true;
+            box->accept();
+        });
+        QVERIFY(writeFile(at("bad.lbs"), "\x01\x02 no script"));
+        window->addFiles({}, at("bad.lbs"));
+        QVERIFY(told);
+        QCOMPARE(steps(), stepsBefore);
+    }
+
+    void movesSteps()
+    {
+        open({}, writeScript("<Mirror/><Desaturate/><Mirror active='0'/>"));
+        const QStringList before = steps().split(' ');
+        QCOMPARE(before.size(), 3);
+        QSignalSpy changed(actions(), &ConvertActionPanel::settingsChanged);
+        actions()->moveItem(2, 0);
+        QCOMPARE(steps(), (QStringList{ before[2], before[0], before[1] }.join(' ')));
+        actions()->moveItem(0, -1);
+        actions()->moveItem(2, 3);
+        QCOMPARE(changed.size(), 1);
+    }
+
+    // The newest request wins, and a removed picture gives way to its neighbour.
+    void previewFollowsFilesAndSteps()
+    {
+        open({ at("a.png"), at("b.png") });
+        part<QTabWidget>("tabWidget")->setCurrentIndex(1);
+        QTRY_COMPARE(shownSize(), QSize(40, 30));
+        part<QToolButton>("tbLast")->click();
+        QTRY_COMPARE(shownSize(), QSize(20, 24));
+        window->addFiles({ at("a.png"), at("b.png") }, writeScript("<Mirror/>"));
+        part<QTabWidget>("tabWidget")->setCurrentIndex(1);
+        ItemModel *files = part<FileListWidget>("wFilelist")->model();
+        files->removeFile(at("b.png"));
+        QTRY_COMPARE(part<MyBitmapWidget>("wSrcView")->view()->imageSize(), QSize(40, 30));
+        files->removeFile(at("a.png"));
+        QTRY_VERIFY(!part<MyBitmapWidget>("wDstView")->view()->hasImage());
+    }
+
+    void commandFile()
+    {
+        const auto script = [](const QString &format, const ProcessParams &options) {
+            ScriptOutput output;
+            output.output.add("format", format);
+            output.formats = { { format.toLower(), options } };
+            return output;
+        };
+        const ProcessParams options{ { { "quality", 90 }, { "progressive", true }, { "optimizeHuffman", false },
+                                         { "interlaced", true }, { "compress", 5 } },
+            {} };
+        const struct {
+            const char *format, *command;
+        } cases[] = { { "", "morphlet " }, { "BMP", "morphlet " }, { "JPEG", "morphlet -out jpeg -q 90 -i " },
+            { "PNG", "morphlet -out png -i " }, { "TIFF", "morphlet -out tiff -q 90 -c 8 " } };
+        QStringList leftOut;
+        for (const auto &c : cases)
+            QCOMPARE(commandForMorphlet({}, script(c.format, options), {}, &leftOut), c.command);
+        QCOMPARE(commandForMorphlet({}, {}, { "/a b.jpg", "/x\" & rm", "/y\nz" }, &leftOut), "morphlet \"/a b.jpg\" ");
+        QCOMPARE(leftOut, QStringList({ "/x\" & rm", "/y\nz" }));
+    }
+};
+
+TEST_CLASS(DlgConvertTest)
+#include "dlgconvert_test.moc"

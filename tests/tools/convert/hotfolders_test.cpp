@@ -1,0 +1,57 @@
+#include "core/appsettings.h"
+#include "tests/support/testing.h"
+#include "tools/convert/window/hotfolders.h"
+
+#include <QSettings>
+
+class HotFoldersTest : public QObject {
+    Q_OBJECT
+
+    const QTemporaryDir directory;
+    const QString root = directory.path() + '/';
+
+    void make(const QString &names) const
+    {
+        for (const QString &name : names.split(' '))
+            QVERIFY(testing::writeFile(root + name, "x"));
+    }
+
+    QString reported(HotFolders &hot) const
+    {
+        QSignalSpy needed(&hot, &HotFolders::processNeeded);
+        if (!needed.wait(15000))
+            return "nothing";
+        QStringList files = hot.takeNewFiles().replaceInStrings(root, "");
+        files.sort();
+        return files.join(' ');
+    }
+
+private slots:
+    void reportsEachNewFileOnce()
+    {
+        make("in/old.jpg in/deep/old.jpg flat/old.jpg");
+        QSettings &settings = AppSettings::instance()->settings();
+        settings.setValue("HotFolder/folders", QStringList{ root + "in", root + "flat", root + "missing" });
+        settings.setValue("HotFolder/recursive", QByteArray("\1\0", 2)); // one is missing: with subfolders
+        settings.setValue("HotFolder/extensions", QStringList{ "jpg", "png" });
+        HotFolders hot;
+        QCoreApplication::processEvents(); // it starts by itself
+
+        QFile copying(root + "in/copying.jpg");
+        QVERIFY(copying.open(QIODevice::WriteOnly));
+        make("in/A.JPG in/notes.txt in/deep/b.png in/new/c.jpg flat/new/d.jpg in/result.jpg in/results/e.jpg");
+        hot.noteResult(root + "in/result.jpg");
+        hot.noteResult(root + "in/results/e.jpg");
+        QCOMPARE(reported(hot), "in/A.JPG in/deep/b.png in/new/c.jpg");
+
+        // The one that was being written comes when it is whole; a deleted file is new when it comes back.
+        copying.close();
+        QVERIFY(QFile::remove(root + "in/A.JPG"));
+        QCOMPARE(reported(hot), "in/copying.jpg");
+        make("in/A.JPG in/new/f.jpg");
+        QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg");
+    }
+};
+
+TEST_CLASS(HotFoldersTest)
+#include "hotfolders_test.moc"

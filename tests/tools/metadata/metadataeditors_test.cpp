@@ -1,0 +1,225 @@
+// The editors on real files, from the selection to what ExifTool then finds.
+#include "core/appsettings.h"
+#include "items/model/itemselectionmodel.h"
+#include "items/model/selectionsource.h"
+#include "metadata/iptc/iptcrecord.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/phototags.h"
+
+#include "tools/metadata/fields/iptceditors.h"
+#include "tools/metadata/fields/xmpeditors.h"
+#include "tools/metadata/iptc/dlgiptc.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/metadata/xmp/xmpjob.h"
+#include "tools/metadata/xmp/xmptemplate.h"
+
+#include <QDateEdit>
+#include <QDialogButtonBox>
+#include <QPushButton>
+
+using Button = QDialogButtonBox::StandardButton;
+
+// The values that a photo has before an editor comes to it, different in each.
+static const QStringList oldTags{ "-XMP-dc:Title=Title %1", "-XMP-dc:Subject=sea %1", "-XMP-dc:Subject=sand",
+    "-XMP-xmp:Rating=%1", "-XMP-xmp:CreateDate=200%1:01:02 03:04:05", "-XMP-photoshop:Urgency=%1",
+    "-XMP-xmpRights:Marked=True", "-IPTC:ObjectName=Title %1", "-IPTC:Keywords=sea %1", "-IPTC:Keywords=sand",
+    "-IPTC:Urgency=%1", "-IPTC:Headline=Old %1", "-IPTC:EditStatus=done", "-IPTC:City=Washington, D.C.",
+    "-XMP-photoshop:City=Washington, D.C.", "-codedcharacterset=utf8" };
+
+class MetadataEditorsTest : public ModelTestBase {
+    Q_OBJECT
+
+    void makePhotos(int count)
+    {
+        for (int i = 1; i <= count; ++i) {
+            const QString name = QString("%1.jpg").arg(i);
+            makePicture(name, 32, 16);
+            QStringList tags = oldTags;
+            for (QString &tag : tags)
+                tag.replace("%1", QString::number(i));
+            ExifTool::instance()->writeTags(folder + name, tags, false, false);
+            QVERIFY(ExifTool::instance()->succeeded());
+        }
+    }
+
+    // `edit` may press the buttons of the open dialog; it is closed afterwards.
+    template <class Editor>
+    bool run(const QVector<int> &rows, const std::function<void(Editor *)> &edit)
+    {
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        for (int row : rows)
+            selection.select(model->index(row), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        QObject user;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            messages.append(box->text());
+            box->button(box->standardButtons() & QMessageBox::Yes ? QMessageBox::Yes : QMessageBox::Ok)->click();
+        });
+        testing::whenShown<Editor>(&user, [&](Editor *dialog) {
+            QCoreApplication::processEvents(); // the first photo's values
+            edit(dialog);
+            dialog->reject();
+        });
+        return Editor().execForSelection(SelectionSource(&selection));
+    }
+
+    static void press(QDialog *dialog, Button which)
+    {
+        dialog->findChild<QDialogButtonBox *>()->button(which)->click();
+    }
+
+    // "-" what is gone, "+" what has come
+    static QString changes(const QSet<QString> &before, const QString &path)
+    {
+        const QSet<QString> after = testing::tagsOf(path);
+        QStringList lines;
+        for (const QString &tag : before - after)
+            lines.append('-' + tag);
+        for (const QString &tag : after - before)
+            lines.append('+' + tag);
+        lines.sort();
+        return lines.filter(QRegularExpression("^(?!.*(ModifyDate|InstanceID))")).join('\n');
+    }
+
+    QStringList messages;
+
+private slots:
+    void init()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        reset();
+        messages.clear();
+        for (const char *group : { "Iptc", "XMP" })
+            AppSettings::instance()->settings().remove(group);
+    }
+
+    void xmpWriteChangesOneField()
+    {
+        makePhotos(2);
+        const QSet<QString> first = testing::tagsOf(folder + "1.jpg"), second = testing::tagsOf(folder + "2.jpg");
+        QVERIFY(run<DlgEditXMP>({ 0 }, [](DlgEditXMP *dialog) {
+            dialog->findChild<XmpEditBase *>("wCredit")->setText("Łódź {a} \"東京\"");
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(changes(first, folder + "1.jpg"),
+            "+[IPTC] Credit : Łódź {a} \"東京\"\n+[XMP-photoshop] Credit : Łódź {a} \"東京\"");
+        QCOMPARE(changes(second, folder + "2.jpg"), "");
+    }
+
+    void xmpWriteToAllFilesAddsToEach()
+    {
+        makePhotos(5);
+        QVector<QSet<QString>> before;
+        for (int i = 1; i <= 5; ++i)
+            before.append(testing::tagsOf(folder + QString("%1.jpg").arg(i)));
+        QVERIFY(run<DlgEditXMP>({ 0, 1, 2, 3, 4 }, [](DlgEditXMP *dialog) {
+            dialog->findChild<XmpEditBase *>("wCopyrightNotice")->setText("© {Filename}");
+            press(dialog, Button::SaveAll);
+        }));
+        for (int i = 1; i <= 5; ++i) {
+            QCOMPARE(changes(before[i - 1], folder + QString("%1.jpg").arg(i)),
+                QString("+[IPTC] CopyrightNotice : © %1\n+[XMP-dc] Rights : © %1").arg(i));
+        }
+    }
+
+    void iptcWriteChangesOneField()
+    {
+        makePhotos(2);
+        const QSet<QString> first = testing::tagsOf(folder + "1.jpg"), second = testing::tagsOf(folder + "2.jpg");
+        QVERIFY(run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("Łódź {a} \"東京\"");
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(changes(first, folder + "1.jpg"),
+            "+[IPTC] Credit : Łódź {a} \"東京\"\n+[XMP-photoshop] Credit : Łódź {a} \"東京\"");
+        QCOMPARE(changes(second, folder + "2.jpg"), "");
+    }
+
+    void iptcWriteToAllFilesAddsToEach()
+    {
+        makePhotos(5);
+        QVector<QSet<QString>> before;
+        for (int i = 1; i <= 5; ++i)
+            before.append(testing::tagsOf(folder + QString("%1.jpg").arg(i)));
+        QVERIFY(run<DlgIptc>({ 0, 1, 2, 3, 4 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCopyright")->setText("© {Filename}");
+            press(dialog, Button::SaveAll);
+        }));
+        for (int i = 1; i <= 5; ++i) {
+            QCOMPARE(changes(before[i - 1], folder + QString("%1.jpg").arg(i)),
+                QString("+[IPTC] CopyrightNotice : © %1\n+[XMP-dc] Rights : © %1").arg(i));
+        }
+    }
+
+    // One photo after another: a change is written when the user says so, and the values are those of each photo.
+    void steppingAsksAboutChanges()
+    {
+        makePhotos(2);
+        AppSettings::instance()->settings().setValue("Iptc/clearAlways", false);
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            auto *title = dialog->findChild<IptcEditBase *>("wObjectName");
+            QCOMPARE(title->text(), "Title 1");
+            title->setText("New");
+            dialog->findChild<QToolButton *>("tbNext")->click();
+            QCOMPARE(title->text(), "Title 2");
+        });
+        QCOMPARE(messages.size(), 1);
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Title"), "New");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "XMP:Title"), "Title 2");
+    }
+
+    // Values that no list or date field can show stay as they are.
+    void iptcKeepsWhatItCannotShow()
+    {
+        makePhotos(1);
+        const QStringList odd{ "-IPTC:Urgency#=9", "-IPTC:ObjectCycle#=p", "-IPTC:Country-PrimaryLocationCode=IR",
+            "-IPTC:Category=ABC", "-IPTC:DateCreated=2021:02:03", "-IPTC:TimeCreated=10:11:12+01:00",
+            "-IPTC:ReleaseDate=2020:00:00" };
+        ExifTool::instance()->writeTags(folder + "1.jpg", odd, false, false);
+        const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+        QVERIFY(run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            dialog->findChild<QComboBox *>("cbMode")->setCurrentIndex(IptcOnly);
+            dialog->findChild<QDateEdit *>("deCreate")->setDate({ 2022, 3, 4 });
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(
+            changes(before, folder + "1.jpg"), "+[IPTC] DateCreated : 2022:03:04\n-[IPTC] DateCreated : 2021:02:03");
+    }
+
+    void failuresNameTheFiles()
+    {
+        makePhotos(3);
+        QVERIFY(testing::writeFile(folder + "2.jpg", "no picture"));
+        for (bool xmp : { false, true }) {
+            messages.clear();
+            const auto edit = [](QDialog *dialog) {
+                dialog->findChild<FieldEditor *>(dialog->inherits("DlgIptc") ? "wCredits" : "wCredit")->setText("me");
+                press(dialog, Button::SaveAll);
+            };
+            xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
+            const QString error = messages.last();
+            QVERIFY(error.contains("2.jpg") && !error.contains("1.jpg") && !error.contains("3.jpg"));
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
+        }
+    }
+
+    void iptcTemplateOfTheImport()
+    {
+        const QString path = AppSettings::instance()->userDataFolder() + "import.iptc";
+        for (const char *text : { "first", "second" }) {
+            testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
+                dialog->findChild<IptcEditBase *>("wByline")->setText(text);
+                press(dialog, Button::Open);
+            });
+            QVERIFY(DlgIptc().execForTemplate("import"));
+            IptcFields saved;
+            QVERIFY(saved.loadTemplate(path));
+            QCOMPARE(saved.text(IptcByline, {}), text);
+        }
+    }
+};
+
+TEST_CLASS(MetadataEditorsTest)
+#include "metadataeditors_test.moc"

@@ -1,0 +1,190 @@
+#include "core/settingshelper.h"
+#include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
+#include "tools/share/ftpupload.h"
+
+#include <QElapsedTimer>
+#include <QProcess>
+
+using namespace testing;
+
+// Against a real server on this machine.
+class FtpTest : public QObject {
+    Q_OBJECT
+
+    struct Outcome {
+        int handled;
+        bool sentAll;
+        QStringList problems;
+    };
+
+    std::unique_ptr<QTemporaryDir> home;
+    std::unique_ptr<QProcess> server;
+    FtpProfile profile;
+
+    QString at(const QString &path) const { return home->filePath(path); }
+
+    bool startServer(const QString &manner = QString())
+    {
+        server = std::make_unique<QProcess>();
+        server->start("/usr/bin/python3",
+            QStringList{ dataPath("tools/share/ftpserver.py"), at("server") } + manner.split(' ', Qt::SkipEmptyParts));
+        if (!server->waitForReadyRead())
+            return false;
+        profile.port = server->readLine().trimmed().toInt();
+        return profile.port > 0;
+    }
+
+    Outcome send(const QVector<FtpUpload::File> &files)
+    {
+        QStringList problems;
+        FtpUpload upload(profile, files);
+        connect(&upload, &FtpUpload::problem, this, [&](const QString &text) { problems.append(text); });
+        QEventLoop loop;
+        connect(&upload, &FtpUpload::finished, &loop, &QEventLoop::quit);
+        upload.start();
+        loop.exec();
+        return { upload.handledFiles(), upload.hasSentAll(), problems };
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void init()
+    {
+        home = std::make_unique<QTemporaryDir>();
+        QVERIFY(QDir(home->path()).mkdir("server") && writeFile(at("a b.txt"), "first"));
+        QVERIFY(writeFile(at("höhe \"1\" #%41.txt"), QByteArray(300000, 'x')));
+        QVERIFY(quadrants(400, 200).save(at("photo.png")));
+        profile = FtpProfile();
+        profile.host = "127.0.0.1";
+        profile.user = "ann";
+        profile.password = "pass wörd";
+        profile.passive = true;
+    }
+    void cleanup()
+    {
+        server->kill();
+        server->waitForFinished();
+    }
+
+    void filesArriveWhole_data()
+    {
+        QTest::addColumn<bool>("passive");
+        QTest::addColumn<QString>("directory");
+        QTest::newRow("passive") << true << "";
+        QTest::newRow("active") << false << "/";
+        QTest::newRow("new folder") << true << "päth/";
+    }
+    void filesArriveWhole()
+    {
+        QFETCH(QString, directory);
+        QFETCH(bool, passive);
+        profile.passive = passive;
+        profile.directory = directory;
+        profile.host = "ftp://127.0.0.1";
+        QVERIFY(startServer());
+        const QString odd = "höhe \"1\" #%41.txt";
+        const Outcome outcome
+            = send({ { at("a b.txt"), "a b.txt" }, { at(odd), odd }, { at("a b.txt"), "sub/c.txt" } });
+        QVERIFY2(outcome.sentAll, qPrintable(outcome.problems.join(' ')));
+        const QString folder = at("server/") + directory;
+        QCOMPARE(readFile(folder + "/a b.txt"), QByteArray("first"));
+        QCOMPARE(readFile(folder + '/' + odd), readFile(at(odd)));
+        QCOMPARE(readFile(folder + "/sub/c.txt"), QByteArray("first"));
+    }
+
+    void existingFiles()
+    {
+        profile.directory = "x";
+        QVERIFY(writeFile(at("server/x/b.txt"), "old") && startServer());
+        const QVector<FtpUpload::File> files = { { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } };
+        const Outcome kept = send(files);
+        QVERIFY(!kept.sentAll && kept.handled == 1 && kept.problems.first().contains("b.txt"));
+        QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
+        profile.overwrite = true;
+        QVERIFY(send(files).sentAll);
+        QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("first"));
+    }
+
+    void resizedOnTheWay()
+    {
+        profile.resize = true;
+        profile.width = profile.height = 100;
+        QVERIFY(startServer());
+        QVERIFY(send({ { at("photo.png"), "photo.png" }, { at("a b.txt"), "a.txt" } }).sentAll);
+        QCOMPARE(QImage(at("server/photo.png")).size(), QSize(100, 50));
+        QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
+    }
+
+    // A line break in a name would begin a command of its own.
+    void unsafeNames()
+    {
+        QVERIFY(writeFile(at("server/y"), "precious") && startServer());
+        QVERIFY(!send({ { at("a b.txt"), "x\r\nDELE y" } }).sentAll);
+        QVERIFY(QFile::exists(at("server/y")));
+    }
+
+    void failures()
+    {
+        const QVector<FtpUpload::File> file = { { at("höhe \"1\" #%41.txt"), "x.txt" } };
+        QVERIFY(startServer());
+        profile.password = "wrong";
+        const Outcome refused = send(file);
+        QVERIFY(!refused.sentAll && refused.problems.first().contains("password"));
+        profile.password = "pass wörd";
+        const Outcome missing = send({ { at("gone"), "gone" }, { at("a b.txt"), "a.txt" } });
+        QVERIFY(!missing.sentAll && missing.handled == 2 && missing.problems.size() == 1);
+
+        cleanup();
+        QVERIFY(startServer("broken"));
+        const Outcome broken = send(file);
+        QVERIFY(!broken.sentAll);
+        QCOMPARE(broken.handled, 0);
+        QCOMPARE(broken.problems.size(), 1);
+
+        server->kill();
+        server->waitForFinished();
+        const Outcome nobody = send(file);
+        QVERIFY(!nobody.sentAll && nobody.problems.first().contains("host name"));
+    }
+
+    void abortedWithASilentServer()
+    {
+        QVERIFY(startServer("silent"));
+        QElapsedTimer clock;
+        {
+            FtpUpload upload(profile, { { at("a b.txt"), "a.txt" } });
+            upload.start();
+            QTest::qWait(300);
+            clock.start();
+        }
+        QVERIFY(clock.elapsed() < 5000);
+    }
+
+    void storedProfiles()
+    {
+        server = std::make_unique<QProcess>();
+        QVector<FtpProfile> profiles;
+        for (int i = 0; i < 20; ++i) {
+            profile.name = QString::number(i);
+            profiles.append(profile);
+        }
+        {
+            const SettingsHelper helper("FTP");
+            writeFtpProfiles(helper.settings(), profiles);
+            writeFtpProfiles(helper.settings(), profiles.mid(1));
+            helper.settings().setValue("default", "3");
+        }
+        const QVector<FtpProfile> read = readFtpProfilesFromSettings();
+        QCOMPARE(read.size(), 19);
+        QCOMPARE(read.last().name, QString("19"));
+        QCOMPARE(read.last().password, QString("pass wörd"));
+        QStringList names;
+        QCOMPARE(ftpProfileNames(names), 2);
+        QCOMPARE(QUrl("ftp://me:secret@host").host(), QString("host"));
+    }
+};
+
+TEST_CLASS(FtpTest)
+#include "ftp_test.moc"
