@@ -1,7 +1,7 @@
 #include "image/bitmap.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
-#include "tests/support/imagelibrary.h"
+#include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
 
 using namespace testing;
@@ -22,7 +22,7 @@ static QByteArray tiffWith(const QMap<quint16, quint32> &extraTags, const QByteA
         if (tag.key() == 37724)
             out << tag.key() << quint16(7) << quint32(appended.size()) << end;
         else
-            out << tag.key() << quint16(4) << quint32(1) << (tag.value() == 0 ? end : tag.value());
+            out << tag.key() << quint16(4) << quint32(1) << tag.value();
     }
     out << quint32(0);
     return file + appended;
@@ -121,10 +121,7 @@ private slots:
 
     void whatIsLosslessStaysSo()
     {
-        QImage noise(64, 64, QImage::Format_RGB888);
-        for (int i = 0; i < noise.sizeInBytes(); ++i)
-            noise.bits()[i] = uchar(i * 7919 >> 3);
-        const Bitmap bitmap = Bitmap::fromImage(noise);
+        const Bitmap bitmap = Bitmap::fromImage(noise(64, 64));
         for (const char *format : { "webp", "jpegxl", "avif", "jp2" }) {
             for (const bool lossless : { true, false }) {
                 ZOV_SAVE_PARAMS params;
