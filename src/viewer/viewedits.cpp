@@ -6,7 +6,9 @@
 #include "core/viewsettings.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "tools/adjust/dlgprocess.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/tools/viewcropaction.h"
@@ -111,6 +113,16 @@ void ViewEdits::deskew()
     apply(process);
 }
 
+void ViewEdits::adjust(DlgProcess *dialog)
+{
+    const QPointer<DlgProcess> alive(dialog);
+    if (prepareImage()) {
+        BitmapViewProcess edit(window->bitmapView(), &stack);
+        dialog->exec(edit);
+    }
+    delete alive;
+}
+
 void ViewEdits::cleanMetadata()
 {
     if (!prepareImage())
@@ -167,6 +179,21 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
         markModified();
     else if (isPristine())
         view->reloadInfo();
+    window->overlays()->update();
+}
+
+void ViewEdits::editComment()
+{
+    ViewFileList *files = window->files();
+    if (!files->selection())
+        return;
+    const QPointer<DlgComment> dialog = new DlgComment(window);
+    const bool written = dialog->execForSelection(SelectionSource(files->selection()));
+    if (!dialog)
+        return;
+    delete dialog;
+    if (written && isPristine())
+        window->bitmapView()->reloadInfo();
     window->overlays()->update();
 }
 

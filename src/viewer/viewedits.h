@@ -9,6 +9,7 @@
 #include <QPointer>
 
 class AbstractViewWindow;
+class DlgProcess;
 class MetadataDialog;
 
 class ViewEdits : public QObject {
@@ -39,9 +40,12 @@ public:
     void removeRedEyes();
     void deskew();
 
+    // Takes the dialog, which has not run yet.
+    void adjust(DlgProcess *dialog);
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
+    void editComment();
     void countColors();
 
     ViewAction *tool() const { return currentTool; }

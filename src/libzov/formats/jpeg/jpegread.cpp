@@ -351,7 +351,7 @@ int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t start = zovTell(stream);
     char bytes[512];
     const std::string_view head(bytes, zovRead(bytes, 1, sizeof bytes, stream));
-    const size_t marker = head.find("\xFF\xD8"), jfif = head.find("JFIF", jfifOffset);
+    const size_t marker = head.find("\xFF\xD8\xFF"), jfif = head.find("JFIF", jfifOffset);
     if (std::min(marker, jfif) >= searched || !zovSeek(stream, start + (marker < jfif ? marker : jfif - jfifOffset)))
         return ZOV_NOT_THIS_FORMAT;
     return zovReadJpeg(stream, ctx, "JPEG based file", 0);
