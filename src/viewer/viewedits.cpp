@@ -249,6 +249,12 @@ void ViewEdits::cancelTool()
         currentTool->cancel();
 }
 
+void ViewEdits::settleTool()
+{
+    if (currentTool)
+        currentTool->settle();
+}
+
 void ViewEdits::closeTool()
 {
     delete currentTool;
