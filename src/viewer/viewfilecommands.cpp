@@ -11,6 +11,7 @@
 #include "platform/module.h"
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
@@ -74,7 +75,8 @@ void ViewFileCommands::deleteFile(bool toRecycleBin)
 {
     if (!fileItem())
         return;
-    const ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
+    ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
+    selection.removeSharedCompanions();
     const bool asks = AppSettings::instance()->confirmDel;
     if (asks && !confirmDeletion(selection.filePath(0), selection.count()))
         return;
@@ -258,6 +260,7 @@ void ViewFileCommands::convertInBatch(const QString &scriptPath)
     if (model)
         model->stopLoading(true);
     const QPointer<ConvertDialog> dialog = new ConvertDialog(window);
+    connect(dialog->converter(), &DlgConvert::browseRequested, window, &AbstractViewWindow::browseRequested);
     execConvertDialog(dialog, files, scriptPath);
     delete dialog;
     if (model) {
