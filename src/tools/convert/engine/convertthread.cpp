@@ -335,13 +335,16 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
     }
 }
 
-ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page) const
+ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
 {
     ZOV_SAVE_PARAMS params;
     settings.loadOptions.saveSettings.toZovSaveOptionsEx(
         &params, item.format, page.bitmap.type, page.info.info.jpegQuality);
     params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
     params.keepExif = params.keepIptc = params.keepXmp = settings.keepMeta;
+    // Some writers take ten seconds for a photo. What is half written never gets its name.
+    params.progress = stopRequested;
+    params.progressData = &stopped;
     return params;
 }
 
@@ -368,6 +371,8 @@ int ConvertThread::convertPage(const ConvertItem &item)
     bool copied = false;
     const bool replacesInput = platform::samePath(path, input);
     int status = saveImage(item, page, &path, &copied);
+    if (status == ZOV_ABORTED && stopped)
+        return status;
     if (!status && settings.orgDate && !copied)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))

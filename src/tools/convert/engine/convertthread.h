@@ -76,7 +76,7 @@ private:
     int convertAllPages(const ConvertItem &item);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     void applySteps(const ConvertItem &item, ConvertPage &page);
-    ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page) const;
+    ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied);
     void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, bool copied);
     void noteLosses(const ConvertItem &item, const ConvertPage &page, const ZOV_SAVE_PARAMS &target);
