@@ -91,9 +91,13 @@ private slots:
         const QString exifTool = platform::findProgram({}, "exiftool");
         if (exifTool.isEmpty() || !ffmpeg({ "-f", "lavfi", "-i", "color=c=red:s=64x64:d=1", path("a.mkv") }))
             QSKIP("Needs ExifTool and ffmpeg");
-        QVERIFY(platform::runProgram(platform::findProgram({}, "convert"),
-                    { "-size", "8x8", "xc:red", "xc:lime", "xc:blue", path("pages.tif") }, 60000)
-            == 0);
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
+        void *pages = ZOV::beginMultiPage(path("pages.tif"), 3, &params);
+        for (int page = 0; page < 3; ++page)
+            QCOMPARE(ZOV::addPage(pages, Bitmap::fromImage(quadrants(8, 8)).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
         QVERIFY(platform::runProgram(exifTool,
                     { "-overwrite_original", "-GPSLatitude=1", "-XMP:Title=SECRET", path("pages.tif") }, 60000)
             == 0);

@@ -313,8 +313,9 @@ int RawFile::load(ZOV_STREAM *stream)
             return status;
     }
     // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
+    const bool previewWouldDo = hasPreview() && mayBePreview(ctx);
     const int status = develop();
-    if (!failed(status) || !hasPreview() || !mayBePreview(ctx) || !startAgain())
+    if (!failed(status) || !previewWouldDo || !startAgain())
         return status;
     ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
     ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;

@@ -301,9 +301,10 @@ static bool lacksPixelTags(const TiffDirectory &directory)
 static int readOldJpeg(
     ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
 {
+    // The length is often wrong, and the stream has an end of its own.
     const TiffPreview place = tiffJpegOf(tiff, directory);
     ZovBuffer bytes;
-    if (!place.size || !zovSeek(stream, int64_t(place.offset)) || zovReadBlock(stream, place.size, &bytes))
+    if (!place.size || !zovSeek(stream, int64_t(place.offset)) || zovReadRest(stream, &bytes))
         return zovLoadRefuse(ctx, "Unsupported TIFF compression 6");
     const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
     if (!jpeg)
