@@ -124,6 +124,8 @@ void EditXMPWidget::connectOtherFields()
         ui->cbCopyrightStatus, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("xmpRights.Marked"); });
     connect(ui->cbUrgency, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("photoshop.Urgency"); });
     connect(ui->leDateCreated, &QLineEdit::textEdited, this, [this] { touch("photoshop.DateCreated"); });
+    leaveWheelToPage(ui->cbUrgency);
+    leaveWheelToPage(ui->cbCopyrightStatus);
     ui->tbDateCreated->setIcon(namedIcon("arrow_right.png"));
     connect(ui->tbDateCreated, &QToolButton::clicked, this, &EditXMPWidget::showDateMenu);
 

@@ -60,7 +60,7 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
     const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
     const QPointer<QWidget> window = parent;
     const QStringList failed = ItemProcess::rewriteFiles(
-        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); });
+        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); }, true);
     if (model)
         model->updateCatalogCategoriesOfSelection(files);
     ItemProcess::reportFailures(window, failed);
