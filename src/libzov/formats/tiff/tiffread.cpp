@@ -207,6 +207,18 @@ static void describeColours(const TiffPicture &picture, ZOV_IMAGE_HEADER *header
         header->flags |= ZOV_LINE_ALPHA_MAY_BE_UNUSED;
 }
 
+static void readResolution(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_IMAGE_HEADER *header)
+{
+    const int64_t unit = tiff.integer(directory, TiffTag::ResolutionUnit, 2);
+    const auto dpi = [&](int tag) {
+        const TiffEntry *entry = directory.find(tag);
+        const double value = entry ? tiff.real(*entry) * (unit == 3 ? 2.54 : 1) : 0;
+        return value > 0 && value < 1e6 ? int(std::lround(value)) : 0;
+    };
+    header->xDpi = dpi(TiffTag::XResolution);
+    header->yDpi = dpi(TiffTag::YResolution);
+}
+
 static ZOV_IMAGE_HEADER makeHeader(
     const TiffStructure &tiff, const TiffDirectory &directory, const TiffPicture &picture)
 {
@@ -222,14 +234,7 @@ static ZOV_IMAGE_HEADER makeHeader(
     header.compression = int16_t(describeCompression(picture));
     describeColours(picture, &header);
 
-    const int64_t unit = tiff.integer(directory, TiffTag::ResolutionUnit, 2);
-    const auto dpi = [&](int tag) {
-        const TiffEntry *entry = directory.find(tag);
-        const double value = entry ? tiff.real(*entry) * (unit == 3 ? 2.54 : 1) : 0;
-        return value > 0 && value < 1e6 ? int(std::lround(value)) : 0;
-    };
-    header.xDpi = dpi(TiffTag::XResolution);
-    header.yDpi = dpi(TiffTag::YResolution);
+    readResolution(tiff, directory, &header);
     return header;
 }
 
@@ -292,6 +297,30 @@ static bool lacksPixelTags(const TiffDirectory &directory)
         || std::find_first_of(lost.begin(), lost.end(), needed.begin(), needed.end()) != lost.end();
 }
 
+// The usual file of this old kind holds a whole JPEG stream, as scanners of offices wrote it.
+static int readOldJpeg(
+    ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
+{
+    // The length is often wrong, and the stream has an end of its own.
+    const TiffPreview place = tiffJpegOf(tiff, directory);
+    ZovBuffer bytes;
+    if (!place.size || !zovSeek(stream, int64_t(place.offset)) || zovReadRest(stream, &bytes))
+        return zovLoadRefuse(ctx, "Unsupported TIFF compression 6");
+    const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    if (!jpeg)
+        return ZOV_NO_MEMORY;
+    const int status = zovReadJpeg(jpeg.get(), ctx, "TIFF Revision 6", 0);
+    ZOV_IMAGE_HEADER header;
+    readResolution(tiff, directory, &header);
+    if (header.xDpi > 2 && header.yDpi > 2 && std::max(header.xDpi, header.yDpi) <= 10000) {
+        ctx->info.xDpi = int16_t(header.xDpi);
+        ctx->info.yDpi = int16_t(header.yDpi);
+        ctx->bitmap.xDpi = header.xDpi;
+        ctx->bitmap.yDpi = header.yDpi;
+    }
+    return status;
+}
+
 int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
     TiffStructure tiff;
@@ -305,6 +334,11 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     TiffDirectory directory;
     if (!tiff.readDirectory(pages[ctx->imageIndex], &directory))
         return ZOV_READ_ERROR;
+    ctx->info.holds = tiffContentsOf(tiff, directory);
+    if (tiff.integer(directory, TiffTag::Compression, 1) == TiffCompression::OldJpeg) {
+        addMetadata(tiff, directory, ctx);
+        return readOldJpeg(stream, tiff, directory, ctx);
+    }
     TiffPicture picture;
     if (int status = picture.read(tiff, directory, ctx))
         return status;
@@ -312,7 +346,6 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
         return ZOV_CORRUPT;
 
     addMetadata(tiff, directory, ctx);
-    ctx->info.holds = tiffContentsOf(tiff, directory);
     if (picture.usedSamples() < picture.samplesPerPixel)
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);

@@ -195,7 +195,7 @@ QVariantMap EditXMPWidget::values() const
     QVariantMap map = otherValues();
     for (auto editor = editors.begin(); editor != editors.end(); ++editor)
         map.insert(editor.key(), (*editor)->value());
-    map.insert(keywordListKey, map.take("dc.subject"));
+    map.insert(allKeywordsKey, map.take("dc.subject"));
 
     if (ui->cbKeep->isEnabled() && ui->cbKeep->isChecked()) {
         for (const QString &key : map.keys()) {

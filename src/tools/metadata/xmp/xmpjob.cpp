@@ -82,7 +82,7 @@ bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source,
     values.remove("dc.subject");
     values.remove("lr.hierarchicalSubject");
     if (!keywords.isEmpty())
-        values[keywordListKey] = keywords;
+        values[allKeywordsKey] = keywords;
     values["xmp.ModifyDate"] = QDateTime::currentDateTime().toString(Qt::ISODate);
     const int mode = AppSettings::instance()->settings().value("XMP/mode", EditXMPWidget::XmpAndIptc).toInt();
     // A template completes what the files have, as an IPTC template does.
