@@ -132,7 +132,7 @@ void BrowserWindow::onSendEmail() { parts.tools->sendByEmail(); }
 void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction *>(sender())); }
 
 void BrowserWindow::onBanner() { NOT_BUILT("banners"); }
-void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
+void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }

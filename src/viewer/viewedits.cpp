@@ -31,6 +31,7 @@ ViewEdits::ViewEdits(AbstractViewWindow *window)
 {
     stack.view = window->bitmapView();
     stack.setUndoLimit(AppSettings::instance()->undoMax);
+    connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::cleanShownImage);
     connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
 }
 
@@ -49,6 +50,7 @@ void ViewEdits::markModified()
 void ViewEdits::markSaved()
 {
     unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.setClean();
     emit modifiedChanged();
 }
@@ -56,6 +58,7 @@ void ViewEdits::markSaved()
 void ViewEdits::reset()
 {
     changedWithoutStep = unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.clear();
 }
 
@@ -81,6 +84,13 @@ void ViewEdits::rotate(int degrees)
 {
     apply([degrees](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
         return rotateKeepOrientation(source, target, degrees);
+    });
+}
+
+void ViewEdits::flip(bool vertically)
+{
+    apply([vertically](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        return flipWithRegions(source, target, area, vertically);
     });
 }
 
@@ -172,11 +182,20 @@ void ViewEdits::cleanMetadata()
     delete dialog;
     if (!flags)
         return;
+    cleanedFlags |= flags;
+    cleanShownImage();
+    markModified();
+}
+
+void ViewEdits::cleanShownImage()
+{
+    if (!cleanedFlags || window->bitmapView()->bitmap().isNull())
+        return;
     // On a copy: the image may be shared with another tab or with the browser's preview.
     Bitmap cleaned = window->bitmapView()->bitmap();
     cleaned.detach();
-    cleaned.cleanMetadata(flags);
-    replaceImage(cleaned);
+    cleaned.cleanMetadata(cleanedFlags);
+    applyBitmapToView(window->bitmapView(), cleaned);
 }
 
 void ViewEdits::editMetadata(MetadataDialog *editor)
@@ -292,6 +311,12 @@ void ViewEdits::cancelTool()
 {
     if (currentTool)
         currentTool->cancel();
+}
+
+void ViewEdits::settleTool()
+{
+    if (currentTool)
+        currentTool->settle();
 }
 
 void ViewEdits::closeTool()

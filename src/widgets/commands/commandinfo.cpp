@@ -9,17 +9,21 @@
 QString commandText(const CommandInfo &command, const char *menuName)
 {
     QString text = command.text ? QCoreApplication::translate(menuName, command.text) : QString();
-    static const QLatin1String placeholder("##label##");
-    if (text.contains(placeholder))
-        text.replace(placeholder, MyThumbSettings::instance()->labelName(qMax(command.id, 0)));
+    if (text.contains(labelPlaceholder))
+        text.replace(labelPlaceholder, labelText(qMax(command.id, 0)));
     return text;
+}
+
+QString labelText(int label)
+{
+    return MyThumbSettings::instance()->labelName(label).replace('&', "&&");
 }
 
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+        "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
         // filter plug-ins and the paint editor
         "cmd_8bf", "cmd_paint",

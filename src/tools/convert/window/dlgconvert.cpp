@@ -29,6 +29,7 @@ static const char folderClass[] = "Directory", folderVerb[] = "Transmuto";
 DlgConvert::DlgConvert(QWidget *parent)
     : QWidget(parent)
     , ui(std::make_unique<Ui::DlgConvertClass>())
+    , processList(std::make_shared<ActionRegistry>())
     , hotFolders(new HotFolders(this))
 {
     ui->setupUi(this);
@@ -63,7 +64,8 @@ DlgConvert::DlgConvert(QWidget *parent)
         [] { QDesktopServices::openUrl(product::address(product::Facebook)); });
 }
 
-// The run and the preview use the actions; what the pages tell while they go is of no interest any more.
+// What the pages tell while they go is of no interest any more. The preview looks into the list of files, and the run
+// uses the actions, so these two go first.
 DlgConvert::~DlgConvert()
 {
     for (QObject *part : findChildren<QObject *>())
@@ -89,6 +91,7 @@ void DlgConvert::connectActions()
     connect(ui->tbClear, &QToolButton::clicked, ui->apActionList, &ConvertActionPanel::clearAll);
     connect(ui->apActionList, &ConvertActionPanel::settingsChanged, this, &DlgConvert::onActionsChanged);
     connect(ui->apActionList, &ConvertActionPanel::itemCountChanged, this, &DlgConvert::onActionsChanged);
+    ui->gbPreview->registry = processList;
     ui->gbPreview->setFiles(ui->wFilelist->model());
     ui->gbPreview->listActions = [this] { return ui->apActionList->entries(); };
 }
@@ -130,6 +133,8 @@ void DlgConvert::restoreSettings()
     ui->wFilelist->restoreSettings(&settings);
     restoreScripts(helper);
 
+    for (QWidget *widget : std::initializer_list<QWidget *>{ ui->label_11, ui->cbUpdate })
+        widget->setVisible(!product::address(product::UpdateServer).isEmpty());
     ui->cbUpdate->setCurrentIndex(AppSettings::instance()->settings().value("Start/checkFreq", 2).toInt());
     ui->cbConvert->setChecked(platform::hasFolderVerb(folderClass, folderVerb));
 }
@@ -164,7 +169,7 @@ void DlgConvert::restoreActions()
     QByteArray stored = SettingsHelper("Convert").settings().value("lastActions").toByteArray();
     QBuffer device(&stored);
     Script script;
-    if (!readScriptDevice(&device, processList, &script))
+    if (!readScriptDevice(&device, *processList, &script))
         return;
     if (ui->cbSaveActions->isChecked())
         ui->apActionList->setActions(script.actions);
@@ -223,7 +228,7 @@ void DlgConvert::onActionsChanged()
 
 void DlgConvert::onAdd()
 {
-    QMenu *menu = createAddMenu(processList, this);
+    QMenu *menu = createAddMenu(*processList, this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     connect(menu, &QMenu::triggered, ui->apActionList,
         [this](const QAction *action) { ui->apActionList->addAction(action->data().value<ProcessBase *>()); });

@@ -80,7 +80,7 @@ private:
     void onExport(); // as a command file
 
     std::unique_ptr<Ui::DlgConvertClass> ui;
-    ActionRegistry processList;
+    const std::shared_ptr<ActionRegistry> processList;
     HotFolders *hotFolders;
     QString scriptFolder; // with its last "/"
     QString baseTitle;

@@ -2,56 +2,90 @@
 
 #include "core/pathparts.h"
 
+#include <QMutex>
+#include <QThreadPool>
+
+#include <atomic>
+
+struct DlgConvertThread::Job {
+    int request = 0;
+    QString path;
+    QList<ProcessEntry> steps;
+    std::shared_ptr<const ActionRegistry> actions;
+};
+
+// What may outlive its owner by a step.
+struct DlgConvertThread::Worker {
+    void run();
+    void serve(const Job &job);
+    template <class Signal, class... Values>
+    void tell(Signal signal, const Values &...values);
+
+    QMutex mutex; // for these
+    DlgConvertThread *owner = nullptr;
+    Job next;
+    bool workPending = false, running = false;
+
+    std::atomic<bool> abortRequested{ false };
+
+    // The pool's thread alone uses these.
+    QString sourcePath;
+    Bitmap source;
+};
+
 DlgConvertThread::DlgConvertThread(QObject *parent)
-    : QThread(parent)
+    : QObject(parent)
+    , worker(std::make_shared<Worker>())
 {
     qRegisterMetaType<Bitmap>("Bitmap");
     qRegisterMetaType<ZovFileInfo>("ZovFileInfo");
+    worker->owner = this;
 }
 
 DlgConvertThread::~DlgConvertThread()
 {
     abort();
-    {
-        const QMutexLocker lock(&mutex);
-        quitRequested = true;
-        workCondition.wakeOne();
-    }
-    wait();
+    const QMutexLocker lock(&worker->mutex);
+    worker->owner = nullptr;
 }
 
-void DlgConvertThread::submit(const QString &path, const QList<ProcessEntry> &steps)
+void DlgConvertThread::submit(
+    const QString &path, const QList<ProcessEntry> &steps, std::shared_ptr<const ActionRegistry> actions)
 {
-    const QMutexLocker lock(&mutex);
-    next = { ++lastRequest, path, steps };
-    workPending = abortRequested = true;
-    workCondition.wakeOne();
-    if (!isRunning())
-        start(LowPriority);
+    const QMutexLocker lock(&worker->mutex);
+    worker->next = { ++lastRequest, path, steps, std::move(actions) };
+    worker->workPending = worker->abortRequested = true;
+    if (!std::exchange(worker->running, true))
+        QThreadPool::globalInstance()->start([worker = worker] { worker->run(); });
 }
 
 void DlgConvertThread::abort()
 {
-    const QMutexLocker lock(&mutex);
+    const QMutexLocker lock(&worker->mutex);
     ++lastRequest;
-    workPending = false;
-    abortRequested = true;
+    worker->workPending = false;
+    worker->abortRequested = true;
 }
 
-void DlgConvertThread::run()
+void DlgConvertThread::Worker::run()
 {
     QMutexLocker lock(&mutex);
-    while (!quitRequested) {
-        if (!workPending) {
-            workCondition.wait(&mutex);
-            continue;
-        }
-        const Job job = next;
+    while (workPending) {
+        const Job job = std::exchange(next, {});
         workPending = abortRequested = false;
         lock.unlock();
         serve(job);
         lock.relock();
     }
+    running = false;
+}
+
+template <class Signal, class... Values>
+void DlgConvertThread::Worker::tell(Signal signal, const Values &...values)
+{
+    const QMutexLocker lock(&mutex);
+    if (owner && !abortRequested)
+        emit(owner->*signal)(values...);
 }
 
 LoadParams batchLoadParams()
@@ -73,7 +107,7 @@ static Bitmap loadSource(const QString &path, ZovFileInfo *info, std::atomic<boo
     return bitmap;
 }
 
-void DlgConvertThread::serve(const Job &job)
+void DlgConvertThread::Worker::serve(const Job &job)
 {
     if (job.path != sourcePath || source.isNull()) {
         ZovFileInfo info;
@@ -83,7 +117,7 @@ void DlgConvertThread::serve(const Job &job)
             source.clear();
             return;
         }
-        emit sourceLoaded(job.request, source, info);
+        tell(&DlgConvertThread::sourceLoaded, job.request, source, info);
     }
     if (source.isNull())
         return;
@@ -97,8 +131,7 @@ void DlgConvertThread::serve(const Job &job)
             return;
         step.process->apply(job.path, result.zovBitmap(), step.params, target);
     }
-    if (!abortRequested)
-        emit processFinished(job.request, result);
+    tell(&DlgConvertThread::processFinished, job.request, result);
 }
 
 #include "moc_dlgconvertthread.cpp"
