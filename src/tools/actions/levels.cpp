@@ -5,6 +5,7 @@
 #include "tools/actions/levelslider.h"
 #include "tools/actions/libraryaction.h"
 #include "views/filelist/myhistogram.h"
+#include "widgets/forms.h"
 
 // Scripts hold the levels of all channels in one text for each kind of level: "0,0,10,0,".
 template <class Value>
@@ -69,6 +70,8 @@ DlgConvertLevels::DlgConvertLevels()
     column->addWidget(new QLabel(tr("Output"), this));
     column->addWidget(outSlider);
     addBoxes({ lowOut, highOut });
+
+    moveToEndOfTabOrder({ gamma, high, lowOut, highOut });
 
     const auto join = [this](LevelSlider *slider, QSpinBox *low, QSpinBox *high) {
         connect(slider, &LevelSlider::lowLevelChanged, low, &QSpinBox::setValue);

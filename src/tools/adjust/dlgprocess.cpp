@@ -10,6 +10,7 @@
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlghistorylist.h"
+#include "widgets/forms.h"
 
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -33,6 +34,7 @@ DlgProcess::DlgProcess(
     ui->tbPresetDel->setIcon(namedIcon("cmd_delete.png"));
     ui->panelLayout->insertWidget(0, panel, 1);
     panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+    moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
     for (QWidget *button : { ui->pbApply, ui->pbUndo })
         button->setVisible(showApplyUndo);
     buildPreviews();
@@ -174,6 +176,8 @@ void DlgProcess::resizeEvent(QResizeEvent *event)
 void DlgProcess::onPanelChanged()
 {
     valuesAreApplied = false;
+    // It may have put in other controls.
+    moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
     if (!loadingPreset) {
         const QSignalBlocker blocker(ui->cbPreset);
         ui->cbPreset->setCurrentIndex(-1);
