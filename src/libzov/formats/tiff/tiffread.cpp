@@ -1,6 +1,7 @@
 // The TIFF reader, and the format's row. Strips and tiles ("blocks") are decoded side by side.
 #include "libzov/core/parallel.h"
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/lines.h"
 #include "libzov/formats/tiff/tiffcontents.h"
 #include "libzov/formats/tiff/tiffdecoder.h"
 #include "libzov/formats/tiff/tiffpicture.h"
@@ -66,7 +67,8 @@ static bool reserve(ZovBuffer &buffer, uint64_t size)
 
 int PieceReader::decodePlane(const Piece &piece, int plane, size_t budget, size_t *produced)
 {
-    const size_t block = piece.block + size_t(plane) * picture.blocksAcross() * picture.blocksDown();
+    const int storedPlane = picture.planarConfig == 2 ? picture.firstSample + plane : plane;
+    const size_t block = piece.block + size_t(storedPlane) * picture.blocksAcross() * picture.blocksDown();
     *produced = 0;
     if (block >= table.offsets.size() || !tiff.contains(table.offsets[block], piece.skipped))
         return ZOV_READ_ERROR;
@@ -321,6 +323,81 @@ static int readOldJpeg(
     return status;
 }
 
+static int readPicture(const TiffStructure &tiff, const TiffDirectory &directory, TiffPicture picture,
+    ZOV_LOAD_CONTEXT *ctx, const char *description)
+{
+    addMetadata(tiff, directory, ctx);
+    if (picture.usedSamples() < picture.samplesPerPixel)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
+    ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
+    zovSetDescription(&header, description);
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    const int status = decodePixels(tiff, picture, readBlockTable(tiff, directory), ctx);
+    if (picture.packed && !picture.palette.empty()) {
+        if (picture.isFax())
+            std::rotate(picture.palette.begin(), picture.palette.begin() + 3, picture.palette.end());
+        zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, picture.palette.data());
+    } else {
+        zovLoadEnd(ctx, picture.packed && picture.isInverted() ? ZOV_PALETTE_INVERTED : 0);
+    }
+    return !status && lacksPixelTags(directory) ? ZOV_READ_ERROR : status;
+}
+
+static bool hasAlphaBesideInks(const TiffStructure &tiff, const TiffDirectory &directory, const TiffPicture &picture)
+{
+    using namespace TiffPhotometric;
+    const int64_t kind = tiff.integer(directory, TiffTag::ExtraSamples, 0);
+    const bool isInkOrLab = picture.photometric == Separated || picture.photometric == CieLab
+        || picture.photometric == IccLab;
+    return isInkOrLab && (kind == 1 || kind == 2) && picture.samplesPerPixel > picture.colours && !picture.isFax()
+        && picture.compression != TiffCompression::Jpeg;
+}
+
+// The core's inks and Lab lines have no room for alpha. So the colours are read and converted first,
+// and the alpha samples as a grey picture of their own.
+static int readWithAlpha(ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory,
+    const TiffPicture &picture, ZOV_LOAD_CONTEXT *ctx, const char *description)
+{
+    const auto load = [&](const TiffPicture &part, ZOV_BITMAP *bitmap) {
+        ZOV_LOAD_PARAMS params = ctx->params;
+        params.flags &= ~ZOV_LOAD_REDUCED;
+        params.iccFlags &= ~ZOV_ICC_CONVERT;
+        const auto reader
+            = [&](ZOV_STREAM *, ZOV_LOAD_CONTEXT *inner) { return readPicture(tiff, directory, part, inner, nullptr); };
+        return zovLoadWithReader(stream, reader, bitmap, &params);
+    };
+    TiffPicture alphaOnly = picture;
+    alphaOnly.firstSample = picture.colours;
+    alphaOnly.colours = alphaOnly.channels = 1;
+    alphaOnly.photometric = TiffPhotometric::BlackIsZero;
+    ZovScopedBitmap colours, alpha;
+    int status = load(picture, &colours);
+    if (!status)
+        status = load(alphaOnly, &alpha);
+    if (!status)
+        status = zovChangeColorDepth(&colours, nullptr, ZOV_TO_RGBA);
+    if (status)
+        return status;
+    for (int y = 0; y < colours.height; ++y) {
+        for (int x = 0; x < colours.width; ++x)
+            zovRow(&colours, y)[4 * x + 3] = zovRow(&alpha, y)[x];
+    }
+
+    for (const ZOV_METADATA_BLOCK *block = colours.metadata; block; block = block->next)
+        zovAddMetadataBlock(ctx, block->type, block->data, size_t(block->size));
+    if (colours.comment)
+        zovAddComment(ctx, colours.comment);
+    if (picture.samplesPerPixel > picture.colours + 1)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
+    ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
+    zovSetDescription(&header, description);
+    header.flags = 0;
+    header.components = 0;
+    header.bytesPerPlane = 0;
+    return zovLoadFinishedPicture(ctx, &header, colours);
+}
+
 int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
 {
     TiffStructure tiff;
@@ -345,22 +422,9 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     if (!ctx->infoOnly && isImplausible(picture, tiff.size()))
         return ZOV_CORRUPT;
 
-    addMetadata(tiff, directory, ctx);
-    if (picture.usedSamples() < picture.samplesPerPixel)
-        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
-    ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
-    zovSetDescription(&header, description);
-    if (int status = zovLoadBegin(ctx, &header))
-        return status;
-    const int status = decodePixels(tiff, picture, readBlockTable(tiff, directory), ctx);
-    if (picture.packed && !picture.palette.empty()) {
-        if (picture.isFax())
-            std::rotate(picture.palette.begin(), picture.palette.begin() + 3, picture.palette.end());
-        zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, picture.palette.data());
-    } else {
-        zovLoadEnd(ctx, picture.packed && picture.isInverted() ? ZOV_PALETTE_INVERTED : 0);
-    }
-    return !status && lacksPixelTags(directory) ? ZOV_READ_ERROR : status;
+    if (!ctx->infoOnly && hasAlphaBesideInks(tiff, directory, picture))
+        return readWithAlpha(stream, tiff, directory, picture, ctx, description);
+    return readPicture(tiff, directory, picture, ctx, description);
 }
 
 int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
