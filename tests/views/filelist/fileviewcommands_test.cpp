@@ -286,6 +286,23 @@ private slots:
         QCOMPARE(packvault::Archive(folder + "x.zip").fileList(), QStringList{ "a.jpg" });
     }
 
+    void packingNamesTheFoldersThatItLeavesOut()
+    {
+        show("a.jpg holidays/");
+        files->selectionModel()->selectAll(false);
+        QString message;
+        expect("DlgArchive", [](QWidget *dialog) {
+            dialog->findChild<QLineEdit *>()->setText("x");
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        expect("QMessageBox", [&](QWidget *box) {
+            message = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        QVERIFY(DlgArchive().exec(files->selectionSource()));
+        QVERIFY(message.contains("holidays"));
+    }
+
     void aFullDiskLeavesTheOldFiles()
     {
         makePicture("a.jpg", 64, 32);
