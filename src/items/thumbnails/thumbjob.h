@@ -51,6 +51,7 @@ private:
     void makeFolderThumbnail();
     void makeFileThumbnail();
     void loadInformation();
+    bool turnSizeUpright();
     void readFileInformation();
     void keepForCatalog(const ZOV_BITMAP &bitmap);
     void present(ZOV_BITMAP *bitmap);
