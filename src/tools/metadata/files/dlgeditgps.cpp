@@ -108,7 +108,7 @@ void DlgEditGps::updateCurrent()
 void DlgEditGps::write(const ItemSelection &files)
 {
     const QString latitude = ui->leLatitude->text(), longitude = ui->leLongitude->text();
-    if (latitude.isEmpty() && longitude.isEmpty())
+    if (latitude.isEmpty() || longitude.isEmpty())
         return;
     const double altitude = ui->sbAltitude->value();
     const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
