@@ -153,12 +153,14 @@ void BrowserNavigation::openTypedPath()
 
     const QFileInfo target(QDir(lastFolder), path);
     const bool isArchive = target.isFile() && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
-    if (target.isDir() || isArchive)
+    if (target.isDir() || isArchive) {
         parts.files->setPathname(QDir::cleanPath(target.absoluteFilePath()));
-    else if (target.exists())
+        parts.files->setFocus(Qt::OtherFocusReason);
+    } else if (target.exists()) {
         emit parts.window->openNewTab(QDir::cleanPath(target.absoluteFilePath()), true);
-    else
+    } else {
         QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
+    }
 }
 
 void BrowserNavigation::onFolderChanged(const QString &path)

@@ -166,6 +166,9 @@ void BrowserPreview::applySettings(const ViewSettings &settings)
 void BrowserPreview::storeVolume()
 {
     MyThumbSettings::instance()->audioVolume = int(parts.info->view()->volume());
+    // What was set here goes on in the viewer.
+    if (parts.info->view()->isMediaShown())
+        ViewSettings::instance()->audioVolume = parts.info->view()->volume();
 }
 
 void BrowserPreview::showCheckedTabs()

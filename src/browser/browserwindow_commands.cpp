@@ -116,7 +116,11 @@ void BrowserWindow::onToolbar() { setToolBarsVisible(menu->isChecked("cmd_useToo
 void BrowserWindow::onStatusbar() { setStatusBarVisible(menu->isChecked("cmd_useStatusbar")); }
 void BrowserWindow::onCatSearchFocus() { parts.docks->toggleCategorySearchFocus(); }
 void BrowserWindow::onSwitchPanel() { parts.docks->focusNextPanel(); }
-void BrowserWindow::onPathFocus() { parts.toolBar->pathCombo->setFocus(Qt::OtherFocusReason); }
+void BrowserWindow::onPathFocus()
+{
+    parts.toolBar->pathCombo->setFocus(Qt::OtherFocusReason);
+    parts.toolBar->pathCombo->lineEdit()->selectAll();
+}
 
 void BrowserWindow::onArchive() { parts.tools->packIntoArchive(); }
 void BrowserWindow::onCatalogExport() { runCatalogExport(this); }

@@ -212,7 +212,7 @@ void CategoryView::startEditing(const QModelIndex &index)
 
 void CategoryView::fillAlbumMenu(QMenu *menu, const QPersistentModelIndex &album)
 {
-    menu->addAction(tr("New album..."), this, [this] { startEditing(entries->addAlbum(tr("New Album"))); });
+    menu->addAction(tr("New album..."), this, [this] { startEditing(entries->addNewAlbum(tr("New Album"))); });
     if (!entries->isAlbum(album)) {
         menu->addAction(tr("Import (Bridge format)..."), this, &CategoryView::importCollection);
         return;

@@ -21,6 +21,8 @@ public:
     bool isAlbum(const QModelIndex &index) const; // one of the user's, not their group
 
     QModelIndex addAlbum(const QString &name);
+    // With a number behind the name when there is one like it.
+    QModelIndex addNewAlbum(const QString &name);
     void deleteAlbum(const QModelIndex &index);
     void clearAlbum(const QModelIndex &index);
     void removeFromAlbum(const ItemSelection &files, const QModelIndex &index);

@@ -36,6 +36,17 @@ QModelIndex DBFilterModel::addAlbum(const QString &name)
     return indexOf(album);
 }
 
+QModelIndex DBFilterModel::addNewAlbum(const QString &name)
+{
+    QStringList taken;
+    for (int row = 0; row < rowCount(indexOf(albumGroup)); ++row)
+        taken.append(index(row, 0, indexOf(albumGroup)).data().toString());
+    QString free = name;
+    for (int number = 2; taken.contains(free, Qt::CaseInsensitive); ++number)
+        free = name + ' ' + QString::number(number);
+    return addAlbum(free);
+}
+
 void DBFilterModel::deleteAlbum(const QModelIndex &index)
 {
     if (!isAlbum(index) || !CDB::instance()->deleteAlbum(nodeFromIndex(index)->tagId))

@@ -113,6 +113,9 @@ bool FavoritesView::event(QEvent *event)
 
 void FavoritesView::mousePressEvent(QMouseEvent *event)
 {
+    // The context menu is about an entry without opening it.
+    if (event->button() == Qt::RightButton)
+        return;
     pressKeptSelection = true;
     QTreeView::mousePressEvent(event);
 }

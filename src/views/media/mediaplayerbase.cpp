@@ -74,6 +74,11 @@ void MediaPlayerBase::createPlaybar()
     connect(seekSlider, &QSlider::valueChanged, this, &MediaPlayerBase::onPositionChanged);
 }
 
+bool MediaPlayerBase::isSeeking() const
+{
+    return seekSlider->isSliderDown();
+}
+
 void MediaPlayerBase::setVolumeLevel(double level)
 {
     volumeButton->setVolume(int(level));

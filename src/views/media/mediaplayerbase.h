@@ -53,6 +53,9 @@ signals:
     void videoEnded();
 
 protected:
+    // The user is dragging the slider.
+    bool isSeeking() const;
+
     void setupControls(QWidget *content);
     bool eventFilter(QObject *watched, QEvent *event) override;
     void showPlaying(bool playing);

@@ -65,7 +65,8 @@ void MediaPlayerMDK::stop()
 
 void MediaPlayerMDK::setPosition(qulonglong ms)
 {
-    videoWidget->seek(qint64(ms), false);
+    // Under a moving slider key frames are fast enough; where it rests, the user wants that very moment.
+    videoWidget->seek(qint64(ms), !isSeeking());
 }
 
 void MediaPlayerMDK::rewind()
