@@ -28,6 +28,7 @@ ViewEdits::ViewEdits(AbstractViewWindow *window)
 {
     stack.view = window->bitmapView();
     stack.setUndoLimit(AppSettings::instance()->undoMax);
+    connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::cleanShownImage);
     connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
 }
 
@@ -46,6 +47,7 @@ void ViewEdits::markModified()
 void ViewEdits::markSaved()
 {
     unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.setClean();
     emit modifiedChanged();
 }
@@ -53,6 +55,7 @@ void ViewEdits::markSaved()
 void ViewEdits::reset()
 {
     changedWithoutStep = unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.clear();
 }
 
@@ -78,6 +81,13 @@ void ViewEdits::rotate(int degrees)
 {
     apply([degrees](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
         return rotateKeepOrientation(source, target, degrees);
+    });
+}
+
+void ViewEdits::flip(bool vertically)
+{
+    apply([vertically](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        return flipWithRegions(source, target, area, vertically);
     });
 }
 
@@ -124,14 +134,22 @@ void ViewEdits::cleanMetadata()
     delete dialog;
     if (!flags)
         return;
+    cleanedFlags |= flags;
+    cleanShownImage();
+    markModified();
+}
+
+void ViewEdits::cleanShownImage()
+{
+    if (!cleanedFlags || window->bitmapView()->bitmap().isNull())
+        return;
     // On a copy: the image may be shared with another tab or with the browser's preview.
     Bitmap cleaned = window->bitmapView()->bitmap();
     cleaned.detach();
-    cleaned.cleanMetadata(flags);
+    cleaned.cleanMetadata(cleanedFlags);
     BitmapProcessCopy process;
     process.bitmap = cleaned;
     window->bitmapView()->applyProcess(&process);
-    markModified();
 }
 
 void ViewEdits::editMetadata(MetadataDialog *editor)

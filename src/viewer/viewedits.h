@@ -25,7 +25,8 @@ public:
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
     // For changes that have no undo step.
     void markModified();
-    bool hasChangesWithoutStep() const { return changedWithoutStep; }
+    // Not yet in the file
+    bool hasChangesWithoutStep() const { return unsavedWithoutStep; }
     void markSaved();
     // Another image is coming, and the edits are no longer wanted.
     void reset();
@@ -34,6 +35,7 @@ public:
     void apply(BitmapProcessBase &process);
     void apply(const ZovBitmapProcess::Function &function);
     void rotate(int degrees);
+    void flip(bool vertically);
     void clearSelectedArea();
     void removeRedEyes();
     void deskew();
@@ -62,10 +64,12 @@ private:
     bool prepareImage();
     bool canOpenTool();
     void openTool(ViewAction *tool);
+    void cleanShownImage();
 
     AbstractViewWindow *const window;
     BitmapUndoStack stack;
     bool changedWithoutStep = false;
     bool unsavedWithoutStep = false;
+    int cleanedFlags = 0; // for all that undo and redo bring back, until it is saved
     QPointer<ViewAction> currentTool;
 };

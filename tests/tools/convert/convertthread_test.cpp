@@ -124,6 +124,8 @@ class ConvertThreadTest : public QObject {
             [&](int, const QString &path, const ConvertThread::MapInfo &, int status) { note("saved", path, status); });
         connect(&thread, &ConvertThread::info, this,
             [&](int, const QString &path, const QString &text) { note(qPrintable(text), path, 0); });
+        connect(&thread, &ConvertThread::stepFailed, this,
+            [&](int, const QString &path, const QString &step) { note(qPrintable(step + " failed"), path, 0); });
         QEventLoop loop;
         connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
         thread.start();
@@ -196,7 +198,7 @@ private slots:
         settings.format = zovGetFormatIndexByName("tiff");
         const Reports reports = run(1);
         QVERIFY2(reports.texts.contains("saved out/pages.tif 0"), qPrintable(reports.texts.join(10)));
-        QCOMPARE(reports.texts.filter("Halve: failed").size(), 8);
+        QCOMPARE(reports.texts.filter("Halve failed").size(), 8);
         QCOMPARE(reports.texts.filter("loaded").size(), 1);
 
         ZovFileInfo pages;

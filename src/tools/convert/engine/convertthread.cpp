@@ -330,7 +330,7 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
             const QString name = QCoreApplication::translate("Convert", step.process->name());
-            emit info(reportIndex(item.input->index), item.input->path, tr("%1: failed").arg(name));
+            emit stepFailed(reportIndex(item.input->index), item.input->path, name);
         }
     }
 }
@@ -379,19 +379,6 @@ int ConvertThread::convertPage(const ConvertItem &item)
     return status;
 }
 
-static int copyFile(const QString &source, const QString &target, bool replace)
-{
-    platform::FileCopy copy;
-    if (!copy.openSource(source) || !copy.createTarget(target, false))
-        return ConvertThread::CannotCopy;
-    platform::FileCopy::Result result;
-    do
-        result = copy.copyBlock();
-    while (result == platform::FileCopy::More);
-    const bool done = result == platform::FileCopy::Done && copy.commit(replace) == platform::FileCopy::Done;
-    return done ? int(ZOV_OK) : int(ConvertThread::CannotCopy);
-}
-
 int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied)
 {
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
@@ -409,7 +396,7 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
 
     *path = item.name.copyPath;
     *copied = !platform::samePath(*path, input);
-    return *copied ? copyFile(input, *path, true) : int(ZOV_OK);
+    return !*copied || platform::copyFile(input, *path, true) ? int(ZOV_OK) : int(CannotCopy);
 }
 
 int ConvertThread::convertAllPages(const ConvertItem &item)

@@ -60,6 +60,8 @@ signals:
     void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void saved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void info(int index, const QString &path, const QString &text);
+    // The file goes on without what the step would have done.
+    void stepFailed(int index, const QString &path, const QString &step);
     void overwriteQuestion(const QString &path);
     void progress(int percent, int remaining, int milliseconds);
 
