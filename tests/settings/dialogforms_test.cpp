@@ -15,6 +15,13 @@
 #include "tests/support/testing.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
+#include "tools/create/dlgbanner.h"
+#include "tools/create/dlgcontactsheet.h"
+#include "tools/create/dlgcreatemulti.h"
+#include "tools/create/dlgsplit.h"
+#include "tools/create/dlgstrip.h"
+#include "tools/create/dlgwallpaper.h"
+#include "tools/create/dlgwebcapture.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
 #include "tools/metadata/files/dlgcomment.h"
@@ -27,6 +34,7 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgfilelisting.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/dlgcropsize.h"
@@ -171,6 +179,13 @@ static void editFile(const QString &folder)
     Editor().execForSelection(SelectionSource(&selection));
 }
 
+static void capturePage()
+{
+    QString url;
+    int width = 0;
+    runWebCaptureDialog(nullptr, url, width);
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -292,6 +307,14 @@ private slots:
                     QStringList values("Oslo");
                     DlgIptcHistoryEdit::editHistory(nullptr, values);
                 } },
+            { "sheet", [this] { DlgContactSheet(nullptr).run({ folder.filePath("old.png") }); } },
+            { "join", [this] { DlgStrip(nullptr).run({ folder.filePath("old.png") }); } },
+            { "pages", [] { DlgCreateMulti(nullptr).runCreateMultiDialog({}); } },
+            { "split", [this] { DlgSplit(nullptr).runSplitDialog({ folder.filePath("old.png") }); } },
+            { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
+            { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
+            { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

@@ -144,8 +144,8 @@ QVector<ContactSheetProcess::Cell> ContactSheetProcess::loadCells(int firstFile,
 // Into the area, or cut to its shape.
 static QImage makeThumbnail(ZOV_BITMAP *bitmap, const QSize &area, bool fill)
 {
-    if (bitmap->type & (ZOV_BINARY | ZOV_COLORS))
-        zovChangeColorDepth(bitmap, nullptr, zovHasTransparentColors(bitmap) ? ZOV_TO_RGBA : ZOV_TO_RGB);
+    if (makeTrueColor(bitmap))
+        return QImage();
     if (fill) {
         const QSize part = area.scaled(bitmap->width, bitmap->height, Qt::KeepAspectRatio).expandedTo(QSize(1, 1));
         const ZOV_RECT middle = { (bitmap->width - part.width()) / 2, (bitmap->height - part.height()) / 2, part.width(),

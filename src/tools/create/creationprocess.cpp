@@ -1,26 +1,22 @@
 #include "tools/create/creationprocess.h"
 
+#include "core/displaytext.h"
 #include "items/maintenance/progressdialogs.h"
 
 #include <QMessageBox>
 #include <QProgressBar>
 
-static QString listOfFiles(const QString &title, const QStringList &files)
-{
-    const int shownFiles = 12;
-    QString text = title + '\n' + files.mid(0, shownFiles).join('\n');
-    if (files.size() > shownFiles)
-        text += "\n...";
-    return text;
-}
-
 void CreationProcess::reportFailures(QWidget *parent) const
 {
     QStringList parts;
     if (!unwritten.isEmpty())
-        parts += listOfFiles(tr("An error occurred during saving!"), unwritten);
+        parts += tr("An error occurred during saving!") + '\n' + firstNames(unwritten);
     if (!unreadable.isEmpty())
-        parts += listOfFiles(tr("%n file(s) could not be read:", nullptr, unreadable.size()), unreadable);
+        parts += tr("%n file(s) could not be read:", nullptr, unreadable.size()) + '\n' + firstNames(unreadable);
+    if (!savedBeside.isEmpty())
+        parts += tr("%n original(s) stay as they are, with a new file beside them, since they would lose:", nullptr,
+                     savedBeside.size())
+            + '\n' + firstNames(savedBeside);
     if (parts.isEmpty())
         return;
     QMessageBox box(QMessageBox::Warning, tr("Error"), parts.join("\n\n"), QMessageBox::Ok, parent);

@@ -10,11 +10,12 @@ class CreationProcess : public MyProgressThreadBase {
     Q_OBJECT
 
 public:
-    // Names what could not be read or written. Shows nothing when all went well.
+    // Names what could not be read, written or written over. Shows nothing when all went well.
     void reportFailures(QWidget *parent) const;
 
     // Written by run(), read by the owner afterwards.
     QStringList unreadable, unwritten;
+    QStringList savedBeside; // each with what its original would have lost
 
 public slots:
     void stopIt() { cancel(); }

@@ -14,6 +14,12 @@ Bitmap runStripDialog(DlgStrip *dialog, const QStringList &files)
     return dialog->run(files);
 }
 
+QString nextStripName()
+{
+    static int number = 0;
+    return DlgStrip::tr("Strip %1").arg(++number);
+}
+
 DlgStrip::DlgStrip(QWidget *parent)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgStrip>())

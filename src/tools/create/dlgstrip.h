@@ -36,3 +36,5 @@ private:
 
 // Without files the user fills the dialog's own list. Null when nothing was joined.
 Bitmap runStripDialog(DlgStrip *dialog, const QStringList &files);
+// "Strip 1", "Strip 2" ...
+QString nextStripName();

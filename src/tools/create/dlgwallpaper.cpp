@@ -6,6 +6,7 @@
 #include "core/policies.h"
 #include "core/settingshelper.h"
 #include "image/bitmap.h"
+#include "image/loadparams.h"
 #include "items/model/itemdata.h"
 #include "items/model/selectionsource.h"
 #include "items/templates/templateengine.h"
@@ -116,6 +117,8 @@ static bool setDesktopWallpaper(const QImage &desktop)
 
 void DlgWallpaper::runForImage(const QImage &image)
 {
+    if (!canChangeWallpaper())
+        return;
     source = image;
     ui->lPreview->installEventFilter(this);
     SettingsHelper helper("Rotate"); // shared with the dialog that turns pictures
@@ -136,7 +139,7 @@ bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files)
 {
     const QList<ItemData *> items = files.items(SelectionSource::Selected);
     Bitmap bitmap;
-    if (!canChangeWallpaper() || items.isEmpty() || bitmap.load(items.first()->filePath(), LoadParams(), nullptr))
+    if (items.isEmpty() || bitmap.load(items.first()->filePath(), LoadParams(), nullptr))
         return false;
     const QImage image = bitmap.toSrgb().toImage();
     bitmap.clear();

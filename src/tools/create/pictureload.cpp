@@ -1,5 +1,7 @@
 #include "tools/create/pictureload.h"
 
+#include "libzov/core/pixellayout.h"
+
 LoadParams uprightLoadParams(const QString &path, LoadColors colors)
 {
     LoadParams load(path, -1, 0);
@@ -20,4 +22,11 @@ void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParam
     const QSize needed = file.scaled(side, side, cover ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
     if (!file.isEmpty() && needed.width() * 2 <= file.width())
         load->requestPreview(qMax(needed.width(), 1), qMax(needed.height(), 1));
+}
+
+int makeTrueColor(ZOV_BITMAP *bitmap)
+{
+    if (!(bitmap->type & (ZOV_BINARY | ZOV_COLORS)))
+        return ZOV_OK;
+    return zovChangeColorDepth(bitmap, nullptr, zovHasTransparentColors(bitmap) ? ZOV_TO_RGBA : ZOV_TO_RGB);
 }

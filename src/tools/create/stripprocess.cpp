@@ -69,9 +69,8 @@ void StripProcess::run()
         requestSmallLoad(QSize(box.width, box.height), QSize(box.drawWidth, box.drawHeight), false, &load);
         ZovScopedBitmap picture;
         int status = ZOV::load(files[i], &picture, load, nullptr);
-        if (!status && (picture.type & (ZOV_BINARY | ZOV_COLORS)))
-            status = zovChangeColorDepth(
-                &picture, nullptr, zovHasTransparentColors(&picture) ? ZOV_TO_RGBA : ZOV_TO_RGB);
+        if (!status)
+            status = makeTrueColor(&picture);
         if (!status && (picture.width != box.drawWidth || picture.height != box.drawHeight))
             status = zovResizeFit(&picture, nullptr, box.drawWidth, box.drawHeight,
                 ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_LANCZOS);
