@@ -133,7 +133,8 @@ bool DlgBanner::run(const SelectionSource &selection)
 
     // The list may change while the dialog is open.
     const QStringList files = selection.filePaths(SelectionSource::Selected);
-    ui->buttonBox->button(files.size() == 1 ? QDialogButtonBox::SaveAll : QDialogButtonBox::Save)->hide();
+    ui->buttonBox->setStandardButtons(
+        (files.size() == 1 ? QDialogButtonBox::Save : QDialogButtonBox::SaveAll) | QDialogButtonBox::Cancel);
     ui->teText->selectAll();
     ui->teText->setFocus();
     if (!files.isEmpty())

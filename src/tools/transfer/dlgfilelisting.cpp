@@ -7,6 +7,7 @@
 #include "core/settingshelper.h"
 #include "items/templates/templatemenu.h"
 #include "tools/transfer/listingwriter.h"
+#include "widgets/forms.h"
 #include "widgets/longwork.h"
 
 #include <QClipboard>
@@ -79,6 +80,7 @@ DlgFileListing::~DlgFileListing() = default;
 void DlgFileListing::addLine(const QString &text)
 {
     lines->insertWidget(lines->count() - 1, new ListingLine(this, text));
+    moveToEndOfTabOrder({ ui->cbFormat, ui->cbSubfolder, ui->cbImage, ui->cbAppend, ui->buttonBox });
 }
 
 QStringList DlgFileListing::templateLines() const
