@@ -9,7 +9,7 @@
 #include <QPointer>
 
 class AbstractViewWindow;
-class DlgProcess;
+class EditDialog;
 class MetadataDialog;
 
 class ViewEdits : public QObject {
@@ -41,7 +41,10 @@ public:
     void deskew();
 
     // Takes the dialog, which has not run yet.
-    void adjust(DlgProcess *dialog);
+    void adjust(EditDialog *dialog);
+    void removeBackground();
+    void editPalette();
+    void setResolution();
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
@@ -55,6 +58,8 @@ public:
     void addWatermark();
     // Before another image is shown; the crop tool stays open for it.
     void cancelTool();
+    // Before the image is saved.
+    void settleTool();
     void closeTool();
 
 signals:
@@ -62,6 +67,8 @@ signals:
 
 private:
     bool prepareImage();
+    // A change without an undo step.
+    void replaceImage(const Bitmap &image);
     bool canOpenTool();
     void openTool(ViewAction *tool);
     void cleanShownImage();

@@ -1,16 +1,22 @@
 #include "widgets/commands/commandinfo.h"
 
+#include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "platform/components.h"
 
 #include <QSet>
 
 QString commandText(const CommandInfo &command, const char *menuName)
 {
     QString text = command.text ? QCoreApplication::translate(menuName, command.text) : QString();
-    static const QLatin1String placeholder("##label##");
-    if (text.contains(placeholder))
-        text.replace(placeholder, MyThumbSettings::instance()->labelName(qMax(command.id, 0)));
+    if (text.contains(labelPlaceholder))
+        text.replace(labelPlaceholder, labelText(qMax(command.id, 0)));
     return text;
+}
+
+QString labelText(int label)
+{
+    return MyThumbSettings::instance()->labelName(label).replace('&', "&&");
 }
 
 bool isHiddenCommand(const QByteArray &name)
@@ -18,11 +24,8 @@ bool isHiddenCommand(const QByteArray &name)
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
         "cmd_videoGallery",
-        // adjustment dialogs and the paint editor
-        "cmd_changeDepth",
-        "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_conbright", "cmd_film",
-        "cmd_curves", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
-        "cmd_editCmap", "cmd_8bf", "cmd_paint",
+        // filter plug-ins and the paint editor
+        "cmd_8bf", "cmd_paint",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
@@ -30,5 +33,7 @@ bool isHiddenCommand(const QByteArray &name)
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };
+    if (name == "cmd_removeBg") // needs an add-on
+        return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
     return hidden.contains(name);
 }

@@ -243,6 +243,19 @@ private slots:
         }
     }
 
+    void lossesAreNamed()
+    {
+        const QImage deep = picture(30, 20, 1).convertToFormat(QImage::Format_RGBA64);
+        settings.inputs = QStringList{ at("in/deep.png"), at("in/b/1.bmp") };
+        QVERIFY(deep.save(settings.inputs[0]));
+        QCOMPARE(run(1).texts.filter("The original also had").size(), 0);
+        settings.delOrg = true;
+        const QStringList losses = run(2).texts.filter("The original also had");
+        QCOMPARE(losses.size(), 1);
+        QVERIFY2(losses.first().contains("more than 8 bits") && losses.first().contains("deep.png"),
+            qPrintable(losses.first()));
+    }
+
     void inPlace()
     {
         settings.folder.clear();
