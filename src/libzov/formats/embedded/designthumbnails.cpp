@@ -2,6 +2,7 @@
 #include "libzov/formats/common/compoundfile.h"
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/inflate.h"
+#include "libzov/formats/common/packbits.h"
 #include "libzov/formats/windows/dib.h"
 
 #include <algorithm>
@@ -305,22 +306,6 @@ private:
 
 } // namespace
 
-// Unlike PackBits it knows a code that does nothing, and stops at either end.
-static void zovB3dUnpackRow(ByteReader in, uint8_t *row, int width)
-{
-    for (int x = 0; x < width && !in.atEnd();) {
-        const int code = in.u8();
-        if (code == 128)
-            continue;
-        const int count = std::min(code < 128 ? code + 1 : 257 - code, width - x);
-        if (code > 128)
-            std::fill_n(row + x, count, in.u8());
-        else
-            in.read(row + x, std::min<size_t>(count, in.left()));
-        x += count;
-    }
-}
-
 static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     enum { plainRow = 0, packedRow = 1 };
@@ -347,8 +332,9 @@ static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             uint8_t *row = line.data() + size_t(channel) * header.width;
             if (mark[1] == plainRow)
                 std::copy_n(data.data(), std::min<size_t>(data.size(), header.width), row);
-            else if (mark[1] == packedRow)
-                zovB3dUnpackRow(ByteReader(data.data(), data.size()), row, header.width);
+            ByteReader codes(data.data(), data.size());
+            if (mark[1] == packedRow)
+                zovUnpackBits(&codes, row, size_t(header.width));
         }
         std::copy(line.begin(), line.end(), buffer);
         return ZOV_OK;

@@ -259,11 +259,12 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         const size_t rowBytes = file.planeBytes() / size_t(file.height);
         for (int plane = 0; plane < planes && !status; ++plane) {
             const uint8_t *rows = data.data() + file.planeBytes() * size_t(plane);
-            const auto fill = [&](int y, uint8_t *line) {
-                display.convert(rows + size_t(y) * rowBytes, line);
+            const auto fill = [&](int y, uint8_t *line) { display.convert(rows + size_t(y) * rowBytes, line); };
+            const auto fillOne = [&](int y, uint8_t *line) {
+                fill(y, line);
                 return ZOV_OK;
             };
-            status = zovFillLines(ctx, fill, plane);
+            status = planes == 1 ? zovFillLinesInParallel(ctx, file.width, fill) : zovFillLines(ctx, fillOne, plane);
         }
     }
     zovLoadEnd(ctx);
