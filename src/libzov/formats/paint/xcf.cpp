@@ -68,7 +68,7 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
     const std::string_view number = in.cString();
     if (number != "file" && (number.size() < 2 || number[0] != 'v'))
         return ZOV_NOT_THIS_FORMAT;
-    version = number == "file" ? 0 : std::atoi(number.data() + 1);
+    version = number == "file" ? 0 : std::atoi(std::string(number.substr(1)).c_str());
     width = in.be32();
     height = in.be32();
     baseType = in.be32();
