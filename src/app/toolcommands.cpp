@@ -162,10 +162,15 @@ void ToolCommands::onConvert(const ItemSelection &selection)
 {
     const QStringList files = selection.localFilePaths();
     ConvertWindow *page = tabs->pages<ConvertWindow>().value(0);
-    if (page)
+    if (page) {
         tabs->setCurrentWidget(page);
-    else
-        pages->addToolPage(page = new ConvertWindow(window));
+    } else {
+        page = new ConvertWindow(window);
+        connect(
+            page->converter(), &DlgConvert::browseRequested, pages,
+            [this](const QString &folder) { pages->browse(folder); }, Qt::QueuedConnection);
+        pages->addToolPage(page);
+    }
     page->converter()->addFiles(files);
 }
 

@@ -71,6 +71,10 @@ void BrowserWindow::onExifThumbRotate90() { parts.itemCommands->rotateExifThumbn
 void BrowserWindow::onExifThumbRotate270() { parts.itemCommands->rotateExifThumbnail(90); }
 void BrowserWindow::onExifThumbRebuild() { parts.itemCommands->rebuildExifThumbnail(); }
 void BrowserWindow::onEditIPTC() { parts.tools->editIptc(); }
+void BrowserWindow::onChangeTime() { parts.tools->editDates(); }
+void BrowserWindow::onEditGPS() { parts.tools->editPosition(); }
+void BrowserWindow::onSetComment() { parts.tools->editComment(); }
+void BrowserWindow::onTransfer() { parts.tools->transferMetadata(); }
 void BrowserWindow::onEditXMP() { parts.tools->editXmp(); }
 void BrowserWindow::onClean() { parts.itemCommands->cleanMetadata(); }
 void BrowserWindow::onUpdatesDatabase() { parts.itemCommands->updateCatalogFromFiles(); }
@@ -128,11 +132,9 @@ void BrowserWindow::onSendEmail() { parts.tools->sendByEmail(); }
 void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction *>(sender())); }
 
 void BrowserWindow::onBanner() { NOT_BUILT("banners"); }
-void BrowserWindow::onBatchRename() { NOT_BUILT("batch renaming"); }
-void BrowserWindow::onChangeTime() { NOT_BUILT("changing time stamps"); }
+void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
-void BrowserWindow::onEditGPS() { NOT_BUILT("the GPS editor"); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
 void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
@@ -140,13 +142,11 @@ void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { NOT_BUILT("creating multi-page files"); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
-void BrowserWindow::onSetComment() { NOT_BUILT("the comment editor"); }
 void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
 void BrowserWindow::onSplit() { NOT_BUILT("splitting pictures"); }
 void BrowserWindow::onStrip() { NOT_BUILT("joining pictures"); }
 void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
-void BrowserWindow::onTransfer() { NOT_BUILT("transferring metadata"); }
 void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
 void BrowserWindow::onWallpaper() { NOT_BUILT("setting the wallpaper"); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

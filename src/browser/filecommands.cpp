@@ -4,12 +4,15 @@
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/renamefile.h"
 #include "platform/clipboard.h"
+#include "tools/rename/dlgrename.h"
 #include "views/categories/categoryview.h"
 #include "views/categories/infocategorytreeview.h"
 #include "views/categories/infocategoryview.h"
@@ -183,6 +186,25 @@ void FileCommands::renameFocused()
         }
         parts.files->renameCurrent();
     }
+}
+
+void FileCommands::batchRename()
+{
+    parts.info->checkChanges();
+    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected, nullptr, true);
+    RenamePlan plan;
+    if (selection.isEmpty() || !DlgRename::planRename(parts.window, selection, &plan))
+        return;
+    QStringList failed;
+    for (const auto &[path, newName] : qAsConst(plan.others)) {
+        if (!renameItemFileWithCompanions(folderOfPath(path), FileOperation::File(path), newName))
+            failed.append(path);
+    }
+    if (!plan.rows.isEmpty() && !parts.files->rename(plan.rows))
+        failed.prepend(BrowserWindow::tr("The files cannot be renamed, an error occurred."));
+    if (!failed.isEmpty())
+        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
+    parts.window->onRefresh();
 }
 
 void FileCommands::refresh()

@@ -25,6 +25,7 @@ public:
     // False when the list does not show one album.
     bool removeFromAlbum();
     void renameFocused();
+    void batchRename();
     void refresh();
     void addToFavorites();
 

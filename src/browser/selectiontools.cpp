@@ -12,6 +12,10 @@
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/metadata/files/dlgcomment.h"
+#include "tools/metadata/files/dlgeditgps.h"
+#include "tools/metadata/files/dlgtimestamp.h"
+#include "tools/metadata/files/dlgtransfer.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -160,4 +164,24 @@ void SelectionTools::editIptc()
 void SelectionTools::editXmp()
 {
     editFiles([this](const SelectionSource &files) { return runEditor<DlgEditXMP>(parts.window, files); });
+}
+
+void SelectionTools::editPosition()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgEditGps>(parts.window, files); });
+}
+
+void SelectionTools::editDates()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgTimestamp>(parts.window, files); });
+}
+
+void SelectionTools::editComment()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgComment>(parts.window, files); });
+}
+
+void SelectionTools::transferMetadata()
+{
+    editFiles([this](const SelectionSource &files) { return runEditor<DlgTransfer>(parts.window, files); });
 }

@@ -27,6 +27,10 @@ public:
     void importCatalog();
     void editIptc();
     void editXmp();
+    void editPosition();
+    void editDates();
+    void editComment();
+    void transferMetadata();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 

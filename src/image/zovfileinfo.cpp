@@ -82,7 +82,7 @@ void ZovFileInfo::setFromBitmap(const Bitmap &bitmap)
     info.components = uint16_t(bitmap.componentCount());
 }
 
-void ZovFileInfo::setPlainImage(int width, int height, int formatIndex)
+void ZovFileInfo::setPlainImage(int width, int height, int formatIndex, uint32_t holds)
 {
     clear();
     valid = Image;
@@ -92,6 +92,7 @@ void ZovFileInfo::setPlainImage(int width, int height, int formatIndex)
     info.components = 3;
     info.formatIndex = int16_t(formatIndex);
     info.imageCount = 1;
+    info.holds = holds;
 }
 
 void ZovFileInfo::setMedia(qint64 milliseconds)

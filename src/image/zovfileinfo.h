@@ -37,7 +37,7 @@ public:
     // Size, resolution and depth; nothing else.
     void setFromBitmap(const Bitmap &bitmap);
     // For pictures that the library did not read: valid, one image of three 8-bit components.
-    void setPlainImage(int width, int height, int formatIndex);
+    void setPlainImage(int width, int height, int formatIndex, uint32_t holds = 0);
     void setMedia(qint64 milliseconds);
 
     bool isValid() const { return valid != Invalid; }

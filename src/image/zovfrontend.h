@@ -9,6 +9,8 @@
 
 #include <QImage>
 
+#include <functional>
+
 class LoadOptions;
 class SaveSettings;
 
@@ -23,6 +25,8 @@ int loadWithSettings(const QString &path, ZOV_BITMAP *out, const LoadOptions &op
 int loadDefault(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info);
 // True when the file is recognised. Without `fill` the information stays invalid.
 bool loadInfo(const QString &path, ZovFileInfo &info, bool fill);
+// What the file itself says, without its sidecar. Answers a status.
+int readInfo(const QString &path, ZovFileInfo &info);
 // From the file's header alone; invalid when it is not recognised.
 QSize probeImageSize(const QString &path);
 // The image that the library picks of a file with several; -1 on error.
@@ -92,6 +96,11 @@ bool xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word);
 // From EXIF, else from XMP; 0 when neither has one.
 int orientationTag(ZOV_METADATA_BLOCK *blocks);
 void setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation);
+// Named regions follow the pixels; see XmpMetadata::moveRegions(). The second is for pixels that
+// were changed as the EXIF value says.
+void moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
+    const std::function<QRectF(const QRectF &)> &move);
+void turnRegions(ZOV_METADATA_BLOCK **blocks, const QSize &after, int orientation);
 inline void setOrientation(ZOV_METADATA_BLOCK *blocks, int orientation)
 {
     setOrientationTag(blocks, orientation);

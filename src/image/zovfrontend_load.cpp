@@ -21,8 +21,16 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
     if (!decodeEmbeddedImage(readZipEntry(path, "mergedimage.png"), out))
         return false;
     if (info)
-        info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"));
+        info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS);
     return true;
+}
+
+// What the library could not read as camera raw may still have passed for a picture.
+static void assignRecord(const QString &path, ZOV_FILEINFO &record, ZovFileInfo &info)
+{
+    info.assign(record);
+    if (isCameraRawFile(path))
+        info.info.holds |= ZOV_HOLDS_RAW;
 }
 
 // Left as it is, the tag would have the image turned a second time.
@@ -46,7 +54,7 @@ static int loadWithLibrary(const QString &path, ZOV_BITMAP *out, const LoadParam
         return status;
 
     ZovFileInfo loaded;
-    loaded.assign(record);
+    assignRecord(path, record, loaded);
     if (params.mergeXmpSidecar && ZOV::mergeXmpSidecar(path, &out->metadata, params.sidecarSettings)) {
         loaded.setMetadata(zovCopyMetadataBlocks(out->metadata));
         loaded.info.flags |= ZOV_INFO_SIDECAR_MERGED;
@@ -81,8 +89,10 @@ int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, Zo
         return loadPlainFile(path, out, params, info);
     const int status = loadPlainFile(cover, out, params, info);
     QFile::remove(cover);
-    if (!status && info)
+    if (!status && info) {
         info->info.fileSize = QFileInfo(path).size();
+        info->info.holds |= ZOV_HOLDS_DOCUMENT;
+    }
     return status;
 }
 
@@ -116,13 +126,25 @@ static bool mergeSidecarInto(const QString &path, ZovFileInfo &info)
     return ZOV::mergeXmpSidecar(path, &info.info.metadata, params.sidecarSettings);
 }
 
+int ZOV::readInfo(const QString &path, ZovFileInfo &info)
+{
+    info.clear();
+    ZOV_FILEINFO record = {};
+    const unsigned flags
+        = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
+    if (int status = zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &record))
+        return status;
+    assignRecord(path, record, info);
+    return ZOV_OK;
+}
+
 bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
 {
     info.clear();
     if (isKind(path, FileTypeManager::Svg)) {
         const QSize size = QSvgRenderer(path).defaultSize();
         if (!size.isEmpty()) {
-            info.setPlainImage(size.width(), size.height(), -1);
+            info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT);
             return true;
         }
     }
@@ -139,7 +161,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     ZOV_FILEINFO record = {};
     const int status = zovGetFileInformation(nativePath.constData(), -1, flags, fill ? &record : nullptr);
     if (!status && fill) {
-        info.assign(record);
+        assignRecord(path, record, info);
         if (mergeSidecarInto(path, info))
             info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }
@@ -184,7 +206,7 @@ bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int c
     if (!fromImage(image, out))
         return false;
     if (info)
-        info->setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("svg"));
+        info->setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT);
     return true;
 }
 

@@ -28,6 +28,23 @@ void ZOV::setOrientationTag(ZOV_METADATA_BLOCK *blocks, int orientation)
     xmp.save(&blocks);
 }
 
+void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QSize &after,
+    const std::function<QRectF(const QRectF &)> &move)
+{
+    if (!xmpMentions(*blocks, "Region"))
+        return;
+    XmpMetadata xmp(*blocks);
+    xmp.moveRegions(before, after, move);
+    xmp.save(blocks);
+}
+
+void ZOV::turnRegions(ZOV_METADATA_BLOCK **blocks, const QSize &after, int orientation)
+{
+    if (orientation > 1)
+        moveRegions(blocks, orientation < 5 ? after : after.transposed(), after,
+            [orientation](const QRectF &rect) { return relativeRectInShownImage(rect, orientation); });
+}
+
 static int transformOf(int orientation)
 {
     switch (orientation) {
@@ -114,7 +131,7 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
     const auto blocks = [&] { return dropMetadata ? borrowed : bitmap->metadata; };
 
     bool turned = false;
-    int code = ZovFileInfo::NoTransform;
+    int code = ZovFileInfo::NoTransform, applied = 1;
     const bool doneByReader = info && (info->info.flags & ZOV_INFO_ORIENTATION_APPLIED);
     if (const int asked = info && !doneByReader ? orientationAskedByReader(bitmap, info->info) : 0) {
         turned = turnUpright(bitmap, asked, progress, progressData);
@@ -123,15 +140,21 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
             orientation = 0;
         turned = turnUpright(bitmap, orientation, progress, progressData);
         if (turned)
-            code = transformOf(orientation);
+            applied = orientation;
         else if (orientation == 1 && info)
-            code = transformOf(info->info.readerOrientation);
+            applied = info->info.readerOrientation;
+        code = transformOf(applied);
         if (info && shapesDisagree(bitmap, info->info))
             std::swap(info->info.width, info->info.height);
     }
 
     if (resetTag && (turned || doneByReader))
         setOrientationTag(blocks(), 1);
+    if (resetTag) {
+        ZOV_METADATA_BLOCK *list = blocks();
+        turnRegions(&list, info ? QSize(info->info.width, info->info.height) : QSize(bitmap->width, bitmap->height),
+            applied);
+    }
     if (options->useEXIFDpi)
         applyExifResolution(bitmap, info, blocks());
     if (transform)

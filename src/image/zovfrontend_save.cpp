@@ -3,6 +3,7 @@
 #include "image/bitmap.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/xmp/xmpmetadata.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
 
@@ -28,20 +29,104 @@ static int depthModeFor(const ZOV_BITMAP &image, int accepted)
         return ZOV_TO_256_GREYS;
     if (accepted & ZOV_COLORS)
         return ZOV_TO_256_COLORS;
-    if (trueColor) {
-        return zovHasTransparentColors(&image) && (accepted & ZOV_ANY_ALPHA) ? ZOV_TO_RGBA : ZOV_TO_RGB;
-    }
+    if (trueColor)
+        return ZOV_TO_RGB;
     return accepted & ZOV_GREY ? ZOV_TO_256_GREYS : ZOV_TO_BINARY;
 }
 
-static int convertForWriter(ZOV_BITMAP *image, int accepted)
+static bool isFormat(int format, std::initializer_list<const char *> names)
 {
+    return std::any_of(
+        names.begin(), names.end(), [format](const char *name) { return !qstrcmp(name, zovGetFormatName(format)); });
+}
+
+// Of colours in a palette, and of one grey level
+static bool hasTransparentValues(const ZOV_BITMAP &image)
+{
+    return !(image.type & ZOV_TRUE_COLOR) && (image.transparentIndex >= 0 || zovHasTransparentColors(&image));
+}
+
+static bool keepsTransparentValues(int format, const ZOV_BITMAP &image)
+{
+    const bool isOneColor = !image.colorMap || !image.colorMap->hasAlpha;
+    return isFormat(format, { "png", "pdf" }) || (isOneColor && isFormat(format, { "gif", "xpm", "ico", "cur" }));
+}
+
+static int colorDistance(const ZOV_COLORMAP &map, int a, int b)
+{
+    return std::abs(map.red[a] - map.red[b]) + std::abs(map.green[a] - map.green[b])
+        + std::abs(map.blue[a] - map.blue[b]);
+}
+
+// To a palette with one transparent colour. Pixels that are less than half there become transparent.
+static int convertToTransparentColor(ZOV_BITMAP *image)
+{
+    ZovScopedBitmap rgba, colors;
+    int status = zovChangeColorDepth(image, &rgba, ZOV_TO_RGBA);
+    if (!status)
+        status = zovFlattenAlpha(&rgba, &colors, white);
+    if (!status)
+        status = zovChangeColorDepth(&colors, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
+    if (status)
+        return status;
+
+    const auto isClear = [&](int x, int y) { return zovRow(&rgba, y)[4 * x + 3] < 128; };
+    const auto forEachPixel = [&](auto work) {
+        for (int y = 0; y < colors.height; ++y) {
+            for (int x = 0; x < colors.width; ++x)
+                work(zovRow(&colors, y)[x], isClear(x, y));
+        }
+    };
+    std::array<int, 256> uses = {};
+    forEachPixel([&](uint8_t index, bool clear) { uses[index] += !clear; });
+    const int freed = int(std::min_element(uses.begin(), uses.end()) - uses.begin());
+    int substitute = freed ? 0 : 1;
+    for (int i = 0; i < 256; ++i) {
+        if (i != freed && uses[i] && colorDistance(*colors.colorMap, i, freed) < colorDistance(*colors.colorMap, substitute, freed))
+            substitute = i;
+    }
+    forEachPixel([&](uint8_t &index, bool clear) {
+        if (clear)
+            index = uint8_t(freed);
+        else if (index == freed)
+            index = uint8_t(substitute);
+    });
+    colors.transparentIndex = int16_t(freed);
+    colors.colorsUsed = int16_t(std::max<int>(colors.colorsUsed, freed + 1));
+    ZOV_BITMAP result = std::exchange(static_cast<ZOV_BITMAP &>(colors), {});
+    zovDeliverBitmap(&result, image, nullptr);
+    return ZOV_OK;
+}
+
+// Where transparency can't be kept, white shows through.
+static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
+{
+    const bool hasAlpha = image->type & ZOV_ANY_ALPHA;
+    if ((hasAlpha && (accepted & ZOV_ANY_ALPHA)) || (!hasAlpha && !hasTransparentValues(*image))
+        || (!hasAlpha && keepsTransparentValues(format, *image)))
+        return ZOV_OK;
+    if (isFormat(format, { "gif" }))
+        return convertToTransparentColor(image);
+    const bool wasGrey = image->type == ZOV_GREY || image->type == ZOV_BINARY;
+    if (!hasAlpha) {
+        if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
+            return status;
+    }
+    if (accepted & ZOV_ANY_ALPHA)
+        return ZOV_OK;
+    const int status = zovFlattenAlpha(image, nullptr, white);
+    return status || !wasGrey ? status : zovChangeColorDepth(image, nullptr, ZOV_TO_256_GREYS);
+}
+
+static int convertForWriter(ZOV_BITMAP *image, int format)
+{
+    const int accepted = acceptedTypes(format);
+    if (int status = convertTransparency(image, format, accepted))
+        return status;
     if (const int mode = depthModeFor(*image, accepted)) {
         const bool dither = mode == ZOV_TO_256_COLORS || mode == ZOV_TO_BINARY;
         return zovChangeColorDepth(image, nullptr, mode, dither ? ZOV_DITHER_FLOYD_STEINBERG : ZOV_DITHER_NONE);
     }
-    if ((image->type & ZOV_ANY_ALPHA) && !(accepted & ZOV_ANY_ALPHA))
-        return zovFlattenAlpha(image, nullptr, white);
     return ZOV_OK;
 }
 
@@ -112,17 +197,42 @@ static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
 }
 
 // A copy of the image in a form that the writer takes.
+// A sidecar stands before the file's own packet, and most formats have room for one.
+static void joinXmpPackets(ZOV_BITMAP *image)
+{
+    ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(image->metadata, ZOV_BLOCK_XMP);
+    ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
+    if (!own)
+        return;
+    const int orientation = ZOV::orientationTag(image->metadata);
+    XmpMetadata joined(own);
+    joined.overlay(XmpMetadata(sidecar));
+    // Packets that can't be understood stay as they are.
+    ZOV_METADATA_BLOCK *fresh = nullptr;
+    if (!joined.save(&fresh))
+        return;
+    if (ZOV::xmpMentions(fresh, "Orientation"))
+        ZOV::setOrientationTag(fresh, qMax(orientation, 1));
+    zovRemoveMetadataBlocks(&image->metadata, ZOV_BLOCK_XMP);
+    fresh->next = image->metadata;
+    image->metadata = fresh;
+}
+
 static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE_PARAMS *params, ZOV_BITMAP *image)
 {
     if (!borrowPixels(bitmap, image))
         return ZOV_NO_MEMORY;
-    if (int status = convertForWriter(image, acceptedTypes(format)))
+    if (int status = convertForWriter(image, format))
         return status;
     if (params->useXyb && format == zovGetFormatIndexByName("jpegli") && zovFindIccBlock(image->metadata)) {
         if (int status = convertToSrgb(image))
             return status;
     }
-    if (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg"))
+    joinXmpPackets(image);
+    // An old thumbnail would go on showing what was cropped away.
+    int width, height;
+    if (zovExifGetThumbnailSize(image->metadata, &width, &height)
+        || (params->rebuildThumbnail && format == zovGetFormatIndexByName("jpeg")))
         rebuildExifThumbnail(image);
     zovExifSetImageSize(image->metadata, image->width, image->height);
     return ZOV_OK;

@@ -48,12 +48,12 @@ void AbstractViewWindow::onDesaturate()
 
 void AbstractViewWindow::onHorzFlip()
 {
-    imageEdits->apply(zovFlipHorizontal);
+    imageEdits->flip(false);
 }
 
 void AbstractViewWindow::onVertFlip()
 {
-    imageEdits->apply(zovFlipVertical);
+    imageEdits->flip(true);
 }
 
 void AbstractViewWindow::onSwap(int mode)

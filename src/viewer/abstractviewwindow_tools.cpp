@@ -2,6 +2,7 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "platform/notbuilt.h"
+#include "tools/adjust/adjustpanels.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgftp.h"
@@ -25,12 +26,12 @@ void AbstractViewWindow::onFilter()
 
 void AbstractViewWindow::onVignetting()
 {
-    NOT_BUILT("vignetting");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Vignetting));
 }
 
 void AbstractViewWindow::onWhiteBalance()
 {
-    NOT_BUILT("white balance");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::WhiteBalance));
 }
 
 void AbstractViewWindow::onChangeDepth()
@@ -85,37 +86,37 @@ void AbstractViewWindow::onLevels()
 
 void AbstractViewWindow::onShadow()
 {
-    NOT_BUILT("shadow and highlight");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::ShadowHighlight));
 }
 
 void AbstractViewWindow::onPosterize()
 {
-    NOT_BUILT("posterizing");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Posterize));
 }
 
 void AbstractViewWindow::onSepia()
 {
-    NOT_BUILT("sepia");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Sepia));
 }
 
 void AbstractViewWindow::onSolarize()
 {
-    NOT_BUILT("solarizing");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Solarize));
 }
 
 void AbstractViewWindow::onAutoCrop()
 {
-    NOT_BUILT("automatic cropping");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::AutoCrop));
 }
 
 void AbstractViewWindow::onOffset()
 {
-    NOT_BUILT("offset");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Offset));
 }
 
 void AbstractViewWindow::onOldCamera()
 {
-    NOT_BUILT("the old camera effect");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::OldCamera));
 }
 
 void AbstractViewWindow::onDraw()
@@ -135,7 +136,7 @@ void AbstractViewWindow::onSetDPI()
 
 void AbstractViewWindow::onSetComment()
 {
-    NOT_BUILT("editing the comment");
+    imageEdits->editComment();
 }
 
 void AbstractViewWindow::onEditIPTC()

@@ -2,15 +2,13 @@
 
 #include "core/appsettings.h"
 #include "core/myfileattribute.h"
-#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 
-MySaveProcess::MySaveProcess(const QString &target, const Bitmap &bitmap, int format, int quality, bool keepAttributes)
+MySaveProcess::MySaveProcess(
+    const QString &target, const Bitmap &bitmap, const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
     : target(target)
     , bitmap(bitmap)
-    , format(format)
-    , quality(quality)
-    , settings(LoadOptions::instance()->saveSettings)
+    , params(saveParams)
     , keptFlags((keepAttributes ? MyFileAttribute::Attributes : 0)
           | (AppSettings::instance()->savingKeepDate ? MyFileAttribute::Times | MyFileAttribute::CreationTime : 0))
 {
@@ -20,8 +18,6 @@ void MySaveProcess::run()
 {
     emit progressStarted(100);
     const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath);
-    ZOV_SAVE_PARAMS params;
-    settings.toZovSaveOptionsEx(&params, format, bitmap.type(), quality);
     params.progress = progressCallback;
     params.progressData = this;
     status = ZOV::save(target, bitmap.zovBitmap(), &params);

@@ -3,13 +3,11 @@
 #pragma once
 
 #include "image/bitmap.h"
-#include "image/savesettings.h"
 #include "widgets/threadprogress.h"
 
 class MySaveProcess : public MyProgressThreadBase {
 public:
-    // `quality` is that of the JPEG which the image came from, or 0.
-    MySaveProcess(const QString &target, const Bitmap &bitmap, int format, int quality, bool keepAttributes);
+    MySaveProcess(const QString &target, const Bitmap &bitmap, const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes);
 
     QString sourcePath; // whose attributes and dates count; empty: the target's own
     int status = ZOV_OK;
@@ -20,9 +18,7 @@ private:
 
     const QString target;
     const Bitmap bitmap;
-    const int format;
-    const int quality;
-    const SaveSettings settings;
+    ZOV_SAVE_PARAMS params;
     const int keptFlags;
     int lastProgress = 0;
 };

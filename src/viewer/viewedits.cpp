@@ -6,7 +6,9 @@
 #include "core/viewsettings.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "tools/adjust/dlgprocess.h"
 #include "tools/metadata/dlgclean.h"
+#include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/tools/viewcropaction.h"
@@ -26,6 +28,7 @@ ViewEdits::ViewEdits(AbstractViewWindow *window)
 {
     stack.view = window->bitmapView();
     stack.setUndoLimit(AppSettings::instance()->undoMax);
+    connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::cleanShownImage);
     connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
 }
 
@@ -44,6 +47,7 @@ void ViewEdits::markModified()
 void ViewEdits::markSaved()
 {
     unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.setClean();
     emit modifiedChanged();
 }
@@ -51,6 +55,7 @@ void ViewEdits::markSaved()
 void ViewEdits::reset()
 {
     changedWithoutStep = unsavedWithoutStep = false;
+    cleanedFlags = 0;
     stack.clear();
 }
 
@@ -79,6 +84,13 @@ void ViewEdits::rotate(int degrees)
     });
 }
 
+void ViewEdits::flip(bool vertically)
+{
+    apply([vertically](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        return flipWithRegions(source, target, area, vertically);
+    });
+}
+
 void ViewEdits::clearSelectedArea()
 {
     BitmapProcessCut process;
@@ -101,6 +113,16 @@ void ViewEdits::deskew()
     apply(process);
 }
 
+void ViewEdits::adjust(DlgProcess *dialog)
+{
+    const QPointer<DlgProcess> alive(dialog);
+    if (prepareImage()) {
+        BitmapViewProcess edit(window->bitmapView(), &stack);
+        dialog->exec(edit);
+    }
+    delete alive;
+}
+
 void ViewEdits::cleanMetadata()
 {
     if (!prepareImage())
@@ -112,14 +134,22 @@ void ViewEdits::cleanMetadata()
     delete dialog;
     if (!flags)
         return;
+    cleanedFlags |= flags;
+    cleanShownImage();
+    markModified();
+}
+
+void ViewEdits::cleanShownImage()
+{
+    if (!cleanedFlags || window->bitmapView()->bitmap().isNull())
+        return;
     // On a copy: the image may be shared with another tab or with the browser's preview.
     Bitmap cleaned = window->bitmapView()->bitmap();
     cleaned.detach();
-    cleaned.cleanMetadata(flags);
+    cleaned.cleanMetadata(cleanedFlags);
     BitmapProcessCopy process;
     process.bitmap = cleaned;
     window->bitmapView()->applyProcess(&process);
-    markModified();
 }
 
 void ViewEdits::editMetadata(MetadataDialog *editor)
@@ -149,6 +179,21 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
         markModified();
     else if (isPristine())
         view->reloadInfo();
+    window->overlays()->update();
+}
+
+void ViewEdits::editComment()
+{
+    ViewFileList *files = window->files();
+    if (!files->selection())
+        return;
+    const QPointer<DlgComment> dialog = new DlgComment(window);
+    const bool written = dialog->execForSelection(SelectionSource(files->selection()));
+    if (!dialog)
+        return;
+    delete dialog;
+    if (written && isPristine())
+        window->bitmapView()->reloadInfo();
     window->overlays()->update();
 }
 

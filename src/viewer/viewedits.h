@@ -9,6 +9,7 @@
 #include <QPointer>
 
 class AbstractViewWindow;
+class DlgProcess;
 class MetadataDialog;
 
 class ViewEdits : public QObject {
@@ -24,7 +25,8 @@ public:
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
     // For changes that have no undo step.
     void markModified();
-    bool hasChangesWithoutStep() const { return changedWithoutStep; }
+    // Not yet in the file
+    bool hasChangesWithoutStep() const { return unsavedWithoutStep; }
     void markSaved();
     // Another image is coming, and the edits are no longer wanted.
     void reset();
@@ -33,13 +35,17 @@ public:
     void apply(BitmapProcessBase &process);
     void apply(const ZovBitmapProcess::Function &function);
     void rotate(int degrees);
+    void flip(bool vertically);
     void clearSelectedArea();
     void removeRedEyes();
     void deskew();
 
+    // Takes the dialog, which has not run yet.
+    void adjust(DlgProcess *dialog);
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
+    void editComment();
     void countColors();
 
     ViewAction *tool() const { return currentTool; }
@@ -58,10 +64,12 @@ private:
     bool prepareImage();
     bool canOpenTool();
     void openTool(ViewAction *tool);
+    void cleanShownImage();
 
     AbstractViewWindow *const window;
     BitmapUndoStack stack;
     bool changedWithoutStep = false;
     bool unsavedWithoutStep = false;
+    int cleanedFlags = 0; // for all that undo and redo bring back, until it is saved
     QPointer<ViewAction> currentTool;
 };

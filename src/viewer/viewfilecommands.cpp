@@ -11,6 +11,7 @@
 #include "platform/module.h"
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
@@ -258,6 +259,7 @@ void ViewFileCommands::convertInBatch(const QString &scriptPath)
     if (model)
         model->stopLoading(true);
     const QPointer<ConvertDialog> dialog = new ConvertDialog(window);
+    connect(dialog->converter(), &DlgConvert::browseRequested, window, &AbstractViewWindow::browseRequested);
     execConvertDialog(dialog, files, scriptPath);
     delete dialog;
     if (model) {

@@ -1,14 +1,14 @@
 #include "viewer/viewsaver.h"
 
 #include "core/appsettings.h"
-#include "core/knownformats.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
-#include "image/documentpreview.h"
 #include "image/loadoptions.h"
+#include "image/losses.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/itemprocess.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
 #include "viewer/viewedits.h"
@@ -16,7 +16,6 @@
 #include "views/files/options/dlgwritesettings.h"
 #include "views/files/savefiledialog.h"
 #include "views/picture/mybitmapview.h"
-#include "views/picture/mymovie.h"
 #include "views/picture/myview.h"
 #include "widgets/dlgmessage.h"
 
@@ -25,27 +24,6 @@
 static bool isWritable(int format)
 {
     return format >= 0 && zovFormatIsWritable(format);
-}
-
-static bool confirmSaveFormat(const Bitmap &bitmap, int format, QWidget *parent)
-{
-    const auto ask = [parent](const char *text, uint number) {
-        return DlgMessage::ask(parent, QCoreApplication::translate("ItemProcess", "Confirm Save - Format"),
-                   QCoreApplication::translate("ItemProcess", text), number, DlgMessage::OkCancel)
-            != QMessageBox::Cancel;
-    };
-    if (bitmap.comment() && *bitmap.comment() && !zovFormatSupportsComment(format))
-        return ask(
-            QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard comment and any existing metadata!"),
-            DlgMessage::AllMetadataLost);
-    if (!bitmap.metadata())
-        return true;
-    if (!zovFormatKeepsMetadata(format))
-        return ask(QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard any existing metadata!"),
-            DlgMessage::SomeMetadataLost);
-    return zovFormatCanStoreBlocks(bitmap.metadata(), format)
-        || ask(QT_TRANSLATE_NOOP("ItemProcess", "Saving in this format will discard some metadata!"),
-            DlgMessage::SomeMetadataLost);
 }
 
 static QString suggestedPath(QString name)
@@ -67,9 +45,6 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
 
 void ViewSaver::noteLoadedFile()
 {
-    const ZovFileInfo &file = window->bitmapView()->fileInfo();
-    conversionWarning
-        = window->view()->hasImage() && file.isValid() && (file.info.colorModel > 1 || file.info.bitsPerComponent > 8);
     loadedVersion.emplace(window->currentFilename());
     knownDate = dateOnDisk();
 }
@@ -200,7 +175,17 @@ void ViewSaver::saveSelection()
     const QRect area = view->selectionRect();
     ZovBitmapProcess crop(zovCrop);
     Bitmap part;
-    saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false);
+    showIfReplaced(
+        saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false));
+}
+
+// The user may have given a part of the image the name of the shown file.
+void ViewSaver::showIfReplaced(const Target &written)
+{
+    if (!written || written.path != window->currentFilename())
+        return;
+    window->edits()->markSaved();
+    window->files()->reload();
 }
 
 void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
@@ -208,7 +193,7 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     if (busy || bitmap.isNull())
         return;
     if (askForName) {
-        saveUnderNewName(bitmap, false);
+        showIfReplaced(saveUnderNewName(bitmap, false));
     } else if (saveBitmap(bitmap) && goOn) {
         window->edits()->markSaved();
         // Without a next file the view would go on showing what the file no longer holds.
@@ -219,20 +204,48 @@ void ViewSaver::saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn)
     }
 }
 
-bool ViewSaver::fileHasMorePictures() const
+// What the shown file would lose if the image took its place
+uint ViewSaver::lossesInPlace() const
 {
-    const ZOV_FILEINFO &info = window->bitmapView()->fileInfo().info;
-    return info.imageCount > 1 || (info.flags & MyMovie::uncountedFramesFlag) || window->view()->isIconSheetShown();
+    const ZovFileInfo &file = window->bitmapView()->fileInfo();
+    ZOV_SAVE_PARAMS params;
+    LoadOptions::instance()->saveSettings.toZovSaveOptions(
+        &params, file.formatIndex(), window->bitmapView()->bitmap().type(), file.info.jpegQuality);
+    return Loss::of(file, nullptr, params) | (window->view()->isIconSheetShown() ? uint(Loss::Pages) : 0);
 }
 
-// One picture over a file of several would lose the others. A comic book or a raw file may report
-// the format of the picture inside it.
+// A file that is more than a picture gets its picture in a copy. One in an archive has no place of its own.
 bool ViewSaver::canWriteInPlace() const
 {
-    const QString file = window->currentFilename();
-    const bool wrapped = isComicArchive(file) || isCameraRawFile(file) || window->files()->showsArchive();
-    return isWritable(window->bitmapView()->fileInfo().formatIndex()) && !fileHasMorePictures() && !wrapped
-        && QDir::isAbsolutePath(file);
+    return isWritable(window->bitmapView()->fileInfo().formatIndex()) && !(lossesInPlace() & Loss::Original)
+        && !window->files()->showsArchive() && QDir::isAbsolutePath(window->currentFilename());
+}
+
+// Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
+ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
+{
+    const uint colors = losses & (Loss::ColorModel | Loss::Depth), other = losses & (Loss::Original | Loss::Pictures | Loss::Channels);
+    if (!other) {
+        const QString text = tr("Image will be converted to 24-bit RGB (8bits per channel)");
+        return colors
+                && DlgMessage::ask(window, tr("Save"), text, DlgMessage::ConvertToRgb, DlgMessage::OkCancel)
+                    == QMessageBox::Cancel
+            ? Cancel
+            : Save;
+    }
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save"),
+        tr("The file <%1> holds more than the image that is shown. It would lose %2.")
+            .arg(window->currentFilename(), Loss::names(colors | other)),
+        QMessageBox::Cancel, window);
+    box->setTextFormat(Qt::PlainText);
+    QPushButton *copyButton = box->addButton(tr("Save a &copy..."), QMessageBox::AcceptRole);
+    const QAbstractButton *saveButton = box->addButton(tr("&Save"), QMessageBox::DestructiveRole);
+    box->setDefaultButton(copyButton);
+    box->exec();
+    const QAbstractButton *clicked = box ? box->clickedButton() : nullptr;
+    const Answer answer = !clicked ? Cancel : clicked == copyButton ? SaveAs : clicked == saveButton ? Save : Cancel;
+    delete box;
+    return answer;
 }
 
 // Who has turned the usual question off has not agreed to lose the work of another tab or program.
@@ -262,9 +275,9 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     const QScopedValueRollback<bool> guard(busy, true);
     Target target{ window->currentFilename(), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
-        if (conversionWarning)
-            DlgMessage::ask(window, tr("Save"), tr("Image will be converted to 24-bit RGB (8bits per channel)"),
-                DlgMessage::ConvertToRgb, DlgMessage::Notice);
+        const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        if (answer != Save)
+            return answer == SaveAs ? saveUnderNewName(bitmap, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
             target.path = AppSettings::instance()->copyNameFor(target.path);
         } else if (MyFileAttribute(target.path).isReadOnly()) {
@@ -283,15 +296,20 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
 {
     const QScopedValueRollback<bool> guard(busy, true);
-    const Target target = chooseTarget(asCopy);
-    if (!target || !confirmWrite(bitmap, target.format))
+    const Target target = chooseTarget(asCopy, bitmap != window->bitmapView()->bitmap());
+    if (!target)
+        return {};
+    const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
+    if (answer != Save)
+        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy) : Target();
+    if (!confirmWrite(bitmap, target.format))
         return {};
     ViewSettings *settings = ViewSettings::instance();
     settings->saveFolder = PathParts(target.path).folder;
     return write(bitmap, target, window->currentFilename()) ? target : Target();
 }
 
-ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
+ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool isPart)
 {
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
@@ -299,7 +317,7 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
-    if (fileHasMorePictures() && suggested == window->currentFilename())
+    if ((isPart || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.formatChosen = target.format >= 0;
@@ -313,7 +331,7 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
     // The write will report that it has no writer.
     if (format < 0)
         return true;
-    return confirmSaveFormat(bitmap, format, window)
+    return ItemProcess::confirmMetadataLoss(window, Loss::ofMetadata(bitmap.comment(), bitmap.metadata(), format))
         && (!AppSettings::instance()->showWriteSettings
             || DlgWriteSettings::execForFormat(format, &LoadOptions::instance()->saveSettings, window));
 }
@@ -321,8 +339,14 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
 // Without a source the target keeps its own attributes.
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
 {
-    MySaveProcess process(
-        target.path, bitmap, target.format, window->bitmapView()->fileInfo().info.jpegQuality, source.isEmpty());
+    const ZovFileInfo &original = window->bitmapView()->fileInfo();
+    ZOV_SAVE_PARAMS params;
+    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+        &params, target.format, bitmap.type(), original.info.jpegQuality);
+    // Who saves in place has not been asked for a quality.
+    if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
+        Loss::keepLossless(original, &params);
+    MySaveProcess process(target.path, bitmap, params, source.isEmpty());
     if (QDir::isAbsolutePath(source))
         process.sourcePath = source;
 
@@ -335,6 +359,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
         return false;
     }
+    writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename())
         knownDate = dateOnDisk();
     if (target.formatChosen)
@@ -355,12 +380,14 @@ void ViewSaver::adopt(const Target &target)
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    conversionWarning = false;
+    file.info.holds = writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0;
+    file.info.colorModel = ZOV_MODEL_RGB;
+    file.info.bitsPerComponent = uint16_t(view->bitmap().bitsPerComponent());
     window->files()->adoptFile(target.path);
     knownDate = dateOnDisk();
 
     // One page of several has become a file of its own.
-    if (fileHasMorePictures())
+    if (lossesInPlace() & Loss::Pages)
         window->view()->set(target.path, false, true);
 }
 

@@ -46,16 +46,19 @@ private:
     bool prepareImage();
     bool settleEdits();
     Answer askSaveChanges();
-    bool fileHasMorePictures() const;
+    uint lossesInPlace() const;
     bool canWriteInPlace() const;
+    Answer confirmPoorerFile(uint losses);
     QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);
-    Target chooseTarget(bool asCopy);
+    // A part of the image is not proposed the whole one's name.
+    Target chooseTarget(bool asCopy, bool isPart);
     bool confirmWrite(const Bitmap &bitmap, int format);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
+    void showIfReplaced(const Target &written);
 
     // From "Don't ask again": for all windows, until the program ends.
     static inline Answer rememberedAnswer = Ask;
@@ -63,7 +66,7 @@ private:
     AbstractViewWindow *const window;
     std::optional<FileVersion> loadedVersion;
     QDateTime knownDate;            // of the file when this window last read or wrote it
-    bool conversionWarning = false; // the file has deep samples, or colours other than RGB
+    bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;
 };

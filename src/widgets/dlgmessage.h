@@ -29,6 +29,7 @@ public:
         XmpEditorIsBetter = 0x100000,
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,
+        CodedAgain = 0x800000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);

@@ -167,6 +167,8 @@ void onEveryChange(const QList<QWidget *> &controls, QObject *receiver, const st
     for (QWidget *control : controls) {
         if (auto color = qobject_cast<MyColorButton *>(control))
             QObject::connect(color, &MyColorButton::colorChanged, receiver, function);
+        else if (auto group = qobject_cast<QGroupBox *>(control))
+            QObject::connect(group, &QGroupBox::toggled, receiver, function);
         else if (auto font = qobject_cast<FontButton *>(control))
             QObject::connect(font, &FontButton::fontChanged, receiver, function);
         else if (auto button = qobject_cast<QAbstractButton *>(control))
@@ -175,6 +177,8 @@ void onEveryChange(const QList<QWidget *> &controls, QObject *receiver, const st
             QObject::connect(combo, qOverload<int>(&QComboBox::currentIndexChanged), receiver, function);
         else if (auto spin = qobject_cast<QSpinBox *>(control))
             QObject::connect(spin, qOverload<int>(&QSpinBox::valueChanged), receiver, function);
+        else if (auto edit = qobject_cast<QLineEdit *>(control))
+            QObject::connect(edit, &QLineEdit::textChanged, receiver, function);
         else if (auto real = qobject_cast<QDoubleSpinBox *>(control))
             QObject::connect(real, qOverload<double>(&QDoubleSpinBox::valueChanged), receiver, function);
         else

@@ -196,9 +196,11 @@ class SampleWalkTest : public MainWindowTestBase {
         if (thumbnail.isNull() || oddThumbnails.contains(nameOf(path)))
             return;
         const QImage picture = pictureIn(view);
+        // Of a long strip hardly more than one row of pixels is left, which mixes all that the picture shows.
+        const bool comparable = qMin(thumbnail.width(), thumbnail.height()) >= 4;
         if (!haveSameShape(thumbnail.size(), picture.size()))
             complain(path, "a thumbnail of " + textOf(thumbnail.size()) + " for " + textOf(picture.size()));
-        else if (const int off = distance(thumbnail, picture); off > 16 && !view->hasAnimation())
+        else if (const int off = distance(thumbnail, picture); off > 16 && comparable && !view->hasAnimation())
             complain(path, QString("the thumbnail is %1 off the viewer's picture").arg(off));
     }
 

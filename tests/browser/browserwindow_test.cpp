@@ -8,6 +8,8 @@
 #include "tests/image/testimages.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/convertstatus.h"
 #include "views/categories/categoryview.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/myfolderview.h"
@@ -17,6 +19,7 @@
 #include "widgets/commands/mainmenu.h"
 
 #include <QDockWidget>
+#include <QPushButton>
 #include <QScreen>
 
 class BrowserWindowTest : public ModelTestBase {
@@ -94,6 +97,24 @@ private slots:
         QCoreApplication::sendPostedEvents(); // it starts before the window manager has answered
         QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
         QTRY_COMPARE(dock("prevD")->width(), width);
+    }
+
+    // A button of the user's own: the script's steps for the selected files, whose folder shows the results.
+    void scriptsOnTheToolBar()
+    {
+        QVERIFY(testing::writeFile(folder + "grey.lbs",
+            "<Lumora_script version='1.0' name=''><Desaturate/><Output folder='' filename='{Filename}_grey'/></Lumora_script>"));
+        select("a.png b.png");
+        QAction button;
+        button.setData(QStringList{ folder + "grey.lbs", QString() });
+        connect(&button, &QAction::triggered, window.get(), &BrowserWindow::onUserAction);
+        testing::whenShown<ConvertDialog>(&button, [](ConvertDialog *dialog) {
+            const auto *status = dialog->findChild<ConvertStatus *>();
+            QObject::connect(status, &ConvertStatus::finished, dialog, &QDialog::reject);
+            dialog->findChild<QPushButton *>("pbConvert")->click();
+        });
+        button.trigger();
+        QTRY_VERIFY(files()->model()->findRow("a_grey.png") >= 0 && files()->model()->findRow("b_grey.png") >= 0);
     }
 
     void everyCommandHasItsSlot()

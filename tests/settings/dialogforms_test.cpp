@@ -6,6 +6,8 @@
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
 #include "items/maintenance/dlgdbclean.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
 #include "settings/dlgstartupwizard.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/dialogs.h"
@@ -15,6 +17,10 @@
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
+#include "tools/metadata/files/dlgcomment.h"
+#include "tools/metadata/files/dlgeditgps.h"
+#include "tools/metadata/files/dlgtimestamp.h"
+#include "tools/metadata/files/dlgtransfer.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
@@ -155,6 +161,16 @@ static void editPicture()
     Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &applied);
 }
 
+template <class Editor>
+static void editFile(const QString &folder)
+{
+    ItemModel model;
+    model.openFolder(folder + '/', false);
+    QItemSelectionModel selection(&model);
+    selection.select(model.index(0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    Editor().execForSelection(SelectionSource(&selection));
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -266,6 +282,10 @@ private slots:
             { "maintenance", maintenance },
             { "iptc", editPicture<DlgIptc> },
             { "xmp", editPicture<DlgEditXMP> },
+            { "gps", [this] { editFile<DlgEditGps>(folder.path()); } },
+            { "dates", [this] { editFile<DlgTimestamp>(folder.path()); } },
+            { "comment", [this] { editFile<DlgComment>(folder.path()); } },
+            { "transfer", [this] { editFile<DlgTransfer>(folder.path()); } },
             { "template", [] { DlgIptcTemplate::getTemplate(nullptr, "/", true, nullptr, true); } },
             { "values",
                 [] {

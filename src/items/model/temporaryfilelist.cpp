@@ -14,3 +14,9 @@ QString TemporaryFileList::create()
     folders.push_back(std::move(folder));
     return folders.back()->path();
 }
+
+bool TemporaryFileList::holds(const QString &filePath) const
+{
+    return std::any_of(
+        folders.begin(), folders.end(), [&](const auto &folder) { return filePath.startsWith(folder->path() + '/'); });
+}

@@ -12,6 +12,7 @@ public:
 
     // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
     QString create();
+    bool holds(const QString &filePath) const;
     int count() const { return int(folders.size()); }
     void removeAll() { folders.clear(); }
 

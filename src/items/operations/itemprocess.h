@@ -47,6 +47,9 @@ void losslessTransformation(QWidget *parent, const SelectionSource &source, int 
 // The browser's rotate commands: by the EXIF orientation, losslessly or by saving again.
 void losslessOnThumbView(QWidget *parent, const SelectionSource &source, int angle, bool backup);
 
+// Asks about those of the losses (a Loss::Flag each) that concern what travels with a picture.
+bool confirmMetadataLoss(QWidget *parent, uint losses);
+
 // One file. True when it was changed.
 bool losslessCropFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup);

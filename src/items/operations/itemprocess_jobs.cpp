@@ -9,6 +9,7 @@
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "widgets/longwork.h"
@@ -152,6 +153,46 @@ QString ItemProcess::convertTargetName(const QString &folder, const QString &bas
     return path;
 }
 
+static int savePages(const QString &source, const QString &target, int pages, const LoadParams &params,
+    const SaveSettings &settings, int format)
+{
+    ZOV_SAVE_PARAMS saveParams;
+    settings.toZovSaveOptionsEx(&saveParams, format, ZOV_RGB, 0);
+    void *file = ZOV::beginMultiPage(target, pages, &saveParams);
+    int status = file ? ZOV_OK : ZOV_CANNOT_CREATE;
+    for (int page = 0; page < pages && !status; ++page) {
+        Bitmap image;
+        status = image.load(source, params, nullptr, page);
+        if (status)
+            break;
+        settings.toZovSaveOptionsEx(&saveParams, format, image.type(), 0);
+        status = ZOV::addPage(file, image.zovBitmap(), &saveParams);
+    }
+    if (!status)
+        return zovMultiPageEnd(file);
+    zovMultiPageCancel(file);
+    return status;
+}
+
+// Answers a status, and what the new file lacks.
+static int convertFile(const QString &source, const QString &target, int format, const LoadParams &params,
+    const SaveSettings &settings, uint *losses)
+{
+    Bitmap image;
+    ZovFileInfo file;
+    if (int status = image.load(source, params, &file))
+        return status;
+    ZOV_SAVE_PARAMS saveParams;
+    settings.toZovSaveOptionsEx(&saveParams, format, image.type(), file.info.jpegQuality);
+    // Recoding is what was asked for.
+    *losses = Loss::of(file, image.zovBitmap(), saveParams) & ~uint(Loss::Quality);
+    const bool hasPages = (*losses & Loss::Pages) && !(*losses & Loss::Layers) && zovFormatIsMultiPage(format);
+    if (!hasPages)
+        return ZOV::save(target, image.zovBitmap(), &saveParams);
+    *losses &= ~uint(Loss::Pages);
+    return savePages(source, target, file.info.imageCount, params, settings, format);
+}
+
 void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, int targetKind)
 {
     static const QVector<int> formats = { KnownFormat::Jpeg, KnownFormat::Png, KnownFormat::Tiff, KnownFormat::Bmp,
@@ -170,20 +211,31 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     if (items.empty())
         return;
     model->stopLoading();
+    QStringList reduced;
     workThrough(items, [&](ItemData &item) {
-        Bitmap image;
         const QString target = convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension);
+        uint losses = 0;
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
-        if (image.load(item.filePath(), params, nullptr) != 0)
+        if (target.isEmpty() || convertFile(item.filePath(), target, format, params, saveSettings, &losses) != ZOV_OK)
             return !FileTypeManager::instance()->is(item.fileName(), FileTypeManager::Image);
-        return !target.isEmpty() && ZOV::saveWithSettings(target, image.zovBitmap(), format, saveSettings) == 0;
+        if (losses)
+            reduced.append(item.fileName() + ": " + Loss::names(losses));
+        return true;
     });
     if (!model)
         return;
     model->restartLoading();
+    QStringList messages;
     if (const QStringList failed = failedFiles(items); !failed.isEmpty()) {
-        QMessageBox::warning(parent, QCoreApplication::translate("ItemProcess", "Problem"),
+        messages.append(
             QCoreApplication::translate("ItemProcess", "%n file(s) could not be converted:", nullptr, failed.size())
-                + "\n\n" + firstNames(failed));
+            + "\n\n" + firstNames(failed));
     }
+    if (!reduced.isEmpty()) {
+        messages.prepend(QCoreApplication::translate("ItemProcess", "%n new file(s) lack something of the original:",
+                             nullptr, reduced.size())
+            + "\n\n" + firstNames(reduced));
+    }
+    if (!messages.isEmpty())
+        QMessageBox::warning(parent, QCoreApplication::translate("ItemProcess", "Problem"), messages.join("\n\n"));
 }

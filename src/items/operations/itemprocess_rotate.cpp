@@ -8,6 +8,7 @@
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
+#include "image/losses.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
@@ -25,8 +26,8 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ItemProcess)
 };
 
-// Writes the changed picture from the first path to the second.
-using JpegOperation = std::function<bool(const char *source, const char *target)>;
+// Writes the changed picture from the first path to the second, and answers a status.
+using JpegOperation = std::function<int(const char *source, const char *target)>;
 
 } // namespace
 
@@ -35,20 +36,10 @@ static bool keepsDates()
     return MyThumbSettings::instance()->rotationKeepDate;
 }
 
-static bool readInformation(const QString &path, ZovFileInfo &file)
-{
-    ZOV_FILEINFO info = {};
-    const unsigned flags = ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
-    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &info) != 0)
-        return false;
-    file.assign(info);
-    return true;
-}
-
 static bool readJpegInformation(const QString &path, ZovFileInfo &file)
 {
-    return !isCameraRawFile(path) && readInformation(path, file)
-        && file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg);
+    return ZOV::readInfo(path, file) == ZOV_OK && file.formatIndex() == knownFormatIndex(KnownFormat::Jpeg)
+        && !(file.info.holds & ZOV_HOLDS_RAW);
 }
 
 static void warn(QWidget *parent, const QString &title, const QString &text)
@@ -111,18 +102,34 @@ static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &pa
         && !userAgrees(parent, title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
         return false;
 
-    bool done = QFileInfo(path).isWritable();
-    if (done) {
+    int status = QFileInfo(path).isWritable() ? ZOV_OK : ZOV_CANNOT_CREATE;
+    if (!status) {
         const KeptFileStamp stamp(path, keepDates);
         platform::ReplacementFile fresh(path);
-        done = !fresh.path().isEmpty()
-            && operation(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData())
-            && fresh.commit(backup ? backupPathOf(path) : QString());
+        status = fresh.path().isEmpty()
+            ? ZOV_CANNOT_CREATE
+            : operation(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
+        if (!status && !fresh.commit(backup ? backupPathOf(path) : QString()))
+            status = ZOV_WRITE_ERROR;
     }
-    if (!done)
+    if (status && status != ZOV_ABORTED)
         warn(
             parent, Texts::tr("Problem"), Texts::tr("An error has occurred, the lossless rotation can't be executed."));
-    return done;
+    return !status;
+}
+
+// A gain map or a second view that can't follow the picture goes only when the user agrees.
+static int changeJpeg(QWidget *parent, const ZOV_FILEINFO &info, const std::function<int(int flags)> &change)
+{
+    if (change(0))
+        return ZOV_OK;
+    if (!(info.holds & ZOV_HOLDS_PICTURES))
+        return ZOV_CODEC_FAILED;
+    const CursorScope cursor(Qt::ArrowCursor);
+    const QString text = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
+    if (QMessageBox::question(parent, Texts::tr("Lossless Operation"), text) != QMessageBox::Yes)
+        return ZOV_ABORTED;
+    return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
 }
 
 bool ItemProcess::losslessCropFile(
@@ -131,8 +138,11 @@ bool ItemProcess::losslessCropFile(
     const QRect area = rect & QRect(0, 0, info.width, info.height);
     return rewriteJpeg(
         parent, Texts::tr("Lossless Crop"), path, info, keepDates, backup, [&](const char *source, const char *target) {
-            return !area.isEmpty()
-                && zovJpegLosslessCrop(source, target, area.x(), area.y(), area.width(), area.height(), true);
+            const auto crop = [&](int flags) {
+                return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
+                    ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
+            };
+            return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
         });
 }
 
@@ -142,7 +152,10 @@ bool ItemProcess::losslessTransformFile(
     const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION
         | (LoadOptions::instance()->useEXIFRotation ? ZOV_JPEG_FOLD_ORIENTATION : 0);
     return rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
-        [&](const char *source, const char *target) { return zovJpegTransform(source, target, code, flags) != 0; });
+        [&](const char *source, const char *target) {
+            return changeJpeg(
+                parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
+        });
 }
 
 void ItemProcess::losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup)
@@ -191,45 +204,71 @@ void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &so
     });
 }
 
-// Empty when saving the file again keeps all its pictures.
-static QString reasonNotToSave(const QString &path, const ZovFileInfo &file)
+// Empty when the file is a picture and no more.
+static QString reasonNotToSave(const ZovFileInfo &file, uint losses)
 {
-    const auto is = [&](int id) { return file.formatIndex() == knownFormatIndex(id); };
-    if (file.info.imageCount > 1)
+    if (losses & Loss::Pages)
         return Texts::tr("This file contains more than one page/image, so it's not possible to rotate it.");
-    // Many camera raw files pass for TIFF.
-    if (!zovFormatIsWritable(file.formatIndex()) || is(KnownFormat::Pdf) || is(KnownFormat::Eps) || is(KnownFormat::Ps)
-        || isCameraRawFile(path))
+    if (losses & Loss::Layers)
+        return Texts::tr("This file contains layers, so it's not possible to rotate it.");
+    if ((losses & Loss::Original) || !zovFormatIsWritable(file.formatIndex()))
         return Texts::tr("This file uses a nonwritable format, so it's not possible to rotate it.");
     return {};
 }
 
-static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, const ZOV_FILEINFO &info)
+static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, uint losses)
 {
-    if (info.bitsPerComponent > 8) {
+    const uint poorer = losses & (Loss::Pictures | Loss::Channels | Loss::ColorModel | Loss::Depth);
+    if (poorer) {
         const CursorScope cursor(Qt::ArrowCursor);
-        const QString text
-            = Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?");
+        const bool onlyColors = !(poorer & (Loss::Pictures | Loss::Channels));
+        const QString text = onlyColors
+            ? Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?")
+            : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?").arg(Loss::names(poorer));
         if (QMessageBox::question(parent, Texts::tr("Info"), text + pathLine) != QMessageBox::Yes)
             return false;
     }
-    const auto agrees = [&](const QString &text, uint number) {
-        return userAgrees(parent, Texts::tr("Confirm Save - Format"), text, number, DlgMessage::OkCancel);
-    };
-    if (info.comment && *info.comment && !zovFormatSupportsComment(info.formatIndex)
-        && !agrees(Texts::tr("Saving in this format will discard comment and any existing metadata!"),
-            DlgMessage::AllMetadataLost))
+    const QString question = Texts::tr("The image can't be turned without coding it anew, which will cost some quality."
+                                       "\n\nDo you want to continue?");
+    if ((losses & Loss::Quality)
+        && !userAgrees(parent, Texts::tr("Info"), question, DlgMessage::CodedAgain, DlgMessage::YesNo))
         return false;
-    if (!info.metadata)
-        return true;
-    if (!zovFormatKeepsMetadata(info.formatIndex))
-        return agrees(
-            Texts::tr("Saving in this format will discard any existing metadata!"), DlgMessage::SomeMetadataLost);
-    return zovFormatCanStoreBlocks(info.metadata, info.formatIndex)
-        || agrees(Texts::tr("Saving in this format will discard some metadata!"), DlgMessage::SomeMetadataLost);
+    return ItemProcess::confirmMetadataLoss(parent, losses);
 }
 
-static bool saveRotated(const QString &path, int angle, const ZOV_FILEINFO &info)
+bool ItemProcess::confirmMetadataLoss(QWidget *parent, uint losses)
+{
+    const struct {
+        uint loss;
+        QString text;
+        uint number;
+    } questions[] = {
+        { Loss::Comment, Texts::tr("Saving in this format will discard comment and any existing metadata!"),
+            DlgMessage::AllMetadataLost },
+        { Loss::AllMetadata, Texts::tr("Saving in this format will discard any existing metadata!"),
+            DlgMessage::SomeMetadataLost },
+        { Loss::SomeMetadata, Texts::tr("Saving in this format will discard some metadata!"),
+            DlgMessage::SomeMetadataLost },
+    };
+    for (const auto &question : questions) {
+        if (losses & question.loss)
+            return userAgrees(
+                parent, Texts::tr("Confirm Save - Format"), question.text, question.number, DlgMessage::OkCancel);
+    }
+    return true;
+}
+
+static ZOV_SAVE_PARAMS paramsToSaveAgain(const ZovFileInfo &file, int pixelType)
+{
+    ZOV_SAVE_PARAMS params = {};
+    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+        &params, file.formatIndex(), pixelType, file.info.jpegQuality);
+    params.rebuildThumbnail = 1;
+    Loss::keepLossless(file, &params);
+    return params;
+}
+
+static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file)
 {
     LoadParams params;
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
@@ -241,31 +280,30 @@ static bool saveRotated(const QString &path, int angle, const ZOV_FILEINFO &info
     Bitmap image;
     if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
         return false;
+    ZOV::turnRegions(&image.zovBitmap()->metadata, image.size(), angle == 180 ? 3 : angle == 90 ? 6 : 8);
 
-    ZOV_SAVE_PARAMS saveParams = {};
-    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
-        &saveParams, info.formatIndex, image.type(), info.jpegQuality);
-    saveParams.rebuildThumbnail = 1;
+    const ZOV_SAVE_PARAMS saveParams = paramsToSaveAgain(file, image.type());
     return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
 }
 
 bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle, bool keepDates)
 {
     ZovFileInfo file;
-    if (!readInformation(path, file))
+    if (ZOV::readInfo(path, file) != ZOV_OK)
         return false;
+    const uint losses = Loss::of(file, nullptr, paramsToSaveAgain(file, ZOV_RGB));
     const QString pathLine = "\n<" + path + '>';
-    if (const QString reason = reasonNotToSave(path, file); !reason.isEmpty()) {
+    if (const QString reason = reasonNotToSave(file, losses); !reason.isEmpty()) {
         warn(parent, Texts::tr("Info"), reason + pathLine);
         return false;
     }
-    if (!userAcceptsLosses(parent, pathLine, file.info))
+    if (!userAcceptsLosses(parent, pathLine, losses))
         return false;
 
     bool done = QFileInfo(path).isWritable();
     if (done) {
         const KeptFileStamp stamp(path, keepDates);
-        done = saveRotated(path, angle, file.info);
+        done = saveRotated(path, angle, file);
     }
     if (!done)
         warn(parent, Texts::tr("Problem"), Texts::tr("An error has occurred."));

@@ -46,6 +46,9 @@ struct ZOV_FORMAT {
     bool (*available)() = nullptr;                 // runs at every start, so it must not open a codec
     void (*exit)() = nullptr;
     const ZOV_MULTIPAGE_WRITER *multiPage = nullptr;
+    // For files that pass for another format: true has this reader try a file before all others,
+    // whatever its extension. Asked of every file, so it may look at a few bytes only.
+    bool (*claims)(ZOV_STREAM *stream) = nullptr;
 };
 
 // Makes a file's rows known to zovInit.

@@ -8,7 +8,11 @@
 #include <functional>
 
 // Compiles a function for newer processors too; the best version is picked when the program starts.
+#ifdef __clang__ // only the fuzzer's build, which needs no speed here
+#define ZOV_VECTORIZED
+#else
 #define ZOV_VECTORIZED __attribute__((target_clones("avx2", "default")))
+#endif
 
 // How many threads are worth starting for this much work, counted in pixels of a simple operation.
 int zovThreadsFor(int64_t work);

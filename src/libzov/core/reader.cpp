@@ -72,6 +72,9 @@ static void describeFile(const ZOV_IMAGE_HEADER &header, const ZovLineLayout &la
         if (header.fileBytesPerLine > 0)
             info->bytesPerLine = header.fileBytesPerLine;
     }
+    const auto lossy = { ZOV_COMPRESSION_JPEG, ZOV_COMPRESSION_BC1, ZOV_COMPRESSION_BC3 };
+    if (std::find(lossy.begin(), lossy.end(), header.compression) != lossy.end())
+        info->holds |= ZOV_CODED_WITH_LOSS;
     std::memcpy(info->formatName, header.description, sizeof info->formatName - 1);
     std::memcpy(info->compressionText, header.compressionText, sizeof info->compressionText - 1);
 }

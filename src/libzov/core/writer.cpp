@@ -45,8 +45,9 @@ static void fillWordPalette(uint32_t flags, const ZOV_COLORMAP &map, int count, 
 {
     const auto nibble = [flags](int level) {
         if (flags & ZOV_PALETTE_ATARI_ST)
-            return level >> 5;
-        return flags & ZOV_PALETTE_ATARI_STE ? level >> 5 | (level >> 4 & 1) << 3 : level >> 4;
+            return (level * 7 + 127) / 255;
+        const int value = (level + 8) / 17;
+        return flags & ZOV_PALETTE_ATARI_STE ? value >> 1 | (value & 1) << 3 : value;
     };
     for (int i = 0; i < count; ++i) {
         words[2 * i] = nibble(map.red[i]);

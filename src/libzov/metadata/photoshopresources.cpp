@@ -9,7 +9,7 @@
 
 namespace {
 
-const int iptcResource = 1028;
+const int iptcResource = 1028, oldThumbnailResource = 1033, thumbnailResource = 1036;
 
 struct Resource {
     int id;
@@ -90,6 +90,19 @@ std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, 
         append(resource.start, resource.data - 4 - resource.start);
         tiffAppend(out, 4, true, resource.size);
         append(resource.data, resource.size);
+    }
+    return out;
+}
+
+std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize)
+{
+    const auto *bytes = static_cast<const uint8_t *>(block);
+    std::vector<uint8_t> out(bytes, bytes + blockSize);
+    const std::vector<Resource> resources = listResources(block, blockSize);
+    for (auto resource = resources.rbegin(); resource != resources.rend(); ++resource) {
+        const size_t start = resource->start - bytes, end = resource->data + resource->size - bytes;
+        if (resource->id == oldThumbnailResource || resource->id == thumbnailResource)
+            out.erase(out.begin() + start, out.begin() + std::min(end + resource->size % 2, out.size()));
     }
     return out;
 }

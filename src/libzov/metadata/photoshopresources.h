@@ -16,3 +16,5 @@ const uint8_t *zovFindIptcRecords(const void *block, size_t blockSize, size_t *s
 const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
 // The data of a block with the resources of `block` (may be null), but these IIM records, or none.
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
+// Without the thumbnails, which would go on showing the picture as it was.
+std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize);

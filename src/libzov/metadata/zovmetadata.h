@@ -252,6 +252,9 @@ enum {
     ZOV_JPEG_TRIM = 1,             // drop the partial blocks at edges that can't be mirrored
     ZOV_JPEG_FOLD_ORIENTATION = 2, // with the next: a rotation counts from the picture as shown
     ZOV_JPEG_RESET_ORIENTATION = 4,
+    // Pictures behind the first are turned with it. Where they can't follow, as in a crop, a change
+    // fails unless it may drop them.
+    ZOV_JPEG_DROP_PICTURES = 8,
 };
 
 // A width or height of 0 means no crop. The crop's corner moves out to a block border.

@@ -206,6 +206,23 @@ void XmpMetadata::write(const std::function<void()> &change)
         writeFailed = true;
 }
 
+void XmpMetadata::overlay(const XmpMetadata &other)
+{
+    using namespace platform;
+    if (!other.packet)
+        return;
+    write([&] {
+        constexpr quint32 forms = xmpStructure | xmpArray | xmpOrdered | xmpAlternative | xmpAltText;
+        for (const XmpNode &node : other.packet->nodes()) {
+            if ((node.options & xmpSchemaNode) || node.path.isEmpty())
+                continue;
+            if (!node.path.contains('/') && !node.path.contains('['))
+                packet->removeProperty(node.schema, node.path);
+            packet->setProperty(node.schema, node.path, node.value, node.options & forms);
+        }
+    });
+}
+
 void XmpMetadata::setValue(const QString &key, const QString &value)
 {
     const auto address = addressOf(key.toUtf8());

@@ -75,6 +75,12 @@ public:
     void setCategoryPaths(const QStringList &paths);
     bool gpsPosition(double &latitude, double &longitude) const;
     QList<FaceRegion> regions() const;
+    // For a picture whose size or pixels' places have changed. `move` gets each rectangle relative to
+    // the old picture and answers it relative to the new one.
+    void moveRegions(const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move);
+
+    // Each property of the other packet takes the place of this one's.
+    void overlay(const XmpMetadata &other);
 
     // Without `merge` the record is overwritten, not freed. With it, the record must be in UTF-8.
     void toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const;
@@ -85,6 +91,10 @@ private:
     std::unique_ptr<platform::XmpPacket> packet;
     bool writeFailed = false;
 };
+
+// Between a file's stored pixels and the upright picture, whose `orientation` is an EXIF value. Both
+// rectangles are relative: 0 to 1.
+QRectF relativeRectInShownImage(const QRectF &stored, int orientation);
 
 // Every operation above starts the toolkit when it needs it, so nobody has to call this at start.
 void initXmpToolkit();

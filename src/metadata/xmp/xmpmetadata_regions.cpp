@@ -68,15 +68,17 @@ struct RegionSchema {
     const char *root;
     FieldReader readField;
     bool givesCentre;
+    const char *rectangle; // how the paths of its fields end, but for a letter
+    const char *letters;   // left, top, width, height; null for one field with all four
 };
 
 // The schema that we write comes first: else regions left by another program would hide the user's own.
 const RegionSchema regionSchemas[] = {
-    { xmp::mwgRegions, "mwg-rs:Regions/mwg-rs:RegionList", readMwgField, true },
-    { xmp::iptcExtension, "Iptc4xmpExt:ImageRegion", readIptcField, false },
-    { xmp::acdseeRegions, "acdsee-rs:Regions/acdsee-rs:RegionList", readAcdseeField, true },
-    { xmp::microsoftPhoto12, "MP:RegionInfo/MPRI:Regions", readMicrosoftField, false },
-    { xmp::microsoftPhoto12, "MP:RegionInfo/MP:Regions", readMicrosoftField, false },
+    { xmp::mwgRegions, "mwg-rs:Regions/mwg-rs:RegionList", readMwgField, true, "stArea:", "xywh" },
+    { xmp::iptcExtension, "Iptc4xmpExt:ImageRegion", readIptcField, false, "Iptc4xmpExt:rb", "XYWH" },
+    { xmp::acdseeRegions, "acdsee-rs:Regions/acdsee-rs:RegionList", readAcdseeField, true, "acdsee-stArea:", "xywh" },
+    { xmp::microsoftPhoto12, "MP:RegionInfo/MPRI:Regions", readMicrosoftField, false, ":Rectangle", nullptr },
+    { xmp::microsoftPhoto12, "MP:RegionInfo/MP:Regions", readMicrosoftField, false, ":Rectangle", nullptr },
 };
 
 QList<FaceRegion> readRegions(const platform::XmpPacket &packet, const RegionSchema &schema)
@@ -103,7 +105,95 @@ QList<FaceRegion> readRegions(const platform::XmpPacket &packet, const RegionSch
     return regions;
 }
 
+// Null for a field that is no part of the rectangle.
+QByteArray rectangleField(const RegionSchema &schema, const QByteArray &field, QRectF rect)
+{
+    const auto text = [](double value) { return QByteArray::number(value, 'g', 8); };
+    if (!schema.letters)
+        return field.endsWith(schema.rectangle)
+            ? text(rect.x()) + ", " + text(rect.y()) + ", " + text(rect.width()) + ", " + text(rect.height())
+            : QByteArray();
+    if (schema.givesCentre)
+        rect.moveTopLeft(rect.center());
+    const double values[] = { rect.x(), rect.y(), rect.width(), rect.height() };
+    for (int i = 0; i < 4; ++i) {
+        if (field.endsWith(QByteArray(schema.rectangle) + schema.letters[i]))
+            return text(values[i]);
+    }
+    return {};
+}
+
+QRectF scaled(const QRectF &rect, const QSizeF &size)
+{
+    return { rect.x() * size.width(), rect.y() * size.height(), rect.width() * size.width(),
+        rect.height() * size.height() };
+}
+
+void moveRegionsOf(platform::XmpPacket &packet, const RegionSchema &schema, const QSizeF &before, const QSizeF &after,
+    const std::function<QRectF(const QRectF &)> &move)
+{
+    const QList<FaceRegion> regions = readRegions(packet, schema);
+    if (regions.isEmpty())
+        return;
+    const QByteArray itemStart = QByteArray(schema.root) + '[';
+    int index = -1;
+    for (const platform::XmpNode &node : packet.nodes(schema.uri, schema.root)) {
+        if (!node.path.startsWith(itemStart))
+            continue;
+        const QByteArray field = node.path.mid(node.path.indexOf(']', itemStart.size()) + 1);
+        index += field.isEmpty();
+        const FaceRegion region = regions.value(index);
+        const bool inPixels = schema.uri == xmp::iptcExtension && !region.relativeUnit;
+        const QRectF rect = inPixels
+            ? scaled(move(scaled(region.rect, { 1 / before.width(), 1 / before.height() })), after)
+            : move(region.rect);
+        if (const QByteArray value = rectangleField(schema, field, rect); !value.isEmpty())
+            packet.setProperty(schema.uri, node.path, value);
+    }
+}
+
 } // namespace
+
+void XmpMetadata::moveRegions(
+    const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move)
+{
+    if (before.isEmpty() || after.isEmpty())
+        return;
+    write([&] {
+        for (const RegionSchema &schema : regionSchemas)
+            moveRegionsOf(*packet, schema, before, after, move);
+        const QByteArray size = "mwg-rs:Regions/mwg-rs:AppliedToDimensions/stDim:";
+        if (!packet->property(xmp::mwgRegions, size + 'w'))
+            return;
+        packet->setProperty(xmp::mwgRegions, size + 'w', QByteArray::number(after.width()));
+        packet->setProperty(xmp::mwgRegions, size + 'h', QByteArray::number(after.height()));
+    });
+}
+
+QRectF relativeRectInShownImage(const QRectF &stored, int orientation)
+{
+    const qreal x = stored.x(), y = stored.y(), width = stored.width(), height = stored.height();
+    const qreal fromRight = 1 - stored.right();
+    const qreal fromBottom = 1 - stored.bottom();
+    switch (orientation) {
+    case 2:
+        return QRectF(fromRight, y, width, height);
+    case 3:
+        return QRectF(fromRight, fromBottom, width, height);
+    case 4:
+        return QRectF(x, fromBottom, width, height);
+    case 5:
+        return QRectF(y, x, height, width);
+    case 6:
+        return QRectF(fromBottom, x, height, width);
+    case 7:
+        return QRectF(fromBottom, fromRight, height, width);
+    case 8:
+        return QRectF(y, fromRight, height, width);
+    default:
+        return stored;
+    }
+}
 
 QList<FaceRegion> XmpMetadata::regions() const
 {

@@ -1,5 +1,6 @@
 // All batch actions, in the order of the menus: by their translated names. Made on the GUI thread, once
-// for each window or run that needs it; whoever holds a pointer to an action must go before it.
+// for each window or run that needs it; whoever holds a pointer to an action must go before it. A dialog that offers
+// one action's options finds the action here and asks it for its panel.
 #pragma once
 
 #include "tools/actions/processbase.h"

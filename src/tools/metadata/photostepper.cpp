@@ -26,6 +26,7 @@ PhotoStepper::PhotoStepper(QWidget *parent)
     preview->setMinimumSize(128, 128);
     preview->setFocusPolicy(Qt::NoFocus);
     preview->setView(new MyBitmapView);
+    preview->view()->setFocusPolicy(Qt::ClickFocus);
     preview->view()->setFit(MyBitmapView::FitLarger);
     preview->view()->setZoomFilters(0, -1);
     preview->view()->setBackgroundColor(palette().color(QPalette::Window));

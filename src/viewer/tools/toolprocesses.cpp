@@ -1,5 +1,6 @@
 #include "viewer/tools/toolprocesses.h"
 
+#include "image/zovfrontend.h"
 #include "views/picture/bitmapobject.h"
 
 #include <QPainter>
@@ -13,8 +14,17 @@ QImage paintableImage(const Bitmap &bitmap)
 
 static int cropInside(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
 {
-    const ZOV_RECT inside = zovRect(rect & QRect(0, 0, source->width, source->height));
-    return zovCrop(source, target, &inside);
+    const QSize before(source->width, source->height);
+    const QRect part = rect & QRect(QPoint(), before);
+    const ZOV_RECT inside = zovRect(part);
+    if (int status = zovCrop(source, target, &inside))
+        return status;
+    ZOV::moveRegions(&(target ? target : source)->metadata, before, part.size(), [=](const QRectF &region) {
+        return QRectF((region.x() * before.width() - part.x()) / part.width(),
+            (region.y() * before.height() - part.y()) / part.height(),
+            region.width() * before.width() / part.width(), region.height() * before.height() / part.height());
+    });
+    return ZOV_OK;
 }
 
 int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)

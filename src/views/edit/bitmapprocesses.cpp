@@ -107,7 +107,22 @@ int BitmapProcessWhiteBalance::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const
 int rotateKeepOrientation(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees)
 {
     const int status = zovRotate(source, target, degrees);
+    ZOV_BITMAP *result = target ? target : source;
     if (!status)
-        ZOV::setOrientation((target ? target : source)->metadata, 1);
+        ZOV::setOrientation(result->metadata, 1);
+    if (!status && degrees % 90 == 0) {
+        static const int orientations[] = { 1, 6, 3, 8 };
+        ZOV::turnRegions(
+            &result->metadata, QSize(result->width, result->height), orientations[(degrees / 90 % 4 + 4) % 4]);
+    }
+    return status;
+}
+
+int flipWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, bool vertically)
+{
+    const int status = (vertically ? zovFlipVertical : zovFlipHorizontal)(source, target, area);
+    ZOV_BITMAP *result = target ? target : source;
+    if (!status && (!area || !area->width || !area->height))
+        ZOV::turnRegions(&result->metadata, QSize(result->width, result->height), vertically ? 4 : 2);
     return status;
 }

@@ -134,5 +134,7 @@ private:
     int run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) override;
 };
 
+// Of the area, or with its named regions of the whole image.
+int flipWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, bool vertically);
 // Turns the pixels and resets the orientation tag, so that the next load does not turn them again.
 int rotateKeepOrientation(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees);

@@ -11,6 +11,11 @@ BitmapViewProcess::BitmapViewProcess(MyBitmapView *view, BitmapUndoStack *stack)
 {
 }
 
+MyBitmapView *BitmapViewProcess::view() const
+{
+    return editedView;
+}
+
 BitmapViewProcess::~BitmapViewProcess()
 {
     BitmapViewProcess::commit();
@@ -55,5 +60,6 @@ void BitmapViewProcess::cancel()
         return;
     while (undoStep()) {}
     // The undo limit may have dropped the first steps.
-    applyBitmapToView(std::exchange(editedView, nullptr), firstImage);
+    applyBitmapToView(editedView, firstImage);
+    editedView = nullptr;
 }

@@ -1,9 +1,11 @@
 // An edit in progress: a dialog or a view tool previews on the shown image until the user decides.
-// Unless it is cancelled, what the view shows at the end becomes one undo step. GUI thread; it must
-// not outlive the view or the stack.
+// Unless it is cancelled, what the view shows at the end becomes one undo step. GUI thread. When the
+// view goes with its window under an open dialog, the edit is over.
 #pragma once
 
 #include "views/edit/bitmapundo.h"
+
+#include <QPointer>
 
 class BitmapProcessBase;
 
@@ -13,8 +15,8 @@ public:
     virtual ~BitmapViewProcess();
     Q_DISABLE_COPY_MOVE(BitmapViewProcess)
 
-    // Null once the edit is committed or cancelled.
-    MyBitmapView *view() const { return editedView; }
+    // Null once the edit is committed or cancelled, and when the view has gone.
+    MyBitmapView *view() const;
     // Where previews start from: the image at the beginning, or after the last own step.
     const Bitmap &startImage() const { return snapshot.before; }
 
@@ -31,7 +33,7 @@ public:
     virtual void cancel();
 
 private:
-    MyBitmapView *editedView;
+    QPointer<MyBitmapView> editedView;
     BitmapUndoSnapshot snapshot;
     const Bitmap firstImage;
     // The stack's index says nothing here: it stands still once the stack is full.

@@ -78,6 +78,8 @@ void FileListViewEx::setViewMode(int mode)
     if (mode == Details) {
         setCurrentWidget(details);
         setFocusProxy(details);
+        model()->setThumbnailMode(false);
+        model()->setThumbnailsEnabled(true); // which also reads what the columns show
         return;
     }
     setCurrentWidget(thumbnails);

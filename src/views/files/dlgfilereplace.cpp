@@ -11,12 +11,12 @@
 #include "platform/paths.h"
 #include "ui_dlgfilereplace.h"
 #include "views/files/filenamevalidator.h"
+#include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/notice.h"
 
 #include <QFutureWatcher>
 #include <QMessageBox>
-#include <QScopedValueRollback>
 #include <QtConcurrentRun>
 
 static const char geometryKey[] = "FileReplace/geometry";
@@ -109,10 +109,7 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
     for (QPushButton *button : { ui->pbDelete1, ui->pbDelete2 })
         button->setEnabled(!platform::samePath(source, destination));
     // Each picture first finds its own fit.
-    QTimer::singleShot(500, this, [this] {
-        follow(ui->preview1->view(), ui->preview2->view());
-        follow(ui->preview2->view(), ui->preview1->view());
-    });
+    QTimer::singleShot(500, this, [this] { linkViews(ui->preview1->view(), ui->preview2->view()); });
 
     const QPointer<DlgFileReplace> self = this;
     const bool accepted = exec() == Accepted;
@@ -193,22 +190,6 @@ void DlgFileReplace::finish(Answer chosen)
 {
     answer = chosen;
     accept();
-}
-
-void DlgFileReplace::follow(MyBitmapView *leader, MyBitmapView *follower)
-{
-    const auto link = [=](void (MyBitmapView::*signal)(int), void (MyBitmapView::*slot)(int)) {
-        connect(leader, signal, this, [=](int value) {
-            if (following)
-                return;
-            const QScopedValueRollback<bool> guard(following, true);
-            (follower->*slot)(value);
-        });
-    };
-    link(&MyBitmapView::xPositionChanged, &MyBitmapView::setXPosition);
-    link(&MyBitmapView::yPositionChanged, &MyBitmapView::setYPosition);
-    link(&MyBitmapView::zoomChanged, &MyBitmapView::setZoom);
-    link(&MyBitmapView::fitChanged, &MyBitmapView::setFit);
 }
 
 void DlgFileReplace::onDelete(const QString &path)

@@ -8,8 +8,6 @@
 #include <atomic>
 #include <memory>
 
-class MyBitmapView;
-
 namespace Ui {
 class DlgFileReplace;
 }
@@ -32,13 +30,11 @@ private:
     QString newName() const;
     void finish(Answer answer);
     void onDelete(const QString &path);
-    void follow(MyBitmapView *leader, MyBitmapView *follower);
     static bool deleteFile(const QString &path, bool toRecycleBin, bool isFolder);
 
     std::unique_ptr<Ui::DlgFileReplace> ui;
     Answer answer = CancelAll;
     QString sourcePath;
     QString destinationPath;
-    bool following = false;
     std::shared_ptr<std::atomic<bool>> closed = std::make_shared<std::atomic<bool>>(false);
 };

@@ -154,7 +154,7 @@ void MyBitmapView::setupLoadedImage(const QFileInfo &file)
 void MyBitmapView::createMovie()
 {
     ZOV_FILEINFO &record = information.info;
-    const bool uncounted = record.flags & MyMovie::uncountedFramesFlag;
+    const bool uncounted = record.flags & ZOV_INFO_FRAMES_UNCOUNTED;
     if (!useAnimation || !animationRuns || (record.imageCount < 2 && !uncounted)
         || !MyMovie::isAnimatedFormat(information.formatIndex()))
         return;

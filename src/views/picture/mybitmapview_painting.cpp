@@ -362,11 +362,10 @@ void MyBitmapView::paintRegions(QPainter &painter)
 {
     if (faceRegions.isEmpty())
         return;
-    const int orientation = appliedOrientation();
     painter.save();
     for (const FaceRegion &region : qAsConst(faceRegions)) {
         // The numbers are the file's claim.
-        const QRectF part = relativeRectInShownImage(region.rect, orientation) & QRectF(0, 0, 1, 1);
+        const QRectF part = region.rect & QRectF(0, 0, 1, 1);
         if (!region.rect.isValid() || !part.isValid())
             continue;
         const QRect frame(int(displayed.width() * part.x()) - scroll.x(),

@@ -16,9 +16,6 @@ class MyMovie : public QObject {
     Q_OBJECT
 
 public:
-    // In the file information, from readers that know a file to be animated without counting its frames.
-    static constexpr uint32_t uncountedFramesFlag = 0x20;
-
     // A file that cannot be read gives an empty player, which does nothing.
     MyMovie(const QString &filename, int formatIndex);
     ~MyMovie() override;

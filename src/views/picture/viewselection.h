@@ -33,5 +33,3 @@ QPoint turnedAround(const QPoint &point, const QPoint &center, double degrees);
 
 // Between a file's stored pixels and the upright picture. `orientation` is an EXIF value.
 QRect rectInStoredImage(const QRect &shown, const QSize &shownSize, int orientation);
-// Both rectangles are relative: 0 to 1.
-QRectF relativeRectInShownImage(const QRectF &stored, int orientation);

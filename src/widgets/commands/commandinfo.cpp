@@ -17,15 +17,13 @@ bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_batchRename", "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
+        "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
-        // metadata editors
-        "cmd_editGPS", "cmd_changeTime", "cmd_setComment", "cmd_transfer",
         // adjustment dialogs and the paint editor
-        "cmd_changeDepth", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera", "cmd_vignetting",
-        "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_shadow", "cmd_conbright", "cmd_film",
-        "cmd_curves", "cmd_offset", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
-        "cmd_editCmap", "cmd_8bf", "cmd_paint", "cmd_autoCrop", "cmd_whitebalance",
+        "cmd_changeDepth",
+        "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_conbright", "cmd_film",
+        "cmd_curves", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
+        "cmd_editCmap", "cmd_8bf", "cmd_paint",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing

@@ -97,7 +97,7 @@ private slots:
         QCOMPARE(zovJpegSetComment("a.jpg", "behind the index"), 0);
         QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, 90), 0);
         QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
-        QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_ROTATE_90, 0));
+        QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_NONE, 0));
         QVERIFY(run("exiftool -b -MPImage2 a.jpg") == second);
         run("cp a.jpg a.mpo");
         ZovScopedBitmap bitmap;
@@ -107,8 +107,36 @@ private slots:
         QCOMPARE(info.imageCount, 2);
         QCOMPARE(bitmap.type, ZOV_GREY);
         QVERIFY(zovExifHasBlock(bitmap.metadata)); // the first picture's
-        QVERIFY(zovJpegCleanInPlace("a.jpg", ZOV_CLEAN_COMMENT));
-        QVERIFY(!testing::readFile("a.jpg").contains("MPF") && !testing::readFile("a.jpg").contains(second));
+    }
+
+    void secondPictureFollowsTheFirst()
+    {
+        run("cjpeg -grayscale small.ppm > map.jpg; "
+            "exiftool -q -overwrite_original -GPSMapDatum=SECRET -XMP:Title=Map -Comment=Hello map.jpg");
+        const QByteArray second = testing::readFile("map.jpg");
+        const auto listing = [](const QByteArray &picture) {
+            return "Item:Length=\"" + QByteArray::number(picture.size()) + '"';
+        };
+        makeMultiPicture("a.jpg", second);
+        testing::writeFile("a.xmp", "<x:xmpmeta xmlns:x='adobe:ns:meta/' " + listing(second) + "/>");
+        run("exiftool -q -overwrite_original '-XMP<=a.xmp' a.jpg; cp a.jpg b.jpg");
+        const QString extract = "exiftool -b -MPImage2 a.jpg > second.jpg; ";
+
+        QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_ROTATE_90, 0));
+        QVERIFY(run(extract + "djpeg second.jpg") == run("jpegtran -rotate 90 -trim map.jpg | djpeg"));
+        QVERIFY(testing::readFile("a.jpg").contains(listing(testing::readFile("second.jpg"))));
+        QCOMPARE(tags("second.jpg", "-Comment"), "Hello");
+        QVERIFY(zovJpegCleanInPlace("a.jpg", ZOV_CLEAN_GPS | ZOV_CLEAN_COMMENT));
+        QCOMPARE(run(extract + "exiftool -T -GPSMapDatum -Comment -Title second.jpg").trimmed(), "-\t-\tMap");
+        QVERIFY(!testing::readFile("a.jpg").contains("SECRET"));
+
+        // A crop can't be done to a picture of another size.
+        const auto crop = [](int flags) {
+            return zovJpegLosslessTransform("b.jpg", "cropped.jpg", 0, 0, 32, 32, ZOV_JPEG_NONE, flags);
+        };
+        QVERIFY(!crop(ZOV_JPEG_TRIM) && !QFile::exists("cropped.jpg"));
+        QVERIFY(crop(ZOV_JPEG_TRIM | ZOV_JPEG_DROP_PICTURES));
+        QVERIFY(!testing::readFile("cropped.jpg").contains("MPF") && !testing::readFile("cropped.jpg").contains("SECRET"));
     }
 
     void cleansWhatIsNamed()

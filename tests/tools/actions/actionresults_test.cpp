@@ -250,9 +250,9 @@ void ActionResultsTest::refusedPicturesStayAsTheyAre()
 // The toolkit's painter ends at 32767 pixels.
 void ActionResultsTest::panoramasLoseNothing()
 {
-    const std::pair<const char *, const char *> cases[] = { { "Border", "frame1_color=#0000ff" },
-        { "Inner Frame", "width=3" }, { "Text", "text=Panorama position=8 fontSize=12" },
-        { "QR Code", "text=x position=8" } };
+    const std::pair<const char *, const char *> cases[]
+        = { { "Border", "frame1_color=#0000ff" }, { "Inner Frame", "width=3" },
+              { "Text", "text=Panorama position=8 fontSize=12" }, { "QR Code", "text=x position=8" } };
     for (const auto &[action, settings] : cases) {
         const ProcessBase *process = find(action);
         Bitmap bitmap(40000, 60, ZOV_RGB, 0, Qt::red);

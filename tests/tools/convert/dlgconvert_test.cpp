@@ -1,6 +1,7 @@
 // The batch window from the first file to the results, as a user works with it.
 #include "core/appsettings.h"
 #include "items/model/itemmodel.h"
+#include "items/model/temporaryfilelist.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
@@ -18,6 +19,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QMimeData>
 #include <QPushButton>
 #include <QSettings>
 #include <QTabWidget>
@@ -89,6 +91,49 @@ private slots:
             QVERIFY2(QFile::exists(at(result)), result);
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());
         QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
+    }
+
+    void resultsDoNotGoWithExtractedFiles()
+    {
+        const QString extracted = TemporaryFileList::instance()->create() + "/a.png";
+        QVERIFY(QFile::copy(at("a.png"), extracted));
+        open({ extracted });
+        bool told = false;
+        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            told = true;
+            box->accept();
+        });
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(told && !part<ConvertStatus>("tab_4")->isRunning());
+    }
+
+    void mayGoDuringARun()
+    {
+        QStringList files;
+        for (int i = 0; i < 300; ++i)
+            files.append(at(i % 2 ? "a.png" : "b.png"));
+        open(files, writeScript("<Negative/><Output filename='x##'/>"));
+        part<QTabWidget>("tabWidget")->setCurrentIndex(1); // the preview works too
+        part<QPushButton>("pbConvert")->click();
+        QTRY_VERIFY(QFile::exists(at("x01.png")));
+        window.reset();
+        const int written = QDir(home->path()).count();
+        QTest::qWait(50);
+        QCOMPARE(int(QDir(home->path()).count()), written);
+    }
+
+    void takesDroppedFiles()
+    {
+        open();
+        QMimeData data;
+        data.setUrls({ QUrl::fromLocalFile(at("b.png")), QUrl::fromLocalFile(at("a.png")) });
+        QDragEnterEvent enter({ 5, 5 }, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(window.get(), &enter);
+        QVERIFY(enter.isAccepted());
+        QDropEvent drop({ 5, 5 }, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(window.get(), &drop);
+        QCOMPARE(part<FileListWidget>("wFilelist")->model()->rowCount(), 2);
+        QCOMPARE(part<QTabWidget>("tabWidget")->currentIndex(), 0);
     }
 
     void keepsItsSettings()

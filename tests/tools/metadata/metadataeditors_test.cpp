@@ -1,5 +1,6 @@
 // The editors on real files, from the selection to what ExifTool then finds.
 #include "core/appsettings.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -9,14 +10,21 @@
 
 #include "tools/metadata/fields/iptceditors.h"
 #include "tools/metadata/fields/xmpeditors.h"
+#include "tools/metadata/files/dlgcomment.h"
+#include "tools/metadata/files/dlgeditgps.h"
+#include "tools/metadata/files/dlgtimestamp.h"
+#include "tools/metadata/files/dlgtransfer.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 
+#include <QClipboard>
 #include <QDateEdit>
 #include <QDialogButtonBox>
+#include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRadioButton>
 
 using Button = QDialogButtonBox::StandardButton;
 
@@ -59,7 +67,8 @@ class MetadataEditorsTest : public ModelTestBase {
         testing::whenShown<Editor>(&user, [&](Editor *dialog) {
             QCoreApplication::processEvents(); // the first photo's values
             edit(dialog);
-            dialog->reject();
+            if (dialog->isVisible())
+                dialog->reject();
         });
         return Editor().execForSelection(SelectionSource(&selection));
     }
@@ -202,6 +211,122 @@ private slots:
             const QString error = messages.last();
             QVERIFY(error.contains("2.jpg") && !error.contains("1.jpg") && !error.contains("3.jpg"));
             QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
+        }
+    }
+
+    void positions()
+    {
+        const struct {
+            double degrees;
+            const char *letters, *text;
+        } cases[] = {
+            { -48.8566, "NS", "S48°51'23.76\"" },
+            { 2.3522, "EW", "E2°21'7.92\"" },
+            { 12.9999999, "NS", "N13°0'0.00\"" },
+            { 0, "EW", "E0°0'0.00\"" },
+        };
+        for (const auto &c : cases) {
+            QCOMPARE(sexagesimalText(c.degrees, c.letters), c.text);
+            QVERIFY(qAbs(degreesOf(c.text, c.letters) - c.degrees) < 1e-5);
+        }
+        QCOMPARE(degreesOf("12°30'0\"s", "NS"), -12.5);
+        QCOMPARE(degreesOf("12.5", "EW"), 12.5);
+
+        makePhotos(2);
+        QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
+            QVERIFY(dialog->findChild<QLineEdit *>("leLatitude")->text().isEmpty());
+            QApplication::clipboard()->setText("-31.5, 35.25");
+            dialog->findChild<QToolButton *>("tbPaste")->click();
+            dialog->findChild<QDoubleSpinBox *>("sbAltitude")->setValue(-430);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        for (const char *name : { "1.jpg", "2.jpg" }) {
+            const QByteArray reply
+                = ExifTool::instance()->run(folder + name, { "-n", "-s3", "-GPSPosition", "-GPSAltitude" });
+            QCOMPARE(reply.simplified(), "-31.5 35.25 -430");
+        }
+    }
+
+    void newDates()
+    {
+        FileDates dates;
+        dates[TimestampParams::ExifTaken] = { QDate(2020, 3, 29), QTime(1, 30), Qt::UTC };
+        TimestampParams params;
+        params.mode = TimestampParams::DateOfFile;
+        params.source = TimestampParams::ExifTaken;
+        const struct {
+            int daySign, days, timeSign;
+            QTime time;
+            int increment, position;
+            const char *result;
+        } cases[] = {
+            { TimestampParams::Add, 0, TimestampParams::Add, { 1, 0 }, 0, 0, "2020-03-29T02:30:00Z" },
+            { TimestampParams::Subtract, 29, TimestampParams::Add, { 0, 10 }, 60, 2, "2020-02-29T01:42:00Z" },
+            { TimestampParams::NoShift, 5, TimestampParams::Subtract, { 1, 30, 1 }, 0, 9, "2020-03-28T23:59:59Z" },
+        };
+        for (const auto &c : cases) {
+            params.daySign = c.daySign;
+            params.days = c.days;
+            params.timeSign = c.timeSign;
+            params.shiftTime = c.time;
+            params.increment = c.increment;
+            QCOMPARE(computeNewDate(params, dates, c.position).toString(Qt::ISODate), c.result);
+        }
+        params.source = TimestampParams::ExifDigitized;
+        QVERIFY(!computeNewDate(params, dates, 0).isValid());
+    }
+
+    void datesOfEachFile()
+    {
+        makePhotos(2);
+        ExifTool::instance()->writeTags(folder + "1.jpg", { "-DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
+            dialog->findChild<QComboBox *>("cbChoice")->setCurrentIndex(TimestampParams::ExifTaken);
+            dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 1, 0 });
+            for (const char *box : { "cbExifTaken", "cbModify" })
+                dialog->findChild<QCheckBox *>(box)->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "DateTimeOriginal"), "2020:03:29 02:30:00");
+        QCOMPARE(QFileInfo(folder + "1.jpg").lastModified().date(), QDate(2020, 3, 29));
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "");
+    }
+
+    void transfer()
+    {
+        makePhotos(1);
+        const QStringList names{ "IPTC:Caption", "IPTC:Keywords", "IPTC:Object Cycle", "XMP:title", "EXIF:Date Taken",
+            "description" };
+        const QStringList values{ "Łódź &lt; 東京 {Filename}", "a, b", "a", "{IPTC:Caption}{IPTC:City}",
+            "20240105 09:03:07", "{XMP:Title}\n2" };
+        AppSettings::instance()->settings().setValue("DlgTransfer/items", names);
+        AppSettings::instance()->settings().setValue("DlgTransfer/values", values);
+        QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
+        const std::pair<const char *, const char *> expected[] = {
+            { "IPTC:Caption-Abstract", "Łódź &lt; 東京 1" },
+            { "IPTC:Keywords", "a, b" },
+            { "IPTC:ObjectCycle", "Morning" },
+            { "XMP:Title", "Washington, D.C." },
+            { "EXIF:DateTimeOriginal", "2024:01:05 09:03:07" },
+            { "IPTC:City", "Washington, D.C." },
+        };
+        for (const auto &[tag, value] : expected)
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", tag), value);
+        QVERIFY(DescriptionFile().description(folder + "1.jpg").startsWith("Title 1"));
+    }
+
+    void comments()
+    {
+        makePhotos(2);
+        QVERIFY(run<DlgComment>({ 0, 1 }, [](DlgComment *dialog) {
+            dialog->findChild<QCheckBox *>("cbUseSame")->setChecked(true);
+            QTest::keyClicks(dialog->findChild<QPlainTextEdit *>("teComment"), "Remark");
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        for (const char *name : { "1.jpg", "2.jpg" }) {
+            QCOMPARE(ExifTool::instance()->tagValue(folder + name, "Comment"), "Remark");
+            QCOMPARE(DescriptionFile().description(folder + name), "Remark");
         }
     }
 

@@ -127,21 +127,25 @@ static void clearResults(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
     }
 }
 
-static std::vector<int> candidatesFor(const char *path, const ZOV_LOAD_PARAMS &params)
+static std::vector<int> candidatesFor(ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &params)
 {
+    const char *path = stream->path;
     std::vector<int> candidates, probed;
     if (zovFormatIsReadable(params.formatIndex))
         candidates.push_back(params.formatIndex);
     const std::string_view extension = zovExtensionOf(path);
+    const bool byExtensionOnly = params.flags & ZOV_LOAD_BY_EXTENSION_ONLY;
     for (int index = 0; const ZOV_FORMAT *format = zovFormatAt(index); ++index) {
         if (!format->load || index == params.formatIndex)
             continue;
-        if (zovFormatHasExtension(*format, extension))
+        if (format->claims && !byExtensionOnly && format->claims(stream))
+            candidates.insert(candidates.begin(), index);
+        else if (zovFormatHasExtension(*format, extension))
             candidates.push_back(index);
         else if (format->flags & ZOV_FORMAT_PROBED)
             probed.push_back(index);
     }
-    if (!(params.flags & ZOV_LOAD_BY_EXTENSION_ONLY))
+    if (!byExtensionOnly)
         candidates.insert(candidates.end(), probed.begin(), probed.end());
     return candidates;
 }
@@ -150,7 +154,7 @@ static std::vector<int> candidatesFor(const char *path, const ZOV_LOAD_PARAMS &p
 static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params, ZOV_FILEINFO *info)
 {
     int refusal = ZOV_NOT_THIS_FORMAT;
-    for (const int index : candidatesFor(stream->path, params)) {
+    for (const int index : candidatesFor(stream, params)) {
         const ZOV_FORMAT &format = *zovFormatAt(index);
         std::rewind(stream->file);
         Attempt attempt(params, !bitmap);

@@ -3,7 +3,9 @@
 #include "libzov/core/table/formattable.h"
 
 #include <algorithm>
+#include <cstring>
 #include <tuple>
+#include <unordered_map>
 
 // clang-format off
 static constexpr std::string_view commonFormats[] = {
@@ -64,40 +66,47 @@ struct Place {
 
 } // namespace
 
+using Places = std::unordered_map<std::string_view, Place>;
+
 template <size_t Count>
-static size_t positionIn(const std::string_view (&names)[Count], std::string_view name)
+static void addPlaces(Places *places, Group group, const std::string_view (&names)[Count])
 {
-    return std::find(names, names + Count, name) - names;
+    for (size_t i = 0; i < Count; ++i)
+        places->insert({ names[i], { group, i, nullptr } });
 }
 
-// A format that no list names goes to the end of the rare ones.
-static Place placeOf(const ZOV_FORMAT &format)
+// Two formats are called "pm"; their descriptions keep the order from depending on the linker.
+static bool isBefore(const Place &a, const Place &b)
 {
-    const std::string_view name = format.shortName;
-    if (const size_t position = positionIn(commonFormats, name); position < std::size(commonFormats))
-        return { Group::Common, position, &format };
-    if (const size_t position = positionIn(headerlessFormats, name); position < std::size(headerlessFormats))
-        return { Group::Headerless, position, &format };
-    return { Group::Rare, positionIn(rareFormats, name), &format };
+    if (a.group != b.group || a.position != b.position)
+        return std::tie(a.group, a.position) < std::tie(b.group, b.position);
+    return std::strcmp(a.format->description, b.format->description) < 0;
 }
 
+// This runs at every start.
 std::vector<const ZOV_FORMAT *> zovOrderedFormats(bool withRareFormats)
 {
+    Places known;
+    known.reserve(std::size(commonFormats) + std::size(rareFormats) + std::size(headerlessFormats));
+    addPlaces(&known, Group::Common, commonFormats);
+    addPlaces(&known, Group::Rare, rareFormats);
+    addPlaces(&known, Group::Headerless, headerlessFormats);
+
     std::vector<Place> places;
     for (const ZovFormatFamily *family = ZovFormatFamily::first; family; family = family->next) {
-        for (size_t i = 0; i < family->count; ++i) {
-            const Place place = placeOf(family->rows[i]);
+        for (const ZOV_FORMAT *format = family->rows; format < family->rows + family->count; ++format) {
+            const auto found = known.find(format->shortName);
+            // A format that no list names goes to the end of the rare ones.
+            Place place = found == known.end() ? Place{ Group::Rare, std::size(rareFormats), nullptr } : found->second;
+            place.format = format;
             if (withRareFormats || place.group != Group::Rare)
                 places.push_back(place);
         }
     }
-    // Two formats are called "pm"; their descriptions keep the order from depending on the linker.
-    const auto key = [](const Place &place) {
-        return std::tuple(place.group, place.position, std::string_view(place.format->description));
-    };
-    std::sort(places.begin(), places.end(), [&](const Place &a, const Place &b) { return key(a) < key(b); });
+    std::sort(places.begin(), places.end(), isBefore);
 
     std::vector<const ZOV_FORMAT *> formats;
+    formats.reserve(places.size());
     for (const Place &place : places)
         formats.push_back(place.format);
     return formats;

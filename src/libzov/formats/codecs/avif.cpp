@@ -163,6 +163,8 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const Avif *avif = zovCodec<Avif>();
     if (!avif)
         return ZOV_CODEC_FAILED;
+    // The codec passes over the item that joins a picture with its gain map.
+    const bool hasGainMap = zovPeek(stream, 4096).find("tmap") != std::string::npos;
     const platform::QuietLibraries quiet;
     StreamInput input(stream);
     const auto decoder = zovOwned(avif->avifDecoderCreate(), avif->avifDecoderDestroy);
@@ -179,6 +181,10 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return statusOf(result);
 
     const avifImage *image = decoder->image;
+    if (image->matrixCoefficients != AVIF_MATRIX_COEFFICIENTS_IDENTITY)
+        ctx->info.holds |= ZOV_CODED_WITH_LOSS;
+    if (hasGainMap)
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     zovAddExifStructure(ctx, image->exif.data, image->exif.size);
     if (image->xmp.size)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, image->xmp.data, image->xmp.size);

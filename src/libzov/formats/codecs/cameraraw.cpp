@@ -1,6 +1,7 @@
 // Camera raw files through LibRaw: the embedded preview, or the sensor's data at half or full size.
 #include "libzov/formats/codecs/cameraraw.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/formats/tiff/tiffcontents.h"
 
 #include <libraw/libraw.h>
 
@@ -253,6 +254,7 @@ int RawFile::develop()
 
 int RawFile::load(ZOV_STREAM *stream)
 {
+    ctx->info.holds |= ZOV_HOLDS_RAW;
     // There is no picture of four primaries to deliver.
     if (raw->idata.colors > 3)
         raw->params.output_color = 1;
@@ -275,6 +277,12 @@ int RawFile::load(ZOV_STREAM *stream)
 }
 
 } // namespace
+
+static bool claimsTiff(ZOV_STREAM *stream)
+{
+    TiffStructure tiff;
+    return tiff.open(stream->file, stream->size) && tiff.isStandard() && tiffIsCameraRaw(tiff);
+}
 
 static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
@@ -321,7 +329,8 @@ static int zovReadKodakDc120(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static const ZOV_FORMAT rows[] = {
     { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwz,fff,nrw", 0,
-        zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); } },
+        zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr,
+        claimsTiff },
     { "kdc", "Kodak DC120 Digital Camera", "kdc", 0, zovReadKodakDc120 },
 };
 static const ZovFormatFamily family(rows);

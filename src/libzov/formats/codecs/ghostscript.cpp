@@ -133,6 +133,7 @@ int Ghostscript::beginPicture(QSize size, QSize fileSize)
 {
     if (!zovCodecSizeIsSane(size.width(), size.height()))
         return ZOV_NO_MEMORY;
+    ctx->info.holds |= ZOV_HOLDS_DOCUMENT;
     ZOV_IMAGE_HEADER header = zovCodecHeader(size.width(), size.height(), 3, 8, ZOV_COMPRESSION_NONE);
     if (fileSize.isValid()) {
         header.fileWidth = fileSize.width();

@@ -36,6 +36,8 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_image_handle_get_luma_bits_per_pixel);
     ZOV_IMPORT(heif_image_handle_get_list_of_thumbnail_IDs);
     ZOV_IMPORT(heif_image_handle_get_thumbnail);
+    ZOV_IMPORT(heif_image_handle_get_number_of_depth_images);
+    ZOV_IMPORT(heif_image_handle_get_number_of_auxiliary_images);
     ZOV_IMPORT(heif_image_handle_get_list_of_metadata_block_IDs);
     ZOV_IMPORT(heif_image_handle_get_metadata_type);
     ZOV_IMPORT(heif_image_handle_get_metadata_content_type);
@@ -206,6 +208,10 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_CORRUPT;
     readMetadata(*heif, picture, ctx);
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;
+    ctx->info.holds |= ZOV_CODED_WITH_LOSS;
+    if (heif->heif_image_handle_get_number_of_depth_images(picture) > 0
+        || heif->heif_image_handle_get_number_of_auxiliary_images(picture, LIBHEIF_AUX_IMAGE_FILTER_OMIT_ALPHA) > 0)
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     if (ctx->infoOnly)
         return zovLoadBegin(ctx, &header);
     if (int status = zovLoadProgress(ctx, 0))

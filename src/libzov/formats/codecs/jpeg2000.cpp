@@ -96,6 +96,7 @@ struct Layout {
     int levels = 0;
     int64_t tiles = 0;
     bool isCmyk = false;
+    bool isReversible = false;
     int xDpi = 0;
     int yDpi = 0;
 };
@@ -129,6 +130,8 @@ static void readMainHeader(const std::string &head, Layout *layout)
         } else if (marker == codingMarker) {
             segment.skip(5);
             layout->levels = segment.u8();
+            segment.skip(3);
+            layout->isReversible = segment.u8() == 1;
         }
     }
 }
@@ -280,6 +283,10 @@ static int beginPicture(const Layout &layout, int width, int height, int compone
     header.fileHeight = int(layout.height);
     header.xDpi = layout.xDpi;
     header.yDpi = layout.yDpi;
+    if (!layout.isReversible)
+        ctx->info.holds |= ZOV_CODED_WITH_LOSS;
+    if (components > 4)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     if (layout.isCmyk && components >= 4) {
         header.flags = ZOV_LINE_CMYK;
         header.colorModel = ZOV_MODEL_CMYK;

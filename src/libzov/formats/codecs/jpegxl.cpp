@@ -285,6 +285,10 @@ static int survey(const Jxl &jxl, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV
     const JxlBasicInfo &info = decoder.info;
     if (!zovCodecSizeIsSane(info.xsize, info.ysize))
         return statusOf(event);
+    if (!info.uses_original_profile)
+        ctx->info.holds |= ZOV_CODED_WITH_LOSS;
+    if (info.num_extra_channels > (info.alpha_bits ? 1u : 0u))
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ctx->imageCount = std::max(frames, 1);
     ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
     *header = zovCodecHeader(

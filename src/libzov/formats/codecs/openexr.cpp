@@ -57,6 +57,7 @@ struct Layout {
     Window display;
     int compression = 0;
     Layer layer;
+    bool hasMoreLayers = false;
 };
 
 // From the 65536 half floats to bytes
@@ -122,6 +123,7 @@ static void readChannelList(ByteReader in, Layout *layout)
         layer.hasLuminance |= channel == "Y";
         layer.hasAlpha |= channel == "A";
     }
+    layout->hasMoreLayers = layers.size() > 1;
     const auto rank = [](const Layer &layer) {
         const bool isPicture = layer.hasColour || layer.hasLuminance;
         return !isPicture ? 0 : layer.name.empty() ? 4 : !layer.hasColour ? 1 : layer.hasAlpha ? 3 : 2;
@@ -251,6 +253,8 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!layout.layer.hasColour && !layout.layer.hasLuminance)
         return zovLoadRefuse(ctx, "No colour or luminance channels");
 
+    if (layout.hasMoreLayers)
+        ctx->info.holds |= ZOV_HOLDS_LAYERS;
     ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
         layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
     std::strcpy(header.compressionText, compressions[layout.compression]);

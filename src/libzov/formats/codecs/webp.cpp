@@ -249,8 +249,10 @@ static int zovReadWebP(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
     ZOV_IMAGE_HEADER header = zovCodecHeader(file.width, file.height, file.hasAlpha || file.frames ? 4 : 3, 8,
         file.isLossless ? ZOV_COMPRESSION_LOSSLESS : ZOV_COMPRESSION_OTHER);
-    if (!file.isLossless)
+    if (!file.isLossless) {
         std::strcpy(header.compressionText, "VP8");
+        ctx->info.holds |= ZOV_CODED_WITH_LOSS;
+    }
     if (!file.frames)
         zovGetReducedSize(ctx, file.width, file.height, &header.width, &header.height);
     if (int status = zovLoadBegin(ctx, &header))

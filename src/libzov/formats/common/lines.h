@@ -22,6 +22,9 @@ int zovFillLinesInParallel(
 // The whole protocol for an RGB or RGBA picture that was put together elsewhere.
 int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture);
 
+// Long runs fill any picture from a few bytes. False for one that no honest file of this size holds.
+bool zovIsPlausible(const ZOV_IMAGE_HEADER &header, int64_t fileSize);
+
 // The whole protocol for lines that lie in the file, from the stream's position on, as the header
 // declares them.
 int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags = 0,

@@ -198,6 +198,8 @@ static int zovLoadCadCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (coding == Plain)
         return zovLoadRawLines(stream, ctx, header);
     header.compression = ZOV_COMPRESSION_RLE;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) {
@@ -216,6 +218,8 @@ static int loadPunkText(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_READ_ERROR;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 24, "Punk Productions Picture(Ascii)");
     header.compression = coding == 1 ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     int left = 0, color[3] = {};
@@ -429,6 +433,8 @@ static int zovLoadMarksRussel(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (width > uint32_t(ZOV_MAX_SIDE) || height > uint32_t(ZOV_MAX_SIDE))
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 1, "Mrf");
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int across = (header.width + MrfSquares::side - 1) / MrfSquares::side;
@@ -543,6 +549,8 @@ static int zovLoadAdex(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, bits, "ADEX");
     header.origin = ZOV_ORIGIN_BOTTOM;
     header.compression = coding ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const auto unpack = [&](int, uint8_t *buffer) -> int {

@@ -1,7 +1,7 @@
 // Scanners, frame grabbers, cameras and desktop programs that put plain lines behind a small header of
 // their own.
-#include "libzov/core/pixellayout.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/lowbitfirst.h"
 
 #include <algorithm>
 #include <array>
@@ -346,7 +346,7 @@ static int zovLoadSharpGpb(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             [&](int, uint8_t *buffer) {
                 const int read = zovReadExactly(stream, buffer, size_t(header.bytesPerPlane));
                 if (bits == 1)
-                    std::transform(buffer, buffer + header.bytesPerPlane, buffer, zovReversedBits);
+                    zovReversePixels(buffer, header.bytesPerPlane, 1);
                 return read;
             },
             plane);

@@ -249,6 +249,29 @@ constexpr FaxFormat verity = { "Verity", "31451", 25, readVerity };
 constexpr FaxFormat discorp = { "Discorp CMP Image", "\x10\0"sv, 16, readDiscorp };
 constexpr FaxFormat smartFax = { "SmartFax", "FAX1D", 16, readSmartFax };
 
+constexpr ZOV_LOAD_FUNCTION zovLoadFaxG3 = loadWith<rawGroup3>;
+constexpr ZOV_LOAD_FUNCTION zovLoadMobileFax = loadWith<mobileFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadRicohFax = loadWith<ricohFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadCanonFax = loadWith<canonFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadHayesJtFax = loadWith<hayesFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadTeliFax = loadWith<teliFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadOazFax = loadWith<oazFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadOlicomFax = loadWith<olicomFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadSciFax = loadWith<sciFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadVentaFax = loadWith<ventaFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadWorldportFax = loadWith<worldportFax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadBrooktrout = loadWith<brooktrout>;
+constexpr ZOV_LOAD_FUNCTION zovLoadAttGroup4 = loadWith<attGroup4>;
+constexpr ZOV_LOAD_FUNCTION zovLoadKofax = loadWith<kofax>;
+constexpr ZOV_LOAD_FUNCTION zovLoadImnet = loadWith<imnet>;
+constexpr ZOV_LOAD_FUNCTION zovLoadNcr = loadWith<ncr>;
+constexpr ZOV_LOAD_FUNCTION zovLoadSkantek = loadWith<skantek>;
+constexpr ZOV_LOAD_FUNCTION zovLoadAces200 = loadWith<aces>;
+constexpr ZOV_LOAD_FUNCTION zovLoadPhotomatrix = loadWith<photomatrix>;
+constexpr ZOV_LOAD_FUNCTION zovLoadVerity = loadWith<verity>;
+constexpr ZOV_LOAD_FUNCTION zovLoadDiscorpCmp = loadWith<discorp>;
+constexpr ZOV_LOAD_FUNCTION zovLoadSmartFax = loadWith<smartFax>;
+
 static int zovLoadAccess(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const int status = loadFaxFile(stream, ctx, access);
@@ -395,32 +418,32 @@ static int zovLoadFaxMan(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "fax", "Fax Group 3", "g3,fax", 0, loadWith<rawGroup3> },
-    { "rfa", "Mobile FAX", "rfa", 0, loadWith<mobileFax> },
-    { "rfax", "Ricoh Fax", "001,ric", 0, loadWith<ricohFax> },
+    { "fax", "Fax Group 3", "g3,fax", 0, zovLoadFaxG3 },
+    { "rfa", "Mobile FAX", "rfa", 0, zovLoadMobileFax },
+    { "rfax", "Ricoh Fax", "001,ric", 0, zovLoadRicohFax },
     { "eyes", "Microtek Eyestar", "img", ZOV_FORMAT_PROBED, zovLoadEyestar },
-    { "can", "Canon Navigator Fax", "can", 0, loadWith<canonFax> },
-    { "jtf", "Hayes JTFax", "jtf,001", 0, loadWith<hayesFax> },
-    { "mh", "Teli Fax", "mh", 0, loadWith<teliFax> },
-    { "oaz", "OAZ Fax", "oaz,xfx", 0, loadWith<oazFax> },
-    { "ofx", "Olicom Fax", "ofx", 0, loadWith<olicomFax> },
-    { "sci", "SciFax", "sci", 0, loadWith<sciFax> },
-    { "vfx", "Venta Fax", "vfx", 0, loadWith<ventaFax> },
-    { "wfx", "Worldport Fax", "wfx", 0, loadWith<worldportFax> },
-    { "brk", "Brooktrout 301", "brk,301,brt", 0, loadWith<brooktrout> },
-    { "att", "AT&T Group 4", "att", 0, loadWith<attGroup4> },
-    { "kfx", "Kofax Group 4", "kfx", ZOV_FORMAT_PROBED, loadWith<kofax> },
-    { "imt", "IMNET Image", "imt", ZOV_FORMAT_PROBED, loadWith<imnet> },
-    { "ncr", "NCR Image", "ncr", ZOV_FORMAT_PROBED, loadWith<ncr> },
-    { "skn", "Skantek", "skn", ZOV_FORMAT_PROBED, loadWith<skantek> },
-    { "aces", "Aces200", "ace", 0, loadWith<aces> },
+    { "can", "Canon Navigator Fax", "can", 0, zovLoadCanonFax },
+    { "jtf", "Hayes JTFax", "jtf,001", 0, zovLoadHayesJtFax },
+    { "mh", "Teli Fax", "mh", 0, zovLoadTeliFax },
+    { "oaz", "OAZ Fax", "oaz,xfx", 0, zovLoadOazFax },
+    { "ofx", "Olicom Fax", "ofx", 0, zovLoadOlicomFax },
+    { "sci", "SciFax", "sci", 0, zovLoadSciFax },
+    { "vfx", "Venta Fax", "vfx", 0, zovLoadVentaFax },
+    { "wfx", "Worldport Fax", "wfx", 0, zovLoadWorldportFax },
+    { "brk", "Brooktrout 301", "brk,301,brt", 0, zovLoadBrooktrout },
+    { "att", "AT&T Group 4", "att", 0, zovLoadAttGroup4 },
+    { "kfx", "Kofax Group 4", "kfx", ZOV_FORMAT_PROBED, zovLoadKofax },
+    { "imt", "IMNET Image", "imt", ZOV_FORMAT_PROBED, zovLoadImnet },
+    { "ncr", "NCR Image", "ncr", ZOV_FORMAT_PROBED, zovLoadNcr },
+    { "skn", "Skantek", "skn", ZOV_FORMAT_PROBED, zovLoadSkantek },
+    { "aces", "Aces200", "ace", 0, zovLoadAces200 },
     { "acc", "Access", "g4,acc", ZOV_FORMAT_PROBED, zovLoadAccess },
-    { "cat", "Photomatrix", "cat", ZOV_FORMAT_PROBED, loadWith<photomatrix> },
-    { "vif", "Verity", "vif", ZOV_FORMAT_PROBED, loadWith<verity> },
-    { "dcmp", "Discorp CMP Image", "cmp", 0, loadWith<discorp> },
+    { "cat", "Photomatrix", "cat", ZOV_FORMAT_PROBED, zovLoadPhotomatrix },
+    { "vif", "Verity", "vif", ZOV_FORMAT_PROBED, zovLoadVerity },
+    { "dcmp", "Discorp CMP Image", "cmp", 0, zovLoadDiscorpCmp },
     { "bfx", "Bfx Bitware", "bfx", ZOV_FORMAT_PROBED, zovLoadBfx },
     { "fxs", "WinFAX", "fxs,fxo,wfx,fxr,fxd,fxm", ZOV_FORMAT_PROBED, zovLoadWinFax },
-    { "sfax", "SmartFax", "001", ZOV_FORMAT_PROBED, loadWith<smartFax> },
+    { "sfax", "SmartFax", "001", ZOV_FORMAT_PROBED, zovLoadSmartFax },
     { "fmf", "Fax man", "fmf", 0, zovLoadFaxMan },
 };
 static const ZovFormatFamily family(rows);

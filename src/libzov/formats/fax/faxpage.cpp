@@ -56,6 +56,8 @@ int zovLoadFaxCodes(
     if (!page.height)
         return loadOfUnknownHeight(ctx, codes, size, page, description);
     ZOV_IMAGE_HEADER header = headerOf(page, description);
+    if (!ctx->infoOnly && !zovIsPlausible(header, int64_t(size)))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     bool ended;

@@ -1,14 +1,10 @@
 // Textures of two generations of a games console. The leftmost pixel is in the low half of a byte.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/lowbitfirst.h"
 
 #include <algorithm>
 #include <array>
 #include <vector>
-
-static uint8_t swapHalves(uint8_t byte)
-{
-    return uint8_t(byte << 4 | byte >> 4);
-}
 
 static std::array<uint8_t, 3> colorOf(int word)
 {
@@ -53,7 +49,7 @@ static int zovLoadTim(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) {
         const int read = zovReadExactly(stream, row.data(), row.size());
         if (bits == 4)
-            std::transform(row.begin(), row.end(), row.begin(), swapHalves);
+            zovReversePixels(row.data(), int(row.size()), 4);
         std::copy_n(row.begin(), std::min(row.size(), size_t(header.bytesPerPlane)), buffer);
         return read;
     });
@@ -107,7 +103,7 @@ static int zovReadTim2Picture(
     const int status = zovFillLines(ctx, [&](int, uint8_t *buffer) {
         const int read = zovReadExactly(stream, buffer, size_t(lineBytes));
         if (bits == 4)
-            std::transform(buffer, buffer + lineBytes, buffer, swapHalves);
+            zovReversePixels(buffer, lineBytes, 4);
         for (int i = 3; bits == 32 && i < lineBytes; i += 4)
             buffer[i] = uint8_t(std::min(255, buffer[i] * 255 / opaque));
         return read;

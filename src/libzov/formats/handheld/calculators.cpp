@@ -1,6 +1,6 @@
 // Pictures from graphing calculators.
 #include "libzov/formats/common/lines.h"
-#include "libzov/formats/handheld/lowbitfirst.h"
+#include "libzov/formats/common/lowbitfirst.h"
 
 #include <array>
 #include <cstdio>

@@ -1,6 +1,6 @@
 // The bitmaps of two generations of handheld computers.
 #include "libzov/formats/common/lines.h"
-#include "libzov/formats/handheld/lowbitfirst.h"
+#include "libzov/formats/common/lowbitfirst.h"
 
 #include <algorithm>
 #include <array>

@@ -1,6 +1,7 @@
 // The JPEG reader, and the rows of the JPEG formats.
 #include "libzov/core/zovcodec.h"
 #include "libzov/formats/jpeg/jpegpixels.h"
+#include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
 
@@ -30,8 +31,9 @@ static void requestMarkers(jpeg_decompress_struct *info, const ZOV_LOAD_CONTEXT 
             jpeg_save_markers(info, marker, 0xFFFF);
     };
     save(JPEG_COM, ctx->params.flags & ZOV_LOAD_COMMENT);
-    save(JPEG_APP0 + 1, wants(ZOV_BLOCK_EXIF) || wants(ZOV_BLOCK_XMP) || ctx->thumbnailMode);
-    save(JPEG_APP0 + 2, wants(ZOV_BLOCK_ICC));
+    // These two also tell of further pictures.
+    save(JPEG_APP0 + 1, keepMetadata || ctx->thumbnailMode);
+    save(JPEG_APP0 + 2, keepMetadata);
     save(JPEG_APP0 + 6, wants(ZOV_BLOCK_APP6));
     save(JPEG_APP0 + 13, wants(ZOV_BLOCK_PHOTOSHOP));
     save(JPEG_APP0 + 14, wants(ZOV_BLOCK_ADOBE));
@@ -82,6 +84,43 @@ static void addBlocks(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
     if (!resources.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
     addIccProfile(info, ctx);
+}
+
+// Phones put a short film behind the picture. The words in XMP outlive it when others cut it off.
+static bool hasFilm(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
+{
+    constexpr std::string_view endOfPicture = "\xFF\xD9";
+    const auto tells = [](const jpeg_marker_struct *marker) {
+        const std::string_view text(reinterpret_cast<const char *>(marker->data), marker->data_length);
+        return isSegment(marker, 1, jpegXmpHeader)
+            && (text.find("MotionPhoto") != text.npos || text.find("MicroVideo") != text.npos);
+    };
+    const jpeg_marker_struct *marker = info.marker_list;
+    while (marker && !tells(marker))
+        marker = marker->next;
+    if (!marker)
+        return false;
+    char end[endOfPicture.size()] = {};
+    const int64_t position = zovTell(stream);
+    zovSeek(stream, stream->size - int64_t(sizeof end));
+    zovRead(end, sizeof end, 1, stream);
+    zovSeek(stream, position);
+    return std::string_view(end, sizeof end) != endOfPicture;
+}
+
+static bool hasFurtherPictures(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
+{
+    constexpr size_t signatureSize = 4;
+    for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        if (!isSegment(marker, 2, "MPF"))
+            continue;
+        const std::vector<JpegIndexedPicture> pictures
+            = readJpegPictureIndex({ marker->data + signatureSize, marker->data_length - signatureSize });
+        if (std::any_of(pictures.begin(), pictures.end(),
+                [](const JpegIndexedPicture &picture) { return picture.offset && !picture.isPreview(); }))
+            return true;
+    }
+    return hasFilm(info, stream);
 }
 
 static void addComments(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
@@ -257,6 +296,8 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
     if (embedding.keepMetadata)
         addBlocks(info, ctx);
     describeCoding(info, ctx);
+    if (embedding.keepMetadata && hasFurtherPictures(info, stream))
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     if (!ctx->infoOnly && ctx->thumbnailMode && (ctx->params.flags & ZOV_LOAD_REDUCED)) {
         const int status = readExifThumbnail(info, embedding, ctx);
         if (status == 0 || status == ZOV_ABORTED)
@@ -310,7 +351,7 @@ int zovSonyDscF1Load(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t start = zovTell(stream);
     char bytes[512];
     const std::string_view head(bytes, zovRead(bytes, 1, sizeof bytes, stream));
-    const size_t marker = head.find("\xFF\xD8"), jfif = head.find("JFIF", jfifOffset);
+    const size_t marker = head.find("\xFF\xD8\xFF"), jfif = head.find("JFIF", jfifOffset);
     if (std::min(marker, jfif) >= searched || !zovSeek(stream, start + (marker < jfif ? marker : jfif - jfifOffset)))
         return ZOV_NOT_THIS_FORMAT;
     return zovReadJpeg(stream, ctx, "JPEG based file", 0);

@@ -2,6 +2,7 @@
 
 #include "libzov/core/bytereader.h"
 #include "libzov/core/filereplacement.h"
+#include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
 #include "platform/trace.h"
 
@@ -15,6 +16,12 @@ bool ZOV_JPEG_SECTION::is(int code, std::string_view signature) const
 ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findExif()
 {
     const auto found = std::find_if(entries.begin(), entries.end(), [](auto &entry) { return entry.isExif(); });
+    return found == entries.end() ? nullptr : &*found;
+}
+
+ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findPictureIndex()
+{
+    const auto found = std::find_if(entries.begin(), entries.end(), [](auto &entry) { return entry.isPictureIndex(); });
     return found == entries.end() ? nullptr : &*found;
 }
 
@@ -93,20 +100,79 @@ static void correctPictureIndex(ZOV_JPEG_SECTION &index, int64_t growth, int64_t
 
 static void correctPictureIndex(ZOV_JPEG_SECTIONS *list)
 {
-    ZOV_JPEG_SECTION *index = nullptr;
+    ZOV_JPEG_SECTION *const index = list->findPictureIndex();
     int64_t size = 2, indexPosition = 0;
     for (ZOV_JPEG_SECTION &entry : list->entries) {
-        if (entry.isPictureIndex()) {
-            index = &entry;
+        if (&entry == index)
             indexPosition = size;
-        }
         size += 4 + entry.payload.size();
     }
     for (const JpegBytes &part : list->rest)
         size += part.size;
-    const int64_t growth = size - int64_t(list->original.size);
+    const int64_t growth = size - int64_t(list->original.size) - list->trailerGrowth;
     if (index)
         correctPictureIndex(*index, growth, growth - (indexPosition - int64_t(list->indexPosition)));
+}
+
+// Phones also give the sizes in XMP, and readers of gain maps go by these.
+static void correctListedSize(ZOV_JPEG_SECTIONS *list, size_t before, size_t after)
+{
+    const std::string old = std::to_string(before), fresh = std::to_string(after);
+    for (ZOV_JPEG_SECTION &entry : list->entries) {
+        if (!entry.is(JpegApp1, "http://ns.adobe.com/xap/"))
+            continue;
+        std::string text(entry.payload.begin(), entry.payload.end());
+        for (const std::string &written : { "Length=\"" + old + '"', "Length>" + old + '<' }) {
+            if (const size_t found = text.find(written); found != text.npos)
+                text.replace(found + written.size() - 1 - old.size(), old.size(), fresh);
+        }
+        entry.payload.assign(text.begin(), text.end());
+    }
+}
+
+bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bool keepRest,
+    const std::function<std::vector<uint8_t>(JpegBytes)> &change, std::vector<uint8_t> *result)
+{
+    constexpr size_t signatureSize = 4, headerSize = 4 + signatureSize;
+    ZOV_JPEG_SECTION *index = list->findPictureIndex();
+    if (!index) {
+        result->assign(trailer.data, trailer.data + (keepRest ? trailer.size : 0));
+        return true;
+    }
+    std::vector<uint8_t> payload = index->payload, bytes;
+    uint8_t *header = payload.data() + signatureSize;
+    std::vector<JpegIndexedPicture> pictures = readJpegPictureIndex({ header, payload.size() - signatureSize });
+    std::sort(pictures.begin(), pictures.end(), [](auto &a, auto &b) { return a.offset < b.offset; });
+
+    const uint8_t *done = trailer.data, *end = trailer.data + trailer.size;
+    std::vector<std::pair<size_t, size_t>> sizes;
+    for (const JpegIndexedPicture &picture : pictures) {
+        if (!picture.offset)
+            continue;
+        const uint64_t start = list->indexPosition + headerSize + picture.offset;
+        const uint8_t *source = list->original.data + std::min<uint64_t>(start, list->original.size);
+        if (source < done || picture.size > uint64_t(end - source))
+            return false;
+        const std::vector<uint8_t> changed = change({ source, picture.size });
+        if (changed.empty())
+            return false;
+        bytes.insert(bytes.end(), done, source);
+        const int64_t shift = int64_t(bytes.size()) - (source - trailer.data);
+        const bool bigEndian = *header == 'M';
+        tiffStore(header + picture.position + 4, 4, bigEndian, changed.size());
+        tiffStore(header + picture.position + 8, 4, bigEndian, picture.offset + shift);
+        bytes.insert(bytes.end(), changed.begin(), changed.end());
+        sizes.push_back({ picture.size, changed.size() });
+        done = source + picture.size;
+    }
+    if (keepRest)
+        bytes.insert(bytes.end(), done, end);
+    index->payload = std::move(payload);
+    list->trailerGrowth = int64_t(bytes.size()) - int64_t(trailer.size);
+    for (const auto &[before, after] : sizes)
+        correctListedSize(list, before, after);
+    *result = std::move(bytes);
+    return true;
 }
 
 std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list)

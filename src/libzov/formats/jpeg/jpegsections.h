@@ -4,6 +4,7 @@
 
 #include "libzov/core/stream.h"
 
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -46,8 +47,10 @@ struct ZOV_JPEG_SECTIONS {
     std::vector<ZOV_JPEG_SECTION> entries;
     std::vector<JpegBytes> rest; // what is written behind the entries
     size_t indexPosition = 0;    // where the multi-picture index stood
+    int64_t trailerGrowth = 0;   // of all that follows the first picture
 
     ZOV_JPEG_SECTION *findExif();
+    ZOV_JPEG_SECTION *findPictureIndex();
 };
 
 // These answer a status.
@@ -57,6 +60,12 @@ int zovJpegReadSections(JpegBytes bytes, ZOV_JPEG_SECTIONS *list);
 int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path);
 // The start-of-image marker and the entries.
 std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);
+
+// Has each picture behind the first changed and brings the index in line. `trailer` are the bytes
+// behind the first picture, and `result` becomes what takes their place; a film that follows the
+// pictures stays with `keepRest`. False when the index is wrong or a change gives nothing.
+bool zovJpegChangeFurtherPictures(ZOV_JPEG_SECTIONS *list, JpegBytes trailer, bool keepRest,
+    const std::function<std::vector<uint8_t>(JpegBytes)> &change, std::vector<uint8_t> *result);
 
 // Applies a transform code to the thumbnail in an EXIF segment.
 void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code);

@@ -1,5 +1,6 @@
 // Lossless turning, cropping and cleaning of JPEG files, with their metadata kept in step.
 #include "libzov/formats/jpeg/jpegrecode.h"
+#include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
 
 #include <algorithm>
@@ -75,25 +76,75 @@ static void resetThumbnailOrientation(std::vector<uint8_t> &exif)
         tiffStore(&exif[place.orientationLocation - exif.data()], 2, place.bigEndian, 1);
 }
 
-void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code)
+// Empty when that can't be done.
+static std::vector<uint8_t> transformedPicture(JpegBytes source, int code)
 {
-    int offset, length;
-    ZOV_JPEG_SECTIONS thumbnail;
+    ZOV_JPEG_SECTIONS sections;
     JpegRecoded picture;
     JpegGeometry geometry = geometryOf(code);
     geometry.trim = true;
-    if (!zovExifFindThumbnail(exif.data(), int(exif.size()), &offset, &length)
-        || zovJpegReadSections({ &exif[offset], size_t(length) }, &thumbnail)
-        || !replacePicture(&thumbnail, geometry, &picture))
-        return;
-    std::vector<uint8_t> bytes = zovJpegJoinSections(thumbnail);
+    if (zovJpegReadSections(source, &sections) || !replacePicture(&sections, geometry, &picture))
+        return {};
+    std::vector<uint8_t> bytes = zovJpegJoinSections(sections);
     bytes.insert(bytes.end(), picture.scan.data, picture.scan.data + picture.scan.size);
+    return bytes;
+}
+
+void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code)
+{
+    int offset, length;
+    if (!zovExifFindThumbnail(exif.data(), int(exif.size()), &offset, &length))
+        return;
+    std::vector<uint8_t> bytes = transformedPicture({ &exif[offset], size_t(length) }, code);
     if (bytes.size() > size_t(length)) {
         exifReplaceThumbnail(exif, bytes.data(), bytes.size());
-        return;
+    } else if (!bytes.empty()) {
+        bytes.resize(length);
+        std::copy(bytes.begin(), bytes.end(), &exif[offset]);
     }
-    bytes.resize(length);
-    std::copy(bytes.begin(), bytes.end(), &exif[offset]);
+}
+
+static bool hasOnlyPreviews(const ZOV_JPEG_SECTION &index)
+{
+    constexpr size_t signatureSize = 4;
+    const std::vector<JpegIndexedPicture> pictures
+        = readJpegPictureIndex({ index.payload.data() + signatureSize, index.payload.size() - signatureSize });
+    return std::all_of(pictures.begin(), pictures.end(),
+        [](const JpegIndexedPicture &picture) { return !picture.offset || picture.isPreview(); });
+}
+
+static void dropFurtherPictures(ZOV_JPEG_SECTIONS *list, std::vector<uint8_t> *trailer)
+{
+    list->entries.erase(list->entries.begin() + (list->findPictureIndex() - list->entries.data()));
+    trailer->clear();
+}
+
+// What follows the first picture, changed like it. False when that would lose a picture.
+static bool transformTrailer(
+    ZOV_JPEG_SECTIONS *list, JpegBytes trailer, int code, bool crops, int flags, std::vector<uint8_t> *result)
+{
+    const auto transform = [=](JpegBytes source) {
+        std::vector<uint8_t> bytes = crops ? std::vector<uint8_t>() : transformedPicture(source, code);
+        if (bytes.empty())
+            return bytes;
+        ZOV_JPEG_SECTIONS sections;
+        ZOV_JPEG_SECTION *section = zovJpegReadSections({ bytes.data(), bytes.size() }, &sections) ? nullptr : sections.findExif();
+        if (!section || !(flags & ZOV_JPEG_RESET_ORIENTATION))
+            return bytes;
+        ZOV_METADATA_BLOCK exif = exifListOver(section->payload);
+        zovExifSetOrientation(&exif, 1);
+        std::vector<uint8_t> upright = zovJpegJoinSections(sections);
+        upright.insert(upright.end(), sections.rest[0].data, sections.rest[0].data + sections.rest[0].size);
+        return upright;
+    };
+    if (code == ZOV_JPEG_NONE && !crops)
+        result->assign(trailer.data, trailer.data + trailer.size);
+    else if (!zovJpegChangeFurtherPictures(list, trailer, true, transform, result)) {
+        if (!(flags & ZOV_JPEG_DROP_PICTURES) && !hasOnlyPreviews(*list->findPictureIndex()))
+            return false;
+        dropFurtherPictures(list, result);
+    }
+    return true;
 }
 
 int zovJpegLosslessTransform(const char *source, const char *target, unsigned x, unsigned y, unsigned width,
@@ -110,8 +161,11 @@ try {
     geometry.cropWidth = width;
     geometry.cropHeight = height;
     JpegRecoded picture;
-    if (!replacePicture(&list, geometry, &picture))
+    std::vector<uint8_t> trailer;
+    if (!replacePicture(&list, geometry, &picture)
+        || !transformTrailer(&list, picture.trailer, transform, width && height, flags, &trailer))
         return 0;
+    list.rest = { picture.scan, { trailer.data(), trailer.size() } };
 
     ZOV_JPEG_SECTION *section = list.findExif();
     if (section && transform != ZOV_JPEG_NONE) {
@@ -158,10 +212,9 @@ static bool decidesColours(const ZOV_JPEG_SECTION &section)
 
 static bool isCleanedAway(const ZOV_JPEG_SECTION &section, int flags)
 {
-    if (!section.isMetadata() || decidesColours(section))
+    if (!section.isMetadata() || decidesColours(section) || section.isPictureIndex())
         return false;
-    // The index goes with the further pictures, which have metadata of their own.
-    if (flags == ZOV_CLEAN_EVERYTHING || section.isPictureIndex())
+    if (flags == ZOV_CLEAN_EVERYTHING)
         return true;
     switch (section.marker) {
     case JpegComment:
@@ -207,20 +260,23 @@ static std::vector<JpegBytes> cleanScans(JpegBytes scans, int flags)
     return parts;
 }
 
-int zovJpegCleanFile(const char *source, const char *target, int flags)
-try {
-    ZOV_JPEG_SECTIONS list;
-    if (zovJpegOpenSections(source, &list))
-        return 0;
-    JpegRecoded picture;
-    if (!(flags & ZOV_CLEAN_OPTIMIZE))
-        list.rest = cleanScans(list.rest[0], flags);
-    else if (replacePicture(&list, {}, &picture))
-        list.rest = { picture.scan };
+// Leaves the list with the first picture only. `picture` holds its bytes, and then the trailer.
+static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int flags)
+{
+    if (!(flags & ZOV_CLEAN_OPTIMIZE)) {
+        list->rest = cleanScans(list->rest[0], flags);
+        const JpegBytes &last = list->rest.back();
+        const uint8_t *end = list->original.data + list->original.size;
+        picture->trailer = { last.data + last.size, size_t(end - last.data) - last.size };
+    } else if (replacePicture(list, {}, picture))
+        list->rest = { picture->scan };
     else
-        return 0;
+        return ZOV_CORRUPT;
+    if (const ZOV_JPEG_SECTION *index = flags == ZOV_CLEAN_EVERYTHING ? list->findPictureIndex() : nullptr;
+        index && hasOnlyPreviews(*index))
+        list->entries.erase(list->entries.begin() + (index - list->entries.data()));
 
-    auto &entries = list.entries;
+    auto &entries = list->entries;
     entries.erase(
         std::remove_if(entries.begin(), entries.end(), [flags](auto &entry) { return isCleanedAway(entry, flags); }),
         entries.end());
@@ -233,6 +289,50 @@ try {
         zovExifStrip(&exif, stripped);
         entry.payload.resize(exif.size);
     }
+    return ZOV_OK;
+}
+
+// Without them a gain map means nothing.
+static bool isGainMapSettings(const ZOV_JPEG_SECTION &section)
+{
+    const std::string_view text(reinterpret_cast<const char *>(section.payload.data()), section.payload.size());
+    const auto names = { "hdrgm:", "HDRGainMap", "urn:iso:std:iso:ts:21496" };
+    return (section.marker == JpegApp1 || section.marker == JpegApp2)
+        && std::any_of(names.begin(), names.end(), [&](const char *name) { return text.find(name) != text.npos; });
+}
+
+static std::vector<uint8_t> cleanedFurtherPicture(JpegBytes source, int flags)
+{
+    ZOV_JPEG_SECTIONS list;
+    JpegRecoded picture;
+    if (zovJpegReadSections(source, &list))
+        return {};
+    std::vector<ZOV_JPEG_SECTION> settings;
+    std::copy_if(list.entries.begin(), list.entries.end(), std::back_inserter(settings),
+        [flags](auto &entry) { return isGainMapSettings(entry) && isCleanedAway(entry, flags); });
+    if (cleanFirstPicture(&list, &picture, flags))
+        return {};
+    list.entries.insert(list.entries.begin(), settings.begin(), settings.end());
+    std::vector<uint8_t> bytes = zovJpegJoinSections(list);
+    for (const JpegBytes &part : list.rest)
+        bytes.insert(bytes.end(), part.data, part.data + part.size);
+    return bytes;
+}
+
+int zovJpegCleanFile(const char *source, const char *target, int flags)
+try {
+    ZOV_JPEG_SECTIONS list;
+    JpegRecoded picture;
+    if (zovJpegOpenSections(source, &list) || cleanFirstPicture(&list, &picture, flags))
+        return 0;
+    // The pictures behind the first have metadata of their own. A film tells place and time too.
+    const bool keepsFilm = !(flags & (ZOV_CLEAN_EXIF | ZOV_CLEAN_XMP | ZOV_CLEAN_GPS));
+    std::vector<uint8_t> trailer;
+    if (!zovJpegChangeFurtherPictures(
+            &list, picture.trailer, keepsFilm, [flags](JpegBytes bytes) { return cleanedFurtherPicture(bytes, flags); },
+            &trailer))
+        dropFurtherPictures(&list, &trailer);
+    list.rest.push_back({ trailer.data(), trailer.size() });
     return zovJpegWriteSections(&list, target) == 0;
 } catch (const std::bad_alloc &) {
     return 0;

@@ -73,6 +73,16 @@ static void writeResources(jpeg_compress_struct *info, const uint8_t *data, size
     }
 }
 
+static std::vector<std::vector<uint8_t>> resourcesOf(const ZOV_SAVE_CONTEXT *ctx)
+{
+    std::vector<std::vector<uint8_t>> resources;
+    for (const ZOV_METADATA_BLOCK *block = ctx->metadata; block && ctx->params.keepIptc; block = block->next) {
+        if (block->type == ZOV_BLOCK_PHOTOSHOP && block->data && block->size > 0)
+            resources.push_back(zovWithoutThumbnailResources(block->data, block->size));
+    }
+    return resources;
+}
+
 static void writeMetadata(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ctx)
 {
     const ZOV_SAVE_PARAMS &params = ctx->params;
@@ -86,8 +96,6 @@ static void writeMetadata(jpeg_compress_struct *info, const ZOV_SAVE_CONTEXT *ct
             writeSegment(info, JPEG_APP0 + 1, block->data, block->size);
         else if (type == ZOV_BLOCK_XMP && params.keepXmp)
             writeSegment(info, JPEG_APP0 + 1, block->data, block->size, { jpegXmpHeader, sizeof jpegXmpHeader });
-        else if (type == ZOV_BLOCK_PHOTOSHOP && params.keepIptc)
-            writeResources(info, block->data, block->size);
         else if (type == ZOV_BLOCK_ICC && (params.flags & ZOV_SAVE_KEEP_ICC))
             writeIccProfile(info, block->data, block->size);
         else if (type == ZOV_BLOCK_APP6)
@@ -128,6 +136,8 @@ int zovWriteJpeg(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx)
     if (int status = zovSaveBegin(ctx, &header))
         return status;
 
+    // Made before libjpeg may jump.
+    const std::vector<std::vector<uint8_t>> resources = resourcesOf(ctx);
     ZovJpegEncoder encoder;
     int status = 0;
     const bool ok = encoder.run([&] {
@@ -135,6 +145,8 @@ int zovWriteJpeg(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx)
         configure(&encoder.info, ctx, components);
         jpeg_start_compress(&encoder.info, TRUE);
         writeMetadata(&encoder.info, ctx);
+        for (const std::vector<uint8_t> &block : resources)
+            writeResources(&encoder.info, block.data(), block.size());
         status = writeRows(&encoder.info, ctx, header);
     });
     zovSaveEnd(ctx);

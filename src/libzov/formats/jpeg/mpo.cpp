@@ -1,31 +1,16 @@
 // Multiple Picture files: JPEG files one after another, listed in an APP2 segment of the first.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/formats/sharedreaders.h"
 
 #include <algorithm>
 #include <vector>
 
-// `index` is a TIFF structure that stands at `base` of the file.
 static std::vector<int64_t> imageOffsets(ByteReader index, int64_t base)
 {
-    constexpr int entryTableTag = 0xB002, entrySize = 16;
-    index.setBigEndian(!index.match("II"));
-    index.seek(4);
-    index.seek(index.u32());
     std::vector<int64_t> offsets;
-    for (int count = index.u16(); count > 0 && index.ok(); --count) {
-        const int tag = index.u16();
-        index.skip(2);
-        const uint32_t size = index.u32(), offset = index.u32();
-        if (tag != entryTableTag || !index.seek(offset))
-            continue;
-        for (ByteReader table = index.sub(size); table.left() >= entrySize; table.skip(4)) {
-            table.skip(8);
-            const uint32_t start = table.u32();
-            offsets.push_back(start ? base + start : 0);
-        }
-        break;
-    }
+    for (const JpegIndexedPicture &picture : readJpegPictureIndex(index))
+        offsets.push_back(picture.offset ? base + picture.offset : 0);
     return offsets;
 }
 

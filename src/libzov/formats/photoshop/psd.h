@@ -22,7 +22,7 @@ enum PsdResource {
     PsdExif = 1058,
     PsdXmp = 1060
 };
-enum PsdCompression { PsdRaw, PsdPackBits };
+enum PsdCompression { PsdRaw, PsdPackBits, PsdDeflated, PsdPredictedDeflated };
 
 constexpr int psdAlphaChannel = -1;
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 #include <vector>
+#include <zlib.h>
 
 namespace {
 
@@ -35,7 +36,7 @@ struct Document {
     int64_t thumbnailOffset = 0;
     int thumbnailWidth = 0, thumbnailHeight = 0;
     size_t firstLayerChannels = 0;
-    bool namesExtraChannels = false, declaresTransparency = false;
+    bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false;
     std::vector<Layer> layers; // those with pixels
 };
 
@@ -116,12 +117,11 @@ static int zovReadPsdResources(ZOV_STREAM *stream, Document *psd, ZOV_LOAD_CONTE
     return ZOV_OK;
 }
 
-// A damaged table leaves the document without layers. The stream ends behind the section.
-static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
+// A damaged table leaves the document without layers.
+static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
 {
     constexpr int maxChannels = 56;
-    const int64_t size = readLength(stream, *psd), end = zovTell(stream) + size;
-    const int signedCount = size && readLength(stream, *psd) ? int16_t(zovReadWordBE(stream)) : 0;
+    const int signedCount = int16_t(zovReadWordBE(stream));
     psd->declaresTransparency = signedCount < 0;
     std::vector<Layer> layers(std::abs(signedCount));
     for (Layer &layer : layers) {
@@ -139,6 +139,7 @@ static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
     }
 
     int64_t offset = zovTell(stream);
+    psd->hasLayers = !layers.empty();
     psd->firstLayerChannels = layers.empty() ? 0 : layers.front().channels.size();
     for (Layer &layer : layers) {
         for (Layer::Channel &channel : layer.channels)
@@ -146,6 +147,33 @@ static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
         if (layer.right > layer.left && layer.bottom > layer.top)
             psd->layers.push_back(std::move(layer));
     }
+}
+
+// Documents of 16 bits leave the usual table empty and have theirs in a block behind the mask.
+static bool findLayerBlock(ZOV_STREAM *stream, int64_t end, const Document &psd)
+{
+    constexpr std::string_view keysWithLongLengths = "LMsk Lr16 Lr32 Layr Mt16 Mt32 Mtrn Alph FMsk lnk2 FEid FXid PxSD";
+    zovSkip(stream, zovReadLongBE(stream));
+    char head[8];
+    while (zovTell(stream) + 12 < end && zovRead(head, sizeof head, 1, stream) == 1) {
+        const std::string_view signature(head, 4), key(head + 4, 4);
+        if (signature != "8BIM" && signature != "8B64")
+            break;
+        const bool isLong = psd.isLarge && keysWithLongLengths.find(key) != std::string_view::npos;
+        const int64_t size = isLong ? readLength(stream, psd) : zovReadLongBE(stream);
+        if (key == "Lr16" || key == "Layr")
+            return size > 2;
+        zovSkip(stream, (size + 3) / 4 * 4);
+    }
+    return false;
+}
+
+// The stream ends behind the section.
+static void zovReadPsdLayers(ZOV_STREAM *stream, Document *psd)
+{
+    const int64_t size = readLength(stream, *psd), end = zovTell(stream) + size;
+    if (size && (readLength(stream, *psd) || findLayerBlock(stream, end, *psd)))
+        readLayerTable(stream, end, psd);
     zovSeek(stream, end);
 }
 
@@ -195,12 +223,63 @@ static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document 
     return status;
 }
 
+// Differences between neighbours, of bytes or big-endian words
+static void undoPrediction(uint8_t *row, int64_t size, int depth)
+{
+    const int step = depth == 16 ? 2 : 1;
+    for (int64_t at = step; at + step <= size; at += step) {
+        const int left = step == 2 ? row[at - 2] << 8 | row[at - 1] : row[at - 1];
+        const int value = left + (step == 2 ? row[at] << 8 | row[at + 1] : row[at]);
+        if (step == 2)
+            row[at] = uint8_t(value >> 8);
+        row[at + step - 1] = uint8_t(value);
+    }
+}
+
+// The stream stands behind the compression.
+static int readDeflatedPlane(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, int plane,
+    const Layer::Channel &channel, bool predicted)
+{
+    const int64_t rowSize = psd.rowBytes(ctx->header.width);
+    const int step = psd.depth == 16 ? 2 : 1;
+    ZovBuffer deflated, rows;
+    if (int status = zovReadBlock(stream, uint64_t(std::max<int64_t>(channel.size - 2, 0)), &deflated))
+        return status;
+    if (!rows.allocate(uint64_t(rowSize) * ctx->header.height))
+        return ZOV_NO_MEMORY;
+    uLongf produced = rows.size();
+    const bool whole
+        = uncompress(rows.data(), &produced, deflated.data(), deflated.size()) == Z_OK && produced == rows.size();
+    const int status = zovFillLines(
+        ctx,
+        [&](int line, uint8_t *buffer) {
+            uint8_t *row = rows.data() + line * rowSize;
+            if ((line + 1) * rowSize > int64_t(produced))
+                return ZOV_READ_ERROR;
+            if (predicted)
+                undoPrediction(row, rowSize, psd.depth);
+            for (int64_t at = 0; at < rowSize; at += step)
+                *buffer++ = row[at];
+            return ZOV_OK;
+        },
+        plane);
+    return status || whole ? status : ZOV_CORRUPT;
+}
+
 static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd, const Layer &layer)
 {
     for (int plane = 0; plane < ctx->header.planes; ++plane) {
         const Layer::Channel *channel = layer.channel(plane == 3 && psd.mode == PsdRgb ? psdAlphaChannel : plane);
         if (!channel || !zovSeek(stream, channel->offset))
             return ZOV_CORRUPT;
+        const int compression = zovReadWordBE(stream);
+        if (compression == PsdDeflated || compression == PsdPredictedDeflated) {
+            if (int status
+                = readDeflatedPlane(stream, ctx, psd, plane, *channel, compression == PsdPredictedDeflated))
+                return status;
+            continue;
+        }
+        zovSeek(stream, channel->offset);
         bool packed;
         std::vector<int64_t> starts;
         if (int status = locateRows(stream, ctx, psd, ctx->header.height, &packed, &starts))
@@ -260,6 +339,8 @@ static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     header.compression = ZOV_COMPRESSION_RLE;
     header.xDpi = psd.xDpi;
     header.yDpi = psd.yDpi;
+    if (!layer && psd.channels > header.planes)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     if (psd.depth == 16)
         zovReportFileDepth(&header, 16, header.planes);
     if (int status = zovLoadBegin(ctx, &header))
@@ -285,6 +366,8 @@ static int zovReadPsd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovReadPsdResources(stream, &psd, ctx))
         return status;
     zovReadPsdLayers(stream, &psd);
+    if (psd.hasLayers)
+        ctx->info.holds |= ZOV_HOLDS_LAYERS;
 
     ctx->imageCount = 1 + int(psd.layers.size());
     if (ctx->imageIndex > 0 && ctx->imageIndex < ctx->imageCount)

@@ -205,6 +205,8 @@ static int zovLoadPictor(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.flags = picture.planes > 1 ? ZOV_LINE_SEPARATE_PLANES : 0;
     header.origin = ZOV_ORIGIN_BOTTOM;
     header.compression = ZOV_COMPRESSION_RLE;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const size_t planeSize = size_t(picture.lineBytes()) * picture.height, size = planeSize * picture.planes;

@@ -1,6 +1,7 @@
 // The TIFF reader, and the format's row. Strips and tiles ("blocks") are decoded side by side.
 #include "libzov/core/parallel.h"
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/tiff/tiffcontents.h"
 #include "libzov/formats/tiff/tiffdecoder.h"
 #include "libzov/formats/tiff/tiffpicture.h"
 #include "libzov/formats/tiff/tiffwrite.h"
@@ -311,6 +312,9 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
         return ZOV_CORRUPT;
 
     addMetadata(tiff, directory, ctx);
+    ctx->info.holds = tiffContentsOf(tiff, directory);
+    if (picture.usedSamples() < picture.samplesPerPixel)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
     zovSetDescription(&header, description);
     if (int status = zovLoadBegin(ctx, &header))

@@ -158,6 +158,8 @@ static int zovLoadAtkRaster(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
 
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 1, "Andrew Raster object");
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     bool dataEnded = false;

@@ -15,9 +15,7 @@
 #include <QSemaphore>
 #include <QThreadPool>
 
-// Room for a photo of 25 megapixels and a copy of it, which most steps make.
 constexpr qint64 memoryOfOneCore = 150 << 20;
-constexpr int bytesForPixel = 6;
 
 // What the results of one input have in common.
 struct ConvertInput {
@@ -225,11 +223,14 @@ void ConvertThread::reportProgress()
         int(qMin<qint64>(clock.elapsed() * remaining / (finishedItems + 1), INT_MAX)));
 }
 
-static qint64 memoryFor(const ZovFileInfo &file)
+// What the work on one picture takes at its peak, by experience.
+static qint64 memoryFor(const QList<ProcessEntry> &steps, const ZovFileInfo &file)
 {
-    // The decoder of a progressive JPEG keeps the coefficients of the whole picture.
-    const int decoder = file.info.jpegFlags & ZOV_JPEG_PROGRESSIVE ? 3 : 0;
-    return qint64(file.info.width) * file.info.height * (bytesForPixel + decoder);
+    // Most steps make a copy. The decoder of a progressive JPEG keeps the coefficients of the whole picture.
+    const int bytesForPixel = (steps.isEmpty() ? 4 : 7) + (file.info.jpegFlags & ZOV_JPEG_PROGRESSIVE ? 3 : 0);
+    const qint64 whole = qint64(file.info.width) * file.info.height * bytesForPixel;
+    LoadParams unused(QString(), -1, 0);
+    return requestReducedLoad(steps, file, &unused) ? whole / 4 : whole;
 }
 
 void ConvertThread::convertItem(const ConvertItem &item)
@@ -242,7 +243,7 @@ void ConvertThread::convertItem(const ConvertItem &item)
         ZOV::loadInfo(item.input->path, *info, true);
         known.info = info;
     }
-    const MemoryGate::Pass pass(*memory, memoryFor(*known.info));
+    const MemoryGate::Pass pass(*memory, memoryFor(settings.actions, *known.info));
     const int status = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
     if (status)
         item.input->whole = false;

@@ -229,6 +229,8 @@ ConvertRunOptions ConvertOutput::runOptions() const
         run.target = ui->cbRecipient->currentText();
     else if (run.output == ConvertDelivery::Zip)
         run.target = ui->leZIPFile->text();
+    else if (run.output == ConvertDelivery::Ftp)
+        run.target = ui->cbFtp->currentText();
     run.openExplorer = ui->cbOpenExplorer->isChecked();
     run.openBrowser = ui->cbOpenBrowser->isChecked();
     run.beep = ui->cbBeep->isChecked();
@@ -247,6 +249,13 @@ bool ConvertOutput::closesWindow() const
 
 bool ConvertOutput::askBeforeRun(bool withSteps)
 {
+    const ConvertRunOptions run = runOptions();
+    if (run.target.isEmpty() && (run.output == ConvertDelivery::Zip || run.output == ConvertDelivery::Ftp)) {
+        QMessageBox::warning(this, tr("Batch convert"),
+            run.output == ConvertDelivery::Zip ? tr("Please choose a name for the ZIP file first.")
+                                               : tr("Please choose an FTP server first."));
+        return false;
+    }
     if (ui->cbDelOrg->isChecked()) {
         if (DlgMessage::confirm(this, QString(),
                 tr("The 'Delete original' option is enabled\n\nDo you want to continue?"),

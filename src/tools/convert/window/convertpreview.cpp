@@ -177,7 +177,7 @@ void ConvertPreview::startPreview(bool withSteps)
     previewTimer.stop();
     if (!isVisible() || previewSource.isEmpty())
         return;
-    thread->submit(previewSource, withSteps && listActions ? listActions() : QList<ProcessEntry>());
+    thread->submit(previewSource, withSteps && listActions ? listActions() : QList<ProcessEntry>(), registry);
     showBusy(true);
 }
 

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 
+class ActionRegistry;
 class Bitmap;
 class DlgConvertThread;
 class ItemModel;
@@ -30,6 +31,7 @@ public:
 
     void setFiles(ItemModel *files);
     std::function<QList<ProcessEntry>()> listActions; // those that are switched on
+    std::shared_ptr<const ActionRegistry> registry;   // theirs
 
     // Off: only the picture itself is shown, and "Apply actions" works once.
     bool isOn() const;

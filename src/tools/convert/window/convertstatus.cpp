@@ -76,6 +76,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     watch();
     write(tr("Started at: ") + dateText() + '\n');
     emit started();
+    emit titleChangeRequest(ConvertLog::tr("Batch convert"));
     thread->start();
     return true;
 }

@@ -6,9 +6,10 @@
 #include "core/product.h"
 #include "core/settingshelper.h"
 #include "disk/folderwalk.h"
-#include "image/loadparams.h"
 #include "items/model/itemmodel.h"
+#include "items/model/temporaryfilelist.h"
 #include "platform/associations.h"
+#include "tools/convert/window/dlgconvertthread.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
 #include "views/picture/mybitmapview.h"
@@ -28,6 +29,7 @@ static const char folderClass[] = "Directory", folderVerb[] = "Transmuto";
 DlgConvert::DlgConvert(QWidget *parent)
     : QWidget(parent)
     , ui(std::make_unique<Ui::DlgConvertClass>())
+    , processList(std::make_shared<ActionRegistry>())
     , hotFolders(new HotFolders(this))
 {
     ui->setupUi(this);
@@ -62,7 +64,8 @@ DlgConvert::DlgConvert(QWidget *parent)
         [] { QDesktopServices::openUrl(product::address(product::Facebook)); });
 }
 
-// The run and the preview use the actions; what the pages tell while they go is of no interest any more.
+// What the pages tell while they go is of no interest any more. The preview looks into the list of files, and the run
+// uses the actions, so these two go first.
 DlgConvert::~DlgConvert()
 {
     for (QObject *part : findChildren<QObject *>())
@@ -88,6 +91,7 @@ void DlgConvert::connectActions()
     connect(ui->tbClear, &QToolButton::clicked, ui->apActionList, &ConvertActionPanel::clearAll);
     connect(ui->apActionList, &ConvertActionPanel::settingsChanged, this, &DlgConvert::onActionsChanged);
     connect(ui->apActionList, &ConvertActionPanel::itemCountChanged, this, &DlgConvert::onActionsChanged);
+    ui->gbPreview->registry = processList;
     ui->gbPreview->setFiles(ui->wFilelist->model());
     ui->gbPreview->listActions = [this] { return ui->apActionList->entries(); };
 }
@@ -163,7 +167,7 @@ void DlgConvert::restoreActions()
     QByteArray stored = SettingsHelper("Convert").settings().value("lastActions").toByteArray();
     QBuffer device(&stored);
     Script script;
-    if (!readScriptDevice(&device, processList, &script))
+    if (!readScriptDevice(&device, *processList, &script))
         return;
     if (ui->cbSaveActions->isChecked())
         ui->apActionList->setActions(script.actions);
@@ -222,7 +226,7 @@ void DlgConvert::onActionsChanged()
 
 void DlgConvert::onAdd()
 {
-    QMenu *menu = createAddMenu(processList, this);
+    QMenu *menu = createAddMenu(*processList, this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     connect(menu, &QMenu::triggered, ui->apActionList,
         [this](const QAction *action) { ui->apActionList->addAction(action->data().value<ProcessBase *>()); });
@@ -234,8 +238,9 @@ void DlgConvert::onDoubleClicked(const QString &path)
     const QPointer<QDialog> dialog = new QDialog(this);
     auto *picture = new MyBitmapWidget(dialog);
     (new QVBoxLayout(dialog))->addWidget(picture);
+    dialog->setWindowTitle(fileNameOfPath(path));
     dialog->resize(640, 480);
-    if (picture->view()->load(path, LoadParams()))
+    if (picture->view()->loadWithProgress(QFileInfo(path), batchLoadParams()))
         dialog->exec();
     delete dialog;
 }
@@ -303,11 +308,26 @@ void DlgConvert::onConvert()
     startConversion(ui->wFilelist->fileNames(), false);
 }
 
+// What lies in an archive is converted as a copy, and beside that the results would go with it.
+bool DlgConvert::hasPlaceForResults(const ConvertSettings &settings) const
+{
+    const auto isExtracted = [](const QString &path) { return TemporaryFileList::instance()->holds(path); };
+    return ui->tab_3->runOptions().output != ConvertDelivery::Folder || QDir::isAbsolutePath(settings.folder)
+        || std::none_of(settings.inputs.begin(), settings.inputs.end(), isExtracted);
+}
+
 bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 {
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
     settings.actions = ui->apActionList->entries();
+
+    if (!hasPlaceForResults(settings)) {
+        ui->tabWidget->setCurrentWidget(ui->tab_3);
+        QMessageBox::information(this, baseTitle,
+            tr("Pictures from an archive have no folder of their own. Please choose one for the results."));
+        return false;
+    }
 
     const QPointer<DlgConvert> alive = this;
     starting = true;

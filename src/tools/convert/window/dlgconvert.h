@@ -11,6 +11,7 @@
 
 class HotFolders;
 class SettingsHelper;
+struct ConvertSettings;
 
 namespace Ui {
 class DlgConvertClass;
@@ -60,6 +61,7 @@ private:
     void onHotFoldersRequested();
     void onContextConvert(bool add);
     void onConvert();
+    bool hasPlaceForResults(const ConvertSettings &settings) const;
     bool startConversion(const QStringList &paths, bool fromHotFolders);
     void onRunStarted();
     void onRunFinished();
@@ -78,7 +80,7 @@ private:
     void onExport(); // as a command file
 
     std::unique_ptr<Ui::DlgConvertClass> ui;
-    ActionRegistry processList;
+    const std::shared_ptr<ActionRegistry> processList;
     HotFolders *hotFolders;
     QString scriptFolder; // with its last "/"
     QString baseTitle;

@@ -53,7 +53,7 @@ QStringList DlgConvert::scriptList() const
 bool DlgConvert::loadScriptFile(const QString &path)
 {
     Script script;
-    if (!loadScript(path, processList, &script)) {
+    if (!loadScript(path, *processList, &script)) {
         QMessageBox::warning(
             this, tr("Load script"), tr("This is no batch script, or it can't be read:\n%1").arg(path));
         return false;

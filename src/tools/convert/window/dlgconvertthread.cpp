@@ -1,66 +1,104 @@
 #include "tools/convert/window/dlgconvertthread.h"
 
 #include "core/pathparts.h"
-#include "image/loadparams.h"
+
+#include <QMutex>
+#include <QThreadPool>
+
+#include <atomic>
+
+struct DlgConvertThread::Job {
+    int request = 0;
+    QString path;
+    QList<ProcessEntry> steps;
+    std::shared_ptr<const ActionRegistry> actions;
+};
+
+// What may outlive its owner by a step.
+struct DlgConvertThread::Worker {
+    void run();
+    void serve(const Job &job);
+    template <class Signal, class... Values>
+    void tell(Signal signal, const Values &...values);
+
+    QMutex mutex; // for these
+    DlgConvertThread *owner = nullptr;
+    Job next;
+    bool workPending = false, running = false;
+
+    std::atomic<bool> abortRequested{ false };
+
+    // The pool's thread alone uses these.
+    QString sourcePath;
+    Bitmap source;
+};
 
 DlgConvertThread::DlgConvertThread(QObject *parent)
-    : QThread(parent)
+    : QObject(parent)
+    , worker(std::make_shared<Worker>())
 {
     qRegisterMetaType<Bitmap>("Bitmap");
     qRegisterMetaType<ZovFileInfo>("ZovFileInfo");
+    worker->owner = this;
 }
 
 DlgConvertThread::~DlgConvertThread()
 {
     abort();
-    {
-        const QMutexLocker lock(&mutex);
-        quitRequested = true;
-        workCondition.wakeOne();
-    }
-    wait();
+    const QMutexLocker lock(&worker->mutex);
+    worker->owner = nullptr;
 }
 
-void DlgConvertThread::submit(const QString &path, const QList<ProcessEntry> &steps)
+void DlgConvertThread::submit(
+    const QString &path, const QList<ProcessEntry> &steps, std::shared_ptr<const ActionRegistry> actions)
 {
-    const QMutexLocker lock(&mutex);
-    next = { ++lastRequest, path, steps };
-    workPending = abortRequested = true;
-    workCondition.wakeOne();
-    if (!isRunning())
-        start(LowPriority);
+    const QMutexLocker lock(&worker->mutex);
+    worker->next = { ++lastRequest, path, steps, std::move(actions) };
+    worker->workPending = worker->abortRequested = true;
+    if (!std::exchange(worker->running, true))
+        QThreadPool::globalInstance()->start([worker = worker] { worker->run(); });
 }
 
 void DlgConvertThread::abort()
 {
-    const QMutexLocker lock(&mutex);
+    const QMutexLocker lock(&worker->mutex);
     ++lastRequest;
-    workPending = false;
-    abortRequested = true;
+    worker->workPending = false;
+    worker->abortRequested = true;
 }
 
-void DlgConvertThread::run()
+void DlgConvertThread::Worker::run()
 {
     QMutexLocker lock(&mutex);
-    while (!quitRequested) {
-        if (!workPending) {
-            workCondition.wait(&mutex);
-            continue;
-        }
-        const Job job = next;
+    while (workPending) {
+        const Job job = std::exchange(next, {});
         workPending = abortRequested = false;
         lock.unlock();
         serve(job);
         lock.relock();
     }
+    running = false;
 }
 
-// As a run reads it: upright, or the steps would show their work on a lying picture.
-static Bitmap loadUpright(const QString &path, ZovFileInfo *info, std::atomic<bool> *aborted)
+template <class Signal, class... Values>
+void DlgConvertThread::Worker::tell(Signal signal, const Values &...values)
+{
+    const QMutexLocker lock(&mutex);
+    if (owner && !abortRequested)
+        emit(owner->*signal)(values...);
+}
+
+LoadParams batchLoadParams()
 {
     LoadParams params(0);
     params.applyOrientation = params.resetOrientationTag = true;
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA;
+    return params;
+}
+
+static Bitmap loadSource(const QString &path, ZovFileInfo *info, std::atomic<bool> *aborted)
+{
+    LoadParams params = batchLoadParams();
     params.zovParams.progress
         = [](int, int, void *stop) { return int(static_cast<std::atomic<bool> *>(stop)->load()); };
     params.zovParams.progressData = aborted;
@@ -69,17 +107,17 @@ static Bitmap loadUpright(const QString &path, ZovFileInfo *info, std::atomic<bo
     return bitmap;
 }
 
-void DlgConvertThread::serve(const Job &job)
+void DlgConvertThread::Worker::serve(const Job &job)
 {
     if (job.path != sourcePath || source.isNull()) {
         ZovFileInfo info;
-        source = loadUpright(job.path, &info, &abortRequested);
+        source = loadSource(job.path, &info, &abortRequested);
         sourcePath = job.path;
         if (abortRequested) {
             source.clear();
             return;
         }
-        emit sourceLoaded(job.request, source, info);
+        tell(&DlgConvertThread::sourceLoaded, job.request, source, info);
     }
     if (source.isNull())
         return;
@@ -93,8 +131,7 @@ void DlgConvertThread::serve(const Job &job)
             return;
         step.process->apply(job.path, result.zovBitmap(), step.params, target);
     }
-    if (!abortRequested)
-        emit processFinished(job.request, result);
+    tell(&DlgConvertThread::processFinished, job.request, result);
 }
 
 #include "moc_dlgconvertthread.cpp"

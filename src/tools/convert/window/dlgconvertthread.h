@@ -1,27 +1,27 @@
-// Reads the picture of the preview and applies the steps to it. A newer request takes the place of the
-// older one, which ends at its next step; nobody waits for that. Owned by the preview; GUI thread, but for run().
+// Reads the picture of the preview and applies the steps to it, on the program's thread pool. A newer request
+// takes the place of the older one, which ends at its next step. Nobody waits for that, not even when the
+// window goes. Owned by the preview; GUI thread.
 #pragma once
 
 #include "image/bitmap.h"
+#include "image/loadparams.h"
 #include "image/zovfileinfo.h"
-#include "tools/actions/processbase.h"
+#include "tools/actions/actionregistry.h"
 
-#include <QMutex>
-#include <QThread>
-#include <QWaitCondition>
+#include <QObject>
 
-#include <atomic>
+#include <memory>
 
-class DlgConvertThread : public QThread {
+class DlgConvertThread : public QObject {
     Q_OBJECT
 
 public:
     explicit DlgConvertThread(QObject *parent = nullptr);
-    // Waits for the step that is being applied.
     ~DlgConvertThread() override;
 
     // Answers with sourceLoaded() if the file wasn't read yet, then with processFinished() if it could be.
-    void submit(const QString &path, const QList<ProcessEntry> &steps);
+    // The steps' actions stay as long as they are at work.
+    void submit(const QString &path, const QList<ProcessEntry> &steps, std::shared_ptr<const ActionRegistry> actions);
     // Nothing comes any more of what was asked for, but for signals that are on their way already.
     void abort();
     // Of the last submit(): it tells old answers from new ones.
@@ -31,26 +31,13 @@ signals:
     void sourceLoaded(int request, const Bitmap &bitmap, const ZovFileInfo &info); // null: unreadable
     void processFinished(int request, const Bitmap &bitmap);
 
-protected:
-    void run() override;
-
 private:
-    struct Job {
-        int request = 0;
-        QString path;
-        QList<ProcessEntry> steps;
-    };
+    struct Job;
+    struct Worker;
 
-    void serve(const Job &job);
-
-    QMutex mutex;
-    QWaitCondition workCondition;
-    Job next;
-    bool workPending = false, quitRequested = false;
-    std::atomic<bool> abortRequested{ false };
+    const std::shared_ptr<Worker> worker;
     int lastRequest = 0;
-
-    // The worker's own.
-    QString sourcePath;
-    Bitmap source;
 };
+
+// As a run reads its files: upright, and of a camera's raw file the picture itself, not its preview.
+LoadParams batchLoadParams();

@@ -1,0 +1,152 @@
+#include "image/losses.h"
+
+#include "libzov/core/pixellayout.h"
+
+#include <QCoreApplication>
+
+namespace {
+
+struct Texts {
+    Q_DECLARE_TR_FUNCTIONS(Loss)
+};
+
+// The formats that can be written with and without loss, and what makes the difference.
+struct Coding {
+    const char *format;
+    int lossless; // quality
+};
+
+} // namespace
+
+static const Coding codings[]
+    = { { "webp", -1 }, { "heic", 100 }, { "avif", 100 }, { "jpegxl", 100 }, { "jxr", 100 }, { "jp2", 100 } };
+static const int tiffWithJpeg = 5, tiffWithDeflate = 4; // ZOV_SAVE_PARAMS::compression
+
+static const Coding *codingOf(int format)
+{
+    const auto found = std::find_if(std::begin(codings), std::end(codings),
+        [&](const Coding &coding) { return !qstrcmp(coding.format, zovGetFormatName(format)); });
+    return found == std::end(codings) ? nullptr : found;
+}
+
+static bool isOneOf(int format, std::initializer_list<const char *> names)
+{
+    return std::any_of(
+        names.begin(), names.end(), [&](const char *name) { return !qstrcmp(name, zovGetFormatName(format)); });
+}
+
+static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
+{
+    if (isOneOf(target.formatIndex, { "tiff", "pdf" }))
+        return target.compression == tiffWithJpeg;
+    if (const Coding *coding = codingOf(target.formatIndex))
+        return target.quality != coding->lossless || (target.quality > 0 && (target.ratio || target.sizeTarget));
+    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli" });
+}
+
+// Many pictures have an alpha channel without a use for it.
+static bool isTransparent(const ZOV_BITMAP &picture)
+{
+    if (!(picture.type & ZOV_ANY_ALPHA))
+        return !(picture.type & ZOV_TRUE_COLOR) && (picture.transparentIndex >= 0 || zovHasTransparentColors(&picture));
+    const int alpha = zovChannelsOf(picture.type).alpha;
+    for (int y = 0; y < picture.height; ++y) {
+        const uint8_t *row = zovRow(&picture, y) + alpha;
+        for (int x = 0; x < picture.width; ++x) {
+            if (row[4 * x] != 255)
+                return true;
+        }
+    }
+    return false;
+}
+
+static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
+{
+    ZOV_BITMAP trueColor = {};
+    trueColor.type = ZOV_RGB;
+    const bool palette = !zovFormatSupportsBitmap(format, &trueColor);
+    uint losses = (picture.type & ZOV_TRUE_COLOR) && palette ? uint(Loss::Colors) : 0;
+    // GIF has one transparent colour, which is all that most of its sources have.
+    const bool keepsTransparency = zovFormatSupportsAlpha(format) || isOneOf(format, { "gif" });
+    if (isTransparent(picture) && !keepsTransparency)
+        losses |= Loss::Transparency;
+    return losses;
+}
+
+uint Loss::ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format)
+{
+    const uint losses = comment && *comment && !zovFormatSupportsComment(format) ? uint(Comment) : 0;
+    if (!blocks || (zovFormatKeepsMetadata(format) && zovFormatCanStoreBlocks(blocks, format)))
+        return losses;
+    return losses | (zovFormatKeepsMetadata(format) ? SomeMetadata : AllMetadata);
+}
+
+uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target)
+{
+    // Of a file that the library did not read, only its rendering is known.
+    if (!file.isValid())
+        return Document;
+    const ZOV_FILEINFO &info = file.info;
+    const struct {
+        bool isLost;
+        Flag flag;
+    } kinds[] = {
+        { (info.holds & ZOV_HOLDS_RAW) != 0, RawData },
+        { (info.holds & ZOV_HOLDS_DOCUMENT) != 0, Document },
+        { (info.holds & ZOV_HOLDS_LAYERS) != 0, Layers },
+        { info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED), Pages },
+        { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
+        { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
+        { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
+        { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
+        { codesWithLoss(target), Quality },
+    };
+    uint losses = 0;
+    for (const auto &kind : kinds)
+        losses |= kind.isLost ? uint(kind.flag) : 0;
+    const int format = target.formatIndex;
+    return picture ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
+                   : losses | ofMetadata(info.comment, info.metadata, format);
+}
+
+QString Loss::names(uint losses)
+{
+    const struct {
+        uint flag;
+        QString name;
+    } texts[] = {
+        { RawData, Texts::tr("the camera's raw data") },
+        { Document, Texts::tr("the document that the picture shows") },
+        { Layers, Texts::tr("layers") },
+        { Pages, Texts::tr("further pages or frames") },
+        { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair or a film)") },
+        { Channels, Texts::tr("additional channels") },
+        { Depth, Texts::tr("more than 8 bits per channel") },
+        { ColorModel, Texts::tr("colours other than RGB") },
+        { Colors, Texts::tr("the number of colours") },
+        { Transparency, Texts::tr("transparency") },
+        { Quality, Texts::tr("some quality") },
+        { Comment, Texts::tr("the comment") },
+        { SomeMetadata, Texts::tr("some metadata") },
+        { AllMetadata, Texts::tr("all metadata") },
+    };
+    QStringList names;
+    for (const auto &text : texts) {
+        if (losses & text.flag)
+            names.append(text.name);
+    }
+    return names.join(", ");
+}
+
+void Loss::keepLossless(const ZovFileInfo &file, ZOV_SAVE_PARAMS *target)
+{
+    if (!file.isValid() || file.info.formatIndex != target->formatIndex || (file.info.holds & ZOV_CODED_WITH_LOSS))
+        return;
+    if (isOneOf(target->formatIndex, { "tiff", "pdf" }) && codesWithLoss(*target)) {
+        target->compression = tiffWithDeflate;
+    } else if (const Coding *coding = codingOf(target->formatIndex)) {
+        target->quality = int16_t(coding->lossless);
+        target->ratio = 0;
+        target->sizeTarget = 0;
+    }
+}

@@ -1,0 +1,42 @@
+// The one judge of what is gone when a picture takes the place of the file that it was loaded from.
+// Whatever writes over an original, or deletes one after converting it, asks here first. By hand,
+// such a loss is refused, goes to a copy or is asked about; a batch names it in its log. Any thread.
+#pragma once
+
+#include "image/zovfileinfo.h"
+
+namespace Loss {
+
+enum Flag : uint {
+    // The file is more than a picture, which belongs in a file of its own.
+    RawData = 0x1,
+    Document = 0x2,
+    Layers = 0x4,
+    Pages = 0x8, // further pages, frames or sizes. Who writes them all takes this one out.
+    Original = RawData | Document | Layers | Pages,
+    // The file stays a picture, but a poorer one.
+    Pictures = 0x10, // a gain map, the other half of a stereo pair, a film
+    Channels = 0x20,
+    Depth = 0x40,
+    ColorModel = 0x80,
+    Colors = 0x100,
+    Transparency = 0x200,
+    Quality = 0x400, // coded with loss, be it for the first time or once more
+    // What belongs to the picture
+    Comment = 0x1000,
+    SomeMetadata = 0x2000,
+    AllMetadata = 0x4000,
+    Metadata = Comment | SomeMetadata | AllMetadata,
+};
+
+// `file` tells of the original, as a load or ZOV::readInfo() fills it. `picture` is what is to be
+// written with `target`; before it is loaded, the file's own metadata count, and transparency doesn't.
+uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
+uint ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format);
+// "layers, further pages", for a question, a warning or a line in a log.
+QString names(uint losses);
+
+// For a file that is written again in its own format: a lossless one stays that.
+void keepLossless(const ZovFileInfo &file, ZOV_SAVE_PARAMS *target);
+
+} // namespace Loss

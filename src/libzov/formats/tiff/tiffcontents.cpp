@@ -1,0 +1,88 @@
+#include "libzov/formats/tiff/tiffcontents.h"
+
+#include "libzov/core/zovtypes.h"
+
+#include <algorithm>
+#include <string_view>
+
+enum Tag { SubfileType = 254, SubDirectories = 330, PhotoshopLayers = 37724, DngVersion = 50706 };
+enum Photometric { ColorFilterArray = 32803, LinearRaw = 34892 };
+
+static const int reducedPicture = 1; // a bit of the subfile type
+
+static std::vector<uint64_t> subDirectoriesOf(const TiffStructure &tiff, const TiffDirectory &directory)
+{
+    const size_t mostPictures = 32;
+    const TiffEntry *entry = directory.find(SubDirectories);
+    std::vector<uint64_t> offsets = entry ? tiff.integers(*entry) : std::vector<uint64_t>();
+    offsets.resize(std::min(offsets.size(), mostPictures));
+    return offsets;
+}
+
+static bool hasSensorData(const TiffStructure &tiff, const TiffDirectory &directory)
+{
+    const int64_t photometric = tiff.integer(directory, TiffTag::Photometric, 0);
+    return photometric == ColorFilterArray || photometric == LinearRaw;
+}
+
+static bool hasMakersMark(const TiffStructure &tiff)
+{
+    constexpr size_t position = 8;
+    char bytes[4] = {};
+    if (!tiff.contains(position, sizeof bytes) || !tiff.read(position, bytes, sizeof bytes))
+        return false;
+    const std::string_view mark(bytes, sizeof bytes);
+    return mark.substr(0, 3) == "CR\x02" || mark == "IIII" || mark == "MMMM";
+}
+
+bool tiffIsCameraRaw(const TiffStructure &tiff)
+{
+    TiffDirectory first;
+    if (!tiff.readDirectory(tiff.firstOffset(), &first))
+        return false;
+    if (first.find(DngVersion) || hasSensorData(tiff, first) || hasMakersMark(tiff))
+        return true;
+    const std::vector<uint64_t> inner = subDirectoriesOf(tiff, first);
+    if (!inner.empty() && (tiff.integer(first, SubfileType, 0) & reducedPicture))
+        return true;
+    return std::any_of(inner.begin(), inner.end(), [&](uint64_t offset) {
+        TiffDirectory directory;
+        return tiff.readDirectory(offset, &directory) && hasSensorData(tiff, directory);
+    });
+}
+
+// The tag also comes with flat pictures, and then holds patterns and other settings only.
+static bool hasPhotoshopLayers(const TiffStructure &tiff, const TiffDirectory &page)
+{
+    constexpr std::string_view title("Adobe Photoshop Document Data Block", 36);
+    const TiffEntry *entry = page.find(PhotoshopLayers);
+    if (!entry)
+        return false;
+    for (uint64_t at = title.size(); at + 12 <= entry->size;) {
+        char head[8];
+        if (!tiff.read(entry->offset + at, head, sizeof head))
+            break;
+        std::string key(head + 4, 4);
+        if (std::string_view(head, 4) == "MIB8")
+            std::reverse(key.begin(), key.end());
+        else if (std::string_view(head, 4) != "8BIM")
+            return true; // in no order that we know
+        const uint64_t size = tiff.number(entry->offset + at + 8, 4);
+        if (size && (key == "Layr" || key == "Lr16" || key == "Lr32"))
+            return true;
+        at += 12 + (size + 3) / 4 * 4;
+    }
+    return false;
+}
+
+uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
+{
+    const auto isPicture = [&](uint64_t offset) {
+        TiffDirectory directory;
+        return tiff.readDirectory(offset, &directory)
+            && !(tiff.integer(directory, SubfileType, 0) & reducedPicture);
+    };
+    const std::vector<uint64_t> inner = subDirectoriesOf(tiff, page);
+    return (tiffIsCameraRaw(tiff) ? ZOV_HOLDS_RAW : 0) | (hasPhotoshopLayers(tiff, page) ? ZOV_HOLDS_LAYERS : 0)
+        | (std::any_of(inner.begin(), inner.end(), isPicture) ? ZOV_HOLDS_PICTURES : 0);
+}

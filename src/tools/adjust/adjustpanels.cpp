@@ -1,0 +1,241 @@
+#include "tools/adjust/adjustpanels.h"
+
+#include "libzov/ops/zovops.h"
+#include "tools/actions/actionregistry.h"
+#include "tools/actions/simplepanels.h"
+#include "tools/adjust/dlgprocess.h"
+#include "tools/adjust/dlgprocesspanel.h"
+#include "views/edit/bitmapprocesses.h"
+
+#include <QDataStream>
+
+namespace {
+
+using ProcessPtr = std::unique_ptr<BitmapProcessBase>;
+
+struct Field {
+    enum Kind { Integer, Real, Flag, Color };
+
+    const char *name;
+    Kind kind;
+};
+
+struct OptionsRow {
+    Adjustment adjustment;
+    const char *title; // of the batch action, too
+    const char *settingsGroup;
+    QList<Field> fields; // in the order of the stored state
+    ProcessPtr (*create)(const ProcessParams &params);
+};
+
+ProcessPtr createAutoCrop(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessAutoCrop>();
+    process->method = params.integer("method");
+    process->position = params.integer("position");
+    process->color = toColor(params.value("color"));
+    process->tolerance = params.integer("tolerance");
+    process->direction = params.integer("direction");
+    return process;
+}
+
+ProcessPtr createOffset(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessOffset>();
+    process->horz = params.integer("horz");
+    process->vert = params.integer("vert");
+    process->color = toColor(params.value("color"));
+    process->method = params.integer("method");
+    return process;
+}
+
+ProcessPtr createOldCamera(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessOldCamera>();
+    process->power = params.real("power");
+    process->sepia = params.flag("sepia");
+    process->shadow = params.flag("shadow");
+    return process;
+}
+
+ProcessPtr createShadowHighlight(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessShadowHighlight>();
+    process->shadow = params.integer("shadow");
+    process->highlight = params.integer("highlight");
+    return process;
+}
+
+ProcessPtr createVignetting(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessVignetting>();
+    process->power = params.real("power");
+    process->radius = params.real("radius");
+    process->xoffset = params.integer("xoffset");
+    process->yoffset = params.integer("yoffset");
+    process->color = toColor(params.value("color"));
+    return process;
+}
+
+ProcessPtr createWhiteBalance(const ProcessParams &params)
+{
+    auto process = std::make_unique<BitmapProcessWhiteBalance>();
+    process->value = params.integer("value");
+    return process;
+}
+
+const OptionsRow optionsRows[] = {
+    { Adjustment::AutoCrop, QT_TRANSLATE_NOOP("Convert", "Automatic crop"), "AutoCropDlg",
+        { { "method", Field::Integer }, { "position", Field::Integer }, { "color", Field::Color },
+            { "tolerance", Field::Integer }, { "direction", Field::Integer } },
+        createAutoCrop },
+    { Adjustment::Offset, QT_TRANSLATE_NOOP("Convert", "Offset"), "OffsetDlg",
+        { { "vert", Field::Integer }, { "horz", Field::Integer }, { "color", Field::Color },
+            { "method", Field::Integer } },
+        createOffset },
+    { Adjustment::OldCamera, QT_TRANSLATE_NOOP("Convert", "Old camera"), "OldCameraDlg",
+        { { "power", Field::Real }, { "sepia", Field::Flag }, { "shadow", Field::Flag } }, createOldCamera },
+    { Adjustment::ShadowHighlight, QT_TRANSLATE_NOOP("Convert", "Shadow-Highlight"), "ShadowHighlightDlg",
+        { { "shadow", Field::Integer }, { "highlight", Field::Integer } }, createShadowHighlight },
+    { Adjustment::Vignetting, QT_TRANSLATE_NOOP("Convert", "Vignetting"), "VignettingDlg",
+        { { "power", Field::Real }, { "radius", Field::Real }, { "xoffset", Field::Integer },
+            { "yoffset", Field::Integer }, { "color", Field::Color } },
+        createVignetting },
+    { Adjustment::WhiteBalance, QT_TRANSLATE_NOOP("Convert", "White Balance"), "WhiteBalanceDlg",
+        { { "value", Field::Integer } }, createWhiteBalance },
+};
+
+// The strength of the automatic balance; the batch action of this name has other options.
+DlgConvertPanel *createOptions(const OptionsRow &row)
+{
+    if (row.adjustment == Adjustment::WhiteBalance)
+        return new DlgConvertIntValue(QString(), 0, 100);
+    const ActionRegistry registry;
+    const ProcessBase *action = registry.findByScriptName(QString(row.title).replace(' ', '_'));
+    return static_cast<DlgConvertPanel *>(action->createWidget());
+}
+
+class OptionsPanel : public DlgProcessPanel {
+public:
+    explicit OptionsPanel(const OptionsRow &row)
+        : DlgProcessPanel(nullptr, createOptions(row))
+        , row(row)
+    {
+    }
+
+    std::unique_ptr<BitmapProcessBase> createProcess() const override { return row.create(options->params()); }
+
+    QByteArray saveState() const override
+    {
+        const ProcessParams params = options->params();
+        QByteArray state;
+        QDataStream stream(&state, QIODevice::WriteOnly);
+        stream << 1;
+        for (const Field &field : row.fields) {
+            switch (field.kind) {
+            case Field::Integer:
+                stream << params.integer(field.name);
+                break;
+            case Field::Real:
+                stream << params.real(field.name);
+                break;
+            case Field::Flag:
+                stream << params.flag(field.name);
+                break;
+            case Field::Color:
+                stream << toColor(params.value(field.name));
+                break;
+            }
+        }
+        return state;
+    }
+
+    bool restoreState(const QByteArray &state) override
+    {
+        QDataStream stream(state);
+        if (read<int>(stream) != 1 || stream.status() != QDataStream::Ok)
+            return false;
+        ProcessParams params;
+        for (const Field &field : row.fields) {
+            switch (field.kind) {
+            case Field::Integer:
+                params.add(field.name, read<int>(stream));
+                break;
+            case Field::Real:
+                params.add(field.name, read<double>(stream));
+                break;
+            case Field::Flag:
+                params.add(field.name, read<bool>(stream));
+                break;
+            case Field::Color:
+                params.add(field.name, read<QColor>(stream));
+                break;
+            }
+        }
+        options->setParams(params);
+        return true;
+    }
+
+private:
+    template <class Value>
+    static Value read(QDataStream &stream)
+    {
+        Value value{};
+        stream >> value;
+        return value;
+    }
+
+    const OptionsRow &row;
+};
+
+struct SliderRow {
+    Adjustment adjustment;
+    const char *title;
+    const char *settingsGroup;
+    int minimum, maximum;
+    int (*function)(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, int value);
+};
+
+const SliderRow sliderRows[] = {
+    { Adjustment::Posterize, QT_TRANSLATE_NOOP("Convert", "Posterize"), "PosterizeDlg", 2, 256, zovPosterize },
+    { Adjustment::Sepia, QT_TRANSLATE_NOOP("Convert", "Sepia"), "SepiaDlg", 0, 100, zovSepia },
+    { Adjustment::Solarize, QT_TRANSLATE_NOOP("Convert", "Solarize"), "SolarizeDlg", 0, 255, zovSolarize },
+};
+
+class SliderPanel : public Dlg1SliderPanel {
+public:
+    explicit SliderPanel(const SliderRow &row)
+        : Dlg1SliderPanel(row.minimum, row.maximum)
+        , row(row)
+    {
+    }
+
+    std::unique_ptr<BitmapProcessBase> createProcess() const override
+    {
+        return std::make_unique<ZovBitmapProcess>(
+            [function = row.function, value = value()](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+                return function(source, target, area, value);
+            });
+    }
+
+private:
+    const SliderRow &row;
+};
+
+} // namespace
+
+DlgProcess *createAdjustmentDialog(QWidget *parent, Adjustment adjustment)
+{
+    const auto create = [parent](DlgProcessPanel *panel, const auto &row) {
+        return new DlgProcess(parent, panel, QCoreApplication::translate("Convert", row.title), row.settingsGroup);
+    };
+    for (const OptionsRow &row : optionsRows) {
+        if (row.adjustment == adjustment)
+            return create(new OptionsPanel(row), row);
+    }
+    for (const SliderRow &row : sliderRows) {
+        if (row.adjustment == adjustment)
+            return create(new SliderPanel(row), row);
+    }
+    return nullptr;
+}

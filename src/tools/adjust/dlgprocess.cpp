@@ -1,0 +1,293 @@
+#include "tools/adjust/dlgprocess.h"
+
+#include "core/appsettings.h"
+#include "core/icons.h"
+#include "tools/adjust/dlgprocesspanel.h"
+#include "tools/adjust/latestprocess.h"
+#include "ui_dlgprocess.h"
+#include "views/edit/bitmapprocessbase.h"
+#include "views/edit/bitmapviewprocess.h"
+#include "views/picture/linkedviews.h"
+#include "views/picture/mybitmapview.h"
+#include "widgets/dlghistorylist.h"
+
+#include <QPointer>
+#include <QScopedValueRollback>
+#include <QStandardItemModel>
+#include <QToolBar>
+
+static const char lastUsed[] = "<Last Used>";
+enum BuiltInPreset { LastUsedPreset, DefaultPreset, BuiltInPresetCount };
+
+DlgProcess::DlgProcess(
+    QWidget *parent, DlgProcessPanel *panel, const QString &title, const char *settingsGroup, bool showApplyUndo)
+    : QDialog(parent)
+    , ui(new Ui::DlgProcess)
+    , panel(panel)
+    , settingsGroup(settingsGroup)
+    , previewProcess(new LatestProcess(this))
+    , imageProcess(new LatestProcess(this))
+{
+    ui->setupUi(this);
+    setWindowTitle(title);
+    ui->tbPresetSave->setIcon(namedIcon("cmd_save.png"));
+    ui->tbPresetDel->setIcon(namedIcon("cmd_delete.png"));
+    ui->panelLayout->insertWidget(0, panel, 1);
+    panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+    for (QWidget *button : { ui->pbApply, ui->pbUndo })
+        button->setVisible(showApplyUndo);
+    buildPreviews();
+
+    processTimer.setSingleShot(true);
+    connect(&processTimer, &QTimer::timeout, this, &DlgProcess::onUpdate);
+    resizeTimer.setSingleShot(true);
+    resizeTimer.setInterval(400);
+    connect(&resizeTimer, &QTimer::timeout, this, [this] {
+        if (!fullResolution)
+            onUpdateBitmap();
+    });
+
+    connect(panel, &DlgProcessPanel::updateRequested, this, &DlgProcess::onPanelChanged);
+    connect(ui->cbPreview, &QCheckBox::toggled, this, &DlgProcess::onShowPreview);
+    connect(ui->cbApply, &QCheckBox::toggled, this, &DlgProcess::onApplyToImageToggled);
+    connect(ui->cbPreset, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgProcess::onPreset);
+    connect(ui->tbPresetSave, &QToolButton::clicked, this, &DlgProcess::onSavePreset);
+    connect(ui->tbPresetDel, &QToolButton::clicked, this, &DlgProcess::onDelPreset);
+    connect(ui->pbApply, &QPushButton::clicked, this, &DlgProcess::onApply);
+    connect(ui->pbUndo, &QPushButton::clicked, this, &DlgProcess::onUndo);
+}
+
+DlgProcess::~DlgProcess() = default;
+
+void DlgProcess::buildPreviews()
+{
+    MyBitmapView *source = ui->spreview->view();
+    MyBitmapView *result = ui->dpreview->view();
+    for (MyBitmapView *view : { source, result }) {
+        view->setZoomFilters(0, -1);
+        view->setFit(MyBitmapView::FitLarger);
+    }
+    linkViews(source, result);
+
+    auto *toolBar = new QToolBar(ui->wTool);
+    toolBar->setOrientation(Qt::Vertical);
+    ui->toolLayout->addWidget(toolBar);
+    toolBar->addAction(namedIcon("min_zoomout.png"), tr("Zoom out"), source, &MyBitmapView::zoomOut);
+    toolBar->addAction(namedIcon("min_zoomin.png"), tr("Zoom in"), source, &MyBitmapView::zoomIn);
+    toolBar->addAction(namedIcon("min_zoom.png"), tr("Zoom 100%"), source, &MyBitmapView::zoom100);
+    toolBar->addAction(namedIcon("min_bestfit.png"), tr("Best fit"), source, &MyBitmapView::bestFit);
+
+    connect(previewProcess, &LatestProcess::finished, this, [this](const Bitmap &processed) {
+        if (!processed.isNull())
+            applyBitmapToView(ui->dpreview->view(), processed);
+    });
+    connect(imageProcess, &LatestProcess::finished, this, [this](const Bitmap &processed) {
+        if (!processed.isNull() && edit && edit->view())
+            applyBitmapToView(edit->view(), processed);
+    });
+}
+
+void DlgProcess::setPanelFramed(bool framed)
+{
+    ui->gbProcess->setFlat(!framed);
+    const int margin = framed ? 2 : 0;
+    ui->panelLayout->setContentsMargins(margin, margin, margin, margin);
+}
+
+void DlgProcess::setPresetsVisible(bool visible, bool builtInSelectable)
+{
+    for (QWidget *widget :
+        std::initializer_list<QWidget *>{ ui->lPreset, ui->cbPreset, ui->tbPresetSave, ui->tbPresetDel })
+        widget->setVisible(visible);
+    builtInPresetsSelectable = builtInSelectable;
+}
+
+void DlgProcess::readSettings()
+{
+    const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
+    store->beginGroup(settingsGroup);
+    restoreGeometry(store->value("geometry").toByteArray());
+    fullResolution = store->value("fullRes", true).toBool();
+    presets = store->value("presets").toMap();
+    fillPresets();
+    ui->cbPreview->setChecked(store->value("preview", false).toBool());
+    ui->cbApply->setChecked(store->value("apply", false).toBool());
+    onShowPreview();
+}
+
+void DlgProcess::writeSettings()
+{
+    const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
+    store->beginGroup(settingsGroup);
+    store->setValue("geometry", saveGeometry());
+    store->setValue("preview", ui->cbPreview->isChecked());
+    store->setValue("apply", ui->cbApply->isChecked());
+    store->setValue("presets", presets);
+}
+
+void DlgProcess::fillPresets()
+{
+    const QSignalBlocker blocker(ui->cbPreset);
+    ui->cbPreset->clear();
+    ui->cbPreset->addItems({ tr(lastUsed), tr("<Default>") });
+    for (const QString &name : presets.keys()) {
+        if (name != lastUsed)
+            ui->cbPreset->addItem(name);
+    }
+    if (auto *items = qobject_cast<QStandardItemModel *>(ui->cbPreset->model()); items && !builtInPresetsSelectable) {
+        for (int i = 0; i < BuiltInPresetCount; ++i)
+            items->item(i)->setEnabled(false);
+    }
+    ui->cbPreset->setCurrentIndex(DefaultPreset);
+}
+
+bool DlgProcess::exec(BitmapViewProcess &edited)
+{
+    edit = &edited;
+    readSettings();
+    panel->setBitmap(edit->startImage());
+    const QPointer<DlgProcess> self = this;
+    const bool accepted = QDialog::exec() == Accepted;
+    if (!self)
+        return false;
+    previewProcess->cancel();
+    imageProcess->cancel();
+    if (accepted && !valuesAreApplied)
+        applyToImage();
+    else if (accepted)
+        applyBitmapToView(edit->view(), edit->startImage());
+    else
+        edit->cancel();
+    presets[lastUsed] = panel->saveState();
+    writeSettings();
+    edit = nullptr;
+    return accepted;
+}
+
+bool DlgProcess::applyToImage()
+{
+    imageProcess->cancel();
+    const std::unique_ptr<BitmapProcessBase> process = panel->createProcess();
+    return process && edit->apply(*process);
+}
+
+void DlgProcess::resizeEvent(QResizeEvent *event)
+{
+    QDialog::resizeEvent(event);
+    resizeTimer.start();
+}
+
+void DlgProcess::onPanelChanged()
+{
+    valuesAreApplied = false;
+    if (!loadingPreset) {
+        const QSignalBlocker blocker(ui->cbPreset);
+        ui->cbPreset->setCurrentIndex(-1);
+        ui->tbPresetDel->setEnabled(false);
+    }
+    processTimer.start(0);
+}
+
+void DlgProcess::onUpdate()
+{
+    if (!edit)
+        return;
+    if (ui->cbPreview->isChecked()) {
+        if (auto process = panel->createProcess())
+            previewProcess->start(std::move(process), ui->spreview->view()->bitmap(), QRect());
+    }
+    if (ui->cbApply->isChecked()) {
+        if (auto process = panel->createProcess())
+            imageProcess->start(std::move(process), edit->startImage(), edit->view()->selectionRect());
+    }
+}
+
+void DlgProcess::onShowPreview()
+{
+    const bool shown = ui->cbPreview->isChecked();
+    ui->wPreview->setVisible(shown);
+    if (shown)
+        onUpdateBitmap();
+}
+
+void DlgProcess::onUpdateBitmap()
+{
+    if (!edit || !ui->cbPreview->isChecked())
+        return;
+    Bitmap image = edit->startImage();
+    if (!fullResolution)
+        image = image.shrunkSmooth(ui->spreview->width(), ui->spreview->height(), ZOV_RESIZE_TRIANGLE);
+    for (MyBitmapView *view : { ui->spreview->view(), ui->dpreview->view() })
+        applyBitmapToView(view, image);
+    processTimer.start(0);
+}
+
+void DlgProcess::onApplyToImageToggled(bool on)
+{
+    for (QWidget *button : { ui->pbApply, ui->pbUndo })
+        button->setEnabled(!on);
+    if (on) {
+        processTimer.start(0);
+    } else if (edit) {
+        imageProcess->cancel();
+        applyBitmapToView(edit->view(), edit->startImage());
+    }
+}
+
+void DlgProcess::onApply()
+{
+    if (!applyToImage())
+        return;
+    edit->commitStep();
+    valuesAreApplied = true;
+    onUpdateBitmap();
+}
+
+void DlgProcess::onUndo()
+{
+    if (!edit->undoStep())
+        return;
+    valuesAreApplied = false;
+    onUpdateBitmap();
+}
+
+void DlgProcess::onPreset(int index)
+{
+    ui->tbPresetDel->setEnabled(index >= BuiltInPresetCount);
+    const QScopedValueRollback<bool> guard(loadingPreset, true);
+    if (index == DefaultPreset)
+        panel->reset();
+    else if (index >= 0)
+        panel->restoreState(
+            presets.value(index == LastUsedPreset ? lastUsed : ui->cbPreset->itemText(index)).toByteArray());
+}
+
+void DlgProcess::onSavePreset()
+{
+    QStringList names = presets.keys();
+    names.removeAll(lastUsed);
+    const QString name = DlgHistoryList::askName(this, names);
+    if (name.isEmpty() || name == lastUsed)
+        return;
+    presets[name] = panel->saveState();
+    int index = ui->cbPreset->findText(name, Qt::MatchExactly | Qt::MatchCaseSensitive);
+    if (index < BuiltInPresetCount) {
+        index = ui->cbPreset->count();
+        ui->cbPreset->addItem(name);
+    }
+    ui->cbPreset->setCurrentIndex(index);
+}
+
+void DlgProcess::onDelPreset()
+{
+    const int index = ui->cbPreset->currentIndex();
+    if (index < BuiltInPresetCount)
+        return;
+    const QSignalBlocker blocker(ui->cbPreset);
+    presets.remove(ui->cbPreset->itemText(index));
+    ui->cbPreset->removeItem(index);
+    ui->cbPreset->setCurrentIndex(-1);
+    ui->tbPresetDel->setEnabled(false);
+}
+
+#include "moc_dlgprocess.cpp"

@@ -1,0 +1,72 @@
+// The dialog of the viewer's adjustments: a panel with the controls of one adjustment, previews before and
+// after, and presets. It works on an edit in progress, which makes the undo step. Runs once; GUI thread.
+#pragma once
+
+#include <QDialog>
+#include <QTimer>
+#include <QVariantMap>
+
+#include <memory>
+
+class Bitmap;
+class BitmapViewProcess;
+class DlgProcessPanel;
+class LatestProcess;
+class MyBitmapView;
+
+namespace Ui {
+class DlgProcess;
+}
+
+class DlgProcess : public QDialog {
+    Q_OBJECT
+
+public:
+    // Takes the panel. The group holds the dialog's settings and presets.
+    DlgProcess(QWidget *parent, DlgProcessPanel *panel, const QString &title, const char *settingsGroup,
+        bool showApplyUndo = false);
+    ~DlgProcess() override;
+
+    // True when the user accepted: the picture is changed. Else it is as it was when the dialog opened.
+    bool exec(BitmapViewProcess &edit);
+
+    void setPanelFramed(bool framed);
+    // Before exec().
+    void setPresetsVisible(bool visible, bool builtInSelectable);
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
+private:
+    void buildPreviews();
+    void readSettings();
+    void writeSettings();
+    void fillPresets();
+    // Whether the picture shows the panel's values.
+    bool applyToImage();
+    void onUpdate();
+    void onShowPreview();
+    void onUpdateBitmap();
+    void onPanelChanged();
+    void onApplyToImageToggled(bool on);
+    void onApply();
+    void onUndo();
+    void onPreset(int index);
+    void onSavePreset();
+    void onDelPreset();
+
+    std::unique_ptr<Ui::DlgProcess> ui;
+    DlgProcessPanel *const panel;
+    const char *const settingsGroup;
+    BitmapViewProcess *edit = nullptr;
+    LatestProcess *previewProcess;
+    LatestProcess *imageProcess;
+    QTimer processTimer; // folds the changes of several controls into one
+    QTimer resizeTimer;
+    QVariantMap presets;
+    bool fullResolution = true;
+    bool builtInPresetsSelectable = true;
+    // The Apply button has recorded the panel's values, so that accepting must not repeat them.
+    bool valuesAreApplied = false;
+    bool loadingPreset = false;
+};

@@ -1,0 +1,107 @@
+#include "tools/metadata/files/dlgcomment.h"
+
+#include "core/mythumbsettings.h"
+#include "core/settingshelper.h"
+#include "core/textcodecs.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
+#include "ui_dlgcomment.h"
+
+#include <QPushButton>
+
+DlgComment::DlgComment(QWidget *parent)
+    : QDialog(parent)
+    , ui(new Ui::DlgCommentClass)
+{
+    ui->setupUi(this);
+    connect(ui->cbUseSame, &QCheckBox::toggled, this, [this](bool same) {
+        if (same) {
+            ui->cbComment->setChecked(true);
+            ui->cbDescription->setChecked(true);
+            ui->teDescription->setPlainText(ui->teComment->toPlainText());
+        }
+        onUpdate();
+    });
+    connect(ui->cbComment, &QGroupBox::toggled, this, &DlgComment::onUpdate);
+    connect(ui->cbDescription, &QGroupBox::toggled, this, &DlgComment::onUpdate);
+    connect(ui->teComment, &QPlainTextEdit::textChanged, this, &DlgComment::onUpdate);
+    connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgComment::updateCurrent);
+    connect(ui->pbWrite, &QPushButton::clicked, this, [this] { write(false); });
+    connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(true); });
+}
+
+DlgComment::~DlgComment() = default;
+
+bool DlgComment::execForSelection(const SelectionSource &source)
+{
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    if (files.isEmpty())
+        return false;
+    SettingsHelper helper("Comment");
+    helper.addPair({ ui->splitter, "splitter" });
+    helper.addPair({ ui->cbUseSame, "use_same" });
+    helper.addPair({ ui->cbComment, "comment" });
+    helper.addPair({ ui->cbDescription, "description" });
+    restoreDialogState(helper, this);
+    (ui->cbComment->isChecked() ? ui->teComment : ui->teDescription)->setFocus();
+    ui->pbWriteAll->setVisible(files.count() > 1);
+    ui->photo->setFiles(files);
+    const QPointer<DlgComment> alive = this;
+    exec();
+    if (!alive)
+        return false;
+    saveDialogState(helper);
+    return written;
+}
+
+void DlgComment::onUpdate()
+{
+    const bool same = ui->cbUseSame->isChecked() && ui->cbComment->isChecked();
+    if (same && ui->teComment->document()->isModified())
+        ui->teDescription->setPlainText(ui->teComment->toPlainText());
+    ui->teDescription->setEnabled(ui->cbDescription->isChecked() && !same);
+    const bool any = ui->cbComment->isChecked() || ui->cbDescription->isChecked();
+    ui->pbWrite->setEnabled(any);
+    ui->pbWriteAll->setEnabled(any);
+}
+
+void DlgComment::updateCurrent()
+{
+    const QString path = ui->photo->currentPath();
+    ZovFileInfo file;
+    QString comment;
+    if (ZOV::loadInfo(path, file, true) && file.info.comment)
+        comment = decodeWithCodec(file.info.comment, MyThumbSettings::instance()->commentCodec);
+    ui->teComment->setPlainText(comment);
+    ui->teDescription->setPlainText(DescriptionFile().description(path));
+}
+
+// Null leaves that text of the file as it is; an empty one removes it.
+static QString textOf(const QGroupBox *box, const QPlainTextEdit *edit)
+{
+    const QString text = edit->toPlainText();
+    return !box->isChecked() ? QString() : text.isEmpty() ? QString("") : text;
+}
+
+// What could not be written is named by the list.
+void DlgComment::write(bool all)
+{
+    const ItemSelection &files = ui->photo->files();
+    auto *model = qobject_cast<ItemModel *>(files.model());
+    const QString description = textOf(ui->cbDescription, ui->teDescription);
+    const QString comment = textOf(ui->cbComment, ui->teComment);
+    const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
+    const QPointer<DlgComment> alive = this;
+    written = true;
+    if (all)
+        ItemProcess::setDescriptionAll(model, files.rows(), description, comment, alsoXmp);
+    else
+        model->setDescription(ui->photo->currentFile().row(), description, comment, alsoXmp);
+    if (alive && (all || files.count() == 1))
+        accept();
+}
+
+#include "moc_dlgcomment.cpp"

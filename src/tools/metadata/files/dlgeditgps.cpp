@@ -1,0 +1,154 @@
+#include "tools/metadata/files/dlgeditgps.h"
+
+#include "core/appsettings.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
+#include "metadata/exiftool/exiftool.h"
+#include "ui_dlgeditgps.h"
+
+#include <QClipboard>
+#include <QMessageBox>
+#include <QRegularExpression>
+#include <QSettings>
+
+static const QLatin1String geometryKey("EditGps/geometry");
+
+DlgEditGps::DlgEditGps(QWidget *parent)
+    : QDialog(parent)
+    , ui(new Ui::DlgEditGps)
+{
+    ui->setupUi(this);
+    ui->photo->setQuickPreview(true);
+    linkAngle(ui->sbLatitude, ui->leLatitude, "NS");
+    linkAngle(ui->sbLongitude, ui->leLongitude, "EW");
+    connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgEditGps::updateCurrent);
+    connect(ui->tbCopy, &QToolButton::clicked, this, &DlgEditGps::onCopy);
+    connect(ui->tbPaste, &QToolButton::clicked, this, &DlgEditGps::onPaste);
+    connect(ui->pbWrite, &QPushButton::clicked, this, [this] {
+        ItemSelection file;
+        file.setModel(ui->photo->files().model());
+        file.append(ui->photo->currentFile());
+        write(file);
+    });
+    connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files()); });
+}
+
+DlgEditGps::~DlgEditGps() = default;
+
+// Each field follows the other, but only when the user types into that one.
+void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters)
+{
+    connect(degrees, QOverload<double>::of(&QDoubleSpinBox::valueChanged), text,
+        [=](double value) { text->setText(sexagesimalText(value, letters)); });
+    connect(text, &QLineEdit::textEdited, degrees, [=](const QString &typed) {
+        const QSignalBlocker noEcho(degrees);
+        if (!typed.isEmpty())
+            degrees->setValue(degreesOf(typed, letters));
+    });
+}
+
+QString sexagesimalText(double degrees, const char *letters)
+{
+    // In hundredths of a second, so that 59.996 becomes a minute.
+    const qint64 total = qRound64(qAbs(degrees) * 360000);
+    return QStringLiteral("%1%2°%3'%4\"")
+        .arg(QChar(letters[degrees < 0]))
+        .arg(total / 360000)
+        .arg(total / 6000 % 60)
+        .arg(total % 6000 / 100.0, 0, 'f', 2);
+}
+
+double degreesOf(const QString &text, const char *letters)
+{
+    static const QRegularExpression form(R"((\d+(?:\.\d*)?)(?:\s*°\s*(\d+)(?:\s*'\s*(\d+(?:\.\d*)?))?)?)");
+    const QRegularExpressionMatch match = form.match(text);
+    const double degrees
+        = match.captured(1).toDouble() + match.captured(2).toInt() / 60.0 + match.captured(3).toDouble() / 3600;
+    return text.contains(QChar(letters[1]), Qt::CaseInsensitive) || text.startsWith('-') ? -degrees : degrees;
+}
+
+bool DlgEditGps::execForSelection(const SelectionSource &source)
+{
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    if (files.isEmpty())
+        return false;
+    if (!ExifTool::isInstalled()) {
+        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed in AddOn folder!"), QMessageBox::Abort);
+        return false;
+    }
+    ui->pbWriteAll->setVisible(files.count() > 1);
+    ui->photo->setFiles(files);
+    QSettings &settings = AppSettings::instance()->settings();
+    restoreGeometry(settings.value(geometryKey).toByteArray());
+    const QPointer<DlgEditGps> alive = this;
+    exec();
+    if (!alive)
+        return false;
+    settings.setValue(geometryKey, saveGeometry());
+    return written;
+}
+
+void DlgEditGps::updateCurrent()
+{
+    double latitude = 0, longitude = 0, altitude = 0;
+    ZovFileInfo file;
+    const bool found = ZOV::loadInfo(ui->photo->currentPath(), file, true)
+        && zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude);
+    ui->sbLatitude->setValue(latitude);
+    ui->sbLongitude->setValue(longitude);
+    ui->sbAltitude->setValue(altitude);
+    // Empty texts are no position; 0° N 0° E is one, off the coast of Africa.
+    ui->leLatitude->setText(found ? sexagesimalText(latitude, "NS") : QString());
+    ui->leLongitude->setText(found ? sexagesimalText(longitude, "EW") : QString());
+}
+
+void DlgEditGps::write(const ItemSelection &files)
+{
+    const QString latitude = ui->leLatitude->text(), longitude = ui->leLongitude->text();
+    if (latitude.isEmpty() && longitude.isEmpty())
+        return;
+    const double altitude = ui->sbAltitude->value();
+    const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
+    const auto writeFile = [=](ItemData &item) {
+        ExifTool::instance()->writeGps(item.filePath(), latitude, longitude, altitude, keepDate, backup);
+        item.invalidateInfo();
+        return ExifTool::instance()->succeeded();
+    };
+    written = true;
+    const QPointer<DlgEditGps> alive = this;
+    const QStringList failed
+        = ItemProcess::rewriteFiles(qobject_cast<ItemModel *>(files.model()), files.rows(), writeFile);
+    if (!alive)
+        return;
+    ItemProcess::reportFailures(this, failed);
+    if (failed.isEmpty() && files.count() == ui->photo->files().count())
+        reject();
+}
+
+void DlgEditGps::onCopy()
+{
+    const QLocale plain = QLocale::c();
+    const QStringList numbers{ plain.toString(ui->sbLatitude->value(), 'f', 8),
+        plain.toString(ui->sbLongitude->value(), 'f', 8), plain.toString(ui->sbAltitude->value(), 'f', 2) };
+    QApplication::clipboard()->setText(numbers.join(' '));
+}
+
+// "48.8566, 2.3522" or "48.8566 2.3522 35"
+void DlgEditGps::onPaste()
+{
+    const QString text = QApplication::clipboard()->text().simplified();
+    const bool withCommas = text.contains(',');
+    const QStringList parts = text.split(withCommas ? ',' : ' ', Qt::SkipEmptyParts);
+    if (parts.size() != 2 && (withCommas || parts.size() != 3))
+        return;
+    QDoubleSpinBox *const fields[] = { ui->sbLatitude, ui->sbLongitude, ui->sbAltitude };
+    for (int i = 0; i < parts.size(); ++i)
+        fields[i]->setValue(parts[i].trimmed().toDouble());
+    ui->leLatitude->setText(sexagesimalText(ui->sbLatitude->value(), "NS"));
+    ui->leLongitude->setText(sexagesimalText(ui->sbLongitude->value(), "EW"));
+}
+
+#include "moc_dlgeditgps.cpp"

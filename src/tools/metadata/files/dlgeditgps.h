@@ -1,0 +1,44 @@
+// Shows and sets the position at which photos were taken, in degrees or in degrees, minutes and seconds.
+// ExifTool writes it.
+#pragma once
+
+#include "items/model/itemselection.h"
+
+#include <QDialog>
+
+#include <memory>
+
+class QDoubleSpinBox;
+class SelectionSource;
+
+namespace Ui {
+class DlgEditGps;
+}
+
+class DlgEditGps : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgEditGps(QWidget *parent = nullptr);
+    ~DlgEditGps() override;
+
+    // Whether something was written.
+    bool execForSelection(const SelectionSource &source);
+
+private slots:
+    void updateCurrent();
+    void onCopy();
+    void onPaste();
+
+private:
+    using QDialog::exec;
+    void linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters);
+    void write(const ItemSelection &files);
+
+    const std::unique_ptr<Ui::DlgEditGps> ui;
+    bool written = false;
+};
+
+// `letters` are those of the two halves of the globe, "NS" or "EW". N48°51'23.76"
+QString sexagesimalText(double degrees, const char *letters);
+double degreesOf(const QString &text, const char *letters);

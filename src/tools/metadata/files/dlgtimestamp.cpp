@@ -1,0 +1,209 @@
+#include "tools/metadata/files/dlgtimestamp.h"
+
+#include "core/appsettings.h"
+#include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
+#include "metadata/exiftool/exiftool.h"
+#include "ui_dlgtimestamp.h"
+#include "widgets/formbinder.h"
+
+#include <QSettings>
+
+static Ui::DlgTimestampClass *setUp(QDialog *dialog)
+{
+    auto *ui = new Ui::DlgTimestampClass;
+    ui->setupUi(dialog);
+    return ui;
+}
+
+DlgTimestamp::DlgTimestamp(QWidget *parent)
+    : QDialog(parent)
+    , ui(setUp(this))
+    , rows{ {
+          { ui->cbCreate, ui->lCreate1, ui->lCreate2, TimestampParams::FileCreated, 0x1 },
+          { ui->cbModify, ui->lModify1, ui->lModify2, TimestampParams::FileModified, 0x2 },
+          { ui->cbExifTaken, ui->lExifTaken1, ui->lExifTaken2, TimestampParams::ExifTaken, 0x4 },
+          { ui->cbExifModify, ui->lExifModify1, ui->lExifModify2, TimestampParams::ExifModified, 0x10 },
+          { ui->cbExifDigit, ui->lExifDigit1, ui->lExifDigit2, TimestampParams::ExifDigitized, 0x20 },
+      } }
+{
+    ui->photo->setQuickPreview(true);
+    ui->photo->setWithEnds(true);
+    ui->deSpecific->setDate(QDate::currentDate());
+    if (const QString format = ui->deSpecific->displayFormat(); format.count('y') == 2)
+        ui->deSpecific->setDisplayFormat(QString(format).replace("yy", "yyyy"));
+
+    enableWith(ui->rbSpecific, { ui->deSpecific, ui->teSpecific });
+    enableWith(ui->rbChoice, { ui->cbChoice, ui->cbDayList, ui->sbAdd, ui->cbHourList, ui->teAdd });
+    enableWith(ui->cbCreateEXIF, { ui->cbForce });
+    onEveryChange({ ui->rbCurrent, ui->rbSpecific, ui->rbChoice, ui->cbChoice, ui->cbDayList, ui->sbAdd, ui->cbHourList,
+                      ui->sbIncr, ui->cbCreateEXIF },
+        this, [this] { onUpdateDate(); });
+    for (QDateTimeEdit *edit : QList<QDateTimeEdit *>{ ui->deSpecific, ui->teSpecific, ui->teAdd })
+        connect(edit, &QDateTimeEdit::dateTimeChanged, this, &DlgTimestamp::onUpdateDate);
+    for (const Row &row : rows)
+        connect(row.box, &QCheckBox::toggled, this, &DlgTimestamp::onUpdateDate);
+    connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgTimestamp::updateCurrent);
+    connect(ui->pbWrite, &QPushButton::clicked, this, [this] {
+        ItemSelection file;
+        file.setModel(ui->photo->files().model());
+        file.append(ui->photo->currentFile());
+        write(file, ui->photo->position());
+    });
+    connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files(), 0); });
+}
+
+DlgTimestamp::~DlgTimestamp() = default;
+
+bool DlgTimestamp::execForSelection(const SelectionSource &source)
+{
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    if (files.isEmpty())
+        return false;
+    ui->pbWriteAll->setVisible(files.count() > 1);
+    readSettings();
+    ui->photo->setFiles(files);
+    const QPointer<DlgTimestamp> alive = this;
+    exec();
+    if (!alive)
+        return false;
+    writeSettings();
+    return written;
+}
+
+TimestampParams DlgTimestamp::parameters() const
+{
+    TimestampParams params;
+    params.mode = ui->rbSpecific->isChecked() ? TimestampParams::SpecificDate
+        : ui->rbChoice->isChecked()           ? TimestampParams::DateOfFile
+                                              : TimestampParams::CurrentDate;
+    params.specific = { ui->deSpecific->date(), ui->teSpecific->time(), Qt::UTC };
+    params.source = ui->cbChoice->currentIndex();
+    params.daySign = ui->cbDayList->currentIndex();
+    params.days = ui->sbAdd->value();
+    params.timeSign = ui->cbHourList->currentIndex();
+    params.shiftTime = ui->teAdd->time();
+    params.increment = ui->sbIncr->value();
+    return params;
+}
+
+static QString textOf(const QDateTime &date)
+{
+    const QLocale locale;
+    return date.isValid() ? locale.toString(date.date(), QLocale::ShortFormat) + ' '
+            + locale.toString(date.time(), locale.timeFormat(QLocale::LongFormat).remove('t').trimmed())
+                          : QString();
+}
+
+void DlgTimestamp::updateCurrent()
+{
+    dates = readFileDates(ui->photo->currentPath());
+    onUpdateDate();
+}
+
+void DlgTimestamp::onUpdateDate()
+{
+    const QString newDate = textOf(computeNewDate(parameters(), dates, ui->photo->position()));
+    bool any = false;
+    for (const Row &row : rows) {
+        const bool isExif = row.source > TimestampParams::FileModified;
+        // No call of the system sets the time at which a file was created.
+        row.box->setEnabled(row.source != TimestampParams::FileCreated
+            && (dates[row.source].isValid() || (isExif && ui->cbCreateEXIF->isChecked())));
+        row.oldDate->setText(textOf(dates[row.source]));
+        row.newDate->setText(row.box->isChecked() ? newDate : QString());
+        any |= row.box->isChecked();
+    }
+    ui->pbWrite->setEnabled(any);
+    ui->pbWriteAll->setEnabled(any);
+}
+
+void DlgTimestamp::write(const ItemSelection &files, int firstPosition)
+{
+    const TimestampParams params = parameters();
+    const bool createExif = ui->cbCreateEXIF->isChecked(), force = createExif && ui->cbForce->isChecked();
+    const bool modified = ui->cbModify->isChecked(), exifTaken = ui->cbExifTaken->isChecked(),
+               exifDigitized = ui->cbExifDigit->isChecked(), exifModified = ui->cbExifModify->isChecked();
+    int position = firstPosition;
+    const auto writeFile = [=](ItemData &item) mutable {
+        const FileDates oldDates = readFileDates(item.filePath());
+        const QDateTime date = computeNewDate(params, oldDates, position++);
+        if (!date.isValid())
+            return true;
+        ItemData::Dates newDates;
+        if (modified)
+            newDates.fileModified = QDateTime(date.date(), date.time());
+        const auto exifDate = [&](bool wanted, TimestampParams::Source source) {
+            return wanted && (createExif || oldDates[source].isValid()) ? date : QDateTime();
+        };
+        newDates.taken = exifDate(exifTaken, TimestampParams::ExifTaken);
+        newDates.digitized = exifDate(exifDigitized, TimestampParams::ExifDigitized);
+        newDates.modified = exifDate(exifModified, TimestampParams::ExifModified);
+        const bool done = item.writeDates(ExifTool::instance(), newDates, createExif, force);
+        item.invalidateInfo();
+        return done;
+    };
+    written = true;
+    const QPointer<DlgTimestamp> alive = this;
+    const QStringList failed
+        = ItemProcess::rewriteFiles(qobject_cast<ItemModel *>(files.model()), files.rows(), writeFile);
+    if (!alive)
+        return;
+    ItemProcess::reportFailures(this, failed);
+    if (failed.isEmpty() && files.count() == ui->photo->files().count())
+        accept();
+    else
+        updateCurrent();
+}
+
+void DlgTimestamp::readSettings()
+{
+    const auto store = AppSettings::instance()->openSettings();
+    store->beginGroup("Timestamp");
+    restoreGeometry(store->value("geometry").toByteArray());
+    const int type = store->value("type", 0).toInt();
+    (type == 1 ? ui->rbSpecific : type == 2 ? ui->rbChoice : ui->rbCurrent)->setChecked(true);
+    ui->deSpecific->setDate(store->value("date", ui->deSpecific->date()).toDate());
+    ui->teSpecific->setTime(store->value("time", QTime(0, 0)).toTime());
+    ui->cbChoice->setCurrentIndex(store->value("atype", 0).toInt());
+    ui->sbAdd->setValue(store->value("add", 0).toInt());
+    ui->cbDayList->setCurrentIndex(store->value("aday", 0).toInt());
+    ui->cbHourList->setCurrentIndex(store->value("timeFlag", 0).toInt());
+    ui->teAdd->setTime(store->value("atime", QTime(0, 0)).toTime());
+    ui->cbCreateEXIF->setChecked(store->value("exif", false).toBool());
+    ui->cbForce->setChecked(store->value("force", false).toBool());
+    ui->sbIncr->setValue(store->value("incr", 0).toInt());
+    const int flags = store->value("flags", 0).toInt();
+    for (const Row &row : rows)
+        row.box->setChecked((flags & row.settingsBit) && row.source != TimestampParams::FileCreated);
+}
+
+void DlgTimestamp::writeSettings() const
+{
+    const auto store = AppSettings::instance()->openSettings();
+    store->beginGroup("Timestamp");
+    int flags = 0;
+    for (const Row &row : rows)
+        flags |= row.box->isChecked() ? row.settingsBit : 0;
+    const std::pair<const char *, QVariant> values[] = {
+        { "geometry", saveGeometry() },
+        { "type", parameters().mode },
+        { "date", ui->deSpecific->date() },
+        { "time", ui->teSpecific->time() },
+        { "atype", ui->cbChoice->currentIndex() },
+        { "add", ui->sbAdd->value() },
+        { "aday", ui->cbDayList->currentIndex() },
+        { "timeFlag", ui->cbHourList->currentIndex() },
+        { "atime", ui->teAdd->time() },
+        { "exif", ui->cbCreateEXIF->isChecked() },
+        { "force", ui->cbForce->isChecked() },
+        { "incr", ui->sbIncr->value() },
+        { "flags", flags },
+    };
+    for (const auto &[key, value] : values)
+        store->setValue(key, value);
+}
+
+#include "moc_dlgtimestamp.cpp"

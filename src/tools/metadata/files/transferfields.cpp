@@ -1,0 +1,126 @@
+#include "tools/metadata/files/transferfields.h"
+
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/templates/templateengine.h"
+#include "metadata/exiftool/exiftool.h"
+
+// clang-format off
+const QList<TransferField> transferFields = {
+    { QT_TRANSLATE_NOOP("Info", "Annotation"), "description", nullptr, "Info" },
+    { QT_TRANSLATE_NOOP("Info", "Comment"), "comment", "comment", "Info" },
+    { "IPTC-IIM", nullptr, nullptr, nullptr },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Caption"), "IPTC:Caption", "iptc:Caption-Abstract", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Caption writer"), "IPTC:Caption Writer", "iptc:Writer-Editor", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Byline"), "IPTC:Byline", "iptc:By-line", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Byline title"), "IPTC:Byline Title", "iptc:By-lineTitle", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "City"), "IPTC:City", "iptc:City", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Copyright"), "IPTC:Copyright", "iptc:CopyrightNotice", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Contact"), "IPTC:Contact", "iptc:Contact", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Content location"), "IPTC:Content Location", "iptc:ContentLocationName", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Content location code"), "IPTC:Content Loc. Code", "iptc:ContentLocationCode", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Country"), "IPTC:Country", "iptc:Country-PrimaryLocationName", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Country code"), "IPTC:Country Code", "iptc:Country-PrimaryLocationCode", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Credit"), "IPTC:Credit", "iptc:Credit", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Document title"), "IPTC:Object Name", "iptc:ObjectName", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Edit status"), "IPTC:Edit Status", "iptc:EditStatus", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Headline"), "IPTC:Headline", "iptc:Headline", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Job ID"), "IPTC:Job ID", "iptc:FixtureIdentifier", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Keywords"), "IPTC:Keywords", "iptc:keywords", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Location"), "IPTC:Location", "iptc:Sub-location", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Object cycle"), "IPTC:Object Cycle", "iptc:ObjectCycle#", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Original tr. ref."), "IPTC:Original Trans. ref.", "iptc:OriginalTransmissionReference", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Priority"), "IPTC:Urgency", "iptc:Urgency", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Program"), "IPTC:Program", "iptc:OriginatingProgram", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Program version"), "IPTC:Program Version", "iptc:ProgramVersion", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Source"), "IPTC:Source", "iptc:Source", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Special instructions"), "IPTC:Special Inst.", "iptc:SpecialInstructions", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "State"), "IPTC:State", "iptc:Province-State", "InfoIptc" },
+    { "EXIF", nullptr, nullptr, nullptr },
+    { QT_TRANSLATE_NOOP("InfoExif", "Artist"), "EXIF:artist", "exif:artist", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "Copyright"), "EXIF:copyright", "exif:copyright", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "Date taken"), "EXIF:Date Taken", "exif:DateTimeOriginal", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "Date digitized"), "EXIF:Date Digitized", "exif:CreateDate", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "Date modified"), "EXIF:Date Modified", "exif:ModifyDate", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "Software"), "EXIF:software", "exif:software", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "User comment"), "EXIF:user_comment", "exif:usercomment", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "XP Title"), "EXIF:XPTitle", "exif:xptitle", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "XP Comment"), "EXIF:XPComment", "exif:xpcomment", "InfoExif" },
+    { QT_TRANSLATE_NOOP("InfoExif", "XP Author"), "EXIF:XPAuthor", "exif:xpauthor", "InfoExif" },
+    { "XMP", nullptr, nullptr, nullptr },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Creator"), "XMP:creator", "xmp:creator", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Description"), "XMP:description", "xmp:description", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Copyright"), "XMP:rights", "xmp:rights", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Subject"), "XMP:subject", "xmp:subject", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Title"), "XMP:title", "xmp:title", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Authors position"), "XMP:AuthorsPosition", "xmp:AuthorsPosition", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Caption writer"), "XMP:CaptionWriter", "xmp:CaptionWriter", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "City"), "XMP:City", "xmp:City", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Country"), "XMP:Country", "xmp:Country", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Credit"), "XMP:Credit", "xmp:Credit", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Headline"), "XMP:Headline", "xmp:Headline", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Instructions"), "XMP:Instructions", "xmp:Instructions", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Source"), "XMP:Source", "xmp:Source", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "State"), "XMP:State", "xmp:State", "InfoIptc" },
+};
+// clang-format on
+
+const TransferField *findTransferField(const QString &name)
+{
+    const auto row = std::find_if(transferFields.begin(), transferFields.end(),
+        [&](const TransferField &field) { return field.name && name == field.name; });
+    return row == transferFields.end() ? nullptr : &*row;
+}
+
+bool isDateField(const TransferField &field)
+{
+    return field.name && QByteArray(field.name).startsWith("EXIF:Date ");
+}
+
+// An argument of ExifTool is one line, so line breaks travel as entities; then an ampersand must, too.
+static QString withEntities(QString text)
+{
+    return text.replace('&', "&amp;").replace('\n', "&#xa;").replace('\r', "&#xd;");
+}
+
+bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
+{
+    const QString path = item.filePath();
+    ZovFileInfo file;
+    if (!ZOV::loadInfo(path, file, true))
+        return false;
+    TemplateData context;
+    context.flags = TemplateData::NoCounter | TemplateData::HasAnnotation;
+    context.borrowItemSource(item.info());
+    context.loadedImage = &file.info;
+    context.path = path;
+    context.annotation = descriptions.description(path);
+
+    QStringList assignments, iptcTags;
+    for (const TransferEntry &entry : entries) {
+        QString text = entry.source;
+        if (!isDateField(*entry.field))
+            expandTemplateString(entry.source, text, context);
+        if (entry.field->tag) {
+            const QString tag = QString::fromLatin1(entry.field->tag);
+            if (tag.startsWith("iptc:"))
+                iptcTags.append("--" + QString(tag).remove('#'));
+            assignments.append('-' + tag + '=' + withEntities(text));
+        } else {
+            descriptions.setDescription(path, text);
+            item.setDescriptionText(text);
+        }
+    }
+    if (assignments.isEmpty())
+        return true;
+    // Without the mark of its encoding, IPTC would take only what the old code page has. The texts that stay are
+    // converted; of those that are replaced, a list would keep its old values.
+    if (!iptcTags.isEmpty())
+        assignments = QStringList{ "-tagsFromFile", "@", "-iptc:all" } + iptcTags
+            + QStringList("-codedcharacterset=utf8") + assignments;
+    ExifTool *tool = ExifTool::instance();
+    tool->writeTags(path, assignments, false, true);
+    item.invalidateInfo();
+    return tool->succeeded();
+}

@@ -1,0 +1,75 @@
+// The batch rename: shows the new names of the chosen files while the user builds them. It renames nothing
+// itself. GUI thread; serves one command.
+#pragma once
+
+#include "items/templates/templatefilecache.h"
+#include "tools/rename/renamenames.h"
+
+#include <QDialog>
+#include <QSet>
+#include <QTreeWidget>
+
+#include <memory>
+
+class ItemSelection;
+
+namespace Ui {
+class DlgRename;
+}
+
+struct RenamePlan {
+    QList<QPair<int, QString>> rows;       // of the selection's model, with the new names
+    QList<QPair<QString, QString>> others; // paths of files that were dropped on the dialog
+};
+
+class DlgRename : public QDialog {
+    Q_OBJECT
+
+public:
+    // The selection has persistent indexes, since files may come and go meanwhile. False after Cancel.
+    static bool planRename(QWidget *parent, const ItemSelection &selection, RenamePlan *plan);
+
+    ~DlgRename() override;
+
+private:
+    enum Column { OldName, NewName, Directory };
+
+    DlgRename(QWidget *parent, const ItemSelection &selection);
+    void connectControls();
+    void readSettings();
+    void writeSettings();
+    void addFile(const QString &path);
+    QList<QTreeWidgetItem *> companionRows() const;
+    void askAboutCompanions();
+    RenameOptions options() const;
+    QList<int> selectedRows() const;
+    // The chosen rows, from the front or the back, each to the place that the function names.
+    void moveRows(bool fromFront, const std::function<int(int row)> &target);
+    void updateFileList();
+    void useTemplateOf(const QTreeWidgetItem *row);
+    void onSelectionChanged();
+    void onDuplicateOptions();
+    void onClearTemplate();
+
+    std::unique_ptr<Ui::DlgRename> ui;
+    const ItemSelection &selection;
+    DuplicateNameOptions duplicates;
+    TemplateFileCache cache;
+    QSet<QString> listedPaths;
+};
+
+// The list of the files, on which others can be dropped.
+class RenameTreeWidget : public QTreeWidget {
+    Q_OBJECT
+
+public:
+    using QTreeWidget::QTreeWidget;
+
+signals:
+    void filesDropped(const QStringList &paths);
+
+protected:
+    QStringList mimeTypes() const override;
+    Qt::DropActions supportedDropActions() const override;
+    bool dropMimeData(QTreeWidgetItem *parent, int index, const QMimeData *data, Qt::DropAction action) override;
+};

@@ -1,0 +1,51 @@
+// The new names of a batch rename: a template or the old name, then extension, letter case, replaced text and
+// numbers that tell equal names apart. Touches no file. Any thread, with a cache of its own.
+#pragma once
+
+#include <QStringList>
+#include <QVector>
+
+class TemplateFileCache;
+
+struct DuplicateNameOptions {
+    bool alwaysAdded = false; // also to the first of several equal names
+    bool useNumbers = true;   // else letters
+    QString suffix = "_##";
+};
+
+struct RenameOptions {
+    enum Case {
+        NoChange = -1,
+        AllLower,
+        AllUpper,
+        NameLower,
+        NameUpper,
+        ExtensionLower,
+        ExtensionUpper,
+        FirstLettersUpper,
+    };
+
+    QString nameTemplate; // empty: the old name
+    int start = 1;
+    int step = 1;
+    bool ignoreExtension = false; // else neighbours that differ in it alone share a number
+    QString extension;            // empty: the old one
+    int caseMode = NoChange;
+    QString replaced, replacement;
+    bool caseSensitive = false;
+    bool keepExtension = false; // out of the replacing
+    bool regularExpression = false;
+    bool foldAccents = false;
+    DuplicateNameOptions duplicates;
+};
+
+struct RenameEntry {
+    QString folder; // with its last "/"
+    QString name;
+};
+
+// In the order of the entries, which is that of the numbers.
+QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache);
+
+// "IMG_0123.jpg" gives "IMG_####", and the number from which it starts.
+QString templateFromFileName(const QString &fileName, int *start);

@@ -1,0 +1,147 @@
+#include "image/bitmap.h"
+#include "image/losses.h"
+#include "image/zovfrontend.h"
+#include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
+
+using namespace testing;
+
+// A white pixel with the tags given, each a short or long, or the offset of bytes at the end.
+static QByteArray tiffWith(const QMap<quint16, quint32> &extraTags, const QByteArray &appended = {})
+{
+    QMap<quint16, quint32> tags = { { 256, 1 }, { 257, 1 }, { 258, 8 }, { 259, 1 }, { 262, 1 }, { 273, 8 }, { 277, 1 },
+        { 278, 1 }, { 279, 1 } };
+    for (auto tag = extraTags.begin(); tag != extraTags.end(); ++tag)
+        tags[tag.key()] = tag.value();
+    const quint32 end = 12 + 2 + 12 * tags.size() + 4;
+    QByteArray file;
+    QDataStream out(&file, QIODevice::WriteOnly);
+    out.writeRawData("MM\0\x2A\0\0\0\x0C\xFF\xFF\xFF\xFF", 12);
+    out << quint16(tags.size());
+    for (auto tag = tags.begin(); tag != tags.end(); ++tag) {
+        if (tag.key() == 37724)
+            out << tag.key() << quint16(7) << quint32(appended.size()) << end;
+        else
+            out << tag.key() << quint16(4) << quint32(1) << tag.value();
+    }
+    out << quint32(0);
+    return file + appended;
+}
+
+// Two grey pixels of 16 bits, with a layer in the block that such documents keep theirs in.
+static QByteArray deepPsdWithLayer()
+{
+    const QByteArray layer = QByteArray::fromHex("0001 00000000 00000000 00000001 00000002 0001 0000 00000006")
+        + "8BIMnorm" + QByteArray::fromHex("ff000000 00000000") + QByteArray::fromHex("0000 1234 5678 0000");
+    const QByteArray block = QByteArray::fromHex("00000000 00000000") + "8BIMLr16" + QByteArray::fromHex("00000000");
+    QByteArray section = block + layer;
+    section[19] = char(layer.size());
+    return "8BPS" + QByteArray::fromHex("0001 000000000000 0001 00000001 00000002 0010 0001 00000000 00000000 000000")
+        + char(section.size()) + section + QByteArray::fromHex("0000 1234 5678");
+}
+
+class LossesTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void aFileIsJudgedByItsContent()
+    {
+        const QImage picture(4, 4, QImage::Format_RGB32);
+        const QByteArray title("Adobe Photoshop Document Data Block", 36);
+        const QByteArray jpeg = encoded(picture, "JPG");
+        const struct {
+            const char *name;
+            QByteArray content;
+            uint losses;
+        } cases[] = {
+            { "plain.png", encoded(picture, "PNG"), 0 },
+            { "photo.jpg", jpeg, Loss::Quality },
+            { "deep.png", encoded(picture.convertToFormat(QImage::Format_RGBA64), "PNG"), Loss::Depth },
+            { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
+            { "plain.tif", tiffWith({}), 0 },
+            { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
+            { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData },
+            { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),
+                Loss::Layers },
+            { "patterns.tif", tiffWith({ { 37724, 0 } }, title + "8BIMPatt" + QByteArray::fromHex("00000004 00010000")),
+                0 },
+            { "inks.tif", tiffWith({ { 262, 5 }, { 277, 4 } }), Loss::ColorModel },
+            { "selections.tif", tiffWith({ { 262, 2 }, { 277, 5 } }), Loss::Channels },
+            { "layer.psd", deepPsdWithLayer(), Loss::Layers | Loss::Pages | Loss::Depth },
+            { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
+        };
+        for (const auto &c : cases) {
+            const QString path = folder.filePath(c.name);
+            QVERIFY(writeFile(path, c.content));
+            Bitmap bitmap;
+            ZovFileInfo info;
+            QVERIFY2(bitmap.load(path, &info) == ZOV_OK, c.name);
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = info.info.formatIndex;
+            const uint metadata = Loss::Metadata;
+            QVERIFY2((Loss::of(info, nullptr, params) & ~metadata) == c.losses,
+                qPrintable(QString("%1: %2").arg(c.name, Loss::names(Loss::of(info, nullptr, params)))));
+        }
+    }
+
+    void theTargetCountsToo()
+    {
+        QImage picture(4, 4, QImage::Format_RGBA8888);
+        picture.fill(Qt::transparent);
+        const Bitmap transparent = Bitmap::fromImage(picture);
+        picture.fill(Qt::white);
+        const Bitmap opaque = Bitmap::fromImage(picture);
+        ZovFileInfo info;
+        info.setPlainImage(4, 4, zovGetFormatIndexByName("png"));
+        const struct {
+            const char *format;
+            int quality;
+            uint transparentLosses, opaqueLosses;
+        } cases[] = {
+            { "png", 80, 0, 0 },
+            { "jpeg", 100, Loss::Transparency | Loss::Quality, Loss::Quality },
+            { "webp", 80, Loss::Quality, Loss::Quality },
+            { "webp", -1, 0, 0 },
+            { "jpegxl", 100, 0, 0 },
+            { "ppm", 100, Loss::Transparency, 0 },
+            { "gif", 100, Loss::Colors, Loss::Colors },
+        };
+        for (const auto &c : cases) {
+            ZOV_SAVE_PARAMS params;
+            zovSetDefaultSaveParams(&params);
+            params.formatIndex = int16_t(zovGetFormatIndexByName(c.format));
+            params.quality = int16_t(c.quality);
+            QCOMPARE(Loss::of(info, transparent.zovBitmap(), params), c.transparentLosses);
+            QCOMPARE(Loss::of(info, opaque.zovBitmap(), params), c.opaqueLosses);
+        }
+    }
+
+    void whatIsLosslessStaysSo()
+    {
+        const Bitmap bitmap = Bitmap::fromImage(noise(64, 64));
+        for (const char *format : { "webp", "jpegxl", "avif", "jp2" }) {
+            for (const bool lossless : { true, false }) {
+                ZOV_SAVE_PARAMS params;
+                zovSetDefaultSaveParams(&params);
+                params.formatIndex = int16_t(zovGetFormatIndexByName(format));
+                params.quality = int16_t(!lossless ? 60 : !qstrcmp(format, "webp") ? -1 : 100);
+                const QString path = folder.filePath(format);
+                QVERIFY2(ZOV::save(path, bitmap.zovBitmap(), &params) == ZOV_OK, format);
+                ZovFileInfo info;
+                QVERIFY2(ZOV::readInfo(path, info) == ZOV_OK, format);
+                params.quality = 50;
+                Loss::keepLossless(info, &params);
+                QVERIFY2((Loss::of(info, nullptr, params) & Loss::Quality) == (lossless ? 0 : uint(Loss::Quality)), format);
+            }
+        }
+    }
+
+private:
+    QTemporaryDir folder;
+};
+
+TEST_CLASS(LossesTest)
+#include "losses_test.moc"
