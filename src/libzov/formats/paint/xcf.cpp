@@ -342,6 +342,7 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         header.xDpi = int(std::min(file.xDpi, 1e6f));
         header.yDpi = int(std::clamp(file.yDpi, 0.0f, 1e6f));
     }
+    ctx->info.holds |= ZOV_HOLDS_LAYERS; // a single one may have a mask, too
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = hasComposite && ctx->imageIndex == 0 ? readComposite(file, ctx)

@@ -245,6 +245,7 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, std::abs(file.bits), planes);
     if (!ctx->infoOnly && uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0)) < file.planeBytes() * size_t(depth))
         return ZOV_READ_ERROR;
+    ctx->info.holds |= depth > planes ? ZOV_HOLDS_CHANNELS : 0;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 
