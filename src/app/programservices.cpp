@@ -101,6 +101,7 @@ ProgramServices::ProgramServices(const CommandLine &commandLine)
 
     loadOtherRecords(store);
     loadCustomisation(store);
+    rememberSettingsRecords();
 }
 
 void ProgramServices::installLanguage(bool english)

@@ -160,7 +160,8 @@ void FileCommands::deleteSelectedItems(bool toRecycleBin)
     parts.info->checkChanges();
     const int flags = itemFlags(CompanionFiles::instance()->useForDelete) | SelectionSource::Tagged;
     int chosenCount = 0;
-    const ItemSelection items = source().selectionAsk(flags, &chosenCount, true);
+    ItemSelection items = source().selectionAsk(flags, &chosenCount, true);
+    items.removeSharedCompanions();
     if (items.isEmpty() || (AppSettings::instance()->confirmDel && !confirmDeletion(items.size(), chosenCount)))
         return;
     parts.files->deleteSelection(items, toRecycleBin);

@@ -324,6 +324,15 @@ void CDB::onWritesLost(int resultCode)
         reportFailure(resultCode);
 }
 
+// While the catalog is closed, nothing keeps what the user sets.
+bool CDB::canTakeMarks()
+{
+    const auto guard = lock();
+    if (!db.handle())
+        reportFailure(SQLITE_MISUSE);
+    return db.handle();
+}
+
 void CDB::reportFailure(int resultCode)
 {
     if (failureHandler)

@@ -272,6 +272,8 @@ private:
     bool openDatabase(const QString &catalogFolder, const QString &thumbnailFolder, int cacheKiB);
     int setUpConnection();
     int attachThumbnails();
+    int attachThumbnailFile(const QByteArray &path);
+    bool thumbnailsAreOurs();
     int createCatalog();
     bool replaceUnusableFile();
     void addMissingParts();
@@ -288,6 +290,7 @@ private:
     int flush();
     void onWritesLost(int resultCode);
     void reportFailure(int resultCode);
+    bool canTakeMarks();
     void notePatience(int resultCode);
     int insert(const char *table, const Sql &sql, const SqlValues &values);
     int execOutsideTransaction(const char *statements);

@@ -265,6 +265,8 @@ QHash<QString, CatalogEntry> CDB::getFolderImages(const QString &folder, bool wi
 
 bool CDB::setMark(const char *sql, int imageId, int value, qint64 size, const QDateTime &modified)
 {
+    if (!canTakeMarks())
+        return false;
     bool found = false;
     const int failed = write(UserData, [&] {
         found = getFolderOfImage(imageId) >= 0;
@@ -287,6 +289,8 @@ bool CDB::setColorLabelById(int imageId, int colorLabel, qint64 size, const QDat
 int CDB::changeImage(const QString &folder, const QString &name, const QDateTime &modified, qint64 size,
     const std::function<void(int)> &change)
 {
+    if (!canTakeMarks())
+        return -1;
     int imageId = -1;
     const int failed = write(UserData, [&] {
         imageId = getOrCreateImageId(folder, name, modified, size);

@@ -4,11 +4,13 @@
 #include "catalog/catalogschema.h"
 #include "catalog/sqlfunctions.h"
 #include "core/appsettings.h"
+#include "core/filenames.h"
 #include "platform/trace.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
+#include <QRandomGenerator>
 
 #include <sqlite3.h>
 
@@ -255,10 +257,29 @@ bool CDB::replaceUnusableFile()
     return true;
 }
 
+// The thumbnails are a cache: a file that can't be used, or that was made for other pictures, is set aside.
 int CDB::attachThumbnails()
 {
+    int code = attachThumbnailFile(thumbPath);
+    const bool passing = code == SQLITE_BUSY || code == SQLITE_LOCKED || code == SQLITE_NOMEM;
+    if (passing || (code == SQLITE_OK && thumbnailsAreOurs()))
+        return code;
+    if (sqlite3_db_filename(db.handle(), "Thumbs"))
+        db.exec("DETACH DATABASE Thumbs");
+    const QString path = QString::fromUtf8(thumbPath);
+    const QFileInfo file(path);
+    QFile::rename(path, numberedFileName(file.path(), file.completeBaseName(), file.suffix()));
+    QFile::remove(path + "-journal");
+    code = attachThumbnailFile(thumbPath);
+    if (code != SQLITE_OK)
+        code = attachThumbnailFile(":memory:");
+    return code == SQLITE_OK && !thumbnailsAreOurs() ? SQLITE_CORRUPT : code;
+}
+
+int CDB::attachThumbnailFile(const QByteArray &path)
+{
     if (!sqlite3_db_filename(db.handle(), "Thumbs")) {
-        if (int code = db.query("ATTACH DATABASE ? AS Thumbs", { thumbPath }))
+        if (int code = db.query("ATTACH DATABASE ? AS Thumbs", { path }))
             return code;
     }
     const int code = db.exec(
@@ -271,6 +292,30 @@ int CDB::attachThumbnails()
     if (code != SQLITE_OK)
         db.exec("ROLLBACK");
     return code;
+}
+
+// Both files carry the same number, since ids alone would show the pictures of another catalog. Those from
+// before the numbers belong together.
+bool CDB::thumbnailsAreOurs()
+{
+    const auto number = [this](const char *sql) {
+        int value = 0;
+        db.query(sql, {}, [&](const SqlRow &row) { value = row.integer(0); });
+        return value;
+    };
+    int ours = number("PRAGMA main.user_version");
+    const int theirs = number("PRAGMA Thumbs.user_version");
+    if (theirs != 0)
+        return theirs == ours;
+    if (ours != 0 && number("SELECT 1 FROM Thumbs.Datas LIMIT 1"))
+        return false;
+    if (ours == 0) {
+        ours = QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
+        if (db.exec("PRAGMA main.user_version=" + QByteArray::number(ours)) != SQLITE_OK)
+            return true; // a catalog that can't be written
+    }
+    db.exec("PRAGMA Thumbs.user_version=" + QByteArray::number(ours));
+    return true;
 }
 
 int CDB::createCatalog()

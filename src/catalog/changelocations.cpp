@@ -2,7 +2,19 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/filenames.h"
+#include "core/pathparts.h"
 #include "widgets/cursorscope.h"
+
+static const char catalogName[] = "Lumora.db", thumbnailsName[] = "Thumb.db";
+
+static bool setAside(const QString &folder, const QString &name)
+{
+    const PathParts file(folder + name);
+    const QString aside = numberedFileName(folder, file.baseName, file.extension);
+    QFile::rename(folder + name + "-journal", aside + "-journal");
+    return !QFile::exists(folder + name) || QFile::rename(folder + name, aside);
+}
 
 // Never replaces a database that is there.
 static bool copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
@@ -12,10 +24,18 @@ static bool copyDatabase(const QString &name, const QString &oldFolder, const QS
             || QFile::copy(oldFolder + name, newFolder + name));
 }
 
-bool changeLocations(const StoreLocations &places)
+bool changeLocations(const StoreLocations &places, const CatalogQuestion &question)
 {
     AppSettings *settings = AppSettings::instance();
-    if (settings->testMode)
+    if (settings->testMode || places == settings->locations())
+        return true;
+
+    const QString newCatalog = settings->catalogFolderOf(places);
+    const bool isTaken = newCatalog != settings->catalogFolder() && QFile::exists(newCatalog + catalogName)
+        && QFile::exists(settings->catalogFolder() + catalogName);
+    const CatalogChoice choice
+        = isTaken && question ? question(newCatalog, settings->catalogFolder()) : CatalogChoice::UseTheOneThere;
+    if (choice == CatalogChoice::ChangeNothing)
         return true;
     settings->moveStore(places.mode);
 
@@ -38,8 +58,13 @@ bool changeLocations(const StoreLocations &places)
     if (settings->catalogFolder() != oldCatalog || settings->thumbnailDbFolder() != oldThumbnails) {
         const CursorScope cursor(Qt::WaitCursor);
         CDB::closeGlobal(catalog);
-        copied = copyDatabase("Thumb.db", oldThumbnails, settings->thumbnailDbFolder())
-            && copyDatabase("Lumora.db", oldCatalog, settings->catalogFolder());
+        if (choice == CatalogChoice::BringTheOpenOne) {
+            copied = setAside(settings->catalogFolder(), catalogName);
+            if (settings->thumbnailDbFolder() != oldThumbnails)
+                copied = copied && setAside(settings->thumbnailDbFolder(), thumbnailsName);
+        }
+        copied = copied && copyDatabase(thumbnailsName, oldThumbnails, settings->thumbnailDbFolder())
+            && copyDatabase(catalogName, oldCatalog, settings->catalogFolder());
         if (!copied)
             folders() = before;
         catalog->open();

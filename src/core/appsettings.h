@@ -10,6 +10,7 @@
 
 #include <memory>
 #include <mutex>
+#include <tuple>
 
 class QSettings;
 
@@ -113,6 +114,13 @@ struct StoreLocations {
     QString dbFolder;
     int dbThumbFlag = AppOptions::SameAsCatalog;
     QString dbThumbFolder;
+
+    bool operator==(const StoreLocations &other) const
+    {
+        return std::tie(mode, otherFlag, otherFolder, dbFlag, dbFolder, dbThumbFlag, dbThumbFolder)
+            == std::tie(other.mode, other.otherFlag, other.otherFolder, other.dbFlag, other.dbFolder,
+                other.dbThumbFlag, other.dbThumbFolder);
+    }
 };
 
 class AppSettings : public AppOptions, public MySingleton<AppSettings> {
@@ -140,6 +148,7 @@ public:
     static QString appDataFolder();
     QString folderForLocation(int location, const QString &customFolder) const;
     QString catalogFolder() const;
+    QString catalogFolderOf(const StoreLocations &places) const;
     QString thumbnailDbFolder() const;
     QString userDataFolder() const;
     QString userAddOnsFolder() const;

@@ -102,6 +102,11 @@ QString AppSettings::catalogFolder() const
     return folderForLocation(dbFlag == SameAsCatalog ? int(UserFolder) : dbFlag, dbFolder);
 }
 
+QString AppSettings::catalogFolderOf(const StoreLocations &places) const
+{
+    return folderForLocation(places.dbFlag == SameAsCatalog ? int(UserFolder) : places.dbFlag, places.dbFolder);
+}
+
 QString AppSettings::thumbnailDbFolder() const
 {
     return folderForLocation(dbThumbFlag, dbThumbFolder);
@@ -139,7 +144,7 @@ static bool copyKeys(const QSettings &from, QSettings &to)
 
 void AppSettings::moveStore(int newMode)
 {
-    if (newMode == mode && store->isWritable())
+    if (newMode == mode)
         return;
     if ((newMode != ProgramFolder && newMode != NativeStore) || !openStore(newMode)->isWritable())
         newMode = UserFolder;

@@ -4,7 +4,7 @@
 
 #include <QTextCodec>
 
-// Null for the locale's codec.
+// Null for the local encoding.
 static QTextCodec *namedCodec(int index)
 {
     if (index <= 0)
@@ -17,10 +17,32 @@ static QTextCodec *namedCodec(int index)
     return QTextCodec::codecForName(index == 27 ? "Apple Roman" : "UTF-8");
 }
 
+namespace {
+
+// The locale's codec is UTF-8 and would destroy all texts from before its time.
+class LocalCodec : public QTextCodec {
+public:
+    QByteArray name() const override { return "Vistoria-local"; }
+    int mibEnum() const override { return -27; }
+
+protected:
+    QString convertToUnicode(const char *bytes, int length, ConverterState *) const override
+    {
+        return platform::textFromLocal({ bytes, length });
+    }
+    QByteArray convertFromUnicode(const QChar *text, int length, ConverterState *) const override
+    {
+        return platform::textToLocal(QString(text, length));
+    }
+};
+
+} // namespace
+
 QTextCodec *codecByIndex(int index)
 {
+    static QTextCodec *const local = new LocalCodec; // Qt owns it
     QTextCodec *codec = namedCodec(index);
-    return codec ? codec : QTextCodec::codecForLocale();
+    return codec ? codec : local;
 }
 
 QByteArray encodeWithCodec(const QString &text, int index)

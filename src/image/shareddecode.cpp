@@ -26,6 +26,7 @@ struct Decode {
     std::atomic<bool> cancelled{ false };
     std::atomic<bool> finished{ false }; // from then on the rest is only read
     int status = ZOV_OK;
+    QString message;
     Bitmap bitmap;
     ZovFileInfo info;
 };
@@ -59,6 +60,8 @@ void runDecode(const std::shared_ptr<Decode> &decode)
     decode->params.zovParams.progress = abortWhenCancelled;
     decode->params.zovParams.progressData = decode.get();
     decode->status = decode->bitmap.load(decode->path, decode->params, &decode->info, 0);
+    if (decode->status)
+        decode->message = QString::fromUtf8(zovGetLastLoadMessage());
 
     const std::lock_guard lock(registry().mutex);
     decode->finished = true;
@@ -102,6 +105,11 @@ SharedDecode SharedDecode::of(const QString &file)
     std::thread(runDecode, decode).detach();
     all.running.push_back(decode.get());
     return shared;
+}
+
+QString SharedDecode::message() const
+{
+    return isFinished() ? interest->decode->message : QString();
 }
 
 bool SharedDecode::isUnderWay(const QString &path)

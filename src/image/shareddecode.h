@@ -30,6 +30,8 @@ public:
     // The load's status, or "aborted" once `stop` is set; call wakeWaiters() after setting it.
     int wait(Bitmap &bitmap, ZovFileInfo &info, const std::atomic<bool> *stop = nullptr) const;
     static void wakeWaiters();
+    // What the reader says about its failure, or nothing.
+    QString message() const;
 
     struct Interest;
 

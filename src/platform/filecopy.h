@@ -45,6 +45,9 @@ private:
     std::unique_ptr<char[]> buffer;
 };
 
+// All at once; an older file of that name is replaced only when asked to.
+bool copyFile(const QString &from, const QString &to, bool replace);
+
 // One step within one file system; never copies.
 bool renameEntry(const QString &from, const QString &to, bool replace);
 

@@ -15,7 +15,7 @@ struct MailRequest {
 bool mailClientAvailable();
 
 // Returns before the mail program has read the files. Those in the temporary folder may be removed
-// at once all the same. Some mail programs ignore attachments, and nothing tells us.
+// at once all the same: their copies stay until the next message. Some mail programs ignore attachments, and nothing tells us.
 bool composeMail(const MailRequest &request);
 
 } // namespace platform

@@ -34,13 +34,49 @@ static bool syncWhole(const QString &path)
     return std::count_if(lines.begin(), lines.end() - 1, holdsKey) >= store.allKeys().size();
 }
 
+// The records as they were loaded or last saved; empty when nobody has asked for that.
+static QVariantMap knownValues;
+
+static QVariantMap currentValues()
+{
+    // No file can have this name, so these settings never leave the memory.
+    QSettings memory("/dev/null/settings", QSettings::IniFormat);
+    writeRecords(memory);
+    QVariantMap values;
+    for (const QString &key : memory.allKeys())
+        values.insert(key, memory.value(key));
+    return values;
+}
+
+void rememberSettingsRecords()
+{
+    knownValues = currentValues();
+}
+
+static void writeChanges(QSettings &store)
+{
+    const QVariantMap values = currentValues();
+    for (auto known = knownValues.cbegin(); known != knownValues.cend(); ++known) {
+        if (!values.contains(known.key()))
+            store.remove(known.key());
+    }
+    for (auto entry = values.cbegin(); entry != values.cend(); ++entry) {
+        if (*entry != knownValues.value(entry.key()) || !store.contains(entry.key()))
+            store.setValue(entry.key(), *entry);
+    }
+    knownValues = values;
+}
+
 bool saveSettingsRecords(QSettings &store)
 {
-    // A file that was cut has made room for the second attempt, and memory still holds every key.
-    for (int attempt = 0; attempt < 2; ++attempt) {
+    if (knownValues.isEmpty())
         writeRecords(store);
-        if (syncWhole(store.fileName()))
-            return true;
-    }
-    return false;
+    else
+        writeChanges(store);
+    if (syncWhole(store.fileName()))
+        return true;
+    // A file that was cut has made room for the second attempt, and memory still holds every key.
+    for (const QString &key : store.allKeys())
+        store.setValue(key, store.value(key));
+    return syncWhole(store.fileName());
 }

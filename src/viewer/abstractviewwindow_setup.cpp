@@ -189,12 +189,22 @@ void AbstractViewWindow::connectInput()
         [this](Qt::MouseButton button) { button == Qt::LeftButton ? onFilePrevious() : onFileNext(); });
     join(view, &MyBitmapView::extraButtonClicked,
         [this](Qt::MouseButton button) { button == Qt::BackButton ? onFilePrevious() : onFileNext(); });
-    join(host, &MyView::doubleClicked, [this](Qt::MouseButtons buttons) {
+    // While a tool is open they are meant for it.
+    const auto runOrApply = [this](int action) {
+        if (ViewAction *tool = imageEdits->tool())
+            tool->apply();
+        else
+            runMouseAction(action);
+    };
+    join(host, &MyView::doubleClicked, [runOrApply](Qt::MouseButtons buttons) {
         if (buttons == Qt::LeftButton)
-            runMouseAction(AppSettings::instance()->dblMode);
+            runOrApply(AppSettings::instance()->dblMode);
     });
-    join(host, &MyView::middleClicked, [this] { runMouseAction(AppSettings::instance()->midMode); });
-    join(host, &MyView::enterKeyPressed, [this] { runMouseAction(AppSettings::instance()->enterMode); });
+    join(host, &MyView::middleClicked, [this] {
+        if (!imageEdits->tool())
+            runMouseAction(AppSettings::instance()->midMode);
+    });
+    join(host, &MyView::enterKeyPressed, [runOrApply] { runOrApply(AppSettings::instance()->enterMode); });
     join(view, &MyBitmapView::contextMenuRequested, &AbstractViewWindow::onContextMenu);
 }
 

@@ -267,6 +267,12 @@ void ViewEdits::cancelTool()
         currentTool->cancel();
 }
 
+void ViewEdits::settleTool()
+{
+    if (currentTool)
+        currentTool->settle();
+}
+
 void ViewEdits::closeTool()
 {
     delete currentTool;

@@ -55,6 +55,8 @@ public:
     void addWatermark();
     // Before another image is shown; the crop tool stays open for it.
     void cancelTool();
+    // Before the image is saved.
+    void settleTool();
     void closeTool();
 
 signals:

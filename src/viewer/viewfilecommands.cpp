@@ -75,7 +75,8 @@ void ViewFileCommands::deleteFile(bool toRecycleBin)
 {
     if (!fileItem())
         return;
-    const ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
+    ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
+    selection.removeSharedCompanions();
     const bool asks = AppSettings::instance()->confirmDel;
     if (asks && !confirmDeletion(selection.filePath(0), selection.count()))
         return;

@@ -337,6 +337,8 @@ void ViewFileList::reportFailure(const QString &file)
     QString text = tr("File can't be loaded!");
     if (!ZOV::isLoadable(file))
         text += "<br><br>" + MyView::ghostscriptMissingText();
+    else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
+        text += "<br><br>" + reason.toHtmlEscaped();
     QMessageBox::warning(window, tr("Error"), text);
 }
 

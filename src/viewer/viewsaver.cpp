@@ -77,8 +77,7 @@ bool ViewSaver::prepareImage()
 {
     if (busy || !window->view()->ensureFullImage())
         return false;
-    // What a tool only previews has not been applied.
-    window->edits()->cancelTool();
+    window->edits()->settleTool();
     takeNewerMetadata();
     return true;
 }

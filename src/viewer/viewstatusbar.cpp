@@ -119,6 +119,11 @@ QWidget *ViewStatusBar::createZoomBox()
     zoomSpin->setSuffix("%");
     zoomSpin->setKeyboardTracking(false);
     zoomSpin->setFocusPolicy(Qt::ClickFocus);
+    // The next key is for the picture again.
+    connect(zoomSpin, &QSpinBox::editingFinished, window, [this] {
+        if (zoomSpin->hasFocus())
+            window->bitmapView()->setFocus();
+    });
     connect(zoomSpin, qOverload<int>(&QSpinBox::valueChanged), window->bitmapView(),
         qOverload<int>(&MyBitmapView::setZoomPerc));
 

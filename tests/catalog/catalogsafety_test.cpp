@@ -152,13 +152,6 @@ private slots:
         QCOMPARE(failures, QList<int>({ SQLITE_CORRUPT }));
     }
 
-    void damagedThumbnailFileClosesTheCatalog()
-    {
-        const CatalogFixture f(CatalogFixture::Closed);
-        testing::writeFile(f.path("Thumb.db"), QByteArray(9000, 'n'));
-        QVERIFY(!f.db->open() && !f.db->isConnected());
-    }
-
     void lockedCatalog()
     {
         const CatalogFixture f;
@@ -286,6 +279,39 @@ private slots:
                 QCOMPARE(f.ratingOf(folder + QString::number(i)), 1 + i % 5);
             f.db->close();
         }
+    }
+
+    // The thumbnails are only a cache.
+    void aThumbnailFileThatDoesNotFitIsSetAside()
+    {
+        const auto thumbnailsOf = [](const CatalogFixture &f) { return f.number("SELECT count(*) FROM Thumbs.Datas"); };
+        const auto addRow = [](const CatalogFixture &f) {
+            return f.db->exec("INSERT INTO Thumbs.Datas (ImageID, FolderID, Data) VALUES(1, 1, 'x')");
+        };
+        QTemporaryDir store;
+        const QString foreign = store.filePath("foreign.db"), damaged = store.filePath("damaged.db");
+        {
+            const CatalogFixture other;
+            addRow(other);
+            other.db->close();
+            QVERIFY(QFile::copy(other.path("Thumb.db"), foreign));
+        }
+        QVERIFY(testing::writeFile(damaged, QByteArray(9000, 'x')));
+
+        const CatalogFixture f;
+        f.rate("/p/a", 4);
+        addRow(f);
+        f.db->close();
+        QVERIFY(f.db->open());
+        QCOMPARE(thumbnailsOf(f), 1);
+        for (const QString &file : { foreign, damaged }) {
+            f.db->close();
+            QVERIFY(QFile::remove(f.path("Thumb.db")) && QFile::copy(file, f.path("Thumb.db")));
+            QVERIFY(f.db->open());
+            QCOMPARE(f.ratingOf("/p/a"), 4);
+            QCOMPARE(thumbnailsOf(f), 0);
+        }
+        QVERIFY(QFile::exists(f.path("Thumb_1.db")) && QFile::exists(f.path("Thumb_2.db")));
     }
 };
 

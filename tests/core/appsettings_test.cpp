@@ -133,6 +133,64 @@ private slots:
             QVERIFY(QFile::exists(target + name) && QFile::exists(AppSettings::appDataFolder() + name));
         CDB::instance()->close();
     }
+
+    void aCatalogThatIsThereIsNeitherLostNorTakenUnasked()
+    {
+        AppSettings *settings = AppSettings::instance();
+        const StoreLocations home = settings->locations();
+        QTemporaryDir dir;
+        StoreLocations away = home;
+        away.dbFlag = AppSettings::CustomFolder;
+        away.dbFolder = dir.path() + '/';
+        const auto rating = [] { return CDB::instance()->getRating(CDB::instance()->getImageId("/p/", "a")); };
+        const auto rate = [](int stars) { CDB::instance()->setRating("/p/", "a", stars, 1, QDateTime::currentDateTime()); };
+
+        CDB::instance()->open();
+        rate(1);
+        QVERIFY(changeLocations(away));
+        QCOMPARE(rating(), 1);
+        rate(2);
+        const struct {
+            CatalogChoice choice;
+            int stars;
+            bool moved;
+        } cases[] = {
+            { CatalogChoice::ChangeNothing, 2, false },
+            { CatalogChoice::BringTheOpenOne, 2, true },
+            { CatalogChoice::UseTheOneThere, 1, true },
+        };
+        const QString there = AppSettings::appDataFolder();
+        for (const auto &c : cases) {
+            int questions = 0;
+            QVERIFY(changeLocations(home, [&](const QString &, const QString &) { return ++questions, c.choice; }));
+            QCOMPARE(questions, 1);
+            QCOMPARE(rating(), c.stars);
+            QCOMPARE(settings->catalogFolder() == there, c.moved);
+            QCOMPARE(QFile::exists(there + "Lumora_1.db"), c.choice == CatalogChoice::BringTheOpenOne);
+            if (!c.moved)
+                continue;
+            // Back to the beginning, with the old catalog in its place.
+            CDB::instance()->close();
+            if (QFile::exists(there + "Lumora_1.db"))
+                QVERIFY(QFile::remove(there + "Lumora.db") && QFile::rename(there + "Lumora_1.db", there + "Lumora.db"));
+            CDB::instance()->open();
+            QVERIFY(changeLocations(away));
+            QCOMPARE(rating(), 2);
+        }
+        CDB::instance()->close();
+    }
+
+    void anUnchangedPlaceMovesNothing()
+    {
+        QTemporaryDir dir;
+        const QString ini = dir.filePath("mine.ini"), own = AppSettings::appDataFolder() + "lumora.ini";
+        QVERIFY(testing::writeFile(ini, "[Start]\nstartupType=2\n") && testing::writeFile(own, "[Start]\nstartupType=0\n"));
+        QVERIFY(QFile::setPermissions(ini, QFile::ReadOwner));
+        AppSettings settings({ "x", "-ini", ini });
+        settings.moveStore(settings.locations().mode);
+        QCOMPARE(settings.settings().fileName(), ini);
+        QCOMPARE(testing::readFile(own), "[Start]\nstartupType=0\n");
+    }
 };
 
 TEST_CLASS(AppSettingsTest)

@@ -5,6 +5,8 @@
 #include "core/textcodecs.h"
 #include "tests/support/testing.h"
 
+#include <QTextCodec>
+
 class TextHelpersTest : public QObject {
     Q_OBJECT
 
@@ -57,6 +59,7 @@ private slots:
         QCOMPARE(encodeWithCodec("ł", 17), "\xB3");
         QCOMPARE(decodeWithCodec("\x8E", 27), "é");
         QCOMPARE(decodeWithCodec("\xE9", 0), "é");
+        QCOMPARE(codecByIndex(0)->toUnicode("\xE9"), "é");
         QCOMPARE(codecByIndex(12), codecByIndex(26));
     }
 

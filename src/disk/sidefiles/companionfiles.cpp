@@ -1,5 +1,9 @@
 #include "disk/sidefiles/companionfiles.h"
 
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "core/pathparts.h"
+
 #include <QDir>
 #include <QSettings>
 
@@ -147,15 +151,64 @@ QList<QPair<QString, QString>> CompanionFiles::companionsOf(const QString &exten
     return pairs;
 }
 
-QString CompanionFinder::find(const QString &folder, const QString &name)
+const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder)
 {
     auto known = folders.find(folder);
     if (known == folders.end()) {
         known = folders.insert(folder, {});
         const QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted);
-        for (const QString &entry : names)
-            known->insert(entry.toLower(), entry);
+        for (const QString &entry : names) {
+            known->byName.insert(entry.toLower(), entry);
+            known->byBaseName.insert(PathParts(folder + entry).baseName.toLower(), entry);
+        }
     }
-    const QStringList spellings = known->values(name.toLower());
+    return *known;
+}
+
+QString CompanionFinder::find(const QString &folder, const QString &name)
+{
+    const QStringList spellings = listingOf(folder).byName.values(name.toLower());
     return spellings.contains(name) ? name : spellings.value(0);
+}
+
+QStringList CompanionFinder::companions(const QString &folder, const QString &fileName)
+{
+    const PathParts file(folder + fileName);
+    QStringList names;
+    if (file.extension.isEmpty())
+        return names;
+    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(file.extension))
+        names.append(find(folder, file.baseName + '.' + suffix));
+    names.removeDuplicates();
+    names.removeAll(QString());
+    names.removeAll(fileName);
+    return names;
+}
+
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+{
+    const QString folder = path.left(path.lastIndexOf('/') + 1), name = path.mid(folder.size());
+    // The owners of "a.jpg.xmp" are called "a.*" or "a.jpg.*".
+    for (int dot = name.indexOf('.'); dot > 0; dot = name.indexOf('.', dot + 1)) {
+        for (const QString &owner : listingOf(folder).byBaseName.values(name.left(dot).toLower())) {
+            if (owner != name && isPictureOrFilm(owner) && !leavingPaths.contains(folder + owner)
+                && companions(folder, owner).contains(name))
+                return true;
+        }
+    }
+    return false;
+}
+
+QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName)
+{
+    if (companion.startsWith(oldFileName + '.', Qt::CaseInsensitive))
+        return newFileName + companion.mid(oldFileName.size());
+    return PathParts(newFileName).baseName + companion.mid(PathParts(oldFileName).baseName.size());
+}
+
+bool isPictureOrFilm(const QString &fileName)
+{
+    constexpr uint types = FileTypeManager::Image | FileTypeManager::Video | FileTypeManager::Svg
+        | FileTypeManager::PostScript | FileTypeManager::Mng | FileTypeManager::Krita | FileTypeManager::CorelDraw;
+    return FileTypeManager::instance()->is(fileName, types) || isCameraRawFile(fileName);
 }

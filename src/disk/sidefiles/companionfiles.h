@@ -7,6 +7,7 @@
 #include <QMap>
 #include <QMutex>
 #include <QPair>
+#include <QSet>
 #include <QStringList>
 
 class QSettings;
@@ -50,7 +51,23 @@ class CompanionFinder {
 public:
     // The file's own spelling: this very name, else one that differs in case; empty when there is none.
     QString find(const QString &folder, const QString &name);
+    // The companions of a file that there are, each once.
+    QStringList companions(const QString &folder, const QString &fileName);
+    // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
+    bool isShared(const QString &path, const QSet<QString> &leavingPaths);
 
 private:
-    QHash<QString, QMultiHash<QString, QString>> folders;
+    struct Listing {
+        QMultiHash<QString, QString> byName, byBaseName; // both in lower case
+    };
+
+    const Listing &listingOf(const QString &folder);
+
+    QHash<QString, Listing> folders;
 };
+
+// What a companion is to be called when its file gets a new name. "a.jpg.xmp" belongs to "b.jpeg" as "b.jpeg.xmp".
+QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName);
+
+// By its name. Only these have sidecars of their own.
+bool isPictureOrFilm(const QString &fileName);

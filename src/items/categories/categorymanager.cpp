@@ -149,6 +149,15 @@ void CategoryManager::updateModel()
     onUpdateCategoryCount();
 }
 
+void CategoryManager::catalogHasChanged()
+{
+    if (rootNode && !rootNode->children.isEmpty())
+        removeChildren(rootNode, 0, rootNode->children.size());
+    updateModel();
+    requestUpdate();
+    emit shortcutChanged();
+}
+
 // Only rows come and go, so that views keep what is expanded and selected.
 void CategoryManager::mergeTree(const CategoryNode *fresh, CategoryNode *live)
 {

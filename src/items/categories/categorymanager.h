@@ -61,6 +61,7 @@ public:
     void updateCountsFor(const QVector<int> &tagIds);
     void requestUpdate();       // all counts, and the people
     void scheduleUpdateModel(); // any thread
+    void catalogHasChanged();   // to another file, whose ids stand for other categories
 
     void addToProcessList(ItemData *item); // imports its keywords soon
     // Stores the file's person names and keywords in the catalog; true when there were any. Any thread.

@@ -32,6 +32,8 @@ QString CatalogAlarm::reasonFor(int resultCode)
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
         return tr("The catalog is damaged.");
+    case SQLITE_MISUSE:
+        return tr("The catalog is not open. It can be enabled in the settings.");
     default:
         return QString::fromUtf8(sqlite3_errstr(resultCode));
     }

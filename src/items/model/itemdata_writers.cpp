@@ -76,7 +76,9 @@ bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &o
 {
     rating = qBound(0, rating, 5);
     const bool written = !toFile || writeRatingToFile(rating, options);
-    if (hasCatalogRow())
+    if (toFile && written && !CDB::instance()->isConnected())
+        ; // the file has it
+    else if (hasCatalogRow())
         CDB::instance()->setRatingById(catalogId, rating, fileSize());
     else if (isRenamable())
         catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
@@ -91,7 +93,9 @@ bool ItemData::setColorLabel(int label, bool toFile, const MetadataUpdateOptions
 {
     label = qBound(0, label, 10);
     const bool written = !toFile || writeColorLabelToFile(label, options);
-    if (hasCatalogRow())
+    if (toFile && written && !CDB::instance()->isConnected())
+        ; // the file has it
+    else if (hasCatalogRow())
         CDB::instance()->setColorLabelById(catalogId, label, fileSize());
     else if (isRenamable())
         catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());

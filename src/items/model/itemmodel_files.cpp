@@ -32,20 +32,49 @@ static bool renameAndTellOfRest(const FileOperation::File &file, const QString &
     return renamed;
 }
 
-// The file that is in the way goes only when the other one has its name.
+// The file that is in the way, and what describes it: a sidecar would now speak of the other picture. A picture
+// among its companions goes only when one takes its place.
+static QStringList replacedNames(const FileOperation::File &file, const QString &newName)
+{
+    const QString folder = file.folderPath();
+    QStringList arriving;
+    if (CompanionFiles::instance()->useForOther) {
+        for (const CompanionRename &companion : companionRenames(folder, file.fileName(), newName))
+            arriving.append(companion.newName);
+    }
+    CompanionFinder finder;
+    QStringList names{ newName };
+    for (const QString &name : finder.companions(folder, newName)) {
+        const bool stays = isPictureOrFilm(name) ? !arriving.contains(name)
+                                                 : finder.isShared(folder + name, { folder + newName });
+        if (!stays && name != file.fileName())
+            names.append(name);
+    }
+    return names;
+}
+
+// They go only when the other file has its name.
 static bool renameOver(const FileOperation::File &file, const QString &newName)
 {
-    const QString target = file.folderPath() + newName;
-    const QString aside = file.folderPath() + "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128);
+    const QString folder = file.folderPath(), target = folder + newName;
+    const QString aside = folder + "tmp-lumora-" + QUuid::createUuid().toString(QUuid::Id128) + '-';
     // A link in the place of the file that it leads to would lead nowhere.
-    const bool leadsToTarget = QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target);
-    if (leadsToTarget || !QDir().rename(target, aside))
+    if (QFileInfo(file.filePath()).isSymLink() && platform::samePath(file.filePath(), target))
         return false;
-    const bool renamed = renameAndTellOfRest(file, newName);
-    if (renamed)
-        QFile::remove(aside);
-    else
-        QDir().rename(aside, target);
+    QStringList moved;
+    bool renamed = true;
+    for (const QString &name : replacedNames(file, newName)) {
+        renamed = renamed && QDir().rename(folder + name, aside + name);
+        if (renamed)
+            moved.append(name);
+    }
+    renamed = renamed && renameAndTellOfRest(file, newName);
+    for (const QString &name : qAsConst(moved)) {
+        if (renamed)
+            QFile::remove(aside + name);
+        else
+            QDir().rename(aside + name, folder + name);
+    }
     return renamed;
 }
 

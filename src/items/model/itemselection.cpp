@@ -1,6 +1,7 @@
 #include "items/model/itemselection.h"
 
 #include "disk/archive/archivereader.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
@@ -209,4 +210,13 @@ void ItemSelection::addCompanions()
 {
     if (const auto *model = qobject_cast<ItemModel *>(itemModel))
         model->addCompanions(*this);
+}
+
+void ItemSelection::removeSharedCompanions()
+{
+    const QStringList paths = filePaths();
+    const QSet<QString> leaving(paths.begin(), paths.end());
+    CompanionFinder finder;
+    const auto isShared = [&](const Item &entry) { return entry.companion && finder.isShared(entry.filePath(), leaving); };
+    entries.erase(std::remove_if(entries.begin(), entries.end(), isShared), entries.end());
 }

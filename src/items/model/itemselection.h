@@ -77,6 +77,8 @@ public:
     void append(const Item &item) { entries.append(item); }
     void clear() { entries.clear(); }
     void addCompanions();
+    // For a deletion: what also belongs to a file that stays, stays.
+    void removeSharedCompanions();
 
     QAbstractItemModel *model() const { return itemModel; }
     void setModel(QAbstractItemModel *model) { itemModel = model; }

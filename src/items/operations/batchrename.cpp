@@ -1,11 +1,10 @@
 #include "items/operations/batchrename.h"
 
 #include "catalog/cdb.h"
-#include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "items/operations/renamefile.h"
+#include "platform/filecopy.h"
 
-#include <QSet>
+#include <QFile>
 
 static const int longestNameInBytes = 255;
 
@@ -20,19 +19,17 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     for (const BatchRenameEntry &entry : qAsConst(entries))
         planned.insert(entry.folder + entry.oldName);
 
-    CompanionFinder finder;
     for (const BatchRenameEntry &entry : QVector<BatchRenameEntry>(entries)) {
         if (entry.isDir)
             continue;
-        const PathParts before(entry.folder + entry.oldName), after(entry.folder + entry.newName);
-        for (const auto &[oldSuffix, newSuffix] :
-            CompanionFiles::instance()->companionsOf(before.extension, after.extension)) {
-            const QString name = finder.find(entry.folder, before.baseName + '.' + oldSuffix);
-            if (name.isEmpty() || planned.contains(entry.folder + name))
+        for (const CompanionRename &companion :
+            companionRenames(entry.folder, entry.oldName, entry.newName, planned)) {
+            const QString path = entry.folder + companion.oldName;
+            if (planned.contains(path))
                 continue;
-            planned.insert(entry.folder + name);
-            const QString suffix = oldSuffix == newSuffix ? name.right(oldSuffix.size()) : newSuffix;
-            entries.append({ entry.folder, name, after.baseName + '.' + suffix, -1, false, true });
+            planned.insert(path);
+            entries.append(
+                { entry.folder, companion.oldName, companion.newName, -1, false, true, companion.shared });
         }
     }
 }
@@ -54,6 +51,10 @@ bool renameAll(const QVector<BatchRenameEntry> &entries, const std::function<voi
         const BatchRenameEntry &entry = entries[step % count];
         const QString temporary = temporaryName(step % count, entry.oldName);
         QString from = step < count ? entry.oldName : temporary, to = step < count ? temporary : entry.newName;
+        if (entry.copied && step < count) {
+            const QString copy = entry.folder + to;
+            return back ? QFile::remove(copy) : platform::copyFile(entry.folder + from, copy, false);
+        }
         if (back)
             from.swap(to);
         return renameItemFile(

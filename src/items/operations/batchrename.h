@@ -13,6 +13,7 @@ struct BatchRenameEntry {
     int imageId = -1;
     bool isDir = false;
     bool companion = false;
+    bool copied = false; // a companion that also belongs to a file that keeps its name
 };
 
 bool isValidFileName(const QString &name);

@@ -12,7 +12,7 @@ bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, con
 {
     const QPointer<QWidget> window = parent;
     const QStringList failed = ItemProcess::rewriteFiles(
-        model, rows, [&](ItemData &item) { return writeIptcToItemData(item, job.fields, job.options); });
+        model, rows, [&](ItemData &item) { return writeIptcToItemData(item, job.fields, job.options); }, true);
     ItemProcess::reportFailures(window, failed);
     return failed.isEmpty();
 }

@@ -28,8 +28,8 @@ enum Transformation {
 // Jobs on a worker, with progress when they last. They work on copies of the records, from which the list's own
 // records then take over what was changed.
 using FileWork = std::function<bool(ItemData &copy)>;
-// Answers the files that failed.
-QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work);
+// Answers the files that failed. With `severalAtOnce` the work is called from several threads, in no order.
+QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce = false);
 // One message with their names, if there are any.
 void reportFailures(QWidget *parent, const QStringList &files);
 

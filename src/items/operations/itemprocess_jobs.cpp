@@ -15,6 +15,7 @@
 #include "widgets/longwork.h"
 
 #include <QMessageBox>
+#include <QThread>
 
 namespace {
 
@@ -34,15 +35,26 @@ static QString firstNames(const QStringList &files)
     return files.mid(0, namesInMessage).join('\n') + (files.size() > namesInMessage ? "\n..." : "");
 }
 
-static void workThrough(std::vector<JobItem> &items, const ItemProcess::FileWork &work)
+static void workThrough(std::vector<JobItem> &items, const ItemProcess::FileWork &work, int threadCount = 1)
 {
     runLongWork(QCoreApplication::translate("ItemProcess", "Changing files, please wait..."), [&](LongWork &progress) {
         progress.count = int(items.size());
-        for (size_t i = 0; i < items.size() && !progress.stop; ++i) {
-            items[i].failed = !work(*items[i].copy);
-            items[i].done = true;
-            ++progress.done;
+        std::atomic<size_t> next{ 0 };
+        const auto workOn = [&] {
+            for (size_t i = next++; i < items.size() && !progress.stop; i = next++) {
+                items[i].failed = !work(*items[i].copy);
+                items[i].done = true;
+                ++progress.done;
+            }
+        };
+        std::vector<std::unique_ptr<QThread>> helpers;
+        while (int(helpers.size()) < threadCount - 1) {
+            helpers.emplace_back(QThread::create(workOn));
+            helpers.back()->start();
         }
+        workOn();
+        for (const auto &helper : helpers)
+            helper->wait();
     });
 }
 
@@ -66,7 +78,8 @@ static std::vector<JobItem> jobItems(const ItemModel *model, const QVector<int> 
     return items;
 }
 
-QStringList ItemProcess::rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work)
+QStringList ItemProcess::rewriteFiles(
+    ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce)
 {
     const QPointer<ItemModel> model = list;
     if (!model || rows.isEmpty())
@@ -74,7 +87,9 @@ QStringList ItemProcess::rewriteFiles(ItemModel *list, const QVector<int> &rows,
     model->stopLoading(true);
     std::vector<JobItem> items = jobItems(model, rows);
     model->emitBeginChangeItems();
-    workThrough(items, work);
+    // Most of the time goes into waiting for the disk.
+    constexpr int mostThreads = 4;
+    workThrough(items, work, severalAtOnce ? qBound(1, int(items.size()), mostThreads) : 1);
     if (!model)
         return failedFiles(items);
 

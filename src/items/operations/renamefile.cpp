@@ -3,7 +3,6 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
-#include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "platform/filecopy.h"
@@ -52,26 +51,32 @@ bool renameItemFileWithCompanions(
 {
     if (!renameItemFile(folder, file.fileName(), file, newName, leftBehind))
         return false;
-    const PathParts before(folder + file.fileName()), after(folder + newName);
-    if (!CompanionFiles::instance()->useForOther || file.isDir() || before.extension.isEmpty())
+    if (!CompanionFiles::instance()->useForOther || file.isDir())
         return true;
-
-    CompanionFinder finder;
-    QStringList seen = { newName };
-    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(before.extension)) {
-        const QString name = finder.find(folder, before.baseName + '.' + suffix);
-        // Several rules may lead to one file.
-        if (name.isEmpty() || seen.contains(name))
-            continue;
-        seen.append(name);
-        QString ending = name.mid(before.baseName.size());
-        // "a.jpg.xmp" belongs to "a.jpeg" only as "a.jpeg.xmp".
-        if (before.extension != after.extension && suffix.startsWith(before.extension + '.', Qt::CaseInsensitive))
-            ending.replace(1, before.extension.size(), after.extension);
-        const QString wanted = after.baseName + ending;
-        if (wanted != name && !renameItemFile(folder, name, FileOperation::File(folder + name), wanted, leftBehind)
-            && leftBehind)
-            leftBehind->append(folder + name);
+    for (const CompanionRename &companion : companionRenames(folder, file.fileName(), newName)) {
+        const bool followed = companion.shared
+            ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
+            : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
+                  companion.newName, leftBehind);
+        if (!followed && leftBehind)
+            leftBehind->append(folder + companion.oldName);
     }
     return true;
+}
+
+QVector<CompanionRename> companionRenames(
+    const QString &folder, const QString &oldName, const QString &newName, const QSet<QString> &leavingPaths)
+{
+    CompanionFinder finder;
+    const QStringList names = finder.companions(folder, oldName);
+    QSet<QString> leaving = leavingPaths;
+    for (const QString &name : names + QStringList(oldName))
+        leaving.insert(folder + name);
+    QVector<CompanionRename> renames;
+    for (const QString &name : names) {
+        const QString wanted = companionNameFor(name, oldName, newName);
+        if (wanted != name && name != newName)
+            renames.append({ name, wanted, finder.isShared(folder + name, leaving) });
+    }
+    return renames;
 }

@@ -4,6 +4,18 @@
 
 #include "items/operations/fileoperation.h"
 
+#include <QSet>
+#include <QVector>
+
+struct CompanionRename {
+    QString oldName, newName;
+    bool shared; // with a file that keeps its name, so it is copied
+};
+
+// The companions that follow a rename. The paths are those of other files that get new names, too.
+QVector<CompanionRename> companionRenames(const QString &folder, const QString &oldName, const QString &newName,
+    const QSet<QString> &leavingPaths = {});
+
 // `leftBehind` gets the paths of the companions and description files that did not follow. Any thread.
 bool renameItemFile(const QString &folder, const QString &oldName, const FileOperation::FileBase &file,
     const QString &newName, QStringList *leftBehind = nullptr);

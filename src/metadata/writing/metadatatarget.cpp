@@ -1,6 +1,5 @@
 #include "metadata/writing/metadatatarget.h"
 
-#include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -160,10 +159,8 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
 {
     const PathParts parts(path);
     // "a.txt" must not write into the sidecar of "a.dng".
-    constexpr uint picturesAndFilms = FileTypeManager::Image | FileTypeManager::Video | FileTypeManager::Svg
-        | FileTypeManager::PostScript | FileTypeManager::Mng | FileTypeManager::Krita | FileTypeManager::CorelDraw;
     const QString fileName = parts.fileName();
-    if (!(FileTypeManager::instance()->is(fileName, picturesAndFilms) || isCameraRawFile(fileName))
+    if (!isPictureOrFilm(fileName)
         || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
     const QString name = (options.useFilenameXmp ? parts.baseName : fileName) + ".xmp";

@@ -107,6 +107,7 @@ void DlgSettingsCache::store()
     if (settings.cacheComp == WebPThumbnail && !isKnownFormatAvailable(KnownFormat::WebP))
         settings.cacheComp = HighJpegThumbnail;
     settings.thumbInDB = ui->gbUseCache->isChecked();
+    const bool isSwitched = settings.useCatalog != ui->gbUseCatalog->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
     settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
@@ -128,6 +129,8 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
+    if (isSwitched)
+        changeCatalog([] { CDB::instance()->open(); });
 }
 
 static QString maintenanceTitle(const CDB *catalog)

@@ -7,7 +7,6 @@
 #include "ui_shortcuteditor.h"
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
-#include "widgets/commands/shortcutmanager.h"
 
 enum Column { IconColumn, ActionColumn, NameColumn, KeyColumn };
 constexpr int keyRole = Qt::UserRole; // of KeyColumn; IconColumn has the default key
@@ -45,9 +44,14 @@ static bool isReserved(const QKeySequence &key)
     return !key.isEmpty() && held.contains(key[0]);
 }
 
-static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands)
+static QKeySequence keyIn(const ShortcutManager &keys, const char *menuName, const QTreeWidgetItem *row)
 {
-    const ShortcutManager *manager = ShortcutManager::instance();
+    const bool hasOwnKey = !keys.fileName.isEmpty() && keys.contains(menuName, commandOf(row));
+    return hasOwnKey ? keys.shortcut(menuName, commandOf(row)) : defaultKeyOf(row);
+}
+
+static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands, const ShortcutManager &keys)
+{
     for (const CommandInfo *command = commands.commands; command->name; ++command) {
         if (command->submenu)
             continue;
@@ -55,8 +59,7 @@ static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands)
             list, QStringList{ {}, plainCommandText(*command, commands.menuName), command->name });
         row->setIcon(IconColumn, commandIcon(*command));
         row->setData(IconColumn, keyRole, command->key);
-        const bool hasOwnKey = !manager->fileName.isEmpty() && manager->contains(commands.menuName, command->name);
-        setKey(row, hasOwnKey ? manager->shortcut(commands.menuName, command->name) : QKeySequence(command->key));
+        setKey(row, keyIn(keys, commands.menuName, row));
     }
     list->setSortingEnabled(true);
     list->sortByColumn(ActionColumn, Qt::AscendingOrder);
@@ -65,11 +68,18 @@ static void fillShortcutTree(QTreeWidget *list, const CommandSet &commands)
     list->setColumnWidth(NameColumn, list->fontMetrics().averageCharWidth() * 26);
 }
 
-static ShortcutEntries collectShortcuts(QTreeWidget *list)
+// With the lines of the file for commands that the list doesn't have.
+static ShortcutEntries collectShortcuts(QTreeWidget *list, const ShortcutEntries &inFile)
 {
     ShortcutEntries entries;
-    for (QTreeWidgetItemIterator row(list); *row; ++row)
+    QSet<QByteArray> listed;
+    for (QTreeWidgetItemIterator row(list); *row; ++row) {
         entries.append({ commandOf(*row), keyOf(*row) });
+        listed.insert(commandOf(*row));
+    }
+    std::copy_if(inFile.begin(), inFile.end(), std::back_inserter(entries),
+        [&](const ShortcutEntry &entry) { return !listed.contains(entry.first); });
+    std::sort(entries.begin(), entries.end());
     return entries;
 }
 
@@ -103,21 +113,22 @@ ShortcutEditor::~ShortcutEditor() = default;
 
 void ShortcutEditor::load(bool viewerFirst)
 {
-    fillShortcutTree(ui->twShortcutBrowser, browserCommands);
-    fillShortcutTree(ui->twShortcutViewer, viewerCommands);
+    const ShortcutManager *manager = ShortcutManager::instance();
+    draft.setKeys(manager->keys(browserCommands.menuName), manager->keys(viewerCommands.menuName));
+    draft.fileName = manager->fileName;
+    fillShortcutTree(ui->twShortcutBrowser, browserCommands, draft);
+    fillShortcutTree(ui->twShortcutViewer, viewerCommands, draft);
     ui->cbMode->setCurrentIndex(viewerFirst ? 1 : 0);
     onFilter();
 }
 
 void ShortcutEditor::store()
 {
-    ShortcutEntries browser = collectShortcuts(ui->twShortcutBrowser), viewer = collectShortcuts(ui->twShortcutViewer);
-    std::sort(browser.begin(), browser.end());
-    std::sort(viewer.begin(), viewer.end());
+    const ShortcutEntries browser = collectShortcuts(ui->twShortcutBrowser, draft.keys(browserCommands.menuName));
+    const ShortcutEntries viewer = collectShortcuts(ui->twShortcutViewer, draft.keys(viewerCommands.menuName));
     ShortcutManager *manager = ShortcutManager::instance();
     manager->setKeys(browser, viewer);
-    if (manager->fileName.isEmpty())
-        manager->fileName = "default.keys";
+    manager->fileName = draft.fileName.isEmpty() ? "default.keys" : draft.fileName;
     if (!ShortcutManager::save(manager->fileName, browser, viewer))
         warnAboutUnsavedFile(this, customisationPath(manager->fileName));
     AppSettings::instance()->settings().setValue("Start/shortcut", manager->fileName);
@@ -189,14 +200,12 @@ void ShortcutEditor::onKeyChanged(const QKeySequence &key)
 
 void ShortcutEditor::refreshShortcutTrees()
 {
-    const ShortcutManager *manager = ShortcutManager::instance();
     for (const auto &[list, menuName] : { std::pair(ui->twShortcutBrowser, browserCommands.menuName),
              std::pair(ui->twShortcutViewer, viewerCommands.menuName) }) {
         // Sorted by key, the rows would move under the loop.
         list->setSortingEnabled(false);
         for (QTreeWidgetItemIterator row(list); *row; ++row)
-            setKey(
-                *row, manager->fileName.isEmpty() ? defaultKeyOf(*row) : manager->shortcut(menuName, commandOf(*row)));
+            setKey(*row, keyIn(draft, menuName, *row));
         list->setSortingEnabled(true);
         list->setCurrentItem(nullptr);
     }
@@ -207,7 +216,7 @@ void ShortcutEditor::onLoadShortcuts()
     const QString path = askFileToLoad(this, tr("Load shortcuts"), ".keys");
     if (path.isEmpty())
         return;
-    ShortcutManager::instance()->load(path);
+    draft.load(path);
     refreshShortcutTrees();
 }
 
@@ -215,15 +224,16 @@ void ShortcutEditor::onSaveShortcuts()
 {
     const QString path = askFileToSave(this, tr("Save shortcuts"), ".keys");
     if (!path.isEmpty()
-        && !ShortcutManager::save(
-            path, collectShortcuts(ui->twShortcutBrowser), collectShortcuts(ui->twShortcutViewer)))
+        && !ShortcutManager::save(path,
+            collectShortcuts(ui->twShortcutBrowser, draft.keys(browserCommands.menuName)),
+            collectShortcuts(ui->twShortcutViewer, draft.keys(viewerCommands.menuName))))
         warnAboutUnsavedFile(this, path);
 }
 
 void ShortcutEditor::onDefaultShortcuts()
 {
-    ShortcutManager::instance()->setKeys({}, {});
-    ShortcutManager::instance()->fileName.clear();
+    draft.setKeys({}, {});
+    draft.fileName.clear();
     refreshShortcutTrees();
 }
 

@@ -1,6 +1,7 @@
-// Edits the keys of the commands of browser and viewer. "Load..." and "Defaults" change the
-// ShortcutManager at once, but the windows follow only after store().
+// Edits the keys of the commands of browser and viewer. Until store(), all changes stay here.
 #pragma once
+
+#include "widgets/commands/shortcutmanager.h"
 
 #include <QWidget>
 
@@ -37,4 +38,5 @@ private:
     void onDefaultShortcuts();
 
     std::unique_ptr<Ui::ShortcutEditor> ui;
+    ShortcutManager draft; // what the lists were filled from
 };

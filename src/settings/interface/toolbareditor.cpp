@@ -31,7 +31,11 @@ ToolBarEditor::~ToolBarEditor() = default;
 void ToolBarEditor::load(bool viewerFirst)
 {
     ui->cbTbChoice->setCurrentIndex(viewerFirst ? Viewer : Browser);
-    takeFromManager();
+    const ToolBarManager *manager = ToolBarManager::instance();
+    draft.browserEntries = manager->browserEntries;
+    draft.viewerEntries = manager->viewerEntries;
+    draft.fileName = manager->fileName;
+    takeFromDraft();
     connect(ui->cbTbChoice, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] {
         keepShownBar();
         showBar();
@@ -44,18 +48,17 @@ void ToolBarEditor::store()
     ToolBarManager *manager = ToolBarManager::instance();
     manager->browserEntries = bars[Browser];
     manager->viewerEntries = bars[Viewer];
-    if (manager->fileName.isEmpty())
-        manager->fileName = "default.bar";
+    manager->fileName = draft.fileName.isEmpty() ? "default.bar" : draft.fileName;
     if (!ToolBarManager::save(manager->fileName, bars[Browser], bars[Viewer]))
         warnAboutUnsavedFile(this, customisationPath(manager->fileName));
     AppSettings::instance()->settings().setValue("Start/toolbar", manager->fileName);
     emit manager->toolbarChanged();
 }
 
-void ToolBarEditor::takeFromManager()
+void ToolBarEditor::takeFromDraft()
 {
-    bars[Browser] = ToolBarManager::instance()->definition(browserCommands.menuName, browserCommands.defaultToolBar);
-    bars[Viewer] = ToolBarManager::instance()->definition(viewerCommands.menuName, viewerCommands.defaultToolBar);
+    bars[Browser] = draft.definition(browserCommands.menuName, browserCommands.defaultToolBar);
+    bars[Viewer] = draft.definition(viewerCommands.menuName, viewerCommands.defaultToolBar);
     showBar();
 }
 
@@ -141,8 +144,8 @@ void ToolBarEditor::onLoadToolBar()
     const QString path = askFileToLoad(this, tr("Load toolbar"), ".bar");
     if (path.isEmpty())
         return;
-    ToolBarManager::instance()->load(path);
-    takeFromManager();
+    draft.load(path);
+    takeFromDraft();
 }
 
 void ToolBarEditor::onSaveToolBar()
@@ -155,11 +158,10 @@ void ToolBarEditor::onSaveToolBar()
 
 void ToolBarEditor::onDefaultToolBar()
 {
-    ToolBarManager *manager = ToolBarManager::instance();
-    manager->browserEntries.clear();
-    manager->viewerEntries.clear();
-    manager->fileName.clear();
-    takeFromManager();
+    draft.browserEntries.clear();
+    draft.viewerEntries.clear();
+    draft.fileName.clear();
+    takeFromDraft();
 }
 
 #include "moc_toolbareditor.cpp"

@@ -1,5 +1,4 @@
-// Edits the tool bars of browser and viewer. "Load..." and "Defaults" change the ToolBarManager at once,
-// but the windows follow only after store().
+// Edits the tool bars of browser and viewer. Until store(), all changes stay here.
 #pragma once
 
 #include "widgets/commands/toolbarmanager.h"
@@ -25,7 +24,7 @@ public:
 private:
     enum Window { Browser, Viewer };
 
-    void takeFromManager();
+    void takeFromDraft();
     void showBar();
     void keepShownBar();
     bool isStorable(const QString &text);
@@ -41,4 +40,5 @@ private:
     std::unique_ptr<Ui::ToolBarEditor> ui;
     ToolBarEntries bars[2]; // by Window; the shown one is out of date until keepShownBar()
     int shown = Browser;
+    ToolBarManager draft; // what the bars were taken from
 };

@@ -3,6 +3,8 @@
 #include "catalog/cdb.h"
 #include "catalog/changelocations.h"
 #include "core/appsettings.h"
+#include "items/categories/categorymanager.h"
+#include "items/model/itemmodelmanager.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
 #include "settings/shellintegration.h"
@@ -36,11 +38,46 @@ void DlgSettingsIntegration::load()
     connect(ui->locations, &LocationsWidget::locationChanged, this, &DlgSettingsIntegration::onPathChanged);
 }
 
+static CatalogChoice askForCatalog(QWidget *parent, const QString &thereFolder, const QString &openFolder)
+{
+    const auto lastChange = [](const QString &folder) {
+        return QLocale().toString(QFileInfo(folder + "Lumora.db").lastModified(), QLocale::ShortFormat);
+    };
+    QMessageBox box(QMessageBox::Question, DlgSettingsIntegration::tr("Paths"),
+        DlgSettingsIntegration::tr("There is a catalog in \"%1\" already, last changed %2.\n"
+                                   "The open one was last changed %3.\n\n"
+                                   "Which one do you want to use? The other one is kept.")
+            .arg(platform::nativePath(thereFolder), lastChange(thereFolder), lastChange(openFolder)),
+        QMessageBox::Cancel, parent);
+    const QAbstractButton *open = box.addButton(DlgSettingsIntegration::tr("The open one"), QMessageBox::AcceptRole);
+    const QAbstractButton *there = box.addButton(DlgSettingsIntegration::tr("The one there"), QMessageBox::AcceptRole);
+    box.exec();
+    if (box.clickedButton() == open)
+        return CatalogChoice::BringTheOpenOne;
+    return box.clickedButton() == there ? CatalogChoice::UseTheOneThere : CatalogChoice::ChangeNothing;
+}
+
+void DlgSettingsIntegration::changePlaces()
+{
+    const StoreLocations places = ui->locations->locations();
+    if (places == AppSettings::instance()->locations() || !ui->locations->confirmWritable())
+        return;
+    const QByteArray catalogBefore = CDB::instance()->mainPath;
+    ItemModelManager::instance()->stopAll(nullptr);
+    const auto ask = [this](const QString &there, const QString &open) { return askForCatalog(this, there, open); };
+    if (!changeLocations(places, ask))
+        QMessageBox::warning(this, tr("Paths"), tr("The catalog could not be copied, so it stays where it was."));
+    if (CDB::instance()->mainPath != catalogBefore) {
+        // The ids of the open lists are those of the former catalog.
+        ItemModelManager::instance()->reloadCatalogEntries();
+        CategoryManager::instance()->catalogHasChanged();
+    }
+    ItemModelManager::instance()->resumeAll(nullptr);
+}
+
 void DlgSettingsIntegration::store()
 {
-    if (ui->locations->confirmWritable() && !changeLocations(ui->locations->locations())) {
-        QMessageBox::warning(this, tr("Paths"), tr("The catalog could not be copied, so it stays where it was."));
-    }
+    changePlaces();
     if (ui->cbBrowseMenu->isChecked())
         addBrowseWithVerbs();
     else

@@ -22,6 +22,7 @@ public:
 
 private:
     void onPathChanged();
+    void changePlaces();
 
     std::unique_ptr<Ui::DlgSettingsIntegrationClass> ui;
 };

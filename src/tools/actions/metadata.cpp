@@ -248,7 +248,7 @@ public:
                 texts << param.value.toString();
             // The panel always tells a rating, and "none" must not take that of the file.
             const bool isUnrated = key == "xmp.Rating" && texts.first().toInt() == 0;
-            if ((!key.contains('.') && key != keywordListKey) || isUnrated)
+            if ((!key.contains('.') && key != allKeywordsKey) || isUnrated)
                 continue;
             for (QString &text : texts) {
                 if (text.contains('{') && text != dateTakenPlaceholder)

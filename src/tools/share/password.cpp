@@ -43,9 +43,14 @@ int base32Decode(char *out, int outSize, const char *text, int length)
     return written;
 }
 
+// Begins a text in UTF-8, which a zero byte ends. Without it comes Latin-1, padded with blanks.
+static const QByteArray utf8Mark = "\xEF\xBB\xBF";
+
 QString encryptPassword(CRijndael &cipher, const QString &password)
 {
     QByteArray bytes = password.toLatin1();
+    if (QString::fromLatin1(bytes) != password)
+        bytes = utf8Mark + password.toUtf8() + '\0';
     bytes = bytes.leftJustified((bytes.size() + blockSize - 1) / blockSize * blockSize, ' ');
     cipher.encrypt(bytes.data(), bytes.data(), bytes.size());
 
@@ -62,6 +67,8 @@ QString decryptPassword(CRijndael &cipher, const QString &stored)
     bytes.truncate(std::max(decoded, 0) / blockSize * blockSize);
     cipher.decrypt(bytes.data(), bytes.data(), bytes.size());
 
+    if (bytes.startsWith(utf8Mark))
+        return QString::fromUtf8(bytes.constData() + utf8Mark.size());
     QString password = QString::fromLatin1(bytes.constData());
     while (password.endsWith(' '))
         password.chop(1);

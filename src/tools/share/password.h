@@ -7,7 +7,7 @@
 
 class CRijndael;
 
-// Characters outside Latin-1 come back as "?", and blanks at the end are lost.
+// Blanks at the end are lost.
 QString encryptPassword(const QString &password);
 QString decryptPassword(const QString &stored);
 

@@ -103,6 +103,14 @@ void ViewSpotlightAction::cancel()
     preview = baseImage = Bitmap();
 }
 
+void ViewSpotlightAction::settle()
+{
+    if (showsPreview() && (!rects.isEmpty() || !currentRect.isEmpty()))
+        onApply();
+    else
+        cancel();
+}
+
 void ViewSpotlightAction::onSelectionStarted()
 {
     if (!currentRect.isEmpty())

@@ -17,6 +17,7 @@ public:
     ~ViewSpotlightAction() override;
 
     void cancel() override;
+    void settle() override;
 
 private:
     QSpinBox *addSetting(const QString &label, int minimum, int value);

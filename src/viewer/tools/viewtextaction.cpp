@@ -46,6 +46,8 @@ ViewTextAction::ViewTextAction(MyView *host, BitmapUndoStack *undoStack, QWidget
 
     host->installEventFilter(this);
     view->installEventFilter(this);
+    // Accents that are typed before their letter come through the input method.
+    view->setAttribute(Qt::WA_InputMethodEnabled);
     view->setFocus(Qt::OtherFocusReason);
 }
 
@@ -54,6 +56,7 @@ ViewTextAction::~ViewTextAction()
     saveDialogState(settings);
     settings.settings().setValue("align", alignments->checkedId());
     view->setEnterSignalEnabled(true);
+    view->setAttribute(Qt::WA_InputMethodEnabled, false);
     view->setOverlayObject(nullptr);
 }
 
@@ -155,6 +158,10 @@ void ViewTextAction::onUpdate()
 
 bool ViewTextAction::eventFilter(QObject *, QEvent *event)
 {
+    if (event->type() == QEvent::InputMethod) {
+        insertText(static_cast<const QInputMethodEvent *>(event)->commitString());
+        return true;
+    }
     if (event->type() != QEvent::ShortcutOverride && event->type() != QEvent::KeyPress)
         return false;
     const auto *key = static_cast<QKeyEvent *>(event);
@@ -170,17 +177,29 @@ bool ViewTextAction::eventFilter(QObject *, QEvent *event)
 void ViewTextAction::type(const QKeyEvent *key)
 {
     const bool newLine = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-    const bool backspace = key->key() == Qt::Key_Backspace;
     const bool printable = !key->text().isEmpty() && QChar::isPrint(key->text().toUcs4().first());
-    if (!newLine && !backspace && !printable)
+    if (newLine || printable)
+        insertText(newLine ? "\n" : key->text());
+    else if (key->key() == Qt::Key_Backspace)
+        removeLetter();
+}
+
+void ViewTextAction::insertText(const QString &typed)
+{
+    if (typed.isEmpty())
         return;
+    if (std::exchange(firstKey, false))
+        textObject->text.clear();
+    textObject->text += typed;
+    view->update();
+}
+
+void ViewTextAction::removeLetter()
+{
     QString &text = textObject->text;
     if (std::exchange(firstKey, false))
         text.clear();
-    if (backspace)
-        text.chop(!text.isEmpty() && qAsConst(text).back().isLowSurrogate() ? 2 : 1);
-    else
-        text += newLine ? "\n" : key->text();
+    text.chop(!text.isEmpty() && qAsConst(text).back().isLowSurrogate() ? 2 : 1);
     view->update();
 }
 

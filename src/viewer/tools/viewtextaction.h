@@ -30,6 +30,8 @@ private:
     QCheckBox *addCheckBox(const QString &name);
     void restoreSettings();
     void type(const QKeyEvent *key);
+    void insertText(const QString &typed);
+    void removeLetter();
 
     void onUpdate();
     void onEdit();

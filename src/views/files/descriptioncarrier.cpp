@@ -26,7 +26,7 @@ void DescriptionCarrier::keepThoseIn(const QString &folder)
     }
 }
 
-void DescriptionCarrier::arrived(const QString &source, const QString &target)
+void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved)
 {
     // A file is replaced, while a folder that was merged into is still the same.
     if (kept.contains(target) && !QFileInfo(target).isDir())
@@ -35,10 +35,10 @@ void DescriptionCarrier::arrived(const QString &source, const QString &target)
         return;
     const Description description = pickedUp.value(source);
     if (!description.text.isEmpty() || !QFileInfo(target).isDir())
-        deliveries.append({ source, target, description });
+        deliveries.append({ source, target, description, moved });
 }
 
-bool DescriptionCarrier::finish(bool moved)
+bool DescriptionCarrier::finish()
 {
     DescriptionFile file;
     for (auto entry = kept.cbegin(); entry != kept.cend(); ++entry) {
@@ -50,11 +50,9 @@ bool DescriptionCarrier::finish(bool moved)
 
     // A description leaves its old folder only when it is safe in the new one.
     const bool delivered = file.save();
-    if (delivered && moved) {
-        for (const Delivery &delivery : qAsConst(deliveries)) {
-            if (!delivery.description.text.isEmpty())
-                file.removeEntry(delivery.source);
-        }
+    for (const Delivery &delivery : qAsConst(deliveries)) {
+        if (delivered && delivery.moved && !delivery.description.text.isEmpty())
+            file.removeEntry(delivery.source);
     }
     pickedUp.clear();
     kept.clear();

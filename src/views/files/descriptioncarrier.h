@@ -14,9 +14,9 @@ public:
     // For each folder that another may be merged into, which would replace its description file.
     void keepThoseIn(const QString &folder);
 
-    void arrived(const QString &source, const QString &target);
+    void arrived(const QString &source, const QString &target, bool moved);
     // False when a description could not be written to its new place.
-    bool finish(bool moved);
+    bool finish();
 
 private:
     struct Description {
@@ -28,6 +28,7 @@ private:
         QString source;
         QString target;
         Description description;
+        bool moved;
     };
 
     Description read(const QString &path);

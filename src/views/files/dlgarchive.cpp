@@ -105,16 +105,20 @@ void DlgArchive::pack(const QStringList &files)
     process.archivePath = archivePath();
     execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
 
-    if (!process.written) {
-        QMessageBox::warning(
-            parentWidget(), tr("Archive file"), tr("The archive could not be written:\n%1").arg(process.archivePath));
+    const auto namesOf = [](const QStringList &paths) { return QStringList(paths.mid(0, 20)).join('\n'); };
+    QStringList folders, notes;
+    std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
+        [](const QString &path) { return QFileInfo(path).isDir(); });
+    if (!process.written)
+        notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
+    if (!process.unreadable.isEmpty())
+        notes.append(tr("These files could not be read and are not in the archive:\n%1").arg(namesOf(process.unreadable)));
+    if (!folders.isEmpty())
+        notes.append(tr("Folders are not packed:\n%1").arg(namesOf(folders)));
+    if (!notes.isEmpty())
+        QMessageBox::warning(parentWidget(), tr("Archive file"), notes.join("\n\n"));
+    if (!process.written)
         return;
-    }
-    if (!process.unreadable.isEmpty()) {
-        const QString names = process.unreadable.mid(0, 20).join('\n');
-        QMessageBox::warning(parentWidget(), tr("Archive file"),
-            tr("These files could not be read and are not in the archive:\n%1").arg(names));
-    }
     if (ui->cbExplorer->isChecked())
         platform::showInFileManager(process.archivePath);
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
@@ -11,6 +12,8 @@
 
 #include <QDir>
 #include <QItemSelectionModel>
+
+#include <numeric>
 
 static QString storedFolderOf(const QString &path)
 {
@@ -36,19 +39,28 @@ MyFileDialog::~MyFileDialog()
 
 void MyFileDialog::begin(const ItemSelection &selection, bool move)
 {
-    moving = move;
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
     progressDialog->setCopying(!move);
+}
+
+// The answer for a picture also holds for its companions, so it has to come first.
+static QVector<int> picturesFirst(const ItemSelection &selection)
+{
+    QVector<int> order(selection.count());
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_partition(order.begin(), order.end(),
+        [&](int i) { return !selection[i].companion && isPictureOrFilm(fileNameOfPath(selection.filePath(i))); });
+    return order;
 }
 
 void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &folder)
 {
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
-    for (int i = 0; i < sources.size(); ++i) {
+    for (int i : sources.isEmpty() ? QVector<int>() : picturesFirst(selection)) {
         if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
-            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder));
+            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder), false);
     }
     run();
 }
@@ -60,7 +72,7 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
     for (int i = 0; i < sources.size(); ++i)
-        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), targets[i]);
+        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), targets[i], false);
     run();
 }
 
@@ -79,8 +91,12 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
     if (model)
         model->beginOperation(false);
 
+    const QStringList paths = selection.filePaths();
+    const QSet<QString> leaving(paths.begin(), paths.end());
+    CompanionFinder finder;
     int row = -1;
-    for (const ItemSelection::Item &entry : selection) {
+    for (int i : picturesFirst(selection)) {
+        const ItemSelection::Item &entry = selection[i];
         const QString path = platform::withoutLastSlash(entry.filePath());
         if (folderOfPath(path) == platform::withLastSlash(folder) || leadsIntoItself(path, folder))
             continue;
@@ -89,7 +105,9 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
             continue;
         if (row < 0)
             row = entry.modelIndex().row();
-        queue(path, entry.itemData(), platform::withLastSlash(folder));
+        // What also belongs to a file that stays is copied.
+        const bool isShared = entry.companion && finder.isShared(path, leaving);
+        queue(path, entry.itemData(), platform::withLastSlash(folder), !isShared);
     }
     run();
     if (!model)
@@ -107,7 +125,7 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing
 // folder gives an error and never becomes the name of the file.
-void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target)
+void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target, bool move)
 {
     const QFileInfo source(path);
     if (path.isEmpty() || fileNameOfPath(path) == "..")
@@ -117,23 +135,51 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
     descriptions.pickUp(path);
 
     if (!source.isDir()) {
-        if (moving)
+        if (move)
             platform::trace("MOVE file : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
-        const int id = moving ? copier->move(path, destination) : copier->copy(path, destination);
+        const int id = move ? copier->move(path, destination) : copier->copy(path, destination);
         if (id >= 0)
-            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0 });
+            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, move });
         return;
     }
 
-    if (moving) {
+    if (move) {
         emit folderAboutToBeMoved(path);
         platform::trace("MOVE folder : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
     }
-    const QList<int> ids = moving ? copier->moveFiles(path, destination) : copier->copyFiles(path, destination);
+    const QList<int> ids = move ? copier->moveFiles(path, destination) : copier->copyFiles(path, destination);
     for (int id : ids) {
-        requests.insert(id, {});
+        requests.insert(id, { nullptr, 0, move });
         if (copier->isDir(id))
             descriptions.keepThoseIn(copier->destinationFilePath(id));
+    }
+}
+
+void MyFileDialog::joinCompanions()
+{
+    QHash<QString, int> idsByPath;
+    QList<int> ids = requests.keys();
+    std::sort(ids.begin(), ids.end());
+    for (int id : qAsConst(ids))
+        idsByPath.insert(copier->sourceFilePath(id), id);
+
+    CompanionFinder finder;
+    QHash<QString, bool> mayMeetOthers; // by target folder
+    QSet<int> joined;
+    for (int id : qAsConst(ids)) {
+        const QString path = copier->sourceFilePath(id), targetFolder = folderOfPath(copier->destinationFilePath(id));
+        if (!mayMeetOthers.contains(targetFolder))
+            mayMeetOthers.insert(targetFolder, QFileInfo::exists(targetFolder));
+        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id) || !isPictureOrFilm(fileNameOfPath(path)))
+            continue;
+        for (const QString &name : finder.companions(folderOfPath(path), fileNameOfPath(path))) {
+            const int companion = idsByPath.value(folderOfPath(path) + name, -1);
+            const bool belongs = CompanionFiles::instance()->useForOther || !isPictureOrFilm(name);
+            if (companion < 0 || !belongs || joined.contains(companion))
+                continue;
+            joined.insert(companion);
+            copier->setLeader(companion, id);
+        }
     }
 }
 
@@ -141,10 +187,11 @@ void MyFileDialog::run()
 {
     if (requests.isEmpty())
         return;
+    joinCompanions();
     transaction = std::make_unique<CatalogTransaction>(CDB::instance());
     progressDialog->exec();
     transaction.reset();
-    if (!descriptions.finish(moving))
+    if (!descriptions.finish())
         showNotice(qobject_cast<QWidget *>(parent()), tr("Error"), tr("The descriptions could not be written."));
 }
 
@@ -164,8 +211,8 @@ void MyFileDialog::onFinished(int id, bool error)
     if (error || !transaction || platform::samePath(source, target))
         return;
     const Request request = requests.value(id);
-    descriptions.arrived(source, target);
-    if (moving) {
+    descriptions.arrived(source, target, request.moves);
+    if (request.moves) {
         moveInCatalog(request, source, target);
         emit fileMoved(request.imageId, source, target);
     } else {

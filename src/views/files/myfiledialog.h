@@ -40,10 +40,12 @@ private:
     struct Request {
         ItemData *item = nullptr; // may be gone by the end; ask the model first
         int imageId = 0;
+        bool moves = false;
     };
 
     void begin(const ItemSelection &selection, bool move);
-    void queue(const QString &path, ItemData *item, const QString &target);
+    void queue(const QString &path, ItemData *item, const QString &target, bool move);
+    void joinCompanions();
     void run();
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
@@ -54,7 +56,6 @@ private:
     QPointer<QtCopyDialog> progressDialog;
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
-    bool moving = false;
     DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs

@@ -89,7 +89,15 @@ void MyBitmapView::placeInfoLabel()
         return;
     const int column = infoPosition % 3;
     const QSize spare = size() - infoLabel->size();
-    infoLabel->move(spare.width() * column / 2, spare.height() * (infoPosition / 3) / 2);
+    QRect place(QPoint(spare.width() * column / 2, spare.height() * (infoPosition / 3) / 2), infoLabel->size());
+    const QWidget *panel = histogramPanel;
+    if (panel && !panel->isHidden() && panel->geometry().intersects(place)) {
+        if (panel->geometry().bottom() + place.height() < height())
+            place.moveTop(panel->geometry().bottom() + 1);
+        else
+            place.moveBottom(panel->geometry().top() - 1);
+    }
+    infoLabel->move(place.topLeft());
     infoLabel->setAlignment(column == 0 ? Qt::AlignLeft : column == 2 ? Qt::AlignRight : Qt::AlignCenter);
 }
 
@@ -132,6 +140,7 @@ void MyBitmapView::setHistogramVisible(bool on)
 {
     if (histogramPanel)
         histogramPanel->setVisible(on);
+    placeInfoLabel();
 }
 
 bool MyBitmapView::isHistogramVisible() const

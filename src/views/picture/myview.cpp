@@ -448,4 +448,9 @@ void MyView::toggleTiled()
     view->setTiled(!view->isTiled());
 }
 
+QString MyView::loadFailure() const
+{
+    return loadThread->failureReason();
+}
+
 #include "moc_myview.cpp"

@@ -80,6 +80,8 @@ public:
     bool isMediaShown() const;
 
     // Rich text, for message boxes.
+    // Why the last file could not be loaded, in the reader's words; often empty.
+    QString loadFailure() const;
     static QString ghostscriptMissingText();
 
 public slots:

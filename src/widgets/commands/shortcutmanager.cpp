@@ -56,12 +56,17 @@ void ShortcutManager::setKeys(const ShortcutEntries &browser, const ShortcutEntr
     std::sort(viewerKeys.begin(), viewerKeys.end());
 }
 
+const ShortcutEntries &ShortcutManager::keys(const char *menuName) const
+{
+    return usesBrowserSection(menuName) ? browserKeys : viewerKeys;
+}
+
 const ShortcutEntry *ShortcutManager::find(const char *menuName, const QByteArray &command) const
 {
-    const ShortcutEntries &keys = usesBrowserSection(menuName) ? browserKeys : viewerKeys;
-    const auto found = std::lower_bound(keys.begin(), keys.end(), command,
+    const ShortcutEntries &entries = keys(menuName);
+    const auto found = std::lower_bound(entries.begin(), entries.end(), command,
         [](const ShortcutEntry &entry, const QByteArray &name) { return entry.first < name; });
-    return found != keys.end() && found->first == command ? &*found : nullptr;
+    return found != entries.end() && found->first == command ? &*found : nullptr;
 }
 
 const QKeySequence &ShortcutManager::shortcut(const char *menuName, const QByteArray &command) const

@@ -21,6 +21,7 @@ public:
     static bool save(const QString &name, const ShortcutEntries &browser, const ShortcutEntries &viewer);
 
     void setKeys(const ShortcutEntries &browser, const ShortcutEntries &viewer);
+    const ShortcutEntries &keys(const char *menuName) const;
     const QKeySequence &shortcut(const char *menuName, const QByteArray &command) const;
     bool contains(const char *menuName, const QByteArray &command) const;
 

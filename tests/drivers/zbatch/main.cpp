@@ -61,6 +61,10 @@ static bool convert(const ConvertSettings &settings, int cores)
         });
     QObject::connect(&thread, &ConvertThread::info, qApp,
         [](int, const QString &path, const QString &text) { printReport(path, text); });
+    QObject::connect(&thread, &ConvertThread::stepFailed, qApp, [&](int, const QString &path, const QString &step) {
+        failed = true;
+        printReport(path, step + ": failed");
+    });
     QObject::connect(&thread, &ConvertThread::finished, qApp, &QCoreApplication::quit);
     thread.start();
     QCoreApplication::exec();

@@ -108,6 +108,28 @@ private slots:
         QVERIFY2(off <= (mode == ZOV_TO_BINARY ? 0 : 20), qPrintable(QString::number(off)));
     }
 
+    // Textures of kinds that have no decoder here go to an add-on program, whose place another one takes.
+    void addOnConvertsTextures()
+    {
+        constexpr int bc7 = 98;
+        QByteArray texture(148 + 16, 0);
+        texture.replace(0, 4, "DDS ").replace(84, 4, "DX10");
+        texture[12] = texture[16] = 4;
+        texture[128] = bc7;
+        QVERIFY(testing::writeFile("it's \"new\".dds", texture));
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load("it's \"new\".dds", &bitmap), ZOV_BAD_DATA);
+
+        makePicture("a.ppm", 4, 4);
+        run("mkdir addons; convert a.ppm addons/result.png; cat > addons/texconv << 'END'\n#!/bin/sh\n"
+            "while [ \"$1\" != -o ]; do shift; done\ntest -s \"$3\" && cp \"${0%/*}/result.png\" \"$2/picture.png\"\n"
+            "END\nchmod +x addons/texconv");
+        zovSetPluginFolder(QFile::encodeName(QDir::current().filePath("addons")));
+        QCOMPARE(load("it's \"new\".dds", &bitmap), ZOV_OK);
+        QCOMPARE(distance(rgbaOf(&bitmap), judgedRgba("a.ppm")), 0);
+        zovSetPluginFolder(nullptr);
+    }
+
     void printerJobs()
     {
         ZovScopedBitmap bitmap;

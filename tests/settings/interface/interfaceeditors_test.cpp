@@ -108,6 +108,30 @@ private slots:
         QVERIFY(ShortcutManager::instance()->contains("MenuBrowser", "cmd_open"));
         QVERIFY(ShortcutManager::instance()->shortcut("MenuBrowser", "cmd_open").isEmpty());
     }
+
+    void keysAndBarsChangeOnlyWithOk()
+    {
+        const QKeySequence own("Ctrl+J"), later("Ctrl+Shift+J");
+        ShortcutManager *manager = ShortcutManager::instance();
+        manager->setKeys({ { "cmd_ofALaterVersion", later }, { "cmd_open", own } }, {});
+        manager->fileName = "mine.keys";
+        ToolBarManager::instance()->browserEntries = { ToolBarEntry::parse("cmd_open") };
+        ToolBarManager::instance()->fileName = "mine.bar";
+        for (QDialog::DialogCode answer : { QDialog::Rejected, QDialog::Accepted }) {
+            const auto edit = [&](DlgSettings &dialog) {
+                if (answer == QDialog::Rejected)
+                    control<QPushButton>(dialog, "pbTbDefaults")->click();
+                showRow(dialog, "Shortcuts");
+                if (answer == QDialog::Rejected)
+                    control<QPushButton>(dialog, "pbShDefaults")->click();
+            };
+            runSettings(answer, edit, DlgSettings::BrowserToolBarRequest);
+            QCOMPARE(manager->fileName + ToolBarManager::instance()->fileName, "mine.keysmine.bar");
+            QCOMPARE(manager->shortcut("MenuBrowser", "cmd_open"), own);
+            QCOMPARE(manager->shortcut("MenuBrowser", "cmd_ofALaterVersion"), later);
+            QCOMPARE(ToolBarManager::instance()->browserEntries.size(), 1);
+        }
+    }
 };
 
 TEST_CLASS(InterfaceEditorsTest)

@@ -124,6 +124,8 @@ class ConvertThreadTest : public QObject {
             [&](int, const QString &path, const ConvertThread::MapInfo &, int status) { note("saved", path, status); });
         connect(&thread, &ConvertThread::info, this,
             [&](int, const QString &path, const QString &text) { note(qPrintable(text), path, 0); });
+        connect(&thread, &ConvertThread::stepFailed, this,
+            [&](int, const QString &path, const QString &step) { note(qPrintable(step + " failed"), path, 0); });
         QEventLoop loop;
         connect(&thread, &ConvertThread::finished, &loop, &QEventLoop::quit);
         thread.start();
@@ -196,7 +198,7 @@ private slots:
         settings.format = zovGetFormatIndexByName("tiff");
         const Reports reports = run(1);
         QVERIFY2(reports.texts.contains("saved out/pages.tif 0"), qPrintable(reports.texts.join(10)));
-        QCOMPARE(reports.texts.filter("Halve: failed").size(), 8);
+        QCOMPARE(reports.texts.filter("Halve failed").size(), 8);
         QCOMPARE(reports.texts.filter("loaded").size(), 1);
 
         ZovFileInfo pages;
@@ -239,6 +241,19 @@ private slots:
             QTEST(QStringList(filesBelow(at("in")).keys()), "left");
             QDir(at("out")).removeRecursively();
         }
+    }
+
+    void lossesAreNamed()
+    {
+        const QImage deep = picture(30, 20, 1).convertToFormat(QImage::Format_RGBA64);
+        settings.inputs = QStringList{ at("in/deep.png"), at("in/b/1.bmp") };
+        QVERIFY(deep.save(settings.inputs[0]));
+        QCOMPARE(run(1).texts.filter("The original also had").size(), 0);
+        settings.delOrg = true;
+        const QStringList losses = run(2).texts.filter("The original also had");
+        QCOMPARE(losses.size(), 1);
+        QVERIFY2(losses.first().contains("more than 8 bits") && losses.first().contains("deep.png"),
+            qPrintable(losses.first()));
     }
 
     void inPlace()

@@ -31,8 +31,7 @@ using Button = QDialogButtonBox::StandardButton;
 // The values that a photo has before an editor comes to it, different in each.
 static const QStringList oldTags{ "-XMP-dc:Title=Title %1", "-XMP-dc:Subject=sea %1", "-XMP-dc:Subject=sand",
     "-XMP-xmp:Rating=%1", "-XMP-xmp:CreateDate=200%1:01:02 03:04:05", "-XMP-photoshop:Urgency=%1",
-    "-XMP-xmpRights:Marked=True", "-IPTC:ObjectName=Title %1", "-IPTC:Keywords=sea %1", "-IPTC:Keywords=sand",
-    "-IPTC:Urgency=%1", "-IPTC:Headline=Old %1", "-IPTC:EditStatus=done", "-IPTC:City=Washington, D.C.",
+    "-XMP-xmpRights:Marked=True", "-IPTC:Headline=Old %1", "-IPTC:EditStatus=done", "-IPTC:City=Washington, D.C.",
     "-XMP-photoshop:City=Washington, D.C.", "-codedcharacterset=utf8" };
 
 class MetadataEditorsTest : public ModelTestBase {
@@ -162,17 +161,30 @@ private slots:
         }
     }
 
+    void keywordsOfOtherProgramsStay()
+    {
+        makePhotos(1);
+        const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+        QVERIFY(run<DlgEditXMP>({ 0 }, [this](DlgEditXMP *dialog) {
+            dialog->findChild<XmpListBox *>("wKeywords")->appendItem("Places|Oslo");
+            ExifTool::instance()->writeTags(folder + "1.jpg", { "-XMP-dc:Subject+=late" }, false, false);
+            press(dialog, Button::Save);
+        }));
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject"), "sea 1, sand, late, Oslo");
+        QVERIFY(changes(before, folder + "1.jpg").contains("HierarchicalSubject : Places|Oslo"));
+    }
+
     // One photo after another: a change is written when the user says so, and the values are those of each photo.
     void steppingAsksAboutChanges()
     {
         makePhotos(2);
-        AppSettings::instance()->settings().setValue("Iptc/clearAlways", false);
-        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
-            auto *title = dialog->findChild<IptcEditBase *>("wObjectName");
-            QCOMPARE(title->text(), "Title 1");
+        AppSettings::instance()->settings().setValue("XMP/clearAlways", false);
+        run<DlgEditXMP>({ 0, 1 }, [](DlgEditXMP *dialog) {
+            auto *title = dialog->findChild<XmpEditBase *>("wDocumentTitle");
+            QCOMPARE(title->value(), "Title 1");
             title->setText("New");
             dialog->findChild<QToolButton *>("tbNext")->click();
-            QCOMPARE(title->text(), "Title 2");
+            QCOMPARE(title->value(), "Title 2");
         });
         QCOMPARE(messages.size(), 1);
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Title"), "New");

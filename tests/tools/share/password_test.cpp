@@ -52,7 +52,8 @@ private slots:
             { "", "", 8 },
             { "two words ", "two words", 26 },
             { "sechzehn Zeichen", "sechzehn Zeichen", 26 },
-            { "pâté €", "pâté ?", 26 },
+            { "pâté", "pâté", 26 },
+            { "pâté €", "pâté €", 26 },
             { QString(17, 'x'), QString(17, 'x'), 52 },
             { QString(1000, 'y'), QString(1000, 'y'), 1613 },
         };

@@ -122,6 +122,18 @@ bool platform::createFolder(const QString &path, bool durable)
     return mkdir(name.c_str(), 0777) == 0 && (!durable || syncFolderOf(name));
 }
 
+bool platform::copyFile(const QString &from, const QString &to, bool replace)
+{
+    FileCopy copy;
+    if (!copy.openSource(from) || !copy.createTarget(to, false))
+        return false;
+    FileCopy::Result result;
+    do
+        result = copy.copyBlock();
+    while (result == FileCopy::More);
+    return result == FileCopy::Done && copy.commit(replace) == FileCopy::Done;
+}
+
 bool platform::createLink(const QString &linkTarget, const QString &path, bool replace)
 {
     const std::string name = replace ? hiddenNameBeside(native(path)) : native(path);

@@ -30,9 +30,20 @@ bool platform::mailClientAvailable()
     return !mailTool().isEmpty() && hasHandlerFor("x-scheme-handler/mailto");
 }
 
+static const char copiesName[] = "Lumora_attachments-";
+
+// The mail program may read them as late as it sends, and nobody tells us.
+static void removeFormerCopies()
+{
+    const QDir folder(QDir::tempPath());
+    for (const QString &name : folder.entryList({ QString(copiesName) + '*' }, QDir::Dirs | QDir::NoSymLinks))
+        QDir(folder.filePath(name)).removeRecursively();
+}
+
 bool platform::composeMail(const MailRequest &request)
 {
-    QTemporaryDir copies(QDir::tempPath() + "/Lumora_attachments-XXXXXX");
+    removeFormerCopies();
+    QTemporaryDir copies(QDir::tempPath() + '/' + copiesName + "XXXXXX");
     bool copied = false;
     QStringList arguments = { "--utf8" };
     for (int i = 0; i < request.files.size(); ++i) {

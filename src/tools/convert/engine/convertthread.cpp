@@ -2,6 +2,7 @@
 
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -23,7 +24,8 @@ struct ConvertInput {
     int index;
     qint64 size;
     std::atomic<int> openItems;
-    std::atomic<bool> whole; // all that it shows is in a result elsewhere
+    std::atomic<bool> whole;    // all that it shows is in a result elsewhere
+    std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
 };
 
 // One result.
@@ -330,18 +332,21 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
             const QString name = QCoreApplication::translate("Convert", step.process->name());
-            emit info(reportIndex(item.input->index), item.input->path, tr("%1: failed").arg(name));
+            emit stepFailed(reportIndex(item.input->index), item.input->path, name);
         }
     }
 }
 
-ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page) const
+ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
 {
     ZOV_SAVE_PARAMS params;
     settings.loadOptions.saveSettings.toZovSaveOptionsEx(
         &params, item.format, page.bitmap.type, page.info.info.jpegQuality);
     params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
     params.keepExif = params.keepIptc = params.keepXmp = settings.keepMeta;
+    // Some writers take ten seconds for a photo. What is half written never gets its name.
+    params.progress = stopRequested;
+    params.progressData = &stopped;
     return params;
 }
 
@@ -365,34 +370,26 @@ int ConvertThread::convertPage(const ConvertItem &item)
         return ZOV_ABORTED;
 
     QString path = item.name.path;
-    bool copied = false;
+    SaveKind kind = Written;
     const bool replacesInput = platform::samePath(path, input);
-    int status = saveImage(item, page, &path, &copied);
-    if (!status && settings.orgDate && !copied)
+    noteLosses(item, page);
+    int status = saveImage(item, page, &path, &kind);
+    if (status == ZOV_ABORTED && stopped)
+        return status;
+    if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))
         status = ZOV_WRITE_ERROR;
-    reportSaved(item, path, page.report, status, copied);
-    if (copied || replacesInput || (item.pageCount > 1 && !settings.allPages)
+    reportSaved(item, path, page.report, status, kind);
+    if (!status && replacesInput && kind == Written)
+        reportLosses(item);
+    if (kind != Written || replacesInput || (item.pageCount > 1 && !settings.allPages)
         || page.info.info.imageCount > item.pageCount)
         item.input->whole = false;
     return status;
 }
 
-static int copyFile(const QString &source, const QString &target, bool replace)
-{
-    platform::FileCopy copy;
-    if (!copy.openSource(source) || !copy.createTarget(target, false))
-        return ConvertThread::CannotCopy;
-    platform::FileCopy::Result result;
-    do
-        result = copy.copyBlock();
-    while (result == platform::FileCopy::More);
-    const bool done = result == platform::FileCopy::Done && copy.commit(replace) == platform::FileCopy::Done;
-    return done ? int(ZOV_OK) : int(ConvertThread::CannotCopy);
-}
-
-int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied)
+int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind)
 {
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
     const QString &input = item.input->path;
@@ -408,8 +405,8 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
         return result.commit() ? ZOV_OK : ZOV_WRITE_ERROR;
 
     *path = item.name.copyPath;
-    *copied = !platform::samePath(*path, input);
-    return *copied ? copyFile(input, *path, true) : int(ZOV_OK);
+    *kind = platform::samePath(*path, input) ? InputKept : InputCopied;
+    return *kind == InputKept || platform::copyFile(input, *path, true) ? int(ZOV_OK) : int(CannotCopy);
 }
 
 int ConvertThread::convertAllPages(const ConvertItem &item)
@@ -425,6 +422,7 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         if (status)
             break;
         applySteps(item, page);
+        noteLosses(item, page);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
             file = ZOV::beginMultiPage(path, item.pageCount, &params);
@@ -440,18 +438,21 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         original.applyTo(path, MyFileAttribute::Times);
     if (!status && settings.delOrg && !isOnDisk(path))
         status = ZOV_WRITE_ERROR;
-    reportSaved(item, path, {}, status, false);
-    if (replacesInput)
+    reportSaved(item, path, {}, status, Written);
+    if (replacesInput) {
         item.input->whole = false;
+        if (!status)
+            reportLosses(item);
+    }
     return status;
 }
 
-void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, MapInfo report, int status, bool copied)
+void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, MapInfo report, int status, SaveKind kind)
 {
     if (!status) {
         report["isize"] = item.input->size;
         report["osize"] = QFileInfo(path).size();
-        report["is_copied"] = copied;
+        report["is_copied"] = kind == InputCopied;
         const QMutexLocker lock(&stateMutex);
         ++numbers.writtenCount;
         numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
@@ -470,8 +471,30 @@ void ConvertThread::finishInput(const ConvertItem &item)
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(path);
     }
-    if (settings.delOrg && !deleteOriginal(path, settings.useRecycleBin))
+    if (!settings.delOrg)
+        return;
+    if (deleteOriginal(path, settings.useRecycleBin))
+        reportLosses(item);
+    else
         emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
+}
+
+void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
+{
+    uint losses = Loss::of(page.info, &page.bitmap, saveParamsFor(item, page));
+    // Every other conversion costs some quality, and what the user has switched off is no surprise.
+    losses &= ~uint(Loss::Quality | (settings.keepMeta ? 0U : uint(Loss::Metadata)));
+    if (item.page == ConvertItem::allPages || settings.allPages)
+        losses &= ~uint(Loss::Pages);
+    item.input->losses |= losses;
+}
+
+// Only once the original has gone.
+void ConvertThread::reportLosses(const ConvertItem &item)
+{
+    if (const uint losses = item.input->losses)
+        emit info(
+            reportIndex(item.input->index), item.input->path, tr("The original also had: %1").arg(Loss::names(losses)));
 }
 
 bool deleteOriginal(const QString &path, bool useRecycleBin)

@@ -60,6 +60,8 @@ signals:
     void loaded(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void saved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void info(int index, const QString &path, const QString &text);
+    // The file goes on without what the step would have done.
+    void stepFailed(int index, const QString &path, const QString &step);
     void overwriteQuestion(const QString &path);
     void progress(int percent, int remaining, int milliseconds);
 
@@ -67,6 +69,9 @@ protected:
     void run() override;
 
 private:
+    // With "keep the original if the result is larger" it may be the input that stays, or a copy of it.
+    enum SaveKind { Written, InputCopied, InputKept };
+
     int askAboutOverwriting(const QString &path);
     QList<ConvertItem> planInput(int index, OutputNaming &naming);
     void convertItem(const ConvertItem &item);
@@ -74,10 +79,11 @@ private:
     int convertAllPages(const ConvertItem &item);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     void applySteps(const ConvertItem &item, ConvertPage &page);
-    ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page) const;
-    int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, bool *copied);
-    void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, bool copied);
-    void noteLosses(const ConvertItem &item, const ConvertPage &page, const ZOV_SAVE_PARAMS &target);
+    ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
+    int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
+    void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);
+    void noteLosses(const ConvertItem &item, const ConvertPage &page);
+    void reportLosses(const ConvertItem &item);
     void finishInput(const ConvertItem &item);
     void reportProgress();
     int reportIndex(int input) const { return several ? -1 : input; }

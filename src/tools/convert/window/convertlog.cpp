@@ -22,7 +22,8 @@ QString ConvertLog::resultText(int status)
     case ConvertThread::ReadOnlyOriginal:
         return tr("has read-only attribute, and can't be overwritten!");
     default:
-        return tr("failed");
+        // The reason is for those who want to know more; a full disk, for one.
+        return tr("failed") + QString(" (%1)").arg(zovGetStatusText(status));
     }
 }
 
@@ -63,6 +64,12 @@ QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo 
               .arg(changeInPercent(before, after));
 }
 
+QString ConvertLog::stepFailedText(const QString &path, const QString &step)
+{
+    stepErrors.append(path + " : " + step);
+    return platform::nativePath(path) + " : " + step + " : " + tr("failed");
+}
+
 QString ConvertLog::infoText(const QString &path, const QString &text)
 {
     return platform::nativePath(path) + '\n' + text + '\n';
@@ -74,7 +81,8 @@ QString ConvertLog::errorList() const
     const auto section = [&](const QString &title, const QStringList &paths) {
         return paths.isEmpty() ? QString() : '\n' + rule + title + '\n' + paths.join('\n') + '\n';
     };
-    const QString errors = section(tr("Loading error(s):"), loadErrors) + section(tr("Saving error(s):"), saveErrors);
+    const QString errors = section(tr("Loading error(s):"), loadErrors) + section(tr("Saving error(s):"), saveErrors)
+        + section(tr("Failed actions:"), stepErrors);
     return errors.isEmpty() ? errors : errors + rule;
 }
 

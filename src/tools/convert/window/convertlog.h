@@ -14,11 +14,12 @@ public:
     static QString loadText(const QString &path);
     QString loadedText(const QString &path, const ConvertThread::MapInfo &info, int status);
     QString savedText(const QString &path, const ConvertThread::MapInfo &info, int status);
+    QString stepFailedText(const QString &path, const QString &step);
     static QString infoText(const QString &path, const QString &text);
     QString errorList() const;
     QString summary(int inputFiles, const ConvertThread::Counts &counts) const;
 
-    int errorCount() const { return loadErrors.size() + saveErrors.size(); }
+    int errorCount() const { return loadErrors.size() + saveErrors.size() + stepErrors.size(); }
     int loadedFiles() const { return loaded; }
 
     static QString resultText(int status);
@@ -26,7 +27,7 @@ public:
 
 private:
     const QDateTime startTime = QDateTime::currentDateTime();
-    QStringList loadErrors, saveErrors;
+    QStringList loadErrors, saveErrors, stepErrors;
     qint64 totalInputSize = 0, totalOutputSize = 0;
     int loaded = 0;
 };

@@ -89,6 +89,8 @@ void ConvertStatus::watch()
     connect(thread.get(), &ConvertThread::saved, this, &ConvertStatus::onSaved);
     connect(thread.get(), &ConvertThread::info, this,
         [this](int, const QString &path, const QString &text) { write(ConvertLog::infoText(path, text)); });
+    connect(thread.get(), &ConvertThread::stepFailed, this,
+        [this](int, const QString &path, const QString &step) { write(log->stepFailedText(path, step)); });
     connect(thread.get(), &ConvertThread::progress, this, &ConvertStatus::onProgress);
     connect(thread.get(), &ConvertThread::overwriteQuestion, this, &ConvertStatus::onOverwriteQuestion);
     connect(thread.get(), &ConvertThread::finished, this, &ConvertStatus::onThreadFinished);

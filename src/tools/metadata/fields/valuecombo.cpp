@@ -142,6 +142,20 @@ void ValueCombo::wheelEvent(QWheelEvent *event)
     event->ignore();
 }
 
+void leaveWheelToPage(QComboBox *box)
+{
+    struct Filter : QObject {
+        using QObject::QObject;
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            if (event->type() == QEvent::Wheel)
+                event->ignore();
+            return event->type() == QEvent::Wheel;
+        }
+    };
+    box->installEventFilter(new Filter(box));
+}
+
 void sortValueList(QStringList &values)
 {
     QMap<QString, QString> byLowerCase;

@@ -49,5 +49,8 @@ private:
     bool sorted = false;
 };
 
+// For other boxes on a page that scrolls: the wheel turns the page, and leaves their value alone.
+void leaveWheelToPage(QComboBox *box);
+
 // In alphabetical order, ignoring case. Of values that differ only in case the last one stays.
 void sortValueList(QStringList &values);

@@ -49,7 +49,7 @@ bool DlgEditXMP::readMetadata(const ZOV_METADATA_BLOCK *blocks)
     fileValues = xmp.propertyMap();
     QStringList flat, hierarchical;
     if (xmp.keywords(flat, hierarchical))
-        fileValues[keywordListKey] = combinedKeywords(flat, hierarchical);
+        fileValues[allKeywordsKey] = combinedKeywords(flat, hierarchical);
     return xmp.isValid();
 }
 
@@ -73,6 +73,13 @@ int DlgEditXMP::writeFlags() const
     return ui->widget->mode() == EditXMPWidget::XmpAndIptc ? XmpAlsoIptc : 0;
 }
 
+static QStringList missingFrom(const QStringList &list, QStringList keywords)
+{
+    for (const QString &keyword : list)
+        keywords.removeAll(keyword);
+    return keywords;
+}
+
 // Fields that show what the file holds are not written again: another program may have changed them meanwhile.
 QVariantMap DlgEditXMP::changedValues() const
 {
@@ -85,6 +92,12 @@ QVariantMap DlgEditXMP::changedValues() const
     for (const QString &key : values.keys()) {
         if (texts(values[key]) == texts(fileValues.value(key)))
             values.remove(key);
+    }
+    if (values.contains(allKeywordsKey)) {
+        const QStringList old = fileValues.value(allKeywordsKey).toStringList();
+        const QStringList shown = values.take(allKeywordsKey).toStringList();
+        values[addedKeywordsKey] = missingFrom(old, shown);
+        values[removedKeywordsKey] = missingFrom(shown, old);
     }
     return values;
 }

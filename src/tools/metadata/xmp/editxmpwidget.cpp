@@ -124,6 +124,8 @@ void EditXMPWidget::connectOtherFields()
         ui->cbCopyrightStatus, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("xmpRights.Marked"); });
     connect(ui->cbUrgency, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("photoshop.Urgency"); });
     connect(ui->leDateCreated, &QLineEdit::textEdited, this, [this] { touch("photoshop.DateCreated"); });
+    leaveWheelToPage(ui->cbUrgency);
+    leaveWheelToPage(ui->cbCopyrightStatus);
     ui->tbDateCreated->setIcon(namedIcon("arrow_right.png"));
     connect(ui->tbDateCreated, &QToolButton::clicked, this, &EditXMPWidget::showDateMenu);
 
@@ -193,7 +195,7 @@ QVariantMap EditXMPWidget::values() const
     QVariantMap map = otherValues();
     for (auto editor = editors.begin(); editor != editors.end(); ++editor)
         map.insert(editor.key(), (*editor)->value());
-    map.insert(keywordListKey, map.take("dc.subject"));
+    map.insert(allKeywordsKey, map.take("dc.subject"));
 
     if (ui->cbKeep->isEnabled() && ui->cbKeep->isChecked()) {
         for (const QString &key : map.keys()) {

@@ -1,6 +1,7 @@
 // The panel's menus and templates: what fills a field without typing.
 #include "core/appsettings.h"
 #include "items/templates/templatefieldtable.h"
+#include "metadata/writing/xmpfields.h"
 #include "tools/metadata/fields/xmpeditors.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
@@ -97,7 +98,7 @@ static QVariantMap merged(QVariantMap values, const QVariantMap &added)
             values[entry.key()] = *entry;
         }
     }
-    values[keywordListKey] = keywords;
+    values[allKeywordsKey] = keywords;
     return values;
 }
 

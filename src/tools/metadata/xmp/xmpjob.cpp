@@ -60,7 +60,7 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
     const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
     const QPointer<QWidget> window = parent;
     const QStringList failed = ItemProcess::rewriteFiles(
-        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); });
+        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); }, true);
     if (model)
         model->updateCatalogCategoriesOfSelection(files);
     ItemProcess::reportFailures(window, failed);
@@ -82,7 +82,7 @@ bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source,
     values.remove("dc.subject");
     values.remove("lr.hierarchicalSubject");
     if (!keywords.isEmpty())
-        values[keywordListKey] = keywords;
+        values[allKeywordsKey] = keywords;
     values["xmp.ModifyDate"] = QDateTime::currentDateTime().toString(Qt::ISODate);
     const int mode = AppSettings::instance()->settings().value("XMP/mode", EditXMPWidget::XmpAndIptc).toInt();
     // A template completes what the files have, as an IPTC template does.

@@ -127,6 +127,6 @@ bool saveXmpTemplate(const QString &path, const QVariantMap &values)
 
 QStringList keywordsOfValues(const QVariantMap &values)
 {
-    const QVariant paths = values.value(keywordListKey, values.value("lr.hierarchicalSubject"));
+    const QVariant paths = values.value(allKeywordsKey, values.value("lr.hierarchicalSubject"));
     return combinedKeywords(values.value("dc.subject").toStringList(), paths.toStringList());
 }

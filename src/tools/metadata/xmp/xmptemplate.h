@@ -4,13 +4,10 @@
 
 #include <QVariantMap>
 
-// The keywords of a value map, as paths with "|" between their levels.
-inline const QLatin1String keywordListKey("HierarchicalKeyword");
-
 // False when the file can't be read to its end or is no template.
 bool readXmpTemplate(const QString &path, QVariantMap &values);
 // False when it could not be written; a former file of that name is then still whole.
 bool saveXmpTemplate(const QString &path, const QVariantMap &values);
 
-// "HierarchicalKeyword", or what a packet holds in its place.
+// Those under allKeywordsKey, or what a packet holds in its place.
 QStringList keywordsOfValues(const QVariantMap &values);

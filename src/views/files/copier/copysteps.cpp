@@ -8,6 +8,8 @@
 
 #include <QDir>
 
+#include <filesystem>
+
 namespace {
 
 class ChainNode {
@@ -90,12 +92,24 @@ struct MakeLinksNode : ChainNode {
 
 struct FollowLinksNode : ChainNode {
     using ChainNode::ChainNode;
+
+    // A relative link to a place in the same tree leads to it in the new one.
+    QString newTarget(const QFileInfo &link) const
+    {
+        std::error_code error;
+        const QString text = QString::fromStdString(std::filesystem::read_symlink(source.toStdString(), error).string());
+        const QString place = QDir::cleanPath(link.absolutePath() + '/' + text);
+        const bool stays = !request.treeRoot.isEmpty() && !text.isEmpty() && !text.startsWith('/')
+            && (place + '/').startsWith(QDir::cleanPath(request.treeRoot) + '/');
+        return stays ? text : link.symLinkTarget();
+    }
+
     bool handle() override
     {
         const QFileInfo link(source);
         if (request.flags & QtFileCopier::FollowLinks || !link.isSymLink())
             return passOn();
-        return linkTo(link.symLinkTarget()) && (!request.isMove || removeSource());
+        return linkTo(newTarget(link)) && (!request.isMove || removeSource());
     }
 };
 

@@ -72,6 +72,14 @@ void QtCopyThread::visitTree(int id, const std::function<void(QueuedRequest &)> 
         visitTree(child, visit);
 }
 
+void QtCopyThread::visitCompanions(int leader, const std::function<void(QueuedRequest &)> &visit)
+{
+    for (QueuedRequest &request : requests) {
+        if (request.leader == leader)
+            visit(request);
+    }
+}
+
 void QtCopyThread::removeTree(int id)
 {
     const QList<int> children = requests.take(id).children;
@@ -126,6 +134,7 @@ void QtCopyThread::overwrite()
         return;
     visitTree(waitingId, [](QueuedRequest &request) { request.consent = GivenForFolder; });
     requests[waitingId].consent = Given;
+    visitCompanions(waitingId, [](QueuedRequest &request) { request.consent = GivenForFolder; });
     wake();
 }
 
@@ -144,6 +153,13 @@ void QtCopyThread::setDestination(int id, const QString &path)
         request->destinationPath = path;
         request->consent = MustAsk;
     }
+}
+
+void QtCopyThread::setLeader(int companion, int leader)
+{
+    const QMutexLocker lock(&mutex);
+    if (const auto request = requests.find(companion); request != requests.end())
+        request->leader = leader;
 }
 
 void QtCopyThread::resetOverwrite()
@@ -251,6 +267,9 @@ void QtCopyThread::finishRequest(int id, bool failed)
     const QueuedRequest &request = requests[id];
     if (!request.isFolder && (!failed || request.removeFailed))
         batchFiles.insert(request.destinationPath.toLower());
+    // Where a file has not gone, its companions would meet another.
+    if (failed && !request.removeFailed)
+        visitCompanions(id, [](QueuedRequest &companion) { companion.canceled = true; });
     // What is left in a folder that failed fails with it.
     removeTree(id);
     ++unheardCount;

@@ -32,6 +32,7 @@ public:
     void overwrite();
     void overwriteAll();
     void setDestination(int id, const QString &path);
+    void setLeader(int companion, int leader);
     void resetOverwrite();
     void resetSkip();
     void setAutoReset(bool on);
@@ -72,6 +73,7 @@ private:
     // The caller holds the lock.
     bool mayOverwrite(const QueuedRequest &request) const;
     void visitTree(int id, const std::function<void(QueuedRequest &)> &visit);
+    void visitCompanions(int leader, const std::function<void(QueuedRequest &)> &visit);
     void removeTree(int id);
     void wake();
     void waitForListeners();

@@ -1,5 +1,7 @@
 #include "views/files/copier/qtfilecopier.h"
 
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "views/files/copier/qtcopythread.h"
 
 #include <QDir>
@@ -80,12 +82,23 @@ QList<int> QtFileCopier::queueFolder(const QString &path, const QString &destina
     return tree.keys();
 }
 
+void QtFileCopier::setLeader(int companion, int leader)
+{
+    if (!requests.contains(companion) || !requests.contains(leader) || companion < leader)
+        return;
+    requests[companion].leader = leader;
+    worker->setLeader(companion, leader);
+}
+
 static QFileInfoList entriesInCopyOrder(const QString &folder)
 {
     QFileInfoList entries = QDir(folder).entryInfoList(
         QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
     const auto files = std::stable_partition(entries.begin(), entries.end(), std::mem_fn(&QFileInfo::isDir));
-    std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
+    const auto plainFiles = std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
+    // Companions come after the file whose fate they share.
+    std::stable_partition(
+        plainFiles, entries.end(), [](const QFileInfo &entry) { return isPictureOrFilm(entry.fileName()); });
     return entries;
 }
 
@@ -100,8 +113,9 @@ int QtFileCopier::expandFolder(CopyRequest folder, QStringList ancestors, Reques
     ancestors.append(realPath);
 
     for (const QFileInfo &entry : enter ? entriesInCopyOrder(folder.sourcePath) : QFileInfoList()) {
-        const CopyRequest child
+        CopyRequest child
             = makeRequest(entry, folder.destinationPath + '/' + entry.fileName(), folder.flags, folder.isMove);
+        child.treeRoot = folder.treeRoot.isEmpty() ? folder.sourcePath : folder.treeRoot;
         if (child.isFolder) {
             folder.children.append(expandFolder(child, ancestors, tree));
         } else {
@@ -213,17 +227,27 @@ void QtFileCopier::rename(int id, const QString &filename)
     if (currentState != WaitingForAnswer)
         return;
     if (requests.contains(id)) {
-        // What lies in a folder follows it.
-        const int oldLength = requests[id].destinationPath.size();
-        for (QList<int> ids = { id }; !ids.isEmpty();) {
-            const auto request = requests.find(ids.takeLast());
-            if (request == requests.end())
-                continue;
-            worker->setDestination(request.key(), request->destinationPath.replace(0, oldLength, filename));
-            ids += request->children;
+        const QString oldName = fileNameOfPath(requests[id].destinationPath), newName = fileNameOfPath(filename);
+        moveTree(id, requests[id].destinationPath.size(), filename);
+        for (int companion : requests.keys()) {
+            const QString path = requests[companion].destinationPath;
+            if (requests[companion].leader == id)
+                moveTree(companion, path.size(),
+                    folderOfPath(filename) + companionNameFor(fileNameOfPath(path), oldName, newName));
         }
     }
     retry();
+}
+
+// What lies in a folder follows it.
+void QtFileCopier::moveTree(int id, int oldLength, const QString &newPath)
+{
+    const auto request = requests.find(id);
+    if (request == requests.end())
+        return;
+    worker->setDestination(id, request->destinationPath.replace(0, oldLength, newPath));
+    for (int child : QList<int>(request->children))
+        moveTree(child, oldLength, newPath);
 }
 
 void QtFileCopier::cancelAll()

@@ -19,6 +19,8 @@ struct CopyRequest {
     bool isMove = false;
     bool isFolder = false;
     int flags = 0; // QtFileCopier::CopyFlag bits
+    QString treeRoot; // the queued folder that this lies in, or empty
+    int leader = -1;  // the request whose fate a companion shares
 };
 
 class QtFileCopier : public QObject {
@@ -63,6 +65,8 @@ public:
     // source of the wrong kind; copies are also refused while a batch runs.
     int copy(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
     int move(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
+    // The companion is skipped, replaces and gets its name as the other file does, which was queued before it.
+    void setLeader(int companion, int leader);
     // The ids of the whole tree, the folder's own first.
     QList<int> copyFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
     QList<int> moveFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
@@ -117,6 +121,7 @@ private:
     int expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree);
     void submit(const Requests &batch);
     void forget(int id);
+    void moveTree(int id, int oldLength, const QString &newPath);
     void setState(State state);
     void answer(void (QtCopyThread::*slot)());
     void copyStarted(int id);

@@ -1,0 +1,117 @@
+// A picture, its sidecar and the JPEG beside a raw file, under all commands that move files about.
+#include "disk/sidefiles/companionfiles.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/batchrename.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "views/files/dlgfilereplace.h"
+#include "views/files/myfiledialog.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+class CompanionsTest : public ModelTestBase {
+    Q_OBJECT
+
+    QString contents(const QString &sub) const
+    {
+        QStringList files;
+        for (const QString &name : QDir(folder + sub).entryList(QDir::Files | QDir::Hidden, QDir::Name)) {
+            const QString text = QString::fromUtf8(testing::readFile(folder + sub + name));
+            files.append(name + '=' + (text.startsWith("to/") ? QString("old") : text.section('/', -1)));
+        }
+        return files.join(' ');
+    }
+
+    ItemSelection selected(ItemModel &model, const QString &name) const
+    {
+        ItemSelection selection;
+        selection.setModel(&model);
+        selection.append(ItemSelection::Item(QPersistentModelIndex(model.indexOfFilePath(folder + "from/" + name))));
+        selection.addCompanions();
+        return selection;
+    }
+
+    void answer(QObject *scope, const QString &text) const
+    {
+        testing::whenShown<DlgFileReplace>(scope, [text](DlgFileReplace *dialog) {
+            const QString button = text.section(' ', 0, 0);
+            if (button == "pbRename")
+                dialog->findChild<QLineEdit *>("leNewName")->setText(text.section(' ', 1));
+            dialog->findChild<QPushButton *>(button)->click();
+        });
+    }
+
+private slots:
+    void init()
+    {
+        reset();
+        CompanionFiles::instance()->useForOther = CompanionFiles::instance()->useForDelete = true;
+    }
+
+    void commands_data()
+    {
+        QTest::addColumn<QString>("files");
+        QTest::addColumn<QString>("command");
+        QTest::addColumn<QString>("answerText");
+        QTest::addColumn<QString>("from");
+        QTest::addColumn<QString>("to");
+
+        const QString three = "from/a.dng from/a.jpg from/a.xmp to/";
+        const QString taken = three + " to/a.dng";
+        const QString all = "a.dng=a.dng a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("delete") << three << "delete a.jpg" << "" << "a.dng=a.dng a.xmp=a.xmp" << "";
+        QTest::newRow("delete all") << three << "delete a.dng" << "" << "" << "";
+        QTest::newRow("rename") << three << "rename a.jpg b.jpg" << ""
+                                << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp" << "";
+        QTest::newRow("rename all") << three << "rename a.dng b.dng" << "" << "b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp" << "";
+        QTest::newRow("batch rename") << three << "batch a.jpg b.jpg" << ""
+                                      << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp" << "";
+        QTest::newRow("move") << three << "move a.jpg" << "" << "a.dng=a.dng a.xmp=a.xmp" << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("move all") << three << "move a.dng" << "" << "" << all;
+        QTest::newRow("skip") << taken << "move a.dng" << "pbSkip" << all << "a.dng=old";
+        QTest::newRow("skip all") << taken << "move a.dng" << "pbSkipAll" << all << "a.dng=old";
+        QTest::newRow("other name") << taken << "move a.dng" << "pbRename b" << ""
+                                    << "a.dng=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
+        QTest::newRow("overwrite") << taken + " to/a.xmp" << "copy a.dng" << "pbReplace" << all << all;
+        QTest::newRow("replace by a rename") << "from/a.jpg from/b.jpg from/b.xmp" << "rename a.jpg b.jpg" << "pbReplace"
+                                             << "b.jpg=a.jpg" << "";
+        QTest::newRow("replace beside a raw file")
+            << "from/a.jpg from/b.jpg from/b.dng from/b.xmp" << "rename a.jpg b.jpg" << "pbReplace"
+            << "b.dng=b.dng b.jpg=a.jpg b.xmp=b.xmp" << "";
+    }
+
+    void commands()
+    {
+        QFETCH(QString, files);
+        QFETCH(QString, command);
+        QFETCH(QString, answerText);
+        make(files);
+        ItemModel model;
+        model.askBeforeReplacing = DlgFileReplace::askOnce;
+        model.openFolder(folder + "from/");
+        QObject scope;
+        if (!answerText.isEmpty())
+            answer(&scope, answerText);
+
+        const QStringList words = command.split(' ');
+        ItemSelection selection = selected(model, words[1]);
+        if (words[0] == "delete") {
+            selection.removeSharedCompanions();
+            model.deleteIndexes(selection, false);
+        } else if (words[0] == "move") {
+            MyFileDialog().moveFiles(selection, folder + "to/");
+        } else if (words[0] == "copy") {
+            MyFileDialog().copyFiles(selection, folder + "to/");
+        } else if (words[0] == "rename") {
+            QVERIFY(model.renameRow(model.findRow(words[1]), words[2]));
+        } else {
+            QVERIFY(model.batchRename({ { model.findRow(words[1]), words[2] } }));
+        }
+        QTEST(contents("from/"), "from");
+        QTEST(contents("to/"), "to");
+    }
+};
+
+TEST_CLASS(CompanionsTest)
+#include "companions_test.moc"
