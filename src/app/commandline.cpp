@@ -65,6 +65,11 @@ CommandLine CommandLine::parse(QStringList arguments)
 
     CommandLine line;
     line.english = arguments.contains("-en");
+    // Not those that belong to another option.
+    for (const char *flag : { "-en", "-noDpiScaling" }) {
+        if (const int index = arguments.indexOf(flag, 1); index > 0 && arguments[index - 1] != "-ini")
+            arguments.removeAt(index);
+    }
     takeOption(arguments, "-ini");
     if (const auto layout = takeOption(arguments, "-layout"))
         line.layout = layout->toInt();
@@ -122,6 +127,7 @@ QStringList decodeArguments(const QByteArray &message)
 QStringList readListFile(const QString &path)
 {
     QStringList paths = readListLines(path);
+    paths.removeAll(QString());
     for (QString &listed : paths)
         listed = platform::portablePath(listed.trimmed());
     return paths;

@@ -152,7 +152,7 @@ void ViewCommands::applySettings(const MyThumbSettings &settings)
     parts.toolBar->quickSearch->clear();
     parts.files->updateHiddenFiles();
     parts.folders->setShowHiddenFolder(settings.view.showHiddenFiles);
-    parts.menu->updateLabelActions(settings);
+    parts.menu->updateLabelActions();
     if (hadCustomSize)
         setThumbSize(customThumbPreset);
     parts.toolBar->applyToolbarFlags();

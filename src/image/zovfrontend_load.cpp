@@ -162,6 +162,11 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     const int status = zovGetFileInformation(nativePath.constData(), -1, flags, fill ? &record : nullptr);
     if (!status && fill) {
         assignRecord(path, record, info);
+        int x = 0, y = 0;
+        if (!info.info.xDpi && zovExifGetResolution(info.info.metadata, &x, &y)) {
+            info.info.xDpi = int16_t(qMin(x, INT16_MAX));
+            info.info.yDpi = int16_t(qMin(y, INT16_MAX));
+        }
         if (mergeSidecarInto(path, info))
             info.info.flags |= ZOV_INFO_SIDECAR_MERGED;
     }

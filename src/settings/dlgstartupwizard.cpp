@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/colorsetting.h"
+#include "core/product.h"
 #include "settings/shellintegration.h"
 #include "ui_dlgstartupwizard.h"
 #include "widgets/theme/theme.h"
@@ -28,6 +29,8 @@ DlgStartupWizard::DlgStartupWizard(QWidget *parent)
     ui->setupUi(this);
     ui->cbLogs->hide(); // the program sends none
     ui->cbUpdate->setCurrentIndex(1);
+    for (QWidget *widget : std::initializer_list<QWidget *>{ ui->label_3, ui->cbUpdate })
+        widget->setVisible(!product::address(product::UpdateServer).isEmpty());
     ui->cbLanguage->fillLanguages(QString());
     onLanguageChanged(QString());
 

@@ -213,7 +213,7 @@ void AbstractViewWindow::settingsChanged(const ViewSettings &settings)
     applyViewSettings(host, settings, isFullScreenMode(), imageEdits->tool());
     imageOverlays->setSettings(settings);
     updateSpaceShortcut();
-    menu->updateLabelActions(*MyThumbSettings::instance());
+    menu->updateLabelActions();
     // The dialog may store the browser's settings after ours.
     QTimer::singleShot(0, fileList, &ViewFileList::updateHiddenFiles);
     scheduleUpdate();

@@ -21,6 +21,10 @@
 
 #include <QScopedValueRollback>
 
+// An edit makes the view's information that of its own image, and these are the file's.
+static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Pictures | Loss::Channels
+    | Loss::Depth | Loss::ColorModel;
+
 static bool isWritable(int format)
 {
     return format >= 0 && zovFormatIsWritable(format);
@@ -45,6 +49,10 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
 
 void ViewSaver::noteLoadedFile()
 {
+    const ZovFileInfo &file = window->bitmapView()->fileInfo();
+    ZOV_SAVE_PARAMS params;
+    zovSetDefaultSaveParams(&params);
+    lossesWhenLoaded = window->view()->hasImage() ? Loss::of(file, nullptr, params) & lastingLosses : 0;
     loadedVersion.emplace(window->currentFilename());
     knownDate = dateOnDisk();
 }
@@ -210,7 +218,8 @@ uint ViewSaver::lossesInPlace() const
     ZOV_SAVE_PARAMS params;
     LoadOptions::instance()->saveSettings.toZovSaveOptions(
         &params, file.formatIndex(), window->bitmapView()->bitmap().type(), file.info.jpegQuality);
-    return Loss::of(file, nullptr, params) | (window->view()->isIconSheetShown() ? uint(Loss::Pages) : 0);
+    return lossesWhenLoaded | (Loss::of(file, nullptr, params) & ~lastingLosses)
+        | (window->view()->isIconSheetShown() ? uint(Loss::Pages) : 0);
 }
 
 // A file that is more than a picture gets its picture in a copy. One in an archive has no place of its own.
@@ -380,8 +389,7 @@ void ViewSaver::adopt(const Target &target)
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
     file.info.holds = writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0;
-    file.info.colorModel = ZOV_MODEL_RGB;
-    file.info.bitsPerComponent = uint16_t(view->bitmap().bitsPerComponent());
+    lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);
     knownDate = dateOnDisk();
 

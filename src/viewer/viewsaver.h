@@ -66,6 +66,7 @@ private:
     AbstractViewWindow *const window;
     std::optional<FileVersion> loadedVersion;
     QDateTime knownDate;            // of the file when this window last read or wrote it
+    uint lossesWhenLoaded = 0;
     bool writtenWithLoss = false;
     bool busy = false;
     bool leavingAllowed = false;

@@ -33,7 +33,8 @@ private slots:
         const QString url = "file://" + QDir::currentPath();
         const std::pair<QStringList, const char *> cases[] = {
             { {}, "start" },
-            { { "-en", "a.jpg" }, "start" },
+            { { "-en", "a.jpg" }, "paths ~/a.jpg" },
+            { { "a.jpg", "-noDpiScaling", "b c.jpg" }, "paths ~/a.jpg ~/b c.jpg" },
             { { "-ini", "my.ini", "a.jpg" }, "paths ~/a.jpg" },
             { { "a.jpg", "-layout", "2" }, "paths ~/a.jpg layout 2" },
             { { "-layout", "x" }, "start layout 0" },
@@ -68,7 +69,7 @@ private slots:
     void readsListFiles()
     {
         testing::writeFile("list.txt", "\xEF\xBB\xBF\"/a b.jpg\"|remark\r\n  /caf\xC3\xA9.jpg | 3\n\n\"/open.jpg\n");
-        QCOMPARE(readListFile("list.txt"), QStringList({ "/a b.jpg", "/café.jpg", "", "/open.jpg" }));
+        QCOMPARE(readListFile("list.txt"), QStringList({ "/a b.jpg", "/café.jpg", "/open.jpg" }));
     }
 
     void wizardComesOnlyWithoutSettings()

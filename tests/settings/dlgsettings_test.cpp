@@ -1,9 +1,12 @@
 #include "catalog/cdb.h"
+#include "core/catalogsettings.h"
 #include "core/knownformats.h"
+#include "items/model/itemmodel.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
 #include "settings/shellintegration.h"
 #include "tests/settings/settingsrun.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "widgets/colors/mycolorbutton.h"
@@ -353,6 +356,78 @@ private slots:
         moveTo(root.filePath("catalog/"));
         QCOMPARE(messages.texts.size(), 1);
         QCOMPARE(CDB::instance()->mainPath, root.filePath("catalog/Lumora.db").toUtf8());
+        CDB::closeGlobal(CDB::instance());
+    }
+
+    // Each catalog has its own numbers for the same files.
+    void openListsFollowToAnotherCatalog()
+    {
+        QTemporaryDir root;
+        const QString photos = root.filePath("photos/");
+        for (const char *name : { "a", "b", "c" })
+            QVERIFY(testing::writeFile(photos + name, name));
+        catalogSettings().excludeRemovable = false;
+        AppSettings::instance()->dbFolder = root.filePath("catalog/");
+        const auto rate = [&](const QString &name, int stars) {
+            CDB::instance()->setRating(photos, name, stars, 1, QDateTime::currentDateTime());
+        };
+        const auto ratings = [&] {
+            QString text;
+            for (const char *name : { "a", "b", "c" })
+                text += QString::number(CDB::instance()->getRating(CDB::instance()->getImageId(photos, name)));
+            return text;
+        };
+        const auto choosePlace = [](const char *place) {
+            QObject scope;
+            testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
+                for (QAbstractButton *button : box->buttons()) {
+                    if (button->text() == "The one there")
+                        button->click();
+                }
+            });
+            runSettings(QDialog::Accepted, [=](DlgSettings &dialog) {
+                showRow(dialog, "Paths");
+                control<QComboBox>(dialog, "cbDb")->setCurrentText(place);
+            });
+        };
+
+        CDB::instance()->open();
+        choosePlace("Custom");
+        rate("c", 3);
+        rate("b", 2);
+        choosePlace("User (System)");
+        CDB::instance()->emptyDatabase(false, true);
+        rate("a", 1);
+        rate("b", 1);
+        rate("c", 1);
+
+        ItemModel model;
+        model.openFolder(photos);
+        choosePlace("Custom");
+        QCOMPARE(CDB::instance()->mainPath, root.filePath("catalog/Lumora.db").toUtf8());
+        model.setRating({ model.findRow("b") }, 5);
+        QCOMPARE(ratings(), "-153");
+        CDB::closeGlobal(CDB::instance());
+    }
+
+    void anEnabledCatalogIsOpened()
+    {
+        const auto enable = [](bool on) {
+            runSettings(QDialog::Accepted, [=](DlgSettings &dialog) {
+                showRow(dialog, "Catalog");
+                control<QGroupBox>(dialog, "gbUseCatalog")->setChecked(on);
+            });
+        };
+        CDB::instance()->open();
+        enable(false);
+        QVERIFY(!CDB::instance()->isConnected());
+        int failures = 0;
+        CDB::instance()->setFailureHandler([&](int) { ++failures; });
+        CDB::instance()->setRating("/p/", "a", 3, 1, QDateTime::currentDateTime());
+        QCOMPARE(failures, 1);
+        enable(true);
+        QVERIFY(CDB::instance()->isConnected());
+        CDB::instance()->setFailureHandler({});
         CDB::closeGlobal(CDB::instance());
     }
 };

@@ -6,6 +6,7 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
+#include "viewer/viewedits.h"
 #include "viewer/viewsaver.h"
 
 #include <QScopedValueRollback>
@@ -208,6 +209,52 @@ private slots:
         QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
         QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
         QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
+    }
+
+    void cleaningHoldsThroughUndoAndRatingsStayAfterIt()
+    {
+        ViewerFixture f;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        AppSettings::instance()->showAgain = ~0u;
+        const QByteArray packet = QByteArray("http://ns.adobe.com/xap/1.0/", 29)
+            + "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+              "<rdf:Description xmlns:s='http://example.org/' s:place='SECRET'/></rdf:RDF></x:xmpmeta>";
+        const QByteArray segment = QByteArray::fromHex("ffe1") + char(0) + char(packet.size() + 2) + packet;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+        QVERIFY(writeFile(f.path("photo.jpg"), readFile(f.path("photo.jpg")).insert(2, segment)));
+        QVERIFY(f.openTurned("photo.jpg"));
+        f.user.answers = QStringList{ "OK" };
+        f.window->edits()->cleanMetadata();
+        f.trigger("cmd_undo");
+        f.trigger("cmd_redo");
+        QVERIFY(f.window->save());
+        QVERIFY(!readFile(f.path("photo.jpg")).contains("SECRET"));
+
+        f.window->onRating(3);
+        f.window->onRotate90();
+        QVERIFY(f.window->save());
+        ZovFileInfo rated;
+        QCOMPARE(ZOV::readInfo(f.path("photo.jpg"), rated), ZOV_OK);
+        QCOMPARE(XmpMetadata(rated.info.metadata).value("xmp.Rating"), "3");
+    }
+
+    void aPoorerFileIsAskedAbout()
+    {
+        ViewerFixture f;
+        QVERIFY(quadrants(40, 20).convertToFormat(QImage::Format_RGBA64).save(f.path("deep.png")));
+        const QByteArray original = readFile(f.path("deep.png"));
+        QVERIFY(f.openTurned("deep.png"));
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Save" });
+        QCOMPARE(readFile(f.path("deep.png")), original);
+        f.user.answers = QStringList{ "OK", "Yes" };
+        QVERIFY(f.window->save());
+        // From now on it has 8 bits.
+        f.window->onRotate90();
+        f.user.seen.clear();
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Confirm Save" });
     }
 
     void saveAsksAboutAFileThatOthersHaveChanged()

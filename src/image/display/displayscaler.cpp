@@ -142,6 +142,40 @@ void filterRow(const uint32_t *sums, int firstColumn, const Axis &axis, uchar *t
     }
 }
 
+int alphaOffsetOf(int type)
+{
+    return type & (ZOV_RGBA | ZOV_BGRA) ? 3 : type & (ZOV_ARGB | ZOV_ABGR) ? 0 : -1;
+}
+
+// Multiplied by their alpha, since the colours of invisible pixels must not show at an edge. An
+// opaque span comes back as it is.
+const uchar *weighByAlpha(const uchar *pixels, int count, int alphaOffset, std::vector<uchar> &scratch)
+{
+    uchar common = 255;
+    for (int i = 0; i < count; ++i)
+        common &= pixels[4 * i + alphaOffset];
+    if (common == 255)
+        return pixels;
+    scratch.resize(size_t(count) * 4);
+    for (int i = 0; i < 4 * count; i += 4) {
+        const int alpha = pixels[i + alphaOffset];
+        for (int c = 0; c < 4; ++c)
+            scratch[i + c] = uchar(c == alphaOffset ? alpha : (pixels[i + c] * alpha + 127) / 255);
+    }
+    return scratch.data();
+}
+
+void divideByAlpha(uchar *pixels, int count, int alphaOffset)
+{
+    for (const uchar *end = pixels + 4 * count; pixels < end; pixels += 4) {
+        const int alpha = pixels[alphaOffset];
+        for (int c = 0; c < 4 && alpha != 0 && alpha != 255; ++c) {
+            if (c != alphaOffset)
+                pixels[c] = uchar(qMin(255, (pixels[c] * 255 + alpha / 2) / alpha));
+        }
+    }
+}
+
 template <int channels>
 void pickPixels(const uchar *line, const std::vector<int> &columns, uchar *target)
 {
@@ -195,20 +229,25 @@ Bitmap scaleSmooth(const Bitmap &source, const QRect &region, const QSize &targe
 
     const int channels = rows.channels();
     const int samples = columns * channels;
+    const int alphaOffset = alphaOffsetOf(rows.type());
     const auto filter = channels == 1 ? filterRow<1> : channels == 3 ? filterRow<3> : filterRow<4>;
     const qint64 workPerRow = qint64(columns) * (source.height() / target.height() + 1) + 2 * region.width();
     zovParallelRows(region.height(), workPerRow, [&](int first, int end) {
         std::vector<uint32_t> sums(samples);
-        std::vector<uchar> scratch(rows.isDirect() ? 0 : samples);
+        std::vector<uchar> scratch(rows.isDirect() ? 0 : samples), weighed;
         for (int y = first; y < end; ++y) {
             const Taps &taps = down.taps[y];
             memset(sums.data(), 0, sums.size() * sizeof(uint32_t));
             for (int i = 0; i < taps.count; ++i) {
                 const int weight = i == 0 ? taps.firstWeight : i + 1 < taps.count ? down.middleWeight : taps.lastWeight;
-                addWeighted(sums.data(), rows.span(taps.first + i, firstColumn, columns, scratch.data()), samples,
-                    uint16_t(weight));
+                const uchar *span = rows.span(taps.first + i, firstColumn, columns, scratch.data());
+                if (alphaOffset >= 0)
+                    span = weighByAlpha(span, columns, alphaOffset, weighed);
+                addWeighted(sums.data(), span, samples, uint16_t(weight));
             }
             filter(sums.data(), firstColumn, across, result.scanLine(y));
+            if (alphaOffset >= 0 && !weighed.empty())
+                divideByAlpha(result.scanLine(y), region.width(), alphaOffset);
         }
     });
     return result;

@@ -160,6 +160,7 @@ void MyImportCatalogProcess::importFile(const QString &filePath, const QStringLi
     const int imageId = database->getImageId(folder, name);
     if (imageId > 0)
         database->setImageKeywords(imageId, categories, barSeparator, false);
+        database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
 }
 
 #include "moc_catalogfiles.cpp"

@@ -303,12 +303,15 @@ QString ItemData::exifModel() const
 
 QString ItemData::exifShutterSpeed() const
 {
-    return exifText(37377);
+    const QString speed = exifText(37377);
+    return speed.isEmpty() ? exifExposureTime() : speed;
 }
 
 QString ItemData::exifAperture() const
 {
-    return exifText(37378);
+    const int fNumber = 33437;
+    const QString aperture = exifText(37378);
+    return aperture.isEmpty() ? exifText(fNumber) : aperture;
 }
 
 QString ItemData::exifExposureTime() const
@@ -407,9 +410,4 @@ int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)
         return 0;
     const XmpMetadata xmp(info.info.metadata);
     return (xmp.rating() & 0xFF) | colorLabelOf(xmp) << 8;
-}
-
-QString labelNameAt(int index)
-{
-    return MyThumbSettings::instance()->metadataOptions.colorLabels.value(index).writeValue;
 }

@@ -146,16 +146,35 @@ bool ItemProcess::losslessCropFile(
         });
 }
 
+// The names of faces follow the pixels, which were made upright and then transformed.
+static void turnRegionsInFile(const QString &path, int orientation, int code)
+{
+    static const QMap<int, int> orientations = { { ZOV_JPEG_ROTATE_90, 6 }, { ZOV_JPEG_ROTATE_180, 3 },
+        { ZOV_JPEG_ROTATE_270, 8 }, { ZOV_JPEG_FLIP_HORIZONTAL, 2 }, { ZOV_JPEG_FLIP_VERTICAL, 4 } };
+    const int turn = orientations.value(code, 1);
+    const QSize size = ZOV::probeImageSize(path);
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    ZOV::turnRegions(&metadata.blocks, turn < 5 ? size : size.transposed(), orientation);
+    ZOV::turnRegions(&metadata.blocks, size, turn);
+    writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+}
+
 bool ItemProcess::losslessTransformFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, int code, bool keepDates, bool backup)
 {
     const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION
         | (LoadOptions::instance()->useEXIFRotation ? ZOV_JPEG_FOLD_ORIENTATION : 0);
-    return rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
+    const bool done = rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
         [&](const char *source, const char *target) {
             return changeJpeg(
                 parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
         });
+    if (done && ZOV::xmpMentions(info.metadata, "Region")) {
+        const KeptFileStamp stamp(path, keepDates);
+        const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);
+        turnRegionsInFile(path, fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1, code);
+    }
+    return done;
 }
 
 void ItemProcess::losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup)

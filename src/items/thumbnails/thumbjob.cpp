@@ -3,8 +3,10 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/filetypemanager.h"
+#include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
 #include "image/films/mediainfo.h"
+#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
@@ -182,6 +184,17 @@ void ThumbJob::readFileInformation()
         info.setMedia(MediaInfo(path).get(MediaInfo::Audio, "Duration").section('.', 0, 0).toLongLong());
 }
 
+// As the thumbnail would lie. The size of a camera raw file is that of the developed picture.
+bool ThumbJob::turnSizeUpright()
+{
+    ZOV_FILEINFO &record = result->info.info;
+    if (!LoadOptions::instance()->useEXIFRotation || (record.flags & ZOV_INFO_ORIENTATION_APPLIED)
+        || isCameraRawFile(path) || ZOV::orientationTag(record.metadata) < 5)
+        return false;
+    std::swap(record.width, record.height);
+    return true;
+}
+
 void ThumbJob::loadInformation()
 {
     const bool reading = !inCatalog || thumbnailOutdated || metadataRewritten;
@@ -193,6 +206,8 @@ void ThumbJob::loadInformation()
     result->readMetadataDetails();
     if (reading)
         noteFileRead();
+    unturnedInfo = result->info;
+    result->orientationApplied = turnSizeUpright();
 }
 
 void ThumbJob::reread(bool importKeywords)
@@ -223,8 +238,8 @@ void ThumbJob::mergeMarks()
 {
     Marks present, shared;
     if (catalog) {
-        const int imageId = catalog->getRatingColorTag(
-            storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
+        const int imageId
+            = catalog->getRatingColorTag(storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
         if (marksInFile && imageId > 0)
             shared = Marks(catalog->sharedMarks(imageId));
     }

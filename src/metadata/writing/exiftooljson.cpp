@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcrecord.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 
 #include <QTemporaryFile>
@@ -56,43 +57,48 @@ static const struct {
     { "xmp:Location", 92 },
 };
 
-static const struct {
-    const char *key, *tag;
-} xmpTags[] = {
-    { "Iptc4xmpCore.Location", "Location" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCity", "CreatorCity" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCtry", "CreatorCountry" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrExtadr", "CreatorAddress" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrPcode", "CreatorPostalCode" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrRegion", "CreatorRegion" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiEmailWork", "CreatorWorkEmail" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiTelWork", "CreatorWorkTelephone" },
-    { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiUrlWork", "CreatorWorkURL" },
-    { "Iptc4xmpExt.Event", "Event" },
-    { "Iptc4xmpExt.OrganisationInImageCode", "OrganisationInImageCode" },
-    { "Iptc4xmpExt.OrganisationInImageName", "OrganisationInImageName" },
-    { "Iptc4xmpExt.PersonInImage", "PersonInImage" },
-    { "dc.creator", "Creator" },
-    { "dc.description", "Description" },
-    { "dc.rights", "Rights" },
-    { "dc.title", "Title" },
-    { "HierarchicalKeyword", "Subject" },
-    { "photoshop.AuthorsPosition", "AuthorsPosition" },
-    { "photoshop.CaptionWriter", "CaptionWriter" },
-    { "photoshop.City", "City" },
-    { "photoshop.Country", "Country" },
-    { "photoshop.Credit", "Credit" },
-    { "photoshop.Headline", "Headline" },
-    { "photoshop.Instructions", "Instructions" },
-    { "photoshop.Source", "XMP:Source" },
-    { "photoshop.State", "State" },
-    { "photoshop.TransmissionReference", "TransmissionReference" },
-    { "photoshop.Urgency", "Urgency" },
-    { "xmp.ModifyDate", "ModifyDate" },
-    { "xmp.Rating", "Rating" },
-    { "xmpRights.Marked", "Marked" },
-    { "xmpRights.WebStatement", "WebStatement" },
+// The namespaces as ExifTool calls them. A tag without its group would go to EXIF or IPTC, if those have one of
+// that name.
+static const std::pair<const char *, const char *> xmpGroups[] = {
+    { "dc", "XMP-dc" },
+    { "xmp", "XMP-xmp" },
+    { "xmpRights", "XMP-xmpRights" },
+    { "photoshop", "XMP-photoshop" },
+    { "Iptc4xmpCore", "XMP-iptcCore" },
+    { "Iptc4xmpExt", "XMP-iptcExt" },
 };
+
+static const std::pair<const char *, const char *> contactTags[] = {
+    { "CiAdrCity", "CreatorCity" },
+    { "CiAdrCtry", "CreatorCountry" },
+    { "CiAdrExtadr", "CreatorAddress" },
+    { "CiAdrPcode", "CreatorPostalCode" },
+    { "CiAdrRegion", "CreatorRegion" },
+    { "CiEmailWork", "CreatorWorkEmail" },
+    { "CiTelWork", "CreatorWorkTelephone" },
+    { "CiUrlWork", "CreatorWorkURL" },
+};
+
+// ExifTool knows these in structures alone.
+static const char *const keysWithoutTag[]
+    = { "Iptc4xmpExt.Sublocation", "Iptc4xmpExt.City", "Iptc4xmpExt.ProvinceState", "Iptc4xmpExt.CountryName" };
+
+// "XMP-dc:title" for "dc.title"; empty when ExifTool has no tag for the key.
+static QString tagOfXmpKey(const QString &key)
+{
+    if (std::find(std::begin(keysWithoutTag), std::end(keysWithoutTag), key) != std::end(keysWithoutTag))
+        return {};
+    const QString prefix = key.section('.', 0, 0), name = key.section('.', -1);
+    for (const auto &[field, tag] : contactTags) {
+        if (name == QLatin1String(field))
+            return QStringLiteral("XMP-iptcCore:") + tag;
+    }
+    for (const auto &[known, group] : xmpGroups) {
+        if (prefix == QLatin1String(known))
+            return QLatin1String(group) + QLatin1Char(':') + name;
+    }
+    return {};
+}
 
 static QString quoted(const QString &text)
 {
@@ -105,13 +111,18 @@ static QString quoted(const QString &text)
     return '"' + escaped + '"';
 }
 
+// With the option "-f" the value "-" deletes a tag.
+static const QLatin1String deletion("-");
+
 static QString member(const QString &tag, const QString &text)
 {
-    return quoted(tag) + ": " + quoted(text) + ",\n";
+    return quoted(tag) + ": " + quoted(text.isEmpty() ? QString(deletion) : text) + ",\n";
 }
 
 static QString member(const QString &tag, QStringList items)
 {
+    if (items.isEmpty())
+        return member(tag, QString());
     for (QString &item : items)
         item = quoted(item);
     return quoted(tag) + ": [" + items.join(',') + "],\n";
@@ -135,56 +146,67 @@ static bool importJson(const QString &path, const QString &members, const QStrin
         && (reply.contains("1 image files updated") || reply.contains("1 image files unchanged"));
 }
 
+static QString keywordMembers(const QStringList &keywords)
+{
+    QStringList leaves;
+    for (const QString &keyword : keywords)
+        leaves.append(keyword.section('|', -1, -1, QString::SectionSkipEmpty));
+    leaves.removeAll(QString());
+    leaves.removeDuplicates();
+    return member("XMP-dc:Subject", leaves) + member("XMP-lr:HierarchicalSubject", keywords);
+}
+
 bool writeIptcWithExifTool(const QString &path, const ZOV_IPTC *record)
 {
-    IptcRecord utf8(*record);
+    IptcRecord utf8(*record), old;
     convertIptcRecordCharset(&utf8, IptcUtf8);
+    readIptcRecord(readEmbeddedMetadata(path).blocks, &old, IptcUtf8);
     const auto texts = [&](int dataset) {
         QStringList list;
         for (const QByteArray &value : iptcValues(&utf8, dataset))
             list.append(QString::fromUtf8(value));
         return list;
     };
+    // What stays must not empty its XMP twin, which may say more.
+    const auto isChanged = [&](int dataset) { return iptcValues(&utf8, dataset) != iptcValues(&old, dataset); };
 
     QString members;
-    for (const auto &row : iptcTags)
-        members += member(row.tag, texts(row.dataset).value(0));
-    if (const QString date = texts(IptcDateCreated).value(0); !date.isEmpty())
-        members += member("CreateDate", date);
-    if (const QString date = texts(IptcReleaseDate).value(0); !date.isEmpty())
-        members += member("ModifyDate", date);
-    if (const QStringList categories = texts(IptcSupplementalCategories); !categories.isEmpty())
-        members += member("iptc:SupplementalCategories", categories);
-    if (const QStringList keywords = texts(IptcKeywords); !keywords.isEmpty()) {
-        QStringList leaves;
-        for (const QString &keyword : keywords)
-            leaves.append(keyword.section('|', -1, -1, QString::SectionSkipEmpty));
-        leaves.removeAll(QString());
-        members += member("iptc:keywords", keywords) + member("xmp:Subject", leaves)
-            + member("xmp:hierarchicalSubject", keywords);
+    for (const auto &row : iptcTags) {
+        if (isChanged(row.dataset))
+            members += member(row.tag, texts(row.dataset).value(0));
     }
-    members += member("iptc:contact", texts(IptcContact));
-    return importJson(path, members, { "-IPTC:CodedCharacterSet=ESC % G" });
+    if (isChanged(IptcSupplementalCategories))
+        members += member("iptc:SupplementalCategories", texts(IptcSupplementalCategories));
+    if (isChanged(IptcKeywords)) {
+        const QStringList keywords = texts(IptcKeywords);
+        members += member("iptc:keywords", keywords) + keywordMembers(keywords);
+    }
+    if (isChanged(IptcContact))
+        members += member("iptc:contact", texts(IptcContact));
+    return importJson(path, members, { "-f", "-IPTC:CodedCharacterSet=ESC % G" });
 }
 
 bool writeXmpFieldsWithExifTool(const QString &path, const QVariantMap &fields)
 {
     QString members;
-    QStringList options{ "-f" }; // the value "-" deletes a tag
+    QStringList options{ "-f" };
     for (auto field = fields.begin(); field != fields.end(); ++field) {
-        const auto *row = std::find_if(
-            std::begin(xmpTags), std::end(xmpTags), [&](const auto &known) { return field.key() == known.key; });
-        if (row == std::end(xmpTags))
+        const QString tag = tagOfXmpKey(field.key()), text = field->toString();
+        if (field.key() == allKeywordsKey) {
+            members += keywordMembers(field->toStringList());
             continue;
-        const QString tag = row->tag, text = field->toString();
+        }
+        if (tag.isEmpty()) {
+            if (!field->toStringList().join(QString()).isEmpty())
+                return false; // it would be lost without a word
+            continue;
+        }
         if (field->toStringList().size() > 1)
             members += member(tag, field->toStringList());
         else if (text == dateTakenPlaceholder)
             options.prepend("-XMP-xmp:CreateDate<EXIF:CreateDate");
-        else if (text.isEmpty())
-            members += member(tag, QStringLiteral("-"));
         else
-            members += member(tag, text) + (tag == "XMP:Source" ? member("Source", text) : QString());
+            members += member(tag, text);
     }
     options.removeDuplicates();
     return importJson(path, members, options);

@@ -7,5 +7,5 @@
 struct ZOV_IPTC;
 
 bool writeIptcWithExifTool(const QString &path, const ZOV_IPTC *record);
-// Keys that ExifTool has no tag for here are passed over.
+// False, with the file unchanged, when ExifTool has no tag for one of the values.
 bool writeXmpFieldsWithExifTool(const QString &path, const QVariantMap &fields);

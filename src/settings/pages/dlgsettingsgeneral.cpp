@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/policies.h"
+#include "core/product.h"
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
 #include "platform/filestamp.h"
@@ -125,6 +126,8 @@ void DlgSettingsGeneral::load()
     bool prescribed = false;
     ui->cbUpdate->setCurrentIndex(updateCheckFrequency(&prescribed));
     ui->cbUpdate->setDisabled(prescribed);
+    for (QWidget *widget : std::initializer_list<QWidget *>{ ui->label_5, ui->cbUpdate })
+        widget->setVisible(!product::address(product::UpdateServer).isEmpty());
     loadedStyle = store.value("Start/style").toInt();
     ui->cbTheme->setCurrentIndex(std::max(0, themes.indexOf(loadedStyle)));
     bind(FormBinder::Load);

@@ -21,7 +21,7 @@ bool Email::send(
 {
     MailAttachments attachments(files, parameters);
     execProcessWithProgress(&attachments, true, parent);
-    if (attachments.wasCancelled())
+    if (attachments.wasCancelled() || !confirmAttachments(attachments))
         return false;
 
     QxtMailMessage message;
@@ -44,6 +44,29 @@ bool Email::send(
     box->exec();
     delete box;
     return false;
+}
+
+bool Email::confirmAttachments(const MailAttachments &attachments) const
+{
+    const int listed = 20;
+    const auto list = [](const QString &title, const QStringList &lines) {
+        return title + "\n\n" + lines.mid(0, listed).join('\n') + (lines.size() > listed ? "\n..." : "") + "\n\n";
+    };
+    QString text;
+    if (!attachments.uncleaned.isEmpty())
+        text += list(tr("The metadata of these files can't be deleted and would go out with them:"),
+            attachments.uncleaned);
+    if (!attachments.reduced.isEmpty())
+        text += list(tr("As JPEG images, these files lose:"), attachments.reduced);
+    if (text.isEmpty() || !attachments.failed.isEmpty())
+        return true;
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Email"),
+        text + tr("Do you want to send them?"), QMessageBox::Yes | QMessageBox::No, parent);
+    box->setTextFormat(Qt::PlainText);
+    box->setDefaultButton(QMessageBox::No);
+    const bool agreed = box->exec() == QMessageBox::Yes && box;
+    delete box;
+    return agreed;
 }
 
 QString Email::notAttachedText(const QStringList &files)

@@ -25,6 +25,8 @@ public:
         const SmtpAccount &account);
 
 private:
+    // Asks about what the recipients would get too much of, or too little.
+    bool confirmAttachments(const MailAttachments &attachments) const;
     // These answer the error text.
     QString sendByClient(const QxtMailMessage &message, const MailAttachments &attachments);
     QString sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account);

@@ -1,10 +1,11 @@
 #include "tools/share/mailattachments.h"
 
-#include "core/filetypemanager.h"
 #include "disk/archive/zipfiles.h"
 #include "image/bitmap.h"
 #include "image/loadoptions.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "metadata/exiftool/exiftool.h"
 
 static QSize boxFor(const Bitmap &image, const MailParameters &parameters)
 {
@@ -13,30 +14,33 @@ static QSize boxFor(const Bitmap &image, const MailParameters &parameters)
     return boxes[qBound(0, parameters.sizeChoice, int(MailParameters::Custom))];
 }
 
-static bool tellsOfItsMaker(const Bitmap &image)
+static bool isJpegName(const QString &file)
 {
-    const auto types = { ZOV_BLOCK_EXIF, ZOV_BLOCK_PHOTOSHOP, ZOV_BLOCK_XMP };
-    return std::any_of(
-        types.begin(), types.end(), [&](int type) { return zovHasMetadataBlock(image.metadata(), type); });
+    return QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
 }
 
-// The image to send in place of the file; null when the file goes as it is.
-static Bitmap imageToConvert(const QString &file, const MailParameters &parameters)
+// The image to send in place of the file; null when the file keeps its format.
+static Bitmap imageToConvert(const QString &file, const MailParameters &parameters, ZovFileInfo *info)
 {
     const bool originalSize = parameters.sizeChoice == MailParameters::Original;
-    const bool isJpeg = QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
-    const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpeg);
-    // A film or a document would lose more than its metadata.
-    const bool strips = parameters.deleteMetadata
-        && !FileTypeManager::instance()->is(file, FileTypeManager::Video | FileTypeManager::PostScript);
+    const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpegName(file));
+    // Without its tag, a picture that lies on its side has to be turned.
+    const bool turns = parameters.deleteMetadata && isJpegName(file) && ZOV::readInfo(file, *info) == ZOV_OK
+        && ZOV::orientationTag(info->info.metadata) > 1;
     Bitmap image;
-    if ((originalSize && !changesFormat && !strips) || image.load(file) != ZOV_OK)
+    if ((originalSize && !changesFormat && !turns) || image.load(file, info) != ZOV_OK)
         return Bitmap();
     const QSize box = boxFor(image, parameters);
     const bool shrinks = !originalSize && (image.width() >= box.width() || image.height() >= box.height());
-    // Who asks for that must not give away the place of a photo, whatever the other choices are.
-    const bool hasMetadata = isJpeg ? image.metadata() != nullptr : tellsOfItsMaker(image);
-    return changesFormat || shrinks || (strips && hasMetadata) ? image : Bitmap();
+    return changesFormat || shrinks || turns ? image : Bitmap();
+}
+
+// Everything that tells of place, time or people, in any format
+static QByteArray privateTags(const QString &file)
+{
+    return ExifTool::instance()->run(file,
+        { "-s3", "-GPS:all", "-ExifIFD:DateTimeOriginal", "-IFD0:Make", "-IFD0:Artist", "-XMP:all", "-IPTC:all",
+            "-Comment", "-*GPS*", "-*Location*", "-Author", "-Keys:all" });
 }
 
 static int writeJpeg(Bitmap image, const QString &path, const MailParameters &parameters, const SaveSettings &settings)
@@ -78,14 +82,58 @@ void MailAttachments::run()
         pack();
 }
 
+bool MailAttachments::attachCleaned(const QString &file)
+{
+    if (!folder.isValid())
+        return false;
+    if (isJpegName(file)) {
+        const int everything = ZOV_CLEAN_EXIF | ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP | ZOV_CLEAN_COMMENT | ZOV_CLEAN_OTHER;
+        const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
+        const bool cleaned
+            = zovJpegCleanFile(QFile::encodeName(file).constData(), QFile::encodeName(copy).constData(), everything);
+        if (cleaned)
+            attach(copy, name);
+        return cleaned;
+    }
+    if (!ExifTool::isInstalled())
+        return false;
+    if (privateTags(file).isEmpty() && ExifTool::instance()->succeeded()) {
+        attach(file, unusedName(QFileInfo(file).fileName()));
+        return true;
+    }
+    const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
+    // The orientation and the colours belong to the picture.
+    if (!QFile::copy(file, copy) || !QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner))
+        return false;
+    ExifTool::runArgs(copy,
+        { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
+    if (!ExifTool::instance()->succeeded() || !privateTags(copy).isEmpty()) {
+        QFile::remove(copy);
+        return false;
+    }
+    attach(copy, name);
+    return true;
+}
+
 void MailAttachments::prepareMailAttachment(const QString &file)
 {
     const QFileInfo info(file);
     if (!info.isFile() || !info.isReadable())
         return failed.append(file);
-    const Bitmap image = imageToConvert(file, parameters);
-    if (image.isNull())
+    ZovFileInfo original;
+    const Bitmap image = imageToConvert(file, parameters, &original);
+    if (image.isNull()) {
+        if (parameters.deleteMetadata && attachCleaned(file))
+            return;
+        if (parameters.deleteMetadata)
+            uncleaned.append(info.fileName());
         return attach(file, unusedName(info.fileName()));
+    }
+    ZOV_SAVE_PARAMS target;
+    saveSettings.toZovSaveOptions(&target, zovGetFormatIndexByName("jpeg"), image.type(), 0);
+    const uint losses = Loss::of(original, image.zovBitmap(), target) & (Loss::Pages | Loss::Transparency);
+    if (losses)
+        reduced.append(info.fileName() + ": " + Loss::names(losses));
     const QString name = unusedName(info.fileName().contains('.') ? info.completeBaseName() + ".jpg" : info.fileName());
     if (folder.isValid() && writeJpeg(image, folder.filePath(name), parameters, saveSettings) == ZOV_OK)
         attach(folder.filePath(name), name);

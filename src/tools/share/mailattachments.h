@@ -34,10 +34,15 @@ public:
     QStringList paths;
     QStringList names;  // one for each path, all different
     QStringList failed; // with any of these the mail would be incomplete
+    // What the sender should know before it goes: a file name and the reason each
+    QStringList reduced;
+    QStringList uncleaned;
 
 private:
     void run() override;
     void prepareMailAttachment(const QString &file);
+    // A copy of the same format without metadata. False when that can't be made.
+    bool attachCleaned(const QString &file);
     void attach(const QString &path, const QString &name);
     QString unusedName(const QString &name) const;
     void pack();

@@ -428,6 +428,8 @@ private:
     BitmapResizeThread resizeThread;
     int resizeRequestId = 0;
     QImage preparedImage;
+    QImage reducedImage; // of the one whose cache key follows
+    qint64 reducedKey = 0;
     GridSettings grid;
     bool gridShown = false;
     QList<FaceRegion> faceRegions;

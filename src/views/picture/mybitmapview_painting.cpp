@@ -242,7 +242,16 @@ static QRectF sourceOf(const QRect &part, const QSize &scaled, const QSize &sour
 
 void MyBitmapView::paintPrepared(QPainter &painter)
 {
-    if (preparedImage.size() == deviceSize()) {
+    const QSize device = deviceSize();
+    // Sharpened at its own size. A painter that reduces it would leave out pixels.
+    if (preparedImage.width() > device.width() && preparedImage.height() > device.height() && isSmooth()) {
+        if (reducedImage.size() != device || reducedKey != preparedImage.cacheKey())
+            reducedImage = preparedImage.scaled(device, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        reducedKey = preparedImage.cacheKey();
+        drawInDevicePixels(painter, QPoint(), reducedImage);
+        return;
+    }
+    if (preparedImage.size() == device) {
         drawInDevicePixels(painter, QPoint(), preparedImage);
         return;
     }

@@ -7,10 +7,14 @@
 QString commandText(const CommandInfo &command, const char *menuName)
 {
     QString text = command.text ? QCoreApplication::translate(menuName, command.text) : QString();
-    static const QLatin1String placeholder("##label##");
-    if (text.contains(placeholder))
-        text.replace(placeholder, MyThumbSettings::instance()->labelName(qMax(command.id, 0)));
+    if (text.contains(labelPlaceholder))
+        text.replace(labelPlaceholder, labelText(qMax(command.id, 0)));
     return text;
+}
+
+QString labelText(int label)
+{
+    return MyThumbSettings::instance()->labelName(label).replace('&', "&&");
 }
 
 bool isHiddenCommand(const QByteArray &name)

@@ -53,6 +53,11 @@ extern const CommandSet globalCommands, browserCommands, viewerCommands;
 // In the lists of tool bars and context menus.
 constexpr char separatorName[] = "_separator_";
 
+// Stands for the name of a colour label.
+constexpr char labelPlaceholder[] = "##label##";
+
+// The name of a colour label for a menu, where "&" alone would mark an access key.
+QString labelText(int label);
 // Translated, with the colour label's name filled in.
 QString commandText(const CommandInfo &command, const char *menuName);
 

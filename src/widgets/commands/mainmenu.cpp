@@ -51,20 +51,23 @@ MainMenu::MainMenu(QWidget *window, const CommandSet &commands, const ActionMap 
     , actionsByName(inherited)
 {
     createActions();
-    updateLabelActions(*MyThumbSettings::instance());
+    updateLabelActions();
     connect(ToolBarManager::instance(), &ToolBarManager::toolbarChanged, this, &MainMenu::onToolbarChanged,
         Qt::QueuedConnection);
     connect(ShortcutManager::instance(), &ShortcutManager::shortcutChanged, this, &MainMenu::onShortcutChanged,
         Qt::QueuedConnection);
 }
 
-void MainMenu::updateLabelActions(const MyThumbSettings &settings)
+void MainMenu::updateLabelActions()
 {
-    for (const char *pattern : { "cmd_label%1", "##label%1##" }) {
-        for (int label = 1; label <= 9; ++label) {
-            if (QAction *labelAction = action(QString(pattern).arg(label).toLatin1()))
-                labelAction->setText(settings.labelName(label));
-        }
+    for (const CommandInfo *command = commands.commands; command->name; ++command) {
+        QAction *named = command->text && strstr(command->text, labelPlaceholder) ? action(command->name) : nullptr;
+        if (named)
+            named->setText(commandText(*command, commands.menuName));
+    }
+    for (int label = 1; label <= 9; ++label) {
+        if (QAction *filter = action(QString("##label%1##").arg(label).toLatin1()))
+            filter->setText(labelText(label));
     }
 }
 

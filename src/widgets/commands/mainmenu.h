@@ -7,7 +7,6 @@
 #include <QHash>
 #include <QObject>
 
-class MyThumbSettings;
 class QAction;
 class QActionGroup;
 class QMenu;
@@ -27,7 +26,7 @@ public:
     MainMenu(QWidget *window, const CommandSet &commands, const ActionMap &inherited = {});
 
     // Gives the commands of the colour labels the names that the user chose.
-    void updateLabelActions(const MyThumbSettings &settings);
+    void updateLabelActions();
 
     // Unknown names answer null, false, -1 or nothing.
     QAction *action(const QByteArray &name) const { return actionsByName.value(name); }

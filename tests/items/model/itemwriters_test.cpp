@@ -96,6 +96,18 @@ private slots:
         QVERIFY(writeXmpFieldsWithExifTool(folder + "a.jpg", { { "dc.title", text } }));
         QCOMPARE(embedded("a.jpg", "dc.title"), text);
 
+        // Into XMP alone, though other groups have tags of these names.
+        const QVariantMap fields{ { "photoshop.Credit", "Łódź 東京" }, { "xmp.ModifyDate", "2020-01-02T03:04:05" },
+            { "HierarchicalKeyword", QStringList{ "Places|Oslo", "sea" } },
+            { "Iptc4xmpCore.CreatorContactInfo/Iptc4xmpCore.CiAdrCity", "Oslo" } };
+        QVERIFY(writeXmpFieldsWithExifTool(folder + "a.jpg", fields));
+        QCOMPARE(embedded("a.jpg", "photoshop.Credit"), "Łódź 東京");
+        QCOMPARE(embedded("a.jpg", "dc.subject"), "Oslo, sea");
+        QCOMPARE(embedded("a.jpg", fields.firstKey().toLatin1()), fields.first().toString());
+        const EditedMetadata metadata = readEmbeddedMetadata(folder + "a.jpg");
+        QVERIFY(!zovIptcHasBlock(metadata.blocks) && !zovExifHasBlock(metadata.blocks));
+        QVERIFY(!writeXmpFieldsWithExifTool(folder + "a.jpg", { { "fwc.CustomField1", "1" } }));
+
         IptcRecord record;
         zovIptcSetDataset(&record, 75, "a");
         QVERIFY(writeIptcWithExifTool(folder + "a.jpg", &record));

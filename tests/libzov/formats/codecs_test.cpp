@@ -160,7 +160,8 @@ private slots:
             int box; // 0: for viewing
             QSize size;
         } cases[] = {
-            { "whole, viewed", rawFileWith(preview), 0, { 64, 40 } },
+            { "whole, viewed", rawFileWith(testing::encoded(gradient(700, 400), "JPEG")), 0, { 700, 400 } },
+            { "whole, viewed, with a stamp only", rawFileWith(preview), 0, { 120, 75 } },
             { "whole, reduced", rawFileWith(preview), 96, { 96, 60 } },
             // LibRaw does not notice that less than 16 KB are missing; what it gives then is left to chance.
             { "preview cut short", rawFileWith(preview + QByteArray(20000, 0)).chopped(20100), 0, { 120, 75 } },

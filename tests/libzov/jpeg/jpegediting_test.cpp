@@ -54,6 +54,9 @@ private slots:
             QVERIFY(zovJpegTransform(
                 "a.jpg", "b.jpg", ZOV_JPEG_ROTATE_90, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
             QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), turned) <= 2);
+            QVERIFY(zovJpegTransform(
+                "a.jpg", "b.jpg", ZOV_JPEG_FLIP_HORIZONTAL, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
+            QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), judgedRgba("a.jpg -auto-orient -flop")) <= 2);
             QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, 90), 0);
             QCOMPARE(distance(judgedRgba("a.jpg -auto-orient"), turned), 0);
             QVERIFY(zovJpegTransformInPlace("a.jpg", ZOV_JPEG_UPRIGHT, 0));

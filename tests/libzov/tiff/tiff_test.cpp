@@ -45,6 +45,20 @@ private slots:
         }
     }
 
+    void alphaStaysBesideInksAndLab()
+    {
+        for (const char *options : { "-colorspace CMYK", "-colorspace Lab", "-colorspace CMYK -interlace plane" }) {
+            run(QString("convert alpha.tif %1 -compress lzw inks.tif; convert alpha.tif -alpha extract -depth 8 gray:a.raw")
+                    .arg(options));
+            ZovScopedBitmap bitmap;
+            QVERIFY2(load("inks.tif", &bitmap) == 0 && bitmap.type == ZOV_RGBA, options);
+            const QByteArray rgba = rgbaOf(&bitmap), expected = testing::readFile("a.raw");
+            QCOMPARE(rgba.size(), 4 * expected.size());
+            for (int i = 0; i < expected.size(); i += 97)
+                QVERIFY2(std::abs(uint8_t(rgba[4 * i + 3]) - uint8_t(expected[i])) <= 1, options);
+        }
+    }
+
     void othersReadWhatWeWrite()
     {
         const int jpeg = 5;

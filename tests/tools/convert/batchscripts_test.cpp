@@ -99,8 +99,7 @@ private slots:
         buffer.close();
         Script script;
         QVERIFY(readScriptDevice(&buffer, *registry, &script));
-        if (!script.actions.isEmpty())
-            QCOMPARE(textOf(script.actions), QString("XMP dc.creator=only dc.subject=one|two dc.title=a\nb"));
+        QCOMPARE(textOf(script.actions), QString("XMP dc.creator=only dc.subject=one|two dc.title=a\nb"));
     }
 
     void unreadable_data()
@@ -165,10 +164,7 @@ private slots:
         Script script;
         QVERIFY(loadScript(scriptFile("; old\n#\r\nslice( )\r\n" + line), *registry, &script));
         QCOMPARE(script.name, QString("old script"));
-        const QString name = expected.section(' ', 0, 0);
-        const bool exists = std::any_of(registry->actions().begin(), registry->actions().end(),
-            [&](const ProcessBase *action) { return expected.startsWith(action->name()); });
-        QCOMPARE(textOf(script.actions), exists ? "Slice; " + expected : "Slice");
+        QCOMPARE(textOf(script.actions), expected.isEmpty() ? "Slice" : "Slice; " + expected);
     }
 
     void nameTemplates_data()

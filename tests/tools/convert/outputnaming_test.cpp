@@ -1,3 +1,5 @@
+#include "core/filenames.h"
+#include "core/pathparts.h"
 #include "image/zovfileinfo.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
@@ -249,6 +251,14 @@ private slots:
         QCOMPARE(names[0].copyPath, at("o/a.jpg"));
         QCOMPARE(names[1].path, at("o/a_1.png"));
         QCOMPARE(names[1].copyPath, at("o/a_1.jpg"));
+    }
+
+    void resultsBesideTheirOriginal()
+    {
+        QVERIFY(make({ "a.jpg" }));
+        QCOMPARE(uniqueOutputName(PathParts(at("a.jpg")), "_banner"), at("a_banner.jpg"));
+        QVERIFY(make({ "a_banner.jpg", "a_banner_01.jpg" }));
+        QCOMPARE(uniqueOutputName(PathParts(at("a.jpg")), "_banner"), at("a_banner_02.jpg"));
     }
 
     void manyFilesWithOneName()

@@ -1,5 +1,7 @@
 #include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
 
+#include "image/zovfrontend.h"
 #include "platform/mail.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/qxtsmtp.h"
@@ -82,6 +84,37 @@ private slots:
             if (c.file == QString("a.jpg"))
                 QCOMPARE(readFile(sent).contains("Exif"), !c.strip);
         }
+    }
+
+    void metadataGoButPicturesStay()
+    {
+        const QString exifTool = platform::findProgram({}, "exiftool");
+        if (exifTool.isEmpty() || !ffmpeg({ "-f", "lavfi", "-i", "color=c=red:s=64x64:d=1", path("a.mkv") }))
+            QSKIP("Needs ExifTool and ffmpeg");
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
+        void *pages = ZOV::beginMultiPage(path("pages.tif"), 3, &params);
+        for (int page = 0; page < 3; ++page)
+            QCOMPARE(ZOV::addPage(pages, Bitmap::fromImage(quadrants(8, 8)).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
+        QVERIFY(platform::runProgram(exifTool,
+                    { "-overwrite_original", "-GPSLatitude=1", "-XMP:Title=SECRET", path("pages.tif") }, 60000)
+            == 0);
+        QVERIFY(platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
+        MailParameters parameters;
+        parameters.deleteMetadata = true;
+        const auto attachments = prepared({ "pages.tif", "a.png", "a.mkv" }, parameters);
+        QCOMPARE(attachments->names, QStringList({ "pages.tif", "a.png", "a.mkv" }));
+        ZovFileInfo info;
+        QCOMPARE(ZOV::readInfo(attachments->paths[0], info), ZOV_OK);
+        QCOMPARE(info.info.imageCount, 3);
+        for (int i = 0; i < 2; ++i)
+            QVERIFY(!readFile(attachments->paths[i]).contains("SECRET"));
+        QVERIFY(readFile(path("a.png")).contains("SECRET"));
+
+        parameters.convertToJpeg = true;
+        QCOMPARE(prepared({ "pages.tif" }, parameters)->reduced.size(), 1);
     }
 
     void nothingIsLostSilently()

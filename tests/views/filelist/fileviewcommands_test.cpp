@@ -2,12 +2,14 @@
 #include "disk/archive/archive.h"
 #include "disk/archive/archivereader.h"
 #include "disk/archive/zipfiles.h"
+#include "image/bitmap.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/itemprocess.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/fulldisk.h"
 #include "views/filelist/mythumbview.h"
@@ -286,6 +288,23 @@ private slots:
         QCOMPARE(packvault::Archive(folder + "x.zip").fileList(), QStringList{ "a.jpg" });
     }
 
+    void packingNamesTheFoldersThatItLeavesOut()
+    {
+        show("a.jpg holidays/");
+        files->selectionModel()->selectAll(false);
+        QString message;
+        expect("DlgArchive", [](QWidget *dialog) {
+            dialog->findChild<QLineEdit *>()->setText("x");
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        expect("QMessageBox", [&](QWidget *box) {
+            message = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        QVERIFY(DlgArchive().exec(files->selectionSource()));
+        QVERIFY(message.contains("holidays"));
+    }
+
     void aFullDiskLeavesTheOldFiles()
     {
         makePicture("a.jpg", 64, 32);
@@ -371,6 +390,82 @@ private slots:
         ArchiveReader reader(folder + "x.zip", &stop);
         QCOMPARE(reader.extractEntries({ "one", "two" }, folder), QStringList({ "", "" }));
         QCOMPARE(onDisk(), "x.zip");
+    }
+
+    void convertingKeepsWhatTheTargetCanHold()
+    {
+        const Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
+        void *pages = ZOV::beginMultiPage(folder + "pages.tif", 3, &params);
+        for (int page = 0; page < 3; ++page)
+            QCOMPARE(ZOV::addPage(pages, picture.zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
+        show("notes.txt");
+        files->selectAllFiles();
+        ItemProcess::convertInto(nullptr, files->selectionSource(), ItemProcess::ToTiff);
+        ZovFileInfo copy;
+        QCOMPARE(ZOV::readInfo(folder + "pages_1.tif", copy), ZOV_OK);
+        QCOMPARE(copy.info.imageCount, 3);
+
+        QString text;
+        expect("QMessageBox", [&](QWidget *box) {
+            text = static_cast<QMessageBox *>(box)->text();
+            box->close();
+        });
+        ItemProcess::convertInto(nullptr, files->selectionSource(), ItemProcess::ToPng);
+        QVERIFY(text.contains("pages.tif: further pages"));
+    }
+
+    void turningBySavingLosesNothingUnasked()
+    {
+        show("notes.txt");
+        QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + "raw.erf");
+        const QByteArray raw = testing::readFile(folder + "raw.erf");
+        expect("QMessageBox", [](QWidget *box) { box->close(); });
+        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "raw.erf", 90, false));
+        QCOMPARE(testing::readFile(folder + "raw.erf"), raw);
+
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        params.formatIndex = int16_t(zovGetFormatIndexByName("webp"));
+        params.quality = -1;
+        QImage image(32, 16, QImage::Format_RGB32);
+        for (int i = 0; i < 32 * 16; ++i)
+            image.setPixel(i % 32, i / 32, qRgb(i * 37, i * 91, i * 53));
+        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        QVERIFY(ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        Bitmap turned;
+        QCOMPARE(turned.load(folder + "a.webp"), ZOV_OK);
+        QCOMPARE(turned.toImage().convertToFormat(QImage::Format_RGB32),
+            image.transformed(QTransform().rotate(90)).convertToFormat(QImage::Format_RGB32));
+
+        // Coded with loss, it is asked about.
+        params.quality = 80;
+        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        const QByteArray lossy = testing::readFile(folder + "a.webp");
+        expect("QMessageBox", choose(QMessageBox::No));
+        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(testing::readFile(folder + "a.webp"), lossy);
+    }
+
+    void namedRegionsFollowALosslessTurn()
+    {
+        show("notes.txt");
+        const Bitmap picture = Bitmap::fromImage(QImage(64, 32, QImage::Format_RGB32));
+        XmpMetadata xmp(picture.metadata());
+        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
+        QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
+        const QString path = folder + "faces.jpg";
+        QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
+        ZovFileInfo info;
+        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+        QVERIFY(ItemProcess::losslessTransformFile(nullptr, path, info.info, ZOV_JPEG_ROTATE_90, false, false));
+        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+        QCOMPARE(info.info.width, 32);
+        QCOMPARE(XmpMetadata(info.info.metadata).regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
     }
 
     void jobsNameTheFilesThatTheyCouldNotChange()

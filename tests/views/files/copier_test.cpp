@@ -121,8 +121,11 @@ private slots:
         QTemporaryDir other("/dev/shm/copier-XXXXXX");
         make({ "from/a=1", "from/.hidden/b=2", "outside/c=3" });
         QFile::link(at("outside"), at("from/link"));
+        QFile::link("../a", at("from/.hidden/near"));
         copier->moveFiles(at("from"), other.path());
         QVERIFY(run());
+        const QString near = other.filePath("from/.hidden/near");
+        QVERIFY(QFileInfo(near).isSymLink() && testing::readFile(near) == "1" && QFile::remove(near));
         QCOMPARE(contents(other.path()), QStringList({ "from/.hidden/b=2", "from/a=1" }));
         QVERIFY(QFileInfo(other.filePath("from/link")).isSymLink());
         QVERIFY(!QFileInfo::exists(at("from")));

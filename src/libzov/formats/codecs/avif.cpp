@@ -1,6 +1,7 @@
 // AVIF through libavif. The picture is delivered cropped, turned and mirrored as the file says.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/formats/codecs/codedcolours.h"
 #include "platform/quietlibraries.h"
 
 #include <avif/avif.h>
@@ -122,20 +123,47 @@ static avifRGBImage rgbOver(
     return rgb;
 }
 
+static ZovCodedColours coloursOf(const avifImage &image)
+{
+    return image.icc.size ? ZovCodedColours() : ZovCodedColours{ image.colorPrimaries, image.transferCharacteristics };
+}
+
+// The picture as it is stored, in rows without padding
+static int decodeInto(const Avif &avif, const avifImage *image, int channels, uint8_t *pixels)
+{
+    const ZovCodedColours colours = coloursOf(*image);
+    const size_t rowSize = size_t(image->width) * channels;
+    if (!colours.isHighRange()) {
+        avifRGBImage rgb = rgbOver(avif, image, pixels, rowSize, channels);
+        return avif.avifImageYUVToRGB(image, &rgb) ? ZOV_CODEC_FAILED : ZOV_OK;
+    }
+    ZovBuffer deep;
+    if (!deep.allocate(2 * uint64_t(rowSize) * image->height))
+        return ZOV_NO_MEMORY;
+    avifRGBImage rgb = rgbOver(avif, image, deep.data(), 2 * rowSize, channels);
+    rgb.depth = 16;
+    if (avif.avifImageYUVToRGB(image, &rgb))
+        return ZOV_CODEC_FAILED;
+    const std::vector<uint8_t> levels = colours.ordinaryLevels();
+    const auto *samples = reinterpret_cast<const uint16_t *>(deep.data());
+    for (size_t i = 0; i < rowSize * image->height; ++i)
+        pixels[i] = channels == 4 && i % 4 == 3 ? uint8_t(samples[i] >> 8) : levels[samples[i]];
+    return ZOV_OK;
+}
+
 static int putPixels(const Avif &avif, const avifImage *image, const View &view, ZOV_LOAD_CONTEXT *ctx)
 {
     const ZOV_BITMAP &bitmap = ctx->bitmap;
     const int channels = bitmap.bytesPerPixel;
-    if (view.toRight == 1 && view.down > 0 && view.width == int(image->width) && view.height == int(image->height)) {
+    if (!coloursOf(*image).isHighRange() && view.toRight == 1 && view.down > 0 && view.width == int(image->width) && view.height == int(image->height)) {
         avifRGBImage rgb = rgbOver(avif, image, bitmap.data, bitmap.bytesPerLine, channels);
         return avif.avifImageYUVToRGB(image, &rgb) ? ZOV_CODEC_FAILED : ZOV_OK;
     }
     ZovBuffer stored;
     if (!stored.allocate(uint64_t(image->width) * image->height * channels))
         return ZOV_NO_MEMORY;
-    avifRGBImage rgb = rgbOver(avif, image, stored.data(), size_t(image->width) * channels, channels);
-    if (avif.avifImageYUVToRGB(image, &rgb))
-        return ZOV_CODEC_FAILED;
+    if (int status = decodeInto(avif, image, channels, stored.data()))
+        return status;
     zovParallelRows(view.height, view.width * 4, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
             for (int x = 0; x < view.width; ++x) {
@@ -190,6 +218,7 @@ static int zovReadAvif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, image->xmp.data, image->xmp.size);
     if (image->icc.size)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, image->icc.data, image->icc.size);
+    coloursOf(*image).addProfile(ctx);
     ctx->imageCount = std::max(decoder->imageCount, 1);
     ctx->imageIndex = std::min(ctx->imageIndex, ctx->imageCount - 1);
     if (ctx->infoOnly)

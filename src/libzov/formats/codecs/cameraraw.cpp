@@ -47,6 +47,14 @@ struct OpenMp : ZovCodecLibrary {
 // Bits of LibRaw's orientation
 constexpr int flipTransposed = 4, flipTurnLeft = 5, flipTurnRight = 6;
 
+// A load for viewing or for a thumbnail. One that wants the picture itself must not get a stand-in.
+bool mayBePreview(const ZOV_LOAD_CONTEXT *ctx)
+{
+    return ctx->infoOnly
+        || (!ctx->params.rawFullSize
+            && ((ctx->params.flags & ZOV_LOAD_RAW_PREVIEW) || ctx->requestedWidth > 0 || ctx->requestedHeight > 0));
+}
+
 class RawFile {
 public:
     RawFile(const RawLibrary &rawLibrary, ZOV_LOAD_CONTEXT *context);
@@ -60,7 +68,10 @@ private:
     bool hasPreview() const;
     bool previewMayServe() const;
     bool reachesBox(int pictureWidth, int pictureHeight) const;
-    int loadPreview();
+    bool isStamp(int pictureWidth, int pictureHeight) const;
+    bool isTurnedLater() const;
+    int loadPreview(bool orStamp);
+    int loadJpegPreview(bool orStamp);
     int develop();
     ZOV_IMAGE_HEADER headerOf(int pixelsWide, int pixelsHigh, int channels, bool turned) const;
     int statusOf(int error) const;
@@ -192,25 +203,58 @@ bool RawFile::previewMayServe() const
     return (askedFor && !mustFill) || reachesBox(preview.twidth, preview.theight);
 }
 
-int RawFile::loadPreview()
+// Too small to look at when half of the sensor's pixels would show more.
+bool RawFile::isStamp(int pictureWidth, int pictureHeight) const
+{
+    constexpr int leastSide = 640;
+    const bool hasBox = ctx->requestedWidth > 0 || ctx->requestedHeight > 0;
+    return !hasBox && std::max(pictureWidth, pictureHeight) < std::min(leastSide, std::max(width, height) / 2);
+}
+
+// The preview lies as the sensor did, and there is no tag that says so.
+bool RawFile::isTurnedLater() const
+{
+    return !hasOrientationTag && (raw->sizes.flip == flipTurnLeft || raw->sizes.flip == flipTurnRight);
+}
+
+int RawFile::loadJpegPreview(bool orStamp)
+{
+    const libraw_thumbnail_t &preview = raw->thumbnail;
+    const auto reader = [](ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *load) { return zovReadJpeg(stream, load, nullptr, 0); };
+    const ZovStreamPtr probed(zovOpenMemoryStream(preview.thumb, preview.tlength));
+    ZOV_FILEINFO picture;
+    if (!probed || zovLoadWithReader(probed.get(), reader, nullptr, nullptr, &picture))
+        return ZOV_CORRUPT;
+    zovFreeFileInformation(&picture);
+    if (!orStamp && isStamp(picture.width, picture.height))
+        return ZOV_CORRUPT;
+    const ZovStreamPtr jpeg(zovOpenMemoryStream(preview.thumb, preview.tlength));
+    if (!jpeg)
+        return ZOV_NO_MEMORY;
+    const bool swapped = isTurnedLater();
+    // The preview's own thumbnail is not the one that was asked for.
+    const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
+    const int status = zovReadJpegEx(jpeg.get(), ctx, description.c_str(), 0, swapped ? height : width,
+        swapped ? width : height, 16, 0, 0, 0);
+    ctx->thumbnailMode = thumbnailMode;
+    return status;
+}
+
+int RawFile::loadPreview(bool orStamp)
 {
     const libraw_thumbnail_t &preview = raw->thumbnail;
     int status = ZOV_CORRUPT;
     if (ctx->infoOnly) {
-        ZOV_IMAGE_HEADER header = headerOf(width, height, 3, false);
+        ZOV_IMAGE_HEADER header = headerOf(width, height, 3, isTurnedLater());
         status = zovLoadBegin(ctx, &header);
     } else if (int error = library.libraw_unpack_thumb(raw.get())) {
         status = statusOf(error);
     } else if (preview.tformat == LIBRAW_THUMBNAIL_JPEG) {
-        // The preview's own thumbnail is not the one that was asked for.
-        const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
-        if (const ZovStreamPtr jpeg{ zovOpenMemoryStream(preview.thumb, preview.tlength) })
-            status = zovReadJpegEx(jpeg.get(), ctx, description.c_str(), 0, width, height, 16, 0, 0, 0);
-        ctx->thumbnailMode = thumbnailMode;
-    } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP) {
+        status = loadJpegPreview(orStamp);
+    } else if (preview.tformat == LIBRAW_THUMBNAIL_BITMAP && (orStamp || !isStamp(preview.twidth, preview.theight))) {
         const int channels = preview.tcolors == 1 ? 1 : 3;
         const size_t stride = size_t(preview.twidth) * channels;
-        ZOV_IMAGE_HEADER header = headerOf(preview.twidth, preview.theight, channels, false);
+        ZOV_IMAGE_HEADER header = headerOf(preview.twidth, preview.theight, channels, isTurnedLater());
         if (stride * preview.theight <= preview.tlength && !(status = zovLoadBegin(ctx, &header)))
             status = zovPutPicture(ctx, reinterpret_cast<const uint8_t *>(preview.thumb), stride);
     }
@@ -264,16 +308,18 @@ int RawFile::load(ZOV_STREAM *stream)
 
     const auto failed = [](int status) { return status && status != ZOV_INFO_ONLY && status != ZOV_ABORTED; };
     if (previewMayServe()) {
-        const int status = loadPreview();
-        return failed(status) && startAgain() ? develop() : status;
+        const int status = loadPreview(false);
+        if (!failed(status) || !startAgain())
+            return status;
     }
-    // Of a camera that is newer than LibRaw, a small preview makes a better thumbnail than none.
-    const bool previewWouldDo = hasPreview() && !ctx->params.rawFullSize && ctx->requestedWidth > 0;
+    // Of a camera that is newer than LibRaw, a small preview is better than nothing to look at.
+    const bool previewWouldDo = hasPreview() && mayBePreview(ctx);
     const int status = develop();
     if (!failed(status) || !previewWouldDo || !startAgain())
         return status;
     ctx->info.flags &= ~ZOV_INFO_ORIENTATION_APPLIED;
-    return loadPreview();
+    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+    return loadPreview(true);
 }
 
 } // namespace
@@ -284,6 +330,31 @@ static bool claimsTiff(ZOV_STREAM *stream)
     return tiff.open(stream->file, stream->size) && tiff.isStandard() && tiffIsCameraRaw(tiff);
 }
 
+// What a file has to show whose camera LibRaw doesn't know. The other readers would take its smallest
+// picture for the whole.
+static int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    TiffStructure tiff;
+    if (!tiff.open(stream->file, stream->size) || !(tiffIsCameraRaw(tiff) || !tiff.isStandard()))
+        return ZOV_NOT_THIS_FORMAT;
+    const TiffPreview preview = tiffLargestJpeg(tiff);
+    ZovBuffer bytes;
+    if (!preview.size || !zovSeek(stream, int64_t(preview.offset)) || zovReadBlock(stream, preview.size, &bytes))
+        return ZOV_NOT_THIS_FORMAT;
+    if (!mayBePreview(ctx)) {
+        zovLoadRefuse(ctx, "This camera's raw data can't be read");
+        return ZOV_TYPE_NOT_SUPPORTED;
+    }
+    const std::vector<uint8_t> exif
+        = zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF) ? exifBlockFromTiff(tiff, tiff.firstOffset()) : std::vector<uint8_t>();
+    if (!exif.empty())
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
+    ctx->info.holds |= ZOV_HOLDS_RAW;
+    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+    const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    return jpeg ? zovReadJpeg(jpeg.get(), ctx, "Camera RAW (preview)", 0) : ZOV_NO_MEMORY;
+}
+
 static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const RawLibrary *library = zovCodec<RawLibrary>();
@@ -291,9 +362,8 @@ static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!library || input.open(stream))
         return ZOV_NOT_THIS_FORMAT;
     RawFile file(*library, ctx);
-    if (int status = file.open(input.path()))
-        return status;
-    return file.load(stream);
+    const int status = file.open(input.path());
+    return status ? readUnknownCamera(stream, ctx) : file.load(stream);
 }
 
 int zovReadKodakDc120Header(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

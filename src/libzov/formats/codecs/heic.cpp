@@ -1,5 +1,6 @@
 // HEIC through libheif. The codec crops, turns and mirrors the picture as the file says.
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/formats/codecs/codedcolours.h"
 #include "platform/quietlibraries.h"
 
 #include <libheif/heif.h>
@@ -45,6 +46,8 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_image_handle_get_metadata);
     ZOV_IMPORT(heif_image_handle_get_raw_color_profile_size);
     ZOV_IMPORT(heif_image_handle_get_raw_color_profile);
+    ZOV_IMPORT(heif_image_handle_get_nclx_color_profile);
+    ZOV_IMPORT(heif_nclx_color_profile_free);
     ZOV_IMPORT(heif_decoding_options_alloc);
     ZOV_IMPORT(heif_decoding_options_free);
     ZOV_IMPORT(heif_decode_image);
@@ -116,6 +119,16 @@ static std::vector<heif_item_id> picturesOf(const Heif &heif, heif_context *file
     return ids;
 }
 
+static ZovCodedColours coloursOf(const Heif &heif, const heif_image_handle *picture)
+{
+    heif_color_profile_nclx *found = nullptr;
+    if (heif.heif_image_handle_get_raw_color_profile_size(picture)
+        || heif.heif_image_handle_get_nclx_color_profile(picture, &found).code || !found)
+        return {};
+    const auto owner = zovOwned(found, heif.heif_nclx_color_profile_free);
+    return { found->color_primaries, found->transfer_characteristics };
+}
+
 static void readMetadata(const Heif &heif, const heif_image_handle *picture, ZOV_LOAD_CONTEXT *ctx)
 {
     heif_item_id ids[16];
@@ -132,6 +145,7 @@ static void readMetadata(const Heif &heif, const heif_image_handle *picture, ZOV
     std::vector<uint8_t> profile(heif.heif_image_handle_get_raw_color_profile_size(picture));
     if (!profile.empty() && !heif.heif_image_handle_get_raw_color_profile(picture, profile.data()).code)
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
+    coloursOf(heif, picture).addProfile(ctx);
 }
 
 // Null unless the file has a thumbnail that may serve this load.
@@ -153,24 +167,48 @@ static HandlePtr usableThumbnail(
     return serves ? std::move(thumbnail) : std::move(none);
 }
 
+// From words with as many bits as the file's samples to bytes, in place
+static void mapHighRange(const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header)
+{
+    const std::vector<uint8_t> levels = colours.ordinaryLevels();
+    const int channels = header.components, bits = header.fileBitsPerSample, largest = (1 << bits) - 1;
+    for (int line = 0; line < header.height; ++line) {
+        uint8_t *row = pixels + ptrdiff_t(line) * stride;
+        for (int i = 0; i < header.width * channels; ++i) {
+            const int sample = std::min(row[2 * i] | row[2 * i + 1] << 8, largest) * 65535 / largest;
+            row[i] = channels == 4 && i % 4 == 3 ? uint8_t(sample >> 8) : levels[sample];
+        }
+    }
+}
+
 static int decodePicture(
     const Heif &heif, const heif_image_handle *picture, ZOV_IMAGE_HEADER header, ZOV_LOAD_CONTEXT *ctx)
 {
+    const ZovCodedColours colours = coloursOf(heif, picture);
+    const bool isDeep = colours.isHighRange() && heif.heif_image_handle_get_luma_bits_per_pixel(picture) > 8;
+    const bool hasAlpha = header.components == 4;
+    const heif_chroma narrow = hasAlpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB;
+    const heif_chroma deep = hasAlpha ? heif_chroma_interleaved_RRGGBBAA_LE : heif_chroma_interleaved_RRGGBB_LE;
     const auto options = zovOwned(heif.heif_decoding_options_alloc(), heif.heif_decoding_options_free);
-    options->convert_hdr_to_8bit = true;
+    options->convert_hdr_to_8bit = !isDeep;
     heif_image *decoded = nullptr;
-    const heif_error error = heif.heif_decode_image(picture, &decoded, heif_colorspace_RGB,
-        header.components == 4 ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB, options.get());
+    const heif_error error
+        = heif.heif_decode_image(picture, &decoded, heif_colorspace_RGB, isDeep ? deep : narrow, options.get());
     const ImagePtr image(decoded, heif.heif_image_release);
     if (error.code)
         return statusOf(error, ctx);
 
     int stride = 0;
     uint8_t *pixels = heif.heif_image_get_plane(decoded, heif_channel_interleaved, &stride);
-    header.width = heif.heif_image_get_width(decoded, heif_channel_interleaved);
-    header.height = heif.heif_image_get_height(decoded, heif_channel_interleaved);
-    if (!pixels || stride < int64_t(header.width) * header.components)
+    // A thumbnail may be padded with black to the codec's block size.
+    header.width = std::min(
+        heif.heif_image_get_width(decoded, heif_channel_interleaved), heif.heif_image_handle_get_width(picture));
+    header.height = std::min(
+        heif.heif_image_get_height(decoded, heif_channel_interleaved), heif.heif_image_handle_get_height(picture));
+    if (!pixels || stride < int64_t(header.width) * header.components * (isDeep ? 2 : 1))
         return ZOV_CORRUPT;
+    if (isDeep)
+        mapHighRange(colours, pixels, stride, header);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     if (header.components == 4 && heif.heif_image_handle_is_premultiplied_alpha(picture)) {

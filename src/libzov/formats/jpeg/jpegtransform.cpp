@@ -39,6 +39,22 @@ static int uprightAndTurned(int orientation, int quarterTurns)
     return turns[0][quarterTurns].code;
 }
 
+// The same for a picture that is then mirrored as it is shown.
+static int uprightAndFlipped(int orientation, int flip)
+{
+    JpegGeometry wanted = geometryOf(uprightAndTurned(orientation, 0));
+    bool &mirror = flip == ZOV_JPEG_FLIP_HORIZONTAL ? wanted.mirrorX : wanted.mirrorY;
+    mirror = !mirror;
+    int code = ZOV_JPEG_NONE;
+    const auto isWanted = [&](const JpegGeometry &geometry) {
+        return geometry.transpose == wanted.transpose && geometry.mirrorX == wanted.mirrorX
+            && geometry.mirrorY == wanted.mirrorY;
+    };
+    while (code < ZOV_JPEG_TRANSPOSE && (code == ZOV_JPEG_UPRIGHT || !isWanted(geometryOf(code))))
+        ++code;
+    return code;
+}
+
 // Answers the transform that is really to be done.
 static int takeOrientation(ZOV_JPEG_SECTION *section, int code, int flags)
 {
@@ -53,6 +69,8 @@ static int takeOrientation(ZOV_JPEG_SECTION *section, int code, int flags)
         return uprightAndTurned(orientation, 0);
     if (code >= ZOV_JPEG_ROTATE_90 && code <= ZOV_JPEG_ROTATE_270 && (flags & ZOV_JPEG_FOLD_ORIENTATION))
         return uprightAndTurned(orientation, code);
+    if ((code == ZOV_JPEG_FLIP_VERTICAL || code == ZOV_JPEG_FLIP_HORIZONTAL) && (flags & ZOV_JPEG_FOLD_ORIENTATION))
+        return uprightAndFlipped(orientation, code);
     return code < ZOV_JPEG_NONE || code > ZOV_JPEG_TRANSPOSE ? int(ZOV_JPEG_NONE) : code;
 }
 

@@ -213,6 +213,19 @@ static int readPlane(
     return zovFillLines(ctx, readRow, plane);
 }
 
+// The merged picture of a document with transparency is stored over white.
+static void takeWhiteOut(ZOV_BITMAP *bitmap)
+{
+    for (int y = 0; y < bitmap->height; ++y) {
+        uint8_t *pixel = zovRow(bitmap, y);
+        for (int x = 0; x < bitmap->width; ++x, pixel += 4) {
+            const int alpha = pixel[3];
+            for (int c = 0; c < 3 && alpha != 0 && alpha != 255; ++c)
+                pixel[c] = uint8_t(std::clamp(((pixel[c] - 255 + alpha) * 255 + alpha / 2) / alpha, 0, 255));
+        }
+    }
+}
+
 static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &psd)
 {
     bool packed;
@@ -220,6 +233,8 @@ static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document 
     int status = locateRows(stream, ctx, psd, int64_t(psd.channels) * psd.height, &packed, &starts);
     for (int plane = 0; plane < ctx->header.planes && !status; ++plane)
         status = readPlane(stream, ctx, psd, plane, packed, &starts[size_t(plane) * psd.height]);
+    if (psd.declaresTransparency && psd.mode == PsdRgb && ctx->bitmap.type == ZOV_RGBA)
+        takeWhiteOut(&ctx->bitmap);
     return status;
 }
 

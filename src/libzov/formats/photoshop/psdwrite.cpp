@@ -32,11 +32,12 @@ struct Page {
     PsdMode mode;
     Bytes palette;
     std::vector<Channel> channels; // packed when there are several
+    bool isOverWhite = false;      // as the merged picture of a document with transparency
 };
 
 struct PsdWriter {
     ZovStreamPtr stream;
-    bool layered;
+    int declaredPages;
     Bytes resources;
     std::vector<Page> pages;
 };
@@ -80,6 +81,15 @@ static Bytes resourcesOf(const ZOV_SAVE_CONTEXT *ctx)
     return resources;
 }
 
+static void blendWithWhite(uint8_t *row, int width)
+{
+    const uint8_t *alpha = row + 3 * size_t(width);
+    for (int channel = 0; channel < 3; ++channel) {
+        for (int x = 0; x < width; ++x, ++row)
+            *row = uint8_t((*row * alpha[x] + 255 * (255 - alpha[x]) + 127) / 255);
+    }
+}
+
 static int collectPixels(ZOV_SAVE_CONTEXT *ctx, Page *page)
 {
     ZOV_SAVE_HEADER header = zovSaveHeader(page->depth, page->mode == PsdBitmap ? ZOV_LINE_WHITE_IS_ZERO : 0);
@@ -89,7 +99,9 @@ static int collectPixels(ZOV_SAVE_CONTEXT *ctx, Page *page)
         return status;
     if (page->mode == PsdIndexed)
         page->palette.add(header.palette, 768);
-    const int status = zovForEachLine(ctx, header, [&](const uint8_t *row) {
+    const int status = zovForEachLine(ctx, header, [&](uint8_t *row) {
+        if (page->isOverWhite)
+            blendWithWhite(row, page->width);
         for (Page::Channel &channel : page->channels) {
             if (header.planes == 1) {
                 channel.rows.add(row, header.bytesPerPlane);
@@ -127,10 +139,10 @@ static void addLayerRecord(Bytes *records, const Page &layer)
         12);
 }
 
-static Bytes layerInfoOf(const std::vector<Page> &layers)
+static Bytes layerInfoOf(const std::vector<Page> &layers, bool hasTransparency)
 {
     Bytes info;
-    info.add16(int(layers.size()));
+    info.add16(hasTransparency ? -int(layers.size()) : int(layers.size()));
     for (const Page &layer : layers)
         addLayerRecord(&info, layer);
     for (const Page &layer : layers) {
@@ -165,7 +177,7 @@ static int writeDocument(PsdWriter *writer)
     writeSection(stream, merged.palette);
     writeSection(stream, writer->resources);
 
-    const Bytes layers = writer->pages.empty() ? Bytes() : layerInfoOf(writer->pages);
+    const Bytes layers = writer->pages.empty() ? Bytes() : layerInfoOf(writer->pages, merged.isOverWhite);
     if (layers.size() > INT32_MAX)
         return ZOV_WRITE_ERROR;
     if (!layers.empty())
@@ -188,7 +200,7 @@ static int zovPsdMultiPageBegin(void **handle, ZOV_SOURCE *source, int pages, co
     ZovStreamPtr stream(zovOpenStream(source, ZOV_STREAM_WRITE));
     if (!stream)
         return ZOV_CANNOT_CREATE;
-    *handle = new PsdWriter{ std::move(stream), pages > 1, {}, {} };
+    *handle = new PsdWriter{ std::move(stream), pages, {}, {} };
     return ZOV_OK;
 }
 
@@ -196,7 +208,7 @@ static int zovPsdMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
 {
     auto *writer = static_cast<PsdWriter *>(handle);
     const int type = ctx->sourceType;
-    if (writer->layered && type != ZOV_TRUE_COLOR)
+    if (writer->declaredPages > 1 && type != ZOV_TRUE_COLOR)
         return ZOV_TYPE_NOT_WRITABLE;
     if (writer->pages.empty())
         writer->resources = resourcesOf(ctx);
@@ -207,6 +219,8 @@ static int zovPsdMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
                                             : PsdRgb;
     Page page = { ctx->width, ctx->height, mode == PsdBitmap ? 1 : 8, mode, {}, {} };
     page.channels.resize((ctx->bitsPerPixel + 7) / 8);
+    const bool isMerged = int(writer->pages.size()) + 1 == writer->declaredPages && writer->declaredPages > 1;
+    page.isOverWhite = isMerged && page.channels.size() == 4;
     if (int status = collectPixels(ctx, &page))
         return status;
     writer->pages.push_back(std::move(page));

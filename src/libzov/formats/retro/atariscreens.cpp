@@ -138,7 +138,11 @@ static int zovLoadDegas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.flags = isPacked ? 0 : ZOV_LINE_ATARI_WORDS;
     header.compression = isPacked ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     const bool isSt = kind->paletteFlags == ZOV_PALETTE_ATARI_ST;
-    const unsigned paletteFlags = isSt ? stPaletteFlags(palette) : kind->paletteFlags;
+    // The monochrome screen ignores the palette, so some programs leave it empty there.
+    const bool isBlank = resolution.planes == 1 && std::equal(palette, palette + 2, palette + 2);
+    const unsigned paletteFlags = isBlank ? unsigned(ZOV_PALETTE_INVERTED)
+        : isSt                            ? stPaletteFlags(palette)
+                                          : kind->paletteFlags;
     const uint8_t *const colors = paletteFlags == ZOV_PALETTE_INVERTED ? nullptr : palette;
     if (isPacked)
         return loadPackedPlanes(stream, ctx, &header, resolution.lineBytes(), paletteFlags, colors);

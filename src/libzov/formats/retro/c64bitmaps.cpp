@@ -247,7 +247,7 @@ template <typename Indices>
 struct FixedRows;
 template <size_t... Index>
 struct FixedRows<std::index_sequence<Index...>> {
-    static inline const ZOV_FORMAT rows[]
+    static constexpr ZOV_FORMAT rows[]
         = { { formats[Index].shortName, formats[Index].name, formats[Index].extensions, formats[Index].flags,
             std::string_view(formats[Index].shortName) == "sar" ? loadSaracen : loadFixed<Index> }... };
 };

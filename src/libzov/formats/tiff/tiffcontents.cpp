@@ -86,3 +86,46 @@ uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page)
     return (tiffIsCameraRaw(tiff) ? ZOV_HOLDS_RAW : 0) | (hasPhotoshopLayers(tiff, page) ? ZOV_HOLDS_LAYERS : 0)
         | (std::any_of(inner.begin(), inner.end(), isPicture) ? ZOV_HOLDS_PICTURES : 0);
 }
+
+TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory)
+{
+    const struct {
+        int offset, size;
+    } places[] = { { TiffTag::JpegOffset, TiffTag::JpegLength }, { TiffTag::StripOffsets, TiffTag::StripByteCounts } };
+    TiffPreview largest;
+    for (const auto &place : places) {
+        const TiffEntry *offset = directory.find(place.offset), *size = directory.find(place.size);
+        if (!offset || offset->count != 1)
+            continue;
+        const uint64_t start = uint64_t(tiff.integer(*offset)), rest = tiff.size() - std::min(start, tiff.size());
+        // Some writers leave the length out.
+        const uint64_t length = size ? uint64_t(tiff.integer(*size)) : rest;
+        const TiffPreview found = { start, length ? length : rest };
+        uint8_t mark[3] = {};
+        if (found.size > largest.size && tiff.contains(found.offset, found.size)
+            && tiff.read(found.offset, mark, sizeof mark) && mark[0] == 0xFF && mark[1] == 0xD8 && mark[2] == 0xFF)
+            largest = found;
+    }
+    return largest;
+}
+
+TiffPreview tiffLargestJpeg(const TiffStructure &tiff)
+{
+    std::vector<uint64_t> directories = tiff.chain();
+    const size_t pages = directories.size();
+    TiffPreview largest;
+    for (size_t i = 0; i < directories.size(); ++i) {
+        TiffDirectory directory;
+        if (!tiff.readDirectory(directories[i], &directory))
+            continue;
+        // The sensor's own data may be JPEG too, of a kind that shows nothing.
+        const TiffPreview found = hasSensorData(tiff, directory) ? TiffPreview() : tiffJpegOf(tiff, directory);
+        if (found.size > largest.size)
+            largest = found;
+        if (i < pages) {
+            const std::vector<uint64_t> inner = subDirectoriesOf(tiff, directory);
+            directories.insert(directories.end(), inner.begin(), inner.end());
+        }
+    }
+    return largest;
+}

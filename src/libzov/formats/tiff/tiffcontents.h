@@ -7,3 +7,12 @@
 bool tiffIsCameraRaw(const TiffStructure &tiff);
 // For ZOV_FILEINFO::holds. Samples that the reader leaves out are its own to report.
 uint32_t tiffContentsOf(const TiffStructure &tiff, const TiffDirectory &page);
+
+struct TiffPreview {
+    uint64_t offset = 0;
+    uint64_t size = 0; // 0 when there is none
+};
+// The whole JPEG stream that a directory names
+TiffPreview tiffJpegOf(const TiffStructure &tiff, const TiffDirectory &directory);
+// Of a camera raw file
+TiffPreview tiffLargestJpeg(const TiffStructure &tiff);

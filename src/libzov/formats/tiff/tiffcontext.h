@@ -12,6 +12,7 @@ enum : uint16_t {
     Group3 = 3,
     Group4 = 4,
     Lzw = 5,
+    OldJpeg = 6,
     Jpeg = 7,
     AdobeDeflate = 8,
     PackBits = 32773,

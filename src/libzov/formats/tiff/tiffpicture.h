@@ -30,6 +30,7 @@ struct TiffPicture : ZOV_TIFF_CONTEXT {
     Alpha alpha = Alpha::None;
     int predictor = 1;
     int colours = 1;
+    int firstSample = 0; // of the used ones
     bool packed = false; // grey or indices that the core takes as they are
     bool fromYCbCr = false;
     int chromaAcross = 1;

@@ -1,6 +1,7 @@
 // The TIFF reader, and the format's row. Strips and tiles ("blocks") are decoded side by side.
 #include "libzov/core/parallel.h"
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/lines.h"
 #include "libzov/formats/tiff/tiffcontents.h"
 #include "libzov/formats/tiff/tiffdecoder.h"
 #include "libzov/formats/tiff/tiffpicture.h"
@@ -66,7 +67,8 @@ static bool reserve(ZovBuffer &buffer, uint64_t size)
 
 int PieceReader::decodePlane(const Piece &piece, int plane, size_t budget, size_t *produced)
 {
-    const size_t block = piece.block + size_t(plane) * picture.blocksAcross() * picture.blocksDown();
+    const int storedPlane = picture.planarConfig == 2 ? picture.firstSample + plane : plane;
+    const size_t block = piece.block + size_t(storedPlane) * picture.blocksAcross() * picture.blocksDown();
     *produced = 0;
     if (block >= table.offsets.size() || !tiff.contains(table.offsets[block], piece.skipped))
         return ZOV_READ_ERROR;
@@ -207,6 +209,18 @@ static void describeColours(const TiffPicture &picture, ZOV_IMAGE_HEADER *header
         header->flags |= ZOV_LINE_ALPHA_MAY_BE_UNUSED;
 }
 
+static void readResolution(const TiffStructure &tiff, const TiffDirectory &directory, ZOV_IMAGE_HEADER *header)
+{
+    const int64_t unit = tiff.integer(directory, TiffTag::ResolutionUnit, 2);
+    const auto dpi = [&](int tag) {
+        const TiffEntry *entry = directory.find(tag);
+        const double value = entry ? tiff.real(*entry) * (unit == 3 ? 2.54 : 1) : 0;
+        return value > 0 && value < 1e6 ? int(std::lround(value)) : 0;
+    };
+    header->xDpi = dpi(TiffTag::XResolution);
+    header->yDpi = dpi(TiffTag::YResolution);
+}
+
 static ZOV_IMAGE_HEADER makeHeader(
     const TiffStructure &tiff, const TiffDirectory &directory, const TiffPicture &picture)
 {
@@ -222,14 +236,7 @@ static ZOV_IMAGE_HEADER makeHeader(
     header.compression = int16_t(describeCompression(picture));
     describeColours(picture, &header);
 
-    const int64_t unit = tiff.integer(directory, TiffTag::ResolutionUnit, 2);
-    const auto dpi = [&](int tag) {
-        const TiffEntry *entry = directory.find(tag);
-        const double value = entry ? tiff.real(*entry) * (unit == 3 ? 2.54 : 1) : 0;
-        return value > 0 && value < 1e6 ? int(std::lround(value)) : 0;
-    };
-    header.xDpi = dpi(TiffTag::XResolution);
-    header.yDpi = dpi(TiffTag::YResolution);
+    readResolution(tiff, directory, &header);
     return header;
 }
 
@@ -292,27 +299,34 @@ static bool lacksPixelTags(const TiffDirectory &directory)
         || std::find_first_of(lost.begin(), lost.end(), needed.begin(), needed.end()) != lost.end();
 }
 
-int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
+// The usual file of this old kind holds a whole JPEG stream, as scanners of offices wrote it.
+static int readOldJpeg(
+    ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory, ZOV_LOAD_CONTEXT *ctx)
 {
-    TiffStructure tiff;
-    if (!tiff.open(stream->file, stream->size) || !tiff.isStandard())
-        return ZOV_NOT_THIS_FORMAT;
-    const std::vector<uint64_t> pages = tiff.chain();
-    if (pages.empty())
-        return zovLoadRefuse(ctx, "No directory in this TIFF");
-    ctx->imageCount = int32_t(pages.size());
-    ctx->imageIndex = std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
-    TiffDirectory directory;
-    if (!tiff.readDirectory(pages[ctx->imageIndex], &directory))
-        return ZOV_READ_ERROR;
-    TiffPicture picture;
-    if (int status = picture.read(tiff, directory, ctx))
-        return status;
-    if (!ctx->infoOnly && isImplausible(picture, tiff.size()))
-        return ZOV_CORRUPT;
+    // The length is often wrong, and the stream has an end of its own.
+    const TiffPreview place = tiffJpegOf(tiff, directory);
+    ZovBuffer bytes;
+    if (!place.size || !zovSeek(stream, int64_t(place.offset)) || zovReadRest(stream, &bytes))
+        return zovLoadRefuse(ctx, "Unsupported TIFF compression 6");
+    const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    if (!jpeg)
+        return ZOV_NO_MEMORY;
+    const int status = zovReadJpeg(jpeg.get(), ctx, "TIFF Revision 6", 0);
+    ZOV_IMAGE_HEADER header;
+    readResolution(tiff, directory, &header);
+    if (header.xDpi > 2 && header.yDpi > 2 && std::max(header.xDpi, header.yDpi) <= 10000) {
+        ctx->info.xDpi = int16_t(header.xDpi);
+        ctx->info.yDpi = int16_t(header.yDpi);
+        ctx->bitmap.xDpi = header.xDpi;
+        ctx->bitmap.yDpi = header.yDpi;
+    }
+    return status;
+}
 
+static int readPicture(const TiffStructure &tiff, const TiffDirectory &directory, TiffPicture picture,
+    ZOV_LOAD_CONTEXT *ctx, const char *description)
+{
     addMetadata(tiff, directory, ctx);
-    ctx->info.holds = tiffContentsOf(tiff, directory);
     if (picture.usedSamples() < picture.samplesPerPixel)
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
@@ -328,6 +342,89 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
         zovLoadEnd(ctx, picture.packed && picture.isInverted() ? ZOV_PALETTE_INVERTED : 0);
     }
     return !status && lacksPixelTags(directory) ? ZOV_READ_ERROR : status;
+}
+
+static bool hasAlphaBesideInks(const TiffStructure &tiff, const TiffDirectory &directory, const TiffPicture &picture)
+{
+    using namespace TiffPhotometric;
+    const int64_t kind = tiff.integer(directory, TiffTag::ExtraSamples, 0);
+    const bool isInkOrLab = picture.photometric == Separated || picture.photometric == CieLab
+        || picture.photometric == IccLab;
+    return isInkOrLab && (kind == 1 || kind == 2) && picture.samplesPerPixel > picture.colours && !picture.isFax()
+        && picture.compression != TiffCompression::Jpeg;
+}
+
+// The core's inks and Lab lines have no room for alpha. So the colours are read and converted first,
+// and the alpha samples as a grey picture of their own.
+static int readWithAlpha(ZOV_STREAM *stream, const TiffStructure &tiff, const TiffDirectory &directory,
+    const TiffPicture &picture, ZOV_LOAD_CONTEXT *ctx, const char *description)
+{
+    const auto load = [&](const TiffPicture &part, ZOV_BITMAP *bitmap) {
+        ZOV_LOAD_PARAMS params = ctx->params;
+        params.flags &= ~ZOV_LOAD_REDUCED;
+        params.iccFlags &= ~ZOV_ICC_CONVERT;
+        const auto reader
+            = [&](ZOV_STREAM *, ZOV_LOAD_CONTEXT *inner) { return readPicture(tiff, directory, part, inner, nullptr); };
+        return zovLoadWithReader(stream, reader, bitmap, &params);
+    };
+    TiffPicture alphaOnly = picture;
+    alphaOnly.firstSample = picture.colours;
+    alphaOnly.colours = alphaOnly.channels = 1;
+    alphaOnly.photometric = TiffPhotometric::BlackIsZero;
+    ZovScopedBitmap colours, alpha;
+    int status = load(picture, &colours);
+    if (!status)
+        status = load(alphaOnly, &alpha);
+    if (!status)
+        status = zovChangeColorDepth(&colours, nullptr, ZOV_TO_RGBA);
+    if (status)
+        return status;
+    for (int y = 0; y < colours.height; ++y) {
+        for (int x = 0; x < colours.width; ++x)
+            zovRow(&colours, y)[4 * x + 3] = zovRow(&alpha, y)[x];
+    }
+
+    for (const ZOV_METADATA_BLOCK *block = colours.metadata; block; block = block->next)
+        zovAddMetadataBlock(ctx, block->type, block->data, size_t(block->size));
+    if (colours.comment)
+        zovAddComment(ctx, colours.comment);
+    if (picture.samplesPerPixel > picture.colours + 1)
+        ctx->info.holds |= ZOV_HOLDS_CHANNELS;
+    ZOV_IMAGE_HEADER header = makeHeader(tiff, directory, picture);
+    zovSetDescription(&header, description);
+    header.flags = 0;
+    header.components = 0;
+    header.bytesPerPlane = 0;
+    return zovLoadFinishedPicture(ctx, &header, colours);
+}
+
+int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description)
+{
+    TiffStructure tiff;
+    if (!tiff.open(stream->file, stream->size) || !tiff.isStandard())
+        return ZOV_NOT_THIS_FORMAT;
+    const std::vector<uint64_t> pages = tiff.chain();
+    if (pages.empty())
+        return zovLoadRefuse(ctx, "No directory in this TIFF");
+    ctx->imageCount = int32_t(pages.size());
+    ctx->imageIndex = std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
+    TiffDirectory directory;
+    if (!tiff.readDirectory(pages[ctx->imageIndex], &directory))
+        return ZOV_READ_ERROR;
+    ctx->info.holds = tiffContentsOf(tiff, directory);
+    if (tiff.integer(directory, TiffTag::Compression, 1) == TiffCompression::OldJpeg) {
+        addMetadata(tiff, directory, ctx);
+        return readOldJpeg(stream, tiff, directory, ctx);
+    }
+    TiffPicture picture;
+    if (int status = picture.read(tiff, directory, ctx))
+        return status;
+    if (!ctx->infoOnly && isImplausible(picture, tiff.size()))
+        return ZOV_CORRUPT;
+
+    if (!ctx->infoOnly && hasAlphaBesideInks(tiff, directory, picture))
+        return readWithAlpha(stream, tiff, directory, picture, ctx, description);
+    return readPicture(tiff, directory, picture, ctx, description);
 }
 
 int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

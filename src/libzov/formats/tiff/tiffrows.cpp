@@ -172,6 +172,7 @@ const uint8_t *TiffRowConverter::gatherSamples(uint8_t *const *planes, int y)
         return gathered.data();
     }
     const int used = picture.usedSamples(), stored = picture.samplesInPlane(), taken = std::min(used, stored);
+    const int first = stored == 1 ? 0 : picture.firstSample;
     for (int plane = 0; plane < picture.planes(); plane++) {
         uint8_t *row = planes[plane] + size_t(y) * picture.bytesPerRow;
         undoPrediction(row);
@@ -180,7 +181,7 @@ const uint8_t *TiffRowConverter::gatherSamples(uint8_t *const *planes, int y)
             return bytes;
         for (size_t x = 0; x < size_t(picture.rowWidth); x++) {
             for (int c = 0; c < taken; c++)
-                gathered[x * used + plane + c] = bytes[x * stored + c];
+                gathered[x * used + plane + c] = bytes[x * stored + first + c];
         }
     }
     return gathered.data();

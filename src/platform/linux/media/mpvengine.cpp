@@ -19,6 +19,7 @@ namespace {
 const struct {
     const char *name, *value;
 } options[] = {
+    { "sws-allow-zimg", "no" }, // it would convert a snapshot's primaries, which the screen shows as they are
     { "vo", "libmpv" },
     { "hwdec", "auto-copy-safe" },
     { "video-timing-offset", "0" }, // or every frame would hold the GUI thread until it is due

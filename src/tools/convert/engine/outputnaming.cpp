@@ -7,6 +7,7 @@
 #include "image/zovfrontend.h"
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
+#include "platform/filecopy.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 
@@ -102,6 +103,15 @@ QString OutputNaming::outputFolder(const QString &inputFolder) const
     return (settings.folder.contains('/') ? folderOfPath(settings.inputs.first()) : inputFolder) + wanted;
 }
 
+// A durable one outlasts a power cut, which originals that are deleted rely on.
+static void makeFolder(const QString &folder, bool durable)
+{
+    if (folder.isEmpty() || QFileInfo(folder).isDir())
+        return;
+    makeFolder(upperFolder(folder), durable);
+    platform::createFolder(platform::withoutLastSlash(folder), durable);
+}
+
 OutputNaming::Name OutputNaming::outputFileName(const Source &source)
 {
     const QString input = settings.inputs[source.inputIndex], inputName = fileNameOfPath(input);
@@ -120,7 +130,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
         target.name = PathParts(input).baseName;
     applyCase(settings.nameCase, target.name, target.extension);
 
-    QDir().mkpath(target.folder);
+    makeFolder(target.folder, settings.delOrg);
     decide(source, input, target, name);
     return name;
 }

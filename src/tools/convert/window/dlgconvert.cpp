@@ -133,6 +133,8 @@ void DlgConvert::restoreSettings()
     ui->wFilelist->restoreSettings(&settings);
     restoreScripts(helper);
 
+    for (QWidget *widget : std::initializer_list<QWidget *>{ ui->label_11, ui->cbUpdate })
+        widget->setVisible(!product::address(product::UpdateServer).isEmpty());
     ui->cbUpdate->setCurrentIndex(AppSettings::instance()->settings().value("Start/checkFreq", 2).toInt());
     ui->cbConvert->setChecked(platform::hasFolderVerb(folderClass, folderVerb));
 }

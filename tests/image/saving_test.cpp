@@ -1,0 +1,119 @@
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "tests/image/testimages.h"
+#include "tests/support/madefiles.h"
+
+using namespace testing;
+
+// What goes into a file beside the pixels, and what becomes of transparency on the way.
+class SavingTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void transparencyStaysOrTurnsWhite()
+    {
+        QImage rgba(8, 8, QImage::Format_RGBA8888);
+        rgba.fill(QColor(0, 0, 0, 0));
+        for (int x = 4; x < 8; ++x) {
+            for (int y = 0; y < 8; ++y)
+                rgba.setPixelColor(x, y, Qt::blue);
+        }
+        QImage indexed(8, 8, QImage::Format_Indexed8);
+        indexed.setColorTable({ qRgba(0, 0, 0, 0), qRgb(0, 0, 255) });
+        for (int y = 0; y < 8; ++y) {
+            for (int x = 0; x < 8; ++x)
+                indexed.setPixel(x, y, x / 4);
+        }
+        const struct {
+            const char *format;
+            bool keeps;
+        } cases[] = { { "png", true }, { "gif", true }, { "tiff", true }, { "webp", true }, { "jpeg", false } };
+        for (const QImage &source : { rgba, indexed }) {
+            const QString original = folder.filePath("source.png");
+            QVERIFY(source.save(original));
+            for (const auto &c : cases) {
+                Bitmap bitmap, saved;
+                QCOMPARE(bitmap.load(original), ZOV_OK);
+                const QString path = folder.filePath(QString("saved.") + c.format);
+                QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(c.format),
+                             LoadOptions::instance()->saveSettings),
+                    ZOV_OK);
+                QCOMPARE(saved.load(path), ZOV_OK);
+                const QImage image = saved.toImage().convertToFormat(QImage::Format_ARGB32);
+                QVERIFY2(qAlpha(image.pixel(1, 4)) == (c.keeps ? 0 : 255), c.format);
+                QVERIFY2(c.keeps || qGreen(image.pixel(1, 4)) > 240, c.format);
+                QVERIFY2(qBlue(image.pixel(6, 4)) > 200 && qGreen(image.pixel(6, 4)) < 60, c.format);
+            }
+        }
+    }
+
+    void thumbnailShowsWhatWasSaved()
+    {
+        const QByteArray old = encoded(quadrants(64, 48), "JPG");
+        Bitmap bitmap = Bitmap::fromImage(quadrants(200, 150)).copy(0, 0, 100, 75);
+        QVERIFY(zovExifSetThumbnail(&bitmap.zovBitmap()->metadata, old.constData(), old.size()));
+        for (const char *format : { "jpeg", "png", "webp", "heic", "jpegxl", "tiff" }) {
+            const QString path = folder.filePath(QString("cropped.") + format);
+            QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(format),
+                         LoadOptions::instance()->saveSettings),
+                ZOV_OK);
+            QVERIFY2(!readFile(path).contains(old.right(old.size() / 2)), format);
+        }
+    }
+
+    void aSidecarIsLaidOverTheFilesOwnPacket()
+    {
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        ZOV_METADATA_BLOCK **list = &bitmap.zovBitmap()->metadata;
+        const auto add = [&](const QByteArray &properties) {
+            const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                                      "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                                      "xmlns:dc='http://purl.org/dc/elements/1.1/' "
+                                      "xmlns:xmp='http://ns.adobe.com/xap/1.0/' "
+                                      "xmlns:tiff='http://ns.adobe.com/tiff/1.0/'>"
+                + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+            zovAppendMetadataBlock(list, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+        };
+        add("<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
+            "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
+        add("<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
+            "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Orientation>6</tiff:Orientation>");
+        for (const char *format : { "jpeg", "tiff", "webp", "png" }) {
+            const QString path = folder.filePath(QString("tagged.") + format);
+            QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(format),
+                         LoadOptions::instance()->saveSettings),
+                ZOV_OK);
+            QCOMPARE(readFile(path).count("<x:xmpmeta"), 1);
+            ZovFileInfo info;
+            QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+            const XmpMetadata xmp(info.info.metadata);
+            const QStringList values = { xmp.value("dc.subject"), xmp.value("dc.creator"), xmp.value("xmp.Rating"),
+                xmp.values("dc.title").value(0), xmp.value("tiff.Orientation") };
+            QCOMPARE(values, QStringList({ "new", "Ann", "4", "Title", "1" }));
+        }
+    }
+
+    void regionsTurnWithThePixels()
+    {
+        Bitmap bitmap = Bitmap::fromImage(quadrants(64, 32));
+        XmpMetadata xmp(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
+        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0.1, 0.2, 0.3, 0.4");
+        ZOV_METADATA_BLOCK **blocks = &bitmap.zovBitmap()->metadata;
+        QVERIFY(xmp.save(blocks));
+        ZOV::turnRegions(blocks, QSize(32, 64), 6);
+        const QRectF turned = XmpMetadata(*blocks).regions().value(0).rect;
+        const QRectF expected(0.4, 0.1, 0.4, 0.3);
+        QVERIFY(qAbs(turned.x() - expected.x()) < 1e-6 && qAbs(turned.y() - expected.y()) < 1e-6);
+        QVERIFY(qAbs(turned.width() - 0.4) < 1e-6 && qAbs(turned.height() - 0.3) < 1e-6);
+    }
+
+private:
+    QTemporaryDir folder;
+};
+
+TEST_CLASS(SavingTest)
+#include "saving_test.moc"
