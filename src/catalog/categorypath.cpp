@@ -15,7 +15,8 @@ static QList<TagRow> levelsOf(int tagId, const QHash<int, TagRow> &tags)
 {
     QList<TagRow> levels;
     QList<int> visited;
-    for (auto tag = tags.find(tagId); tag != tags.end() && !visited.contains(tag.key()); tag = tags.find(tag->parentId)) {
+    for (auto tag = tags.find(tagId); tag != tags.end() && !visited.contains(tag.key());
+         tag = tags.find(tag->parentId)) {
         visited.append(tag.key());
         levels.prepend(*tag);
     }

@@ -51,8 +51,8 @@ bool changeLocations(const StoreLocations &places, const CatalogQuestion &questi
     // Asked for before the folders change, or it might begin a new catalog in the new place.
     CDB *catalog = CDB::instance();
     const auto workersWait = catalog->lock();
-    folders() = std::tie(places.otherFlag, places.otherFolder, places.dbFlag, places.dbFolder, places.dbThumbFlag,
-        places.dbThumbFolder);
+    folders() = std::tie(
+        places.otherFlag, places.otherFolder, places.dbFlag, places.dbFolder, places.dbThumbFlag, places.dbThumbFolder);
 
     bool copied = true;
     if (settings->catalogFolder() != oldCatalog || settings->thumbnailDbFolder() != oldThumbnails) {

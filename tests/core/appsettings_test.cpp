@@ -143,7 +143,8 @@ private slots:
         away.dbFlag = AppSettings::CustomFolder;
         away.dbFolder = dir.path() + '/';
         const auto rating = [] { return CDB::instance()->getRating(CDB::instance()->getImageId("/p/", "a")); };
-        const auto rate = [](int stars) { CDB::instance()->setRating("/p/", "a", stars, 1, QDateTime::currentDateTime()); };
+        const auto rate
+            = [](int stars) { CDB::instance()->setRating("/p/", "a", stars, 1, QDateTime::currentDateTime()); };
 
         CDB::instance()->open();
         rate(1);
@@ -172,7 +173,8 @@ private slots:
             // Back to the beginning, with the old catalog in its place.
             CDB::instance()->close();
             if (QFile::exists(there + "Lumora_1.db"))
-                QVERIFY(QFile::remove(there + "Lumora.db") && QFile::rename(there + "Lumora_1.db", there + "Lumora.db"));
+                QVERIFY(
+                    QFile::remove(there + "Lumora.db") && QFile::rename(there + "Lumora_1.db", there + "Lumora.db"));
             CDB::instance()->open();
             QVERIFY(changeLocations(away));
             QCOMPARE(rating(), 2);
@@ -184,7 +186,8 @@ private slots:
     {
         QTemporaryDir dir;
         const QString ini = dir.filePath("mine.ini"), own = AppSettings::appDataFolder() + "lumora.ini";
-        QVERIFY(testing::writeFile(ini, "[Start]\nstartupType=2\n") && testing::writeFile(own, "[Start]\nstartupType=0\n"));
+        QVERIFY(
+            testing::writeFile(ini, "[Start]\nstartupType=2\n") && testing::writeFile(own, "[Start]\nstartupType=0\n"));
         QVERIFY(QFile::setPermissions(ini, QFile::ReadOwner));
         AppSettings settings({ "x", "-ini", ini });
         settings.moveStore(settings.locations().mode);

@@ -136,21 +136,6 @@ QHash<QString, QStringList> CompanionFiles::extensionHash() const
     return hash;
 }
 
-QList<QPair<QString, QString>> CompanionFiles::companionsOf(const QString &extension, const QString &newExtension) const
-{
-    const QString lower = extension.toLower(), prefix = lower + '.';
-    QList<QPair<QString, QString>> pairs;
-    for (const QString &part : partsOf(extensionMap().value(lower))) {
-        QString oldSuffix = part, newSuffix = part;
-        if (part.startsWith(prefix)) {
-            oldSuffix.replace(prefix, extension + '.');
-            newSuffix.replace(prefix, newExtension + '.');
-        }
-        pairs.append({ oldSuffix, newSuffix });
-    }
-    return pairs;
-}
-
 const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder)
 {
     auto known = folders.find(folder);

@@ -30,8 +30,6 @@ public:
     // every suffix of every rule.
     QStringList companionSuffixes(const QString &extension) const;
     QHash<QString, QStringList> extensionHash() const;
-    // (old suffix, new suffix) for a file whose extension changes. The "*" rules take no part.
-    QList<QPair<QString, QString>> companionsOf(const QString &extension, const QString &newExtension) const;
 
     bool useForDelete = false;
     bool useForOther = false; // copy, move, drag and rename

@@ -142,7 +142,8 @@ static bool sharesSidecar(const QFileInfo &file, const MetadataUpdateOptions &op
         return false;
     const QString begin = PathParts(path).baseName + '.';
     for (const QString &name : file.dir().entryList(QDir::Files)) {
-        if (name.startsWith(begin) && name != file.fileName() && xmpSidecarPath(file.path() + '/' + name, options) == sidecar)
+        if (name.startsWith(begin) && name != file.fileName()
+            && xmpSidecarPath(file.path() + '/' + name, options) == sidecar)
             return true;
     }
     return false;
@@ -213,8 +214,13 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
     }
     if (fields.isEmpty())
         return;
-    if (fileOptions.updateSidecar)
-        fields.unite(simpleXmpProperties(path, fileOptions));
+    if (fileOptions.updateSidecar) {
+        QVariantMap properties = simpleXmpProperties(path, fileOptions);
+        for (const char *mark : { "xmp.Rating", "xmp.Label" })
+            properties.remove(mark);
+        for (auto property = properties.cbegin(); property != properties.cend(); ++property)
+            fields.insert(property.key(), *property);
+    }
 
     {
         const KeptFileStamp stamp(path, keepFileDates);

@@ -281,6 +281,3 @@ private:
     bool withCompanions = false;
     mutable bool labelsValid = false;
 };
-
-// The XMP label text that is written for a colour label.
-QString labelNameAt(int index);

@@ -411,8 +411,3 @@ int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)
     const XmpMetadata xmp(info.info.metadata);
     return (xmp.rating() & 0xFF) | colorLabelOf(xmp) << 8;
 }
-
-QString labelNameAt(int index)
-{
-    return MyThumbSettings::instance()->metadataOptions.colorLabels.value(index).writeValue;
-}

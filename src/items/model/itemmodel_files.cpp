@@ -45,8 +45,8 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
     CompanionFinder finder;
     QStringList names{ newName };
     for (const QString &name : finder.companions(folder, newName)) {
-        const bool stays = isPictureOrFilm(name) ? !arriving.contains(name)
-                                                 : finder.isShared(folder + name, { folder + newName });
+        const bool stays
+            = isPictureOrFilm(name) ? !arriving.contains(name) : finder.isShared(folder + name, { folder + newName });
         if (!stays && name != file.fileName())
             names.append(name);
     }

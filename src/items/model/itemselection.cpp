@@ -217,6 +217,7 @@ void ItemSelection::removeSharedCompanions()
     const QStringList paths = filePaths();
     const QSet<QString> leaving(paths.begin(), paths.end());
     CompanionFinder finder;
-    const auto isShared = [&](const Item &entry) { return entry.companion && finder.isShared(entry.filePath(), leaving); };
+    const auto isShared
+        = [&](const Item &entry) { return entry.companion && finder.isShared(entry.filePath(), leaving); };
     entries.erase(std::remove_if(entries.begin(), entries.end(), isShared), entries.end());
 }

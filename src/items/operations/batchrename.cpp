@@ -22,14 +22,12 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     for (const BatchRenameEntry &entry : QVector<BatchRenameEntry>(entries)) {
         if (entry.isDir)
             continue;
-        for (const CompanionRename &companion :
-            companionRenames(entry.folder, entry.oldName, entry.newName, planned)) {
+        for (const CompanionRename &companion : companionRenames(entry.folder, entry.oldName, entry.newName, planned)) {
             const QString path = entry.folder + companion.oldName;
             if (planned.contains(path))
                 continue;
             planned.insert(path);
-            entries.append(
-                { entry.folder, companion.oldName, companion.newName, -1, false, true, companion.shared });
+            entries.append({ entry.folder, companion.oldName, companion.newName, -1, false, true, companion.shared });
         }
     }
 }

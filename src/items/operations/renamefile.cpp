@@ -57,7 +57,7 @@ bool renameItemFileWithCompanions(
         const bool followed = companion.shared
             ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
-                  companion.newName, leftBehind);
+                companion.newName, leftBehind);
         if (!followed && leftBehind)
             leftBehind->append(folder + companion.oldName);
     }

@@ -238,8 +238,8 @@ void ThumbJob::mergeMarks()
 {
     Marks present, shared;
     if (catalog) {
-        const int imageId = catalog->getRatingColorTag(
-            storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
+        const int imageId
+            = catalog->getRatingColorTag(storedFolder, fileName, present.rating, present.colorLabel, result->tagged);
         if (marksInFile && imageId > 0)
             shared = Marks(catalog->sharedMarks(imageId));
     }

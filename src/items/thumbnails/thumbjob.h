@@ -36,7 +36,11 @@ private:
     enum CatalogWork { Nothing, WriteRow, WriteThumbnail };
     struct Marks {
         Marks() = default;
-        explicit Marks(int packed) : rating(packed & 0xFF), colorLabel(packed >> 8 & 0xFF) {}
+        explicit Marks(int packed)
+            : rating(packed & 0xFF)
+            , colorLabel(packed >> 8 & 0xFF)
+        {
+        }
         int packed() const { return rating | colorLabel << 8; }
 
         int rating = 0;
@@ -72,8 +76,8 @@ private:
     QSize loadSize;
     bool importsKeywords;
 
-    bool inCatalog = false; // with the file's present size and date
-    bool firstRead = false; // the catalog has never been told what is in the file
+    bool inCatalog = false;           // with the file's present size and date
+    bool firstRead = false;           // the catalog has never been told what is in the file
     std::optional<Marks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
 

@@ -215,8 +215,10 @@ QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, cons
         command << "-P";
     command += angleArguments(QStringLiteral("Latitude"), QStringLiteral("NS"), latitude);
     command += angleArguments(QStringLiteral("Longitude"), QStringLiteral("EW"), longitude);
-    command << (altitude < 0 ? "-gps:GPSAltitudeRef=below" : "-gps:GPSAltitudeRef=above");
-    command << "-gps:GPSAltitude=\"" + QByteArray::number(qAbs(altitude)) + '"';
+    if (!qIsNaN(altitude)) {
+        command << (altitude < 0 ? "-gps:GPSAltitudeRef=below" : "-gps:GPSAltitudeRef=above");
+        command << "-gps:GPSAltitude=\"" + QByteArray::number(qAbs(altitude)) + '"';
+    }
     if (!keepBackup)
         command << "-overwrite_original";
     return rewrite(path, command);

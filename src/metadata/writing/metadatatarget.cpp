@@ -160,8 +160,7 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
     const PathParts parts(path);
     // "a.txt" must not write into the sidecar of "a.dng".
     const QString fileName = parts.fileName();
-    if (!isPictureOrFilm(fileName)
-        || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
+    if (!isPictureOrFilm(fileName) || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
     const QString name = (options.useFilenameXmp ? parts.baseName : fileName) + ".xmp";
     return parts.folder + spellingOnDisk(parts.folder, name);

@@ -39,8 +39,8 @@ EditedMetadata readEmbeddedMetadata(const QString &path);
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options);
 bool writeMetadataBlocksToFile(
     const QString &path, const EditedMetadata &metadata, const MetadataUpdateOptions &options);
-bool isEmbeddedMetadataFormat(int formatIndex); // for the import's choice between file and sidecar
-bool storesMetadata(int formatIndex);           // also WebP
+bool isEmbeddedMetadataFormat(int formatIndex);     // for the import's choice between file and sidecar
+bool storesMetadata(int formatIndex);               // also WebP
 bool canWriteEmbeddedMetadata(const QString &path); // by its name
 
 // These two answer the library's status, or -1 for a camera raw file. Null data stay as the file has them.

@@ -58,7 +58,8 @@ static QStringList without(QStringList list, const QStringList &others)
 
 static KeywordChange keywordChange(const XmpMetadata &xmp, const QVariantMap &fields, int flags)
 {
-    KeywordChange change{ fields.value(addedKeywordsKey).toStringList(), fields.value(removedKeywordsKey).toStringList() };
+    KeywordChange change{ fields.value(addedKeywordsKey).toStringList(),
+        fields.value(removedKeywordsKey).toStringList() };
     if (fields.contains(allKeywordsKey)) {
         const QStringList wanted = fields.value(allKeywordsKey).toStringList();
         QStringList flat, hierarchical;
@@ -208,8 +209,7 @@ bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int 
                 applyField(xmp, field.key(), field.value(), flags, *blocks);
         }
         if (!keywords.isEmpty())
-            changeXmpKeywords(
-                xmp, keywords, fields.contains(allKeywordsKey) ? QStringList() : iptcKeywordsOf(*blocks));
+            changeXmpKeywords(xmp, keywords, fields.contains(allKeywordsKey) ? QStringList() : iptcKeywordsOf(*blocks));
     });
 }
 
@@ -269,7 +269,8 @@ bool writeXmpFieldsToFile(
         return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags));
 
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
-    const auto mayCreate = [&](uint block) { return !bySettings || metadata.fromSidecar || (options.exportFlags & block); };
+    const auto mayCreate
+        = [&](uint block) { return !bySettings || metadata.fromSidecar || (options.exportFlags & block); };
     if (!zovIptcHasBlock(metadata.blocks) && !mayCreate(MetadataUpdateOptions::ExportIptc))
         flags &= ~XmpAlsoIptc;
     if (!applyXmpFields(&metadata.blocks, fields, flags))

@@ -301,11 +301,3 @@ void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record)
             setIptcValues(record, dataset, iptcValues(&stored, dataset));
     }
 }
-
-void clearRemovedDatasets(ZOV_IPTC *record, const ZOV_IPTC *before, const ZOV_IPTC *after)
-{
-    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        if (!iptcValues(before, dataset).isEmpty() && iptcValues(after, dataset).isEmpty())
-            setIptcValues(record, dataset, {});
-    }
-}

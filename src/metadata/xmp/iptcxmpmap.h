@@ -22,7 +22,3 @@ bool iptcHasXmpMapping(int dataset);
 // For a UTF-8 record that was built from the list's XMP and is to replace its IPTC block: a dataset that XMP
 // did not hold and that is still empty takes the value of that block.
 void keepIptcOnlyDatasets(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record);
-
-// After a change of XMP: empties the datasets whose property had a value in `before` and has none in `after`
-// (both from xmpToIptcRecord or XmpMetadata::toIptcRecord).
-void clearRemovedDatasets(ZOV_IPTC *record, const ZOV_IPTC *before, const ZOV_IPTC *after);

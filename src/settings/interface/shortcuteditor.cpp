@@ -224,8 +224,7 @@ void ShortcutEditor::onSaveShortcuts()
 {
     const QString path = askFileToSave(this, tr("Save shortcuts"), ".keys");
     if (!path.isEmpty()
-        && !ShortcutManager::save(path,
-            collectShortcuts(ui->twShortcutBrowser, draft.keys(browserCommands.menuName)),
+        && !ShortcutManager::save(path, collectShortcuts(ui->twShortcutBrowser, draft.keys(browserCommands.menuName)),
             collectShortcuts(ui->twShortcutViewer, draft.keys(viewerCommands.menuName))))
         warnAboutUnsavedFile(this, path);
 }

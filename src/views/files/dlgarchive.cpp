@@ -112,7 +112,8 @@ void DlgArchive::pack(const QStringList &files)
     if (!process.written)
         notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
     if (!process.unreadable.isEmpty())
-        notes.append(tr("These files could not be read and are not in the archive:\n%1").arg(namesOf(process.unreadable)));
+        notes.append(
+            tr("These files could not be read and are not in the archive:\n%1").arg(namesOf(process.unreadable)));
     if (!folders.isEmpty())
         notes.append(tr("Folders are not packed:\n%1").arg(namesOf(folders)));
     if (!notes.isEmpty())

@@ -60,7 +60,8 @@ void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &fold
     const QStringList sources = selection.localFilePaths();
     for (int i : sources.isEmpty() ? QVector<int>() : picturesFirst(selection)) {
         if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
-            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder), false);
+            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder),
+                false);
     }
     run();
 }

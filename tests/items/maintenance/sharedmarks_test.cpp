@@ -45,9 +45,8 @@ class SharedMarksTest : public QObject {
                 setIptc(metadata, key == "iptc" ? int(IptcKeywords) : key.toInt(), text);
         }
         QVERIFY(xmp.save(&metadata.blocks));
-        QCOMPARE(writeIptcXmpToFile(
-                     photo, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)),
-            0);
+        QCOMPARE(
+            writeIptcXmpToFile(photo, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)), 0);
         platform::setFileTimes(photo, 0, platform::fileTime(QDateTime(f->date.addDays(++changes))));
     }
 
@@ -175,47 +174,69 @@ private slots:
         QTest::addColumn<QString>("file");
 
         // Reading
-        QTest::newRow("first read") << "file rating=2 label=Green flat=Lyon; read" << "2/3/Lyon" << "2/Green/Lyon//";
-        QTest::newRow("first read of a rated file")
-            << "file rating=2 flat=Lyon; rate 5; tick Pets; read" << "5/0/Lyon,Pets" << "2//Lyon//";
-        QTest::newRow("keywords of all kinds")
-            << "file flat=A paths=P|B iptc=A,C; list" << "0/0/A,B,C" << "//A/P|B/A,C";
+        QTest::newRow("first read") << "file rating=2 label=Green flat=Lyon; read"
+                                    << "2/3/Lyon"
+                                    << "2/Green/Lyon//";
+        QTest::newRow("first read of a rated file") << "file rating=2 flat=Lyon; rate 5; tick Pets; read"
+                                                    << "5/0/Lyon,Pets"
+                                                    << "2//Lyon//";
+        QTest::newRow("keywords of all kinds") << "file flat=A paths=P|B iptc=A,C; list"
+                                               << "0/0/A,B,C"
+                                               << "//A/P|B/A,C";
         for (const char *read : { "read", "list" }) {
             QTest::addRow("rated here, then written anew: %s", read)
-                << QString("file rating=2; %1; rate 5; file 90=Rome; %1").arg(read) << "5/0/" << "2////";
+                << QString("file rating=2; %1; rate 5; file 90=Rome; %1").arg(read) << "5/0/"
+                << "2////";
             QTest::addRow("rated elsewhere: %s", read)
-                << QString("file rating=2; %1; file rating=4; %1").arg(read) << "4/0/" << "4////";
+                << QString("file rating=2; %1; file rating=4; %1").arg(read) << "4/0/"
+                << "4////";
         }
 
         // One tick
         QTest::newRow("a tick keeps the others") << "export on; read; file flat=X paths=P|B iptc=C; tick Pets"
-                                                 << "0/0/Pets" << "//X,Pets/P|B,Pets/C,Pets";
-        QTest::newRow("IPTC keywords go along") << "export on; file iptc=C; tick Places|Rome" << "0/0/Rome"
+                                                 << "0/0/Pets"
+                                                 << "//X,Pets/P|B,Pets/C,Pets";
+        QTest::newRow("IPTC keywords go along") << "export on; file iptc=C; tick Places|Rome"
+                                                << "0/0/Rome"
                                                 << "//C,Rome/Places|Rome/C,Rome";
         QTest::newRow("untick") << "export on; file flat=A,Rome paths=Places|Rome iptc=Rome,B; read; untick Places|Rome"
-                                << "0/0/A,B" << "//A//B";
-        QTest::newRow("not exported") << "export on; tick P|Hidden; tick P|Hidden|Dog" << "0/0/Dog,Hidden"
+                                << "0/0/A,B"
+                                << "//A//B";
+        QTest::newRow("not exported") << "export on; tick P|Hidden; tick P|Hidden|Dog"
+                                      << "0/0/Dog,Hidden"
                                       << "//Dog/P|Dog/";
         QTest::newRow("marks of other programs stay") << "export on; file rating=-1 label=Approved; read; tick A"
-                                                      << "0/3/A" << "-1/Approved/A/A/";
+                                                      << "0/3/A"
+                                                      << "-1/Approved/A/A/";
 
         // The catalog into the files
-        QTest::newRow("never read") << "file rating=2 label=Green flat=Lyon; rate 3; toFiles" << "3/0/" << "3/Green/Lyon//";
+        QTest::newRow("never read") << "file rating=2 label=Green flat=Lyon; rate 3; toFiles"
+                                    << "3/0/"
+                                    << "3/Green/Lyon//";
         QTest::newRow("added elsewhere")
-            << "file flat=A; read; tick B; file flat=A,C rating=4 label=Client_pick; toFiles" << "0/0/A,B"
+            << "file flat=A; read; tick B; file flat=A,C rating=4 label=Client_pick; toFiles"
+            << "0/0/A,B"
             << "4/Client pick/A,C,B/B/";
         QTest::newRow("removed here") << "file flat=A,B rating=3 label=Red; read; untick A; rate 0; label 0; toFiles"
-                                      << "0/0/B" << "0//B//";
-        QTest::newRow("no change, no write") << "file rating=-1 label=Approved; read; toFiles" << "0/3/"
+                                      << "0/0/B"
+                                      << "0//B//";
+        QTest::newRow("no change, no write") << "file rating=-1 label=Approved; read; toFiles"
+                                             << "0/3/"
                                              << "-1/Approved///";
 
         // The files into the catalog
-        QTest::newRow("an edit without keywords") << "read; tick Pets; import" << "0/0/Pets" << "////";
-        QTest::newRow("an edit of keywords") << "file flat=A,B; read; tick Pets; file flat=B,C; import" << "0/0/B,C,Pets"
+        QTest::newRow("an edit without keywords") << "read; tick Pets; import"
+                                                  << "0/0/Pets"
+                                                  << "////";
+        QTest::newRow("an edit of keywords") << "file flat=A,B; read; tick Pets; file flat=B,C; import"
+                                             << "0/0/B,C,Pets"
                                              << "//B,C//";
-        QTest::newRow("categories that no file has") << "read; tick Pets; toCatalog" << "0/0/Pets" << "////";
-        QTest::newRow("the file's beside them")
-            << "file flat=A,B; read; tick Pets; untick B; file flat=B; toCatalog" << "0/0/B,Pets" << "//B//";
+        QTest::newRow("categories that no file has") << "read; tick Pets; toCatalog"
+                                                     << "0/0/Pets"
+                                                     << "////";
+        QTest::newRow("the file's beside them") << "file flat=A,B; read; tick Pets; untick B; file flat=B; toCatalog"
+                                                << "0/0/B,Pets"
+                                                << "//B//";
     }
 
     void turns()
@@ -260,7 +281,8 @@ private slots:
         ItemData raw(folder() + "a.dng");
         QVERIFY(raw.changeCategories({ "Pets" }, {}, options()));
         const XmpMetadata sidecar(folder() + "a.xmp");
-        QCOMPARE(sidecar.value("xmp.Rating") + sidecar.value("xmp.Label") + sidecar.value("dc.subject"), "-1ApprovedPets");
+        QCOMPARE(
+            sidecar.value("xmp.Rating") + sidecar.value("xmp.Label") + sidecar.value("dc.subject"), "-1ApprovedPets");
     }
 
     void whatCanTakeNoMarksIsNoFailure()

@@ -259,6 +259,21 @@ private slots:
         }
     }
 
+    void anAngleThatStaysIsNotRounded()
+    {
+        makePhotos(1);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-GPSLatitude=43.46744833", "-GPSLongitude=11.88512667", "-GPSLatitudeRef=N", "-GPSLongitudeRef=E" },
+            false, false);
+        QVERIFY(run<DlgEditGps>({ 0 }, [](DlgEditGps *dialog) {
+            dialog->findChild<QDoubleSpinBox *>("sbLatitude")->setValue(44);
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        }));
+        QCOMPARE(ExifTool::instance()->run(folder + "1.jpg", { "-n", "-s3", "-GPSPosition", "-GPSAltitude" }).left(13),
+            "44 11.8851266");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "GPSAltitude"), "");
+    }
+
     void newDates()
     {
         FileDates dates;

@@ -60,25 +60,54 @@ private slots:
         const QString three = "from/a.dng from/a.jpg from/a.xmp to/";
         const QString taken = three + " to/a.dng";
         const QString all = "a.dng=a.dng a.jpg=a.jpg a.xmp=a.xmp";
-        QTest::newRow("delete") << three << "delete a.jpg" << "" << "a.dng=a.dng a.xmp=a.xmp" << "";
-        QTest::newRow("delete all") << three << "delete a.dng" << "" << "" << "";
-        QTest::newRow("rename") << three << "rename a.jpg b.jpg" << ""
-                                << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp" << "";
-        QTest::newRow("rename all") << three << "rename a.dng b.dng" << "" << "b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp" << "";
-        QTest::newRow("batch rename") << three << "batch a.jpg b.jpg" << ""
-                                      << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp" << "";
-        QTest::newRow("move") << three << "move a.jpg" << "" << "a.dng=a.dng a.xmp=a.xmp" << "a.jpg=a.jpg a.xmp=a.xmp";
-        QTest::newRow("move all") << three << "move a.dng" << "" << "" << all;
-        QTest::newRow("skip") << taken << "move a.dng" << "pbSkip" << all << "a.dng=old";
-        QTest::newRow("skip all") << taken << "move a.dng" << "pbSkipAll" << all << "a.dng=old";
-        QTest::newRow("other name") << taken << "move a.dng" << "pbRename b" << ""
+        QTest::newRow("delete") << three << "delete a.jpg"
+                                << ""
+                                << "a.dng=a.dng a.xmp=a.xmp"
+                                << "";
+        QTest::newRow("delete all") << three << "delete a.dng"
+                                    << ""
+                                    << ""
+                                    << "";
+        QTest::newRow("rename") << three << "rename a.jpg b.jpg"
+                                << ""
+                                << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
+                                << "";
+        QTest::newRow("rename all") << three << "rename a.dng b.dng"
+                                    << ""
+                                    << "b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp"
+                                    << "";
+        QTest::newRow("batch rename") << three << "batch a.jpg b.jpg"
+                                      << ""
+                                      << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
+                                      << "";
+        QTest::newRow("move") << three << "move a.jpg"
+                              << ""
+                              << "a.dng=a.dng a.xmp=a.xmp"
+                              << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("move all") << three << "move a.dng"
+                                  << ""
+                                  << "" << all;
+        QTest::newRow("skip") << taken << "move a.dng"
+                              << "pbSkip" << all << "a.dng=old";
+        QTest::newRow("skip all") << taken << "move a.dng"
+                                  << "pbSkipAll" << all << "a.dng=old";
+        QTest::newRow("other name") << taken << "move a.dng"
+                                    << "pbRename b"
+                                    << ""
                                     << "a.dng=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
-        QTest::newRow("overwrite") << taken + " to/a.xmp" << "copy a.dng" << "pbReplace" << all << all;
-        QTest::newRow("replace by a rename") << "from/a.jpg from/b.jpg from/b.xmp" << "rename a.jpg b.jpg" << "pbReplace"
-                                             << "b.jpg=a.jpg" << "";
-        QTest::newRow("replace beside a raw file")
-            << "from/a.jpg from/b.jpg from/b.dng from/b.xmp" << "rename a.jpg b.jpg" << "pbReplace"
-            << "b.dng=b.dng b.jpg=a.jpg b.xmp=b.xmp" << "";
+        QTest::newRow("overwrite") << taken + " to/a.xmp"
+                                   << "copy a.dng"
+                                   << "pbReplace" << all << all;
+        QTest::newRow("replace by a rename") << "from/a.jpg from/b.jpg from/b.xmp"
+                                             << "rename a.jpg b.jpg"
+                                             << "pbReplace"
+                                             << "b.jpg=a.jpg"
+                                             << "";
+        QTest::newRow("replace beside a raw file") << "from/a.jpg from/b.jpg from/b.dng from/b.xmp"
+                                                   << "rename a.jpg b.jpg"
+                                                   << "pbReplace"
+                                                   << "b.dng=b.dng b.jpg=a.jpg b.xmp=b.xmp"
+                                                   << "";
     }
 
     void commands()

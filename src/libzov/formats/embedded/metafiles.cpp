@@ -61,10 +61,12 @@ static Drawing openDrawing(const QByteArray &data)
         return drawing;
     const platform::MetafileHeader header = drawing.metafile->header();
     const QSize frame = header.frame.size(), pixels = header.devicePixels, millimetres = header.deviceMillimetres;
+    const auto hundredths = [](int length) { return std::clamp(length, 0, 1000000) * 100; };
     const auto atScreenDpi = [](int length) { return mulDiv(length, screenDpi() * 100, 254) / 1000; };
-    drawing.size = withinLimit(placeable ? QSize(atScreenDpi(frame.width()), atScreenDpi(frame.height()))
-                                         : QSize(mulDiv(frame.width(), pixels.width(), millimetres.width() * 100),
-                                             mulDiv(frame.height(), pixels.height(), millimetres.height() * 100)));
+    drawing.size
+        = withinLimit(placeable ? QSize(atScreenDpi(frame.width()), atScreenDpi(frame.height()))
+                                : QSize(mulDiv(frame.width(), pixels.width(), hundredths(millimetres.width())),
+                                    mulDiv(frame.height(), pixels.height(), hundredths(millimetres.height()))));
     return drawing;
 }
 

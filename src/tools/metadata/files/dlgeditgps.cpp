@@ -14,6 +14,8 @@
 #include <QRegularExpression>
 #include <QSettings>
 
+#include <cmath>
+
 static const QLatin1String geometryKey("EditGps/geometry");
 
 DlgEditGps::DlgEditGps(QWidget *parent)
@@ -25,6 +27,7 @@ DlgEditGps::DlgEditGps(QWidget *parent)
     linkAngle(ui->sbLatitude, ui->leLatitude, "NS");
     linkAngle(ui->sbLongitude, ui->leLongitude, "EW");
     connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgEditGps::updateCurrent);
+    connect(ui->sbAltitude, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this] { hasAltitude = true; });
     connect(ui->tbCopy, &QToolButton::clicked, this, &DlgEditGps::onCopy);
     connect(ui->tbPaste, &QToolButton::clicked, this, &DlgEditGps::onPaste);
     connect(ui->pbWrite, &QPushButton::clicked, this, [this] {
@@ -50,15 +53,15 @@ void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char 
     });
 }
 
-QString sexagesimalText(double degrees, const char *letters)
+QString sexagesimalText(double degrees, const char *letters, int decimals)
 {
-    // In hundredths of a second, so that 59.996 becomes a minute.
-    const qint64 total = qRound64(qAbs(degrees) * 360000);
+    // In whole parts of a second, so that 59.996 becomes a minute.
+    const qint64 second = qRound64(std::pow(10, decimals)), total = qRound64(qAbs(degrees) * 3600 * second);
     return QStringLiteral("%1%2°%3'%4\"")
         .arg(QChar(letters[degrees < 0]))
-        .arg(total / 360000)
-        .arg(total / 6000 % 60)
-        .arg(total % 6000 / 100.0, 0, 'f', 2);
+        .arg(total / (3600 * second))
+        .arg(total / (60 * second) % 60)
+        .arg(double(total % (60 * second)) / second, 0, 'f', decimals);
 }
 
 double degreesOf(const QString &text, const char *letters)
@@ -100,6 +103,7 @@ void DlgEditGps::updateCurrent()
     ui->sbLatitude->setValue(latitude);
     ui->sbLongitude->setValue(longitude);
     ui->sbAltitude->setValue(altitude);
+    hasAltitude = altitude != 0;
     // Empty texts are no position; 0° N 0° E is one, off the coast of Africa.
     ui->leLatitude->setText(found ? sexagesimalText(latitude, "NS") : QString());
     ui->leLongitude->setText(found ? sexagesimalText(longitude, "EW") : QString());
@@ -107,10 +111,12 @@ void DlgEditGps::updateCurrent()
 
 void DlgEditGps::write(const ItemSelection &files)
 {
-    const QString latitude = ui->leLatitude->text(), longitude = ui->leLongitude->text();
-    if (latitude.isEmpty() && longitude.isEmpty())
+    if (ui->leLatitude->text().isEmpty() || ui->leLongitude->text().isEmpty())
         return;
-    const double altitude = ui->sbAltitude->value();
+    // Finer than the texts show, so that an angle that stays does stay.
+    const QString latitude = sexagesimalText(ui->sbLatitude->value(), "NS", 4);
+    const QString longitude = sexagesimalText(ui->sbLongitude->value(), "EW", 4);
+    const double altitude = hasAltitude ? ui->sbAltitude->value() : qQNaN();
     const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
     const auto writeFile = [=](ItemData &item) {
         ExifTool::instance()->writeGps(item.filePath(), latitude, longitude, altitude, keepDate, backup);

@@ -97,7 +97,8 @@ struct FollowLinksNode : ChainNode {
     QString newTarget(const QFileInfo &link) const
     {
         std::error_code error;
-        const QString text = QString::fromStdString(std::filesystem::read_symlink(source.toStdString(), error).string());
+        const QString text
+            = QString::fromStdString(std::filesystem::read_symlink(source.toStdString(), error).string());
         const QString place = QDir::cleanPath(link.absolutePath() + '/' + text);
         const bool stays = !request.treeRoot.isEmpty() && !text.isEmpty() && !text.startsWith('/')
             && (place + '/').startsWith(QDir::cleanPath(request.treeRoot) + '/');

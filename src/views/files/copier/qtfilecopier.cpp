@@ -53,7 +53,13 @@ QList<int> QtFileCopier::moveFiles(const QString &sourceFolder, const QString &d
 static CopyRequest makeRequest(const QFileInfo &source, const QString &destination, int flags, bool isMove)
 {
     const bool follow = flags & QtFileCopier::FollowLinks && source.isSymLink();
-    return { {}, follow ? source.symLinkTarget() : source.filePath(), destination, isMove, source.isDir(), flags };
+    CopyRequest request;
+    request.sourcePath = follow ? source.symLinkTarget() : source.filePath();
+    request.destinationPath = destination;
+    request.isMove = isMove;
+    request.isFolder = source.isDir();
+    request.flags = flags;
+    return request;
 }
 
 static QString resolveDestination(const QFileInfo &source, const QString &destination)
