@@ -3,6 +3,12 @@
 
 #include "platform/notbuilt.h"
 #include "tools/adjust/adjustpanels.h"
+#include "tools/adjust/dlgchangedepth.h"
+#include "tools/adjust/dlgfilterpanel.h"
+#include "tools/adjust/dlgprocess.h"
+#include "tools/adjust/dlgresize.h"
+#include "tools/adjust/dlgrotate.h"
+#include "tools/adjust/dlguserfilter.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgftp.h"
@@ -11,17 +17,17 @@
 
 void AbstractViewWindow::onEnhance()
 {
-    NOT_BUILT("enhancing colours");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::EnhanceColors));
 }
 
 void AbstractViewWindow::onFilm()
 {
-    NOT_BUILT("film simulation");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Film));
 }
 
 void AbstractViewWindow::onFilter()
 {
-    NOT_BUILT("effects");
+    imageEdits->adjust(createFilterDialog(this));
 }
 
 void AbstractViewWindow::onVignetting()
@@ -36,27 +42,27 @@ void AbstractViewWindow::onWhiteBalance()
 
 void AbstractViewWindow::onChangeDepth()
 {
-    NOT_BUILT("changing the colour depth");
+    imageEdits->adjust(new DlgChangeDepth(this));
 }
 
 void AbstractViewWindow::onRotate()
 {
-    NOT_BUILT("rotating by any angle");
+    imageEdits->adjust(new DlgRotate(this));
 }
 
 void AbstractViewWindow::onResize()
 {
-    NOT_BUILT("resizing");
+    imageEdits->adjust(new DlgResize(this, DlgResize::Picture));
 }
 
 void AbstractViewWindow::onCanvasResize()
 {
-    NOT_BUILT("resizing the canvas");
+    imageEdits->adjust(new DlgResize(this, DlgResize::Canvas));
 }
 
 void AbstractViewWindow::onUserFilter()
 {
-    NOT_BUILT("user filters");
+    imageEdits->adjust(new DlgUserFilter(this));
 }
 
 void AbstractViewWindow::onAdobePlugin()
@@ -66,22 +72,22 @@ void AbstractViewWindow::onAdobePlugin()
 
 void AbstractViewWindow::onRemoveBg()
 {
-    NOT_BUILT("removing the background");
+    imageEdits->removeBackground();
 }
 
 void AbstractViewWindow::onConbright()
 {
-    NOT_BUILT("the conbright adjustment");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Conbright));
 }
 
 void AbstractViewWindow::onCurves()
 {
-    NOT_BUILT("curves");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Curves));
 }
 
 void AbstractViewWindow::onLevels()
 {
-    NOT_BUILT("levels");
+    imageEdits->adjust(createAdjustmentDialog(this, Adjustment::Levels));
 }
 
 void AbstractViewWindow::onShadow()
@@ -126,12 +132,12 @@ void AbstractViewWindow::onDraw()
 
 void AbstractViewWindow::onEditPalette()
 {
-    NOT_BUILT("editing the palette");
+    imageEdits->editPalette();
 }
 
 void AbstractViewWindow::onSetDPI()
 {
-    NOT_BUILT("setting the resolution");
+    imageEdits->setResolution();
 }
 
 void AbstractViewWindow::onSetComment()

@@ -6,7 +6,10 @@
 #include "core/viewsettings.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
-#include "tools/adjust/dlgprocess.h"
+#include "tools/adjust/dlgpalette.h"
+#include "tools/adjust/dlgsetdpi.h"
+#include "tools/adjust/editdialog.h"
+#include "tools/adjust/removebackground.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
@@ -113,14 +116,59 @@ void ViewEdits::deskew()
     apply(process);
 }
 
-void ViewEdits::adjust(DlgProcess *dialog)
+void ViewEdits::adjust(EditDialog *dialog)
 {
-    const QPointer<DlgProcess> alive(dialog);
+    const QPointer<EditDialog> alive(dialog);
     if (prepareImage()) {
         BitmapViewProcess edit(window->bitmapView(), &stack);
         dialog->exec(edit);
     }
     delete alive;
+}
+
+void ViewEdits::replaceImage(const Bitmap &image)
+{
+    applyBitmapToView(window->bitmapView(), image);
+    markModified();
+}
+
+void ViewEdits::removeBackground()
+{
+    if (!prepareImage())
+        return;
+    BitmapViewProcess edit(window->bitmapView(), &stack);
+    ::removeBackground(window, edit);
+}
+
+void ViewEdits::editPalette()
+{
+    if (!prepareImage())
+        return;
+    Bitmap image = window->bitmapView()->bitmap();
+    BitmapPalette palette = image.palette();
+    const QPointer<DlgPalette> dialog = new DlgPalette(window);
+    const bool accepted = dialog->exec(palette);
+    if (!dialog)
+        return;
+    delete dialog;
+    if (!accepted)
+        return;
+    image.setPalette(palette);
+    replaceImage(image);
+}
+
+void ViewEdits::setResolution()
+{
+    if (!prepareImage())
+        return;
+    Bitmap image = window->bitmapView()->bitmap();
+    const QPointer<DlgSetDpi> dialog = new DlgSetDpi(window);
+    const bool accepted = dialog->exec(image);
+    if (!dialog)
+        return;
+    delete dialog;
+    if (accepted)
+        replaceImage(image);
 }
 
 void ViewEdits::cleanMetadata()
@@ -147,9 +195,7 @@ void ViewEdits::cleanShownImage()
     Bitmap cleaned = window->bitmapView()->bitmap();
     cleaned.detach();
     cleaned.cleanMetadata(cleanedFlags);
-    BitmapProcessCopy process;
-    process.bitmap = cleaned;
-    window->bitmapView()->applyProcess(&process);
+    applyBitmapToView(window->bitmapView(), cleaned);
 }
 
 void ViewEdits::editMetadata(MetadataDialog *editor)

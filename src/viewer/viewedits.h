@@ -9,7 +9,7 @@
 #include <QPointer>
 
 class AbstractViewWindow;
-class DlgProcess;
+class EditDialog;
 class MetadataDialog;
 
 class ViewEdits : public QObject {
@@ -41,7 +41,10 @@ public:
     void deskew();
 
     // Takes the dialog, which has not run yet.
-    void adjust(DlgProcess *dialog);
+    void adjust(EditDialog *dialog);
+    void removeBackground();
+    void editPalette();
+    void setResolution();
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
@@ -64,6 +67,8 @@ signals:
 
 private:
     bool prepareImage();
+    // A change without an undo step.
+    void replaceImage(const Bitmap &image);
     bool canOpenTool();
     void openTool(ViewAction *tool);
     void cleanShownImage();

@@ -13,6 +13,15 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/adjust/adjustpanels.h"
+#include "tools/adjust/dlgchangedepth.h"
+#include "tools/adjust/dlgfilterpanel.h"
+#include "tools/adjust/dlgpalette.h"
+#include "tools/adjust/dlgprocess.h"
+#include "tools/adjust/dlgresize.h"
+#include "tools/adjust/dlgrotate.h"
+#include "tools/adjust/dlgsetdpi.h"
+#include "tools/adjust/dlguserfilter.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/metadata/dlgclean.h"
@@ -29,6 +38,7 @@
 #include "tools/share/dlgftp.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
+#include "views/edit/bitmapviewprocess.h"
 #include "views/edit/dlgcropsize.h"
 #include "views/edit/dlggrid.h"
 #include "views/edit/dlgsizeedit.h"
@@ -41,6 +51,7 @@
 #include "views/files/options/dlgwritesettings.h"
 #include "views/files/savefiledialog.h"
 #include "views/folders/dlgrenamefile.h"
+#include "views/picture/mybitmapview.h"
 #include "widgets/dlghistorylist.h"
 #include "widgets/theme/theme.h"
 
@@ -171,6 +182,22 @@ static void editFile(const QString &folder)
     Editor().execForSelection(SelectionSource(&selection));
 }
 
+static void adjustPicture(EditDialog *dialog)
+{
+    const std::unique_ptr<EditDialog> owner(dialog);
+    MyBitmapView view;
+    BitmapUndoStack stack;
+    stack.view = &view;
+    view.setBitmap(QString("/photo.jpg"), Bitmap(600, 400, ZOV_RGB), ZovFileInfo());
+    BitmapViewProcess edit(&view, &stack);
+    dialog->exec(edit);
+}
+
+static Opener adjustment(Adjustment adjustment)
+{
+    return [=] { adjustPicture(createAdjustmentDialog(nullptr, adjustment)); };
+}
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
@@ -297,6 +324,31 @@ private slots:
             { "size", plain<DlgSizeEdit>() },
             { "grid", plain<DlgGrid>() },
             { "goto", plain<DlgGoXY>() },
+            { "crop", adjustment(Adjustment::AutoCrop) },
+            { "vignetting", adjustment(Adjustment::Vignetting) },
+            { "sepia", adjustment(Adjustment::Sepia) },
+            { "conbright", adjustment(Adjustment::Conbright) },
+            { "enhance", adjustment(Adjustment::EnhanceColors) },
+            { "curves", adjustment(Adjustment::Curves) },
+            { "levels", adjustment(Adjustment::Levels) },
+            { "film", adjustment(Adjustment::Film) },
+            { "effects", [] { adjustPicture(createFilterDialog(nullptr)); } },
+            { "resize", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Picture)); } },
+            { "canvas", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Canvas)); } },
+            { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
+            { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
+            { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "resolution",
+                [] {
+                    Bitmap picture(600, 400, ZOV_RGB);
+                    DlgSetDpi(nullptr).exec(picture);
+                } },
+            { "palette",
+                [] {
+                    BitmapPalette palette;
+                    palette.colorCount = 16;
+                    DlgPalette().exec(palette);
+                } },
         };
         QTest::addColumn<Opener>("open");
         for (const auto &[name, open] : dialogs)

@@ -46,6 +46,12 @@ DlgConvertCurves::DlgConvertCurves(QWidget *parent)
     connect(view, &CurvesView::updated, this, &DlgConvertPanel::settingsChanged);
 }
 
+void DlgConvertCurves::setColorMode(bool on)
+{
+    (on ? allColors : luminance)->setChecked(true);
+    view->setChannels(on, on, on, on);
+}
+
 ProcessParams DlgConvertCurves::params() const
 {
     ProcessParams params;
@@ -60,9 +66,7 @@ void DlgConvertCurves::setParams(const ProcessParams &params)
     const int count = params.integer("count");
     if (count != 1 && count != 3)
         return;
-    const bool colour = count == 3;
-    (colour ? allColors : luminance)->setChecked(true);
-    view->setChannels(colour, colour, colour, colour);
+    setColorMode(count == 3);
     for (int i = 0; i < count; ++i)
         view->setCurve(i, curveFromText(params.text(QString("curve_%1").arg(i))));
 }

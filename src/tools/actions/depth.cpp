@@ -8,6 +8,7 @@
 #include "tools/actions/simplepanels.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
+#include "widgets/forms.h"
 
 #include <QCoreApplication>
 #include <QGridLayout>
@@ -59,6 +60,8 @@ DlgConvertColors::DlgConvertColors(QWidget *parent)
     addMethod(Rgba, tr("32 bits"), alphaRow);
     addWide(replaceAlpha);
     methods[3].first->setChecked(true);
+    moveToEndOfTabOrder({ methods[0].first, methods[1].first, greyCounts, methods[2].first, colorCounts, dither,
+        methods[3].first, background, methods[4].first, alpha, replaceAlpha });
 
     onEveryChange(
         { dither, greyCounts, colorCounts, alpha, replaceAlpha, background }, this, [this] { emit settingsChanged(); });

@@ -16,6 +16,8 @@ public:
 
     // It gives the tables, and takes the histogram of a picture.
     CurvesView *editor() const { return view; }
+    // One curve for each colour, instead of one for all.
+    void setColorMode(bool on);
 
     ProcessParams params() const override;
     void setParams(const ProcessParams &params) override;

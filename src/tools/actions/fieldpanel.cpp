@@ -3,6 +3,7 @@
 #include "core/icons.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
+#include "widgets/forms.h"
 
 #include <QGridLayout>
 #include <QGroupBox>
@@ -176,7 +177,7 @@ void RowPanel::addSlider(QSlider *slider, const std::function<void()> &reset)
 
     slider->setTickPosition(QSlider::TicksBelow);
     slider->setTickInterval(std::max(1, (slider->maximum() - slider->minimum()) / 10));
-    QWidget::setTabOrder(slider, control);
+    moveToEndOfTabOrder({ control });
 
     auto *button = new QToolButton(this);
     button->setIcon(namedIcon("cmd_reset.png"));

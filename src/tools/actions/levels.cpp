@@ -1,12 +1,11 @@
 // The action that stretches the tones of all colours, and of each of them.
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
-#include "tools/actions/dlgconvertpanel.h"
+#include "tools/actions/dlgconvertlevels.h"
 #include "tools/actions/levelslider.h"
-#include "tools/actions/leveltables.h"
 #include "tools/actions/libraryaction.h"
-
-#include <QCoreApplication>
+#include "views/filelist/myhistogram.h"
+#include "widgets/forms.h"
 
 // Scripts hold the levels of all channels in one text for each kind of level: "0,0,10,0,".
 template <class Value>
@@ -36,28 +35,6 @@ static void readChannels(const ProcessParams &params, LevelsChannel *channels)
     for (int i = 0; i < std::min(4, gammas.size()); ++i)
         channels[i].gamma = gammas[i].toDouble();
 }
-
-class DlgConvertLevels : public DlgConvertPanel {
-    Q_DECLARE_TR_FUNCTIONS(DlgConvertLevelsClass)
-
-public:
-    DlgConvertLevels();
-    ProcessParams params() const override;
-    void setParams(const ProcessParams &params) override;
-
-private:
-    QSpinBox *createLevelBox(int value);
-    void onTypeChanged(int index);
-    LevelsChannel shownLevels() const;
-    void showLevels(const LevelsChannel &levels);
-
-    QComboBox *type;
-    LevelSlider *slider, *outSlider;
-    QSpinBox *low, *high, *lowOut, *highOut;
-    QDoubleSpinBox *gamma;
-    LevelsChannel channels[4]; // all colours, red, green, blue; that of the shown one may be older than the boxes
-    int currentChannel = 0;
-};
 
 DlgConvertLevels::DlgConvertLevels()
     : type(new QComboBox(this))
@@ -93,6 +70,8 @@ DlgConvertLevels::DlgConvertLevels()
     column->addWidget(new QLabel(tr("Output"), this));
     column->addWidget(outSlider);
     addBoxes({ lowOut, highOut });
+
+    moveToEndOfTabOrder({ gamma, high, lowOut, highOut });
 
     const auto join = [this](LevelSlider *slider, QSpinBox *low, QSpinBox *high) {
         connect(slider, &LevelSlider::lowLevelChanged, low, &QSpinBox::setValue);
@@ -146,11 +125,43 @@ void DlgConvertLevels::onTypeChanged(int index)
     showLevels(channels[currentChannel]);
 }
 
+void DlgConvertLevels::showHistogram(const ZOV_BITMAP *picture)
+{
+    auto *histogram = new MyHistogram(this);
+    histogram->setMovable(false);
+    histogram->setMenuEnabled(true);
+    histogram->setMargins(0, 4);
+    histogram->setBackgroundColor(Qt::white);
+    histogram->setStyle(type->currentIndex());
+    histogram->setMinimumWidth(256);
+    histogram->setFixedHeight(128);
+    histogram->setPicture(picture);
+    // Each level stands above its place on the slider, whose ends leave room for half a handle.
+    auto *row = new QHBoxLayout;
+    row->setContentsMargins(5, 0, 5, 0);
+    row->addWidget(histogram);
+    static_cast<QBoxLayout *>(layout())->insertLayout(1, row);
+    connect(histogram, &MyHistogram::styleChanged, type, &QComboBox::setCurrentIndex);
+    connect(type, qOverload<int>(&QComboBox::currentIndexChanged), histogram, &MyHistogram::setStyle);
+}
+
+LevelsOfChannels DlgConvertLevels::levels() const
+{
+    LevelsOfChannels all = channels;
+    all[currentChannel] = shownLevels();
+    return all;
+}
+
+void DlgConvertLevels::setLevels(const LevelsOfChannels &levels)
+{
+    channels = levels;
+    showLevels(channels[currentChannel]);
+}
+
 ProcessParams DlgConvertLevels::params() const
 {
-    LevelsChannel all[4];
-    std::copy(channels, channels + 4, all);
-    all[currentChannel] = shownLevels();
+    const LevelsOfChannels levels = this->levels();
+    const LevelsChannel *all = levels.data();
     ProcessParams params;
     params["in_low"] = valuesToText(all, &LevelsChannel::inLow);
     params["in_high"] = valuesToText(all, &LevelsChannel::inHigh);
@@ -164,8 +175,9 @@ ProcessParams DlgConvertLevels::params() const
 void DlgConvertLevels::setParams(const ProcessParams &params)
 {
     type->setCurrentIndex(params.integer("mode"));
-    readChannels(params, channels);
-    showLevels(channels[currentChannel]);
+    LevelsOfChannels levels;
+    readChannels(params, levels.data());
+    setLevels(levels);
 }
 
 static int applyLevels(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)

@@ -3,8 +3,8 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/clut.h"
+#include "tools/actions/dlgconvertfilm.h"
 #include "tools/actions/effectgallery.h"
-#include "tools/actions/fieldpanel.h"
 
 #include <QCoreApplication>
 #include <QGroupBox>
@@ -148,62 +148,84 @@ static int makeRetro(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &p
 
 // ---- Film ----
 
-class DlgConvertFilm : public RowPanel {
-    Q_DECLARE_TR_FUNCTIONS(DlgFilm)
+DlgConvertFilm::DlgConvertFilm()
+    : films(new QListWidget(this))
+{
+    films->setViewMode(QListView::IconMode);
+    films->setResizeMode(QListView::Adjust);
+    films->setMovement(QListView::Static);
+    films->setIconSize(QSize(96, 72));
+    films->setGridSize(QSize(108, 100));
+    films->setMinimumHeight(210);
+    showFolder(colorTableFolder());
+    addWide(films);
+    intensity = addIntegerSlider("intensity", tr("Intensity"), 0, 100, 100);
+    connect(films, &QListWidget::currentRowChanged, this, &DlgConvertPanel::settingsChanged);
+}
 
-public:
-    DlgConvertFilm()
-        : films(new QListWidget(this))
-    {
-        films->setViewMode(QListView::IconMode);
-        films->setResizeMode(QListView::Adjust);
-        films->setMovement(QListView::Static);
-        films->setIconSize(QSize(96, 72));
-        films->setGridSize(QSize(108, 100));
-        films->setMinimumHeight(210);
-        for (const QString &path : colorTablesIn(colorTableFolder()))
-            addFilm(path);
-        addWide(films);
-        addIntegerSlider("intensity", tr("Intensity"), 0, 100, 100);
-        connect(films, &QListWidget::currentRowChanged, this, &DlgConvertPanel::settingsChanged);
+void DlgConvertFilm::showFolder(const QString &folder)
+{
+    films->clear();
+    for (const QString &path : colorTablesIn(folder))
+        addFilm(path);
+}
+
+int DlgConvertFilm::currentFilm() const
+{
+    return films->currentRow();
+}
+
+void DlgConvertFilm::setCurrentFilm(int row)
+{
+    films->setCurrentRow(row);
+}
+
+int DlgConvertFilm::findFilm(const QString &fileName) const
+{
+    for (int row = 0; row < films->count(); ++row) {
+        if (films->item(row)->data(Qt::UserRole).toString().section('/', -1) == fileName)
+            return row;
     }
+    return -1;
+}
 
-    ProcessParams params() const override
-    {
-        ProcessParams params = RowPanel::params();
-        params["clut"] = films->currentItem() ? films->currentItem()->data(Qt::UserRole).toString() : QString();
-        return params;
+void DlgConvertFilm::setIntensity(int percent)
+{
+    intensity->setValue(percent);
+}
+
+ProcessParams DlgConvertFilm::params() const
+{
+    ProcessParams params = RowPanel::params();
+    params["clut"] = films->currentItem() ? films->currentItem()->data(Qt::UserRole).toString() : QString();
+    return params;
+}
+
+void DlgConvertFilm::setParams(const ProcessParams &params)
+{
+    RowPanel::setParams(params);
+    const QString path = params.text("clut");
+    if (path.isEmpty()) {
+        films->setCurrentItem(nullptr);
+        return;
     }
-
-    void setParams(const ProcessParams &params) override
-    {
-        RowPanel::setParams(params);
-        const QString path = params.text("clut");
-        if (path.isEmpty()) {
-            films->setCurrentItem(nullptr);
-            return;
-        }
-        // A script from another computer has the program in another place.
-        const QString wanted = QFile::exists(path) ? path : colorTableFolder() + '/' + path.section('/', -1);
-        QListWidgetItem *chosen = nullptr;
-        for (int i = 0; i < films->count() && !chosen; ++i) {
-            if (films->item(i)->data(Qt::UserRole) == wanted)
-                chosen = films->item(i);
-        }
-        films->setCurrentItem(chosen ? chosen : addFilm(path));
-        QTimer::singleShot(0, films, [this] { films->scrollToItem(films->currentItem()); });
+    // A script from another computer has the program in another place.
+    const QString wanted = QFile::exists(path) ? path : colorTableFolder() + '/' + path.section('/', -1);
+    QListWidgetItem *chosen = nullptr;
+    for (int i = 0; i < films->count() && !chosen; ++i) {
+        if (films->item(i)->data(Qt::UserRole) == wanted)
+            chosen = films->item(i);
     }
+    films->setCurrentItem(chosen ? chosen : addFilm(path));
+    QTimer::singleShot(0, films, [this] { films->scrollToItem(films->currentItem()); });
+}
 
-private:
-    QListWidgetItem *addFilm(const QString &path)
-    {
-        auto *item = new QListWidgetItem(QIcon(colorTablePreview(path)), colorTableName(path), films);
-        item->setData(Qt::UserRole, path);
-        return item;
-    }
-
-    QListWidget *films;
-};
+QListWidgetItem *DlgConvertFilm::addFilm(const QString &path)
+{
+    auto *item = new QListWidgetItem(QIcon(colorTablePreview(path)), colorTableName(path), films);
+    item->setData(Qt::UserRole, path);
+    return item;
+}
 
 static int simulateFilm(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {

@@ -3,6 +3,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/resamplings.h"
 #include "tools/actions/sizepanel.h"
 #include "widgets/formbinder.h"
 
@@ -45,12 +46,28 @@ static const Resampling resamplings[] = {
     { "Cubic", ZOV_RESIZE_CUBIC, "quick" },
     { "Lanczos2", ZOV_RESIZE_LANCZOS2, "lanczos2" },
 };
-constexpr int lanczos = 7;
+
+static const Resampling &resamplingAt(int index)
+{
+    return resamplings[index >= 0 && index < int(std::size(resamplings)) ? index : 0];
+}
 
 static const Resampling &resamplingOf(const ProcessParams &params)
 {
-    const int index = params.integer("resample");
-    return resamplings[index >= 0 && index < int(std::size(resamplings)) ? index : 0];
+    return resamplingAt(params.integer("resample"));
+}
+
+QStringList resamplingNames()
+{
+    QStringList names;
+    for (const Resampling &resampling : resamplings)
+        names << QCoreApplication::translate("DlgConvertResizeClass", resampling.name);
+    return names;
+}
+
+int resamplingMethod(int index)
+{
+    return resamplingAt(index).method;
 }
 
 // ---- The panel ----
@@ -104,10 +121,9 @@ DlgConvertResize::DlgConvertResize()
     addWide(orientation);
     enlarge->addItems({ tr("Always"), tr("Reduce only"), tr("Enlarge only") });
     addRow(tr("Enlarge/Reduce"), enlarge);
-    for (const Resampling &resampling : resamplings)
-        resample->addItem(tr(resampling.name));
+    resample->addItems(resamplingNames());
     resample->setMaxVisibleItems(20);
-    resample->setCurrentIndex(lanczos);
+    resample->setCurrentIndex(defaultResampling);
     addRow(tr("Resample"), resample);
     addWide(gamma);
 

@@ -3,6 +3,7 @@
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
+#include "tools/actions/corners.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
 #include "widgets/colors/mycolorbutton.h"
@@ -91,6 +92,17 @@ static QSize sizeWithoutCorners(const QSize &image, double degrees)
     return landscape ? QSize(newLonger, newShorter) : QSize(newShorter, newLonger);
 }
 
+void cutCorners(ZOV_BITMAP *turned, const QSize &before, double degrees)
+{
+    // Turns by right angles leave none.
+    if (std::fmod(degrees, 90) == 0)
+        return;
+    const QSize size = sizeWithoutCorners(before, degrees);
+    const ZOV_RECT middle
+        = { (turned->width - size.width()) / 2, (turned->height - size.height()) / 2, size.width(), size.height() };
+    zovCrop(turned, nullptr, &middle);
+}
+
 static int rotate(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     enum { All, OnlyPortrait, OnlyLandscape };
@@ -115,14 +127,9 @@ static int rotate(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &para
     const double angle = params.real("angle");
     const int status = params.flag("smooth") ? zovRotateAngle(image, nullptr, angle, color)
                                              : zovRotate(image, nullptr, int(angle), color);
-    // Turns by right angles leave no corners.
-    if (status || !params.flag("crop") || std::fmod(angle, 90) == 0)
-        return status;
-    const QSize size = sizeWithoutCorners(before, angle);
-    const ZOV_RECT middle
-        = { (image->width - size.width()) / 2, (image->height - size.height()) / 2, size.width(), size.height() };
-    zovCrop(image, nullptr, &middle);
-    return 0;
+    if (!status && params.flag("crop"))
+        cutCorners(image, before, angle);
+    return status;
 }
 
 static const TableAction::Row rows[] = {

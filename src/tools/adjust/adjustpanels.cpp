@@ -2,9 +2,15 @@
 
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
+#include "tools/actions/dlgconvertcurves.h"
+#include "tools/actions/dlgconvertfilm.h"
+#include "tools/actions/dlgconvertlevels.h"
 #include "tools/actions/simplepanels.h"
+#include "tools/adjust/dlgfilmpanel.h"
 #include "tools/adjust/dlgprocess.h"
 #include "tools/adjust/dlgprocesspanel.h"
+#include "tools/adjust/enhancecolors.h"
+#include "tools/adjust/tonepanels.h"
 #include "views/edit/bitmapprocesses.h"
 
 #include <QDataStream>
@@ -18,14 +24,16 @@ struct Field {
 
     const char *name;
     Kind kind;
+    int since = 1; // which version of the stored state; before it counts as 0
 };
 
 struct OptionsRow {
     Adjustment adjustment;
-    const char *title; // of the batch action, too
+    const char *title;
     const char *settingsGroup;
     QList<Field> fields; // in the order of the stored state
     ProcessPtr (*create)(const ProcessParams &params);
+    DlgConvertPanel *(*createOptions)() = nullptr; // null: those of the batch action with this title
 };
 
 ProcessPtr createAutoCrop(const ProcessParams &params)
@@ -84,6 +92,29 @@ ProcessPtr createWhiteBalance(const ProcessParams &params)
     return process;
 }
 
+ProcessPtr createConbright(const ProcessParams &params)
+{
+    const double gamma = params.real("gamma");
+    const int amount = params.integer("conbright");
+    return std::make_unique<ZovBitmapProcess>([=](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        const bool hasGamma = gamma < 0.999 || gamma > 1.001;
+        const int status
+            = hasGamma ? zovGammaSaturation(source, target, area, gamma) : zovCloneBitmap(source, target, nullptr);
+        return status || !amount ? status : zovContrastBrightness(target, nullptr, area, amount);
+    });
+}
+
+class ConbrightOptions : public RowPanel {
+    Q_DECLARE_TR_FUNCTIONS(DlgConbrightPanelClass)
+
+public:
+    ConbrightOptions()
+    {
+        addIntegerSlider("conbright", tr("Conbright"), -127, 127, 0);
+        addRealSlider("gamma", tr("Gammasat"), 0.01, 5, 1, 0.1);
+    }
+};
+
 const OptionsRow optionsRows[] = {
     { Adjustment::AutoCrop, QT_TRANSLATE_NOOP("Convert", "Automatic crop"), "AutoCropDlg",
         { { "method", Field::Integer }, { "position", Field::Integer }, { "color", Field::Color },
@@ -102,14 +133,24 @@ const OptionsRow optionsRows[] = {
             { "yoffset", Field::Integer }, { "color", Field::Color } },
         createVignetting },
     { Adjustment::WhiteBalance, QT_TRANSLATE_NOOP("Convert", "White Balance"), "WhiteBalanceDlg",
-        { { "value", Field::Integer } }, createWhiteBalance },
+        { { "value", Field::Integer } }, createWhiteBalance,
+        // The strength of the automatic balance; the batch action of this name has other options.
+        []() -> DlgConvertPanel * { return new DlgConvertIntValue(QString(), 0, 100); } },
+    { Adjustment::Conbright, "Conbright-Gammasat", "ConbrightDlg",
+        { { "gamma", Field::Real }, { "conbright", Field::Integer } }, createConbright,
+        []() -> DlgConvertPanel * { return new ConbrightOptions; } },
+    { Adjustment::EnhanceColors, QT_TRANSLATE_NOOP("Convert", "Enhance colors"), "EnhanceColorDlg",
+        { { "brightness", Field::Integer }, { "contrast", Field::Integer }, { "gamma", Field::Real },
+            { "red", Field::Integer }, { "green", Field::Integer }, { "blue", Field::Integer },
+            { "hue", Field::Integer }, { "lightness", Field::Integer }, { "saturation", Field::Integer },
+            { "exposure", Field::Integer, 2 }, { "temperature", Field::Integer, 3 }, { "tint", Field::Integer, 3 } },
+        createEnhanceProcess, createEnhanceOptions },
 };
 
-// The strength of the automatic balance; the batch action of this name has other options.
 DlgConvertPanel *createOptions(const OptionsRow &row)
 {
-    if (row.adjustment == Adjustment::WhiteBalance)
-        return new DlgConvertIntValue(QString(), 0, 100);
+    if (row.createOptions)
+        return row.createOptions();
     const ActionRegistry registry;
     const ProcessBase *action = registry.findByScriptName(QString(row.title).replace(' ', '_'));
     return static_cast<DlgConvertPanel *>(action->createWidget());
@@ -130,7 +171,7 @@ public:
         const ProcessParams params = options->params();
         QByteArray state;
         QDataStream stream(&state, QIODevice::WriteOnly);
-        stream << 1;
+        stream << version();
         for (const Field &field : row.fields) {
             switch (field.kind) {
             case Field::Integer:
@@ -153,10 +194,15 @@ public:
     bool restoreState(const QByteArray &state) override
     {
         QDataStream stream(state);
-        if (read<int>(stream) != 1 || stream.status() != QDataStream::Ok)
+        const int stored = read<int>(stream);
+        if (stream.status() != QDataStream::Ok || stored < 1 || stored > version())
             return false;
         ProcessParams params;
         for (const Field &field : row.fields) {
+            if (field.since > stored) {
+                params.add(field.name, 0);
+                continue;
+            }
             switch (field.kind) {
             case Field::Integer:
                 params.add(field.name, read<int>(stream));
@@ -177,6 +223,8 @@ public:
     }
 
 private:
+    int version() const { return row.fields.last().since; }
+
     template <class Value>
     static Value read(QDataStream &stream)
     {
@@ -237,5 +285,13 @@ DlgProcess *createAdjustmentDialog(QWidget *parent, Adjustment adjustment)
         if (row.adjustment == adjustment)
             return create(new SliderPanel(row), row);
     }
-    return nullptr;
+    const auto title = [](const char *text) { return QCoreApplication::translate("Convert", text); };
+    if (adjustment == Adjustment::Film)
+        return new DlgProcess(parent, new DlgFilmPanel(new DlgConvertFilm), title("Film simulation"), "FilmDlg");
+    if (adjustment == Adjustment::Levels)
+        return new DlgProcess(parent, new DlgLevelsPanel(new DlgConvertLevels), title("Levels"), "LevelsDlg");
+    auto *dialog = new DlgProcess(parent, new DlgCurvesPanel(new DlgConvertCurves), title("Curves"), "CurvesDlg");
+    dialog->setPanelExpanding();
+    dialog->resize(400, 480);
+    return dialog;
 }

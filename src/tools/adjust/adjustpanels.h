@@ -1,5 +1,5 @@
-// The adjustments that need no more than a few numbers: each is one row of a table, which names the options of
-// the batch action, what is stored as a preset, and the operation.
+// The adjustments of tones, colours and margins. Those that need no more than a few numbers are rows of a table,
+// which name the options, what is stored as a preset, and the operation.
 #pragma once
 
 class DlgProcess;
@@ -15,6 +15,11 @@ enum class Adjustment {
     Posterize,
     Sepia,
     Solarize,
+    Conbright,
+    EnhanceColors,
+    Curves,
+    Levels,
+    Film,
 };
 
 // The caller runs and deletes the dialog.

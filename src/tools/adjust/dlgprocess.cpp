@@ -4,12 +4,13 @@
 #include "core/icons.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
+#include "tools/adjust/truecolorprocess.h"
 #include "ui_dlgprocess.h"
-#include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlghistorylist.h"
+#include "widgets/forms.h"
 
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -21,12 +22,11 @@ enum BuiltInPreset { LastUsedPreset, DefaultPreset, BuiltInPresetCount };
 
 DlgProcess::DlgProcess(
     QWidget *parent, DlgProcessPanel *panel, const QString &title, const char *settingsGroup, bool showApplyUndo)
-    : QDialog(parent)
-    , ui(new Ui::DlgProcess)
+    : EditDialog(parent)
+    , ui(new Ui::DlgProcessClass)
     , panel(panel)
     , settingsGroup(settingsGroup)
     , previewProcess(new LatestProcess(this))
-    , imageProcess(new LatestProcess(this))
 {
     ui->setupUi(this);
     setWindowTitle(title);
@@ -34,6 +34,7 @@ DlgProcess::DlgProcess(
     ui->tbPresetDel->setIcon(namedIcon("cmd_delete.png"));
     ui->panelLayout->insertWidget(0, panel, 1);
     panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+    moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
     for (QWidget *button : { ui->pbApply, ui->pbUndo })
         button->setVisible(showApplyUndo);
     buildPreviews();
@@ -81,10 +82,6 @@ void DlgProcess::buildPreviews()
         if (!processed.isNull())
             applyBitmapToView(ui->dpreview->view(), processed);
     });
-    connect(imageProcess, &LatestProcess::finished, this, [this](const Bitmap &processed) {
-        if (!processed.isNull() && edit && edit->view())
-            applyBitmapToView(edit->view(), processed);
-    });
 }
 
 void DlgProcess::setPanelFramed(bool framed)
@@ -92,6 +89,13 @@ void DlgProcess::setPanelFramed(bool framed)
     ui->gbProcess->setFlat(!framed);
     const int margin = framed ? 2 : 0;
     ui->panelLayout->setContentsMargins(margin, margin, margin, margin);
+}
+
+void DlgProcess::setPanelExpanding()
+{
+    panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Expanding);
+    ui->gbProcess->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
+    ui->verticalLayout->setStretchFactor(ui->gbProcess, 3);
 }
 
 void DlgProcess::setPresetsVisible(bool visible, bool builtInSelectable)
@@ -144,31 +148,23 @@ void DlgProcess::fillPresets()
 bool DlgProcess::exec(BitmapViewProcess &edited)
 {
     edit = &edited;
-    readSettings();
     panel->setBitmap(edit->startImage());
-    const QPointer<DlgProcess> self = this;
-    const bool accepted = QDialog::exec() == Accepted;
-    if (!self)
+    readSettings();
+    const QPointer<DlgProcess> alive = this;
+    const bool accepted = execOn(edited);
+    if (!alive)
         return false;
     previewProcess->cancel();
-    imageProcess->cancel();
-    if (accepted && !valuesAreApplied)
-        applyToImage();
-    else if (accepted)
-        applyBitmapToView(edit->view(), edit->startImage());
-    else
-        edit->cancel();
     presets[lastUsed] = panel->saveState();
     writeSettings();
-    edit = nullptr;
-    return accepted;
-}
-
-bool DlgProcess::applyToImage()
-{
-    imageProcess->cancel();
-    const std::unique_ptr<BitmapProcessBase> process = panel->createProcess();
-    return process && edit->apply(*process);
+    if (!accepted)
+        return false;
+    if (!valuesAreApplied) {
+        TrueColorProcess process(panel->createProcess());
+        return finish(process);
+    }
+    endPreview();
+    return true;
 }
 
 void DlgProcess::resizeEvent(QResizeEvent *event)
@@ -180,6 +176,8 @@ void DlgProcess::resizeEvent(QResizeEvent *event)
 void DlgProcess::onPanelChanged()
 {
     valuesAreApplied = false;
+    // It may have put in other controls.
+    moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
     if (!loadingPreset) {
         const QSignalBlocker blocker(ui->cbPreset);
         ui->cbPreset->setCurrentIndex(-1);
@@ -192,14 +190,11 @@ void DlgProcess::onUpdate()
 {
     if (!edit)
         return;
-    if (ui->cbPreview->isChecked()) {
-        if (auto process = panel->createProcess())
-            previewProcess->start(std::move(process), ui->spreview->view()->bitmap(), QRect());
-    }
-    if (ui->cbApply->isChecked()) {
-        if (auto process = panel->createProcess())
-            imageProcess->start(std::move(process), edit->startImage(), edit->view()->selectionRect());
-    }
+    const auto createProcess = [this] { return std::make_unique<TrueColorProcess>(panel->createProcess()); };
+    if (ui->cbPreview->isChecked())
+        previewProcess->start(createProcess(), ui->spreview->view()->bitmap(), QRect());
+    if (ui->cbApply->isChecked())
+        previewOnImage(createProcess());
 }
 
 void DlgProcess::onShowPreview()
@@ -226,17 +221,16 @@ void DlgProcess::onApplyToImageToggled(bool on)
 {
     for (QWidget *button : { ui->pbApply, ui->pbUndo })
         button->setEnabled(!on);
-    if (on) {
+    if (on)
         processTimer.start(0);
-    } else if (edit) {
-        imageProcess->cancel();
-        applyBitmapToView(edit->view(), edit->startImage());
-    }
+    else
+        endPreview();
 }
 
 void DlgProcess::onApply()
 {
-    if (!applyToImage())
+    TrueColorProcess process(panel->createProcess());
+    if (!edit->apply(process))
         return;
     edit->commitStep();
     valuesAreApplied = true;

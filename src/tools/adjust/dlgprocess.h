@@ -2,23 +2,22 @@
 // after, and presets. It works on an edit in progress, which makes the undo step. Runs once; GUI thread.
 #pragma once
 
-#include <QDialog>
+#include "tools/adjust/editdialog.h"
+
 #include <QTimer>
 #include <QVariantMap>
 
 #include <memory>
 
-class Bitmap;
-class BitmapViewProcess;
 class DlgProcessPanel;
 class LatestProcess;
 class MyBitmapView;
 
 namespace Ui {
-class DlgProcess;
+class DlgProcessClass;
 }
 
-class DlgProcess : public QDialog {
+class DlgProcess : public EditDialog {
     Q_OBJECT
 
 public:
@@ -27,10 +26,11 @@ public:
         bool showApplyUndo = false);
     ~DlgProcess() override;
 
-    // True when the user accepted: the picture is changed. Else it is as it was when the dialog opened.
-    bool exec(BitmapViewProcess &edit);
+    bool exec(BitmapViewProcess &edited) override;
 
     void setPanelFramed(bool framed);
+    // It grows with the dialog.
+    void setPanelExpanding();
     // Before exec().
     void setPresetsVisible(bool visible, bool builtInSelectable);
 
@@ -42,8 +42,6 @@ private:
     void readSettings();
     void writeSettings();
     void fillPresets();
-    // Whether the picture shows the panel's values.
-    bool applyToImage();
     void onUpdate();
     void onShowPreview();
     void onUpdateBitmap();
@@ -55,12 +53,10 @@ private:
     void onSavePreset();
     void onDelPreset();
 
-    std::unique_ptr<Ui::DlgProcess> ui;
+    std::unique_ptr<Ui::DlgProcessClass> ui;
     DlgProcessPanel *const panel;
     const char *const settingsGroup;
-    BitmapViewProcess *edit = nullptr;
     LatestProcess *previewProcess;
-    LatestProcess *imageProcess;
     QTimer processTimer; // folds the changes of several controls into one
     QTimer resizeTimer;
     QVariantMap presets;

@@ -3,6 +3,7 @@
 #include "tools/actions/dlgconvertpanel.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "widgets/formbinder.h"
+#include "widgets/forms.h"
 
 #include <QDataStream>
 #include <QHBoxLayout>
@@ -38,6 +39,7 @@ Dlg1SliderPanel::Dlg1SliderPanel(int minimum, int maximum)
     layout->addWidget(sbValue);
     sbValue->setRange(minimum, maximum);
     linkSlider(slider, sbValue);
+    moveToEndOfTabOrder({ sbValue });
     connect(sbValue, QOverload<int>::of(&QSpinBox::valueChanged), this, &DlgProcessPanel::updateRequested);
 }
 

@@ -8,6 +8,7 @@ BitmapViewProcess::BitmapViewProcess(MyBitmapView *view, BitmapUndoStack *stack)
     : editedView(view)
     , snapshot(stack)
     , firstImage(view->bitmap())
+    , firstSelection(view->selectionRect())
 {
 }
 
@@ -58,8 +59,13 @@ void BitmapViewProcess::cancel()
 {
     if (!editedView)
         return;
-    while (undoStep()) {}
-    // The undo limit may have dropped the first steps.
+    // Nobody wants to redo what was cancelled, so the steps go. An obsolete one is removed instead of undone.
+    for (QUndoStack *stack = snapshot.stack; ownSteps && stack->canUndo(); --ownSteps) {
+        const_cast<QUndoCommand *>(stack->command(stack->index() - 1))->setObsolete(true);
+        stack->undo();
+    }
     applyBitmapToView(editedView, firstImage);
+    // A preview of another size has dropped it.
+    editedView->setSelection(firstSelection);
     editedView = nullptr;
 }

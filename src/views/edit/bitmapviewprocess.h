@@ -36,6 +36,7 @@ private:
     QPointer<MyBitmapView> editedView;
     BitmapUndoSnapshot snapshot;
     const Bitmap firstImage;
+    const QRect firstSelection;
     // The stack's index says nothing here: it stands still once the stack is full.
     int ownSteps = 0;
 };

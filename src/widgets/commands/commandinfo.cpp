@@ -1,6 +1,8 @@
 #include "widgets/commands/commandinfo.h"
 
+#include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "platform/components.h"
 
 #include <QSet>
 
@@ -23,11 +25,8 @@ bool isHiddenCommand(const QByteArray &name)
     static const QSet<QByteArray> hidden = { // creation tools
         "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
         "cmd_videoGallery", "cmd_wallpaper",
-        // adjustment dialogs and the paint editor
-        "cmd_changeDepth",
-        "cmd_enhance", "cmd_levels", "cmd_filter", "cmd_userFilter", "cmd_conbright", "cmd_film",
-        "cmd_curves", "cmd_removeBg", "cmd_rotate", "cmd_resize", "cmd_canvasResize", "cmd_setdpi",
-        "cmd_editCmap", "cmd_8bf", "cmd_paint",
+        // filter plug-ins and the paint editor
+        "cmd_8bf", "cmd_paint",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
@@ -35,5 +34,7 @@ bool isHiddenCommand(const QByteArray &name)
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };
+    if (name == "cmd_removeBg") // needs an add-on
+        return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
     return hidden.contains(name);
 }

@@ -55,6 +55,7 @@ private slots:
             edit.apply(negative);
             edit.cancel();
             QVERIFY(view.bitmap() == before);
+            QVERIFY(!stack.canRedo());
         }
     }
 

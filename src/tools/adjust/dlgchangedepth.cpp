@@ -1,0 +1,108 @@
+#include "tools/adjust/dlgchangedepth.h"
+
+#include "core/settingshelper.h"
+#include "libzov/ops/zovops.h"
+#include "tools/actions/actionregistry.h"
+#include "tools/actions/dlgconvertcolors.h"
+#include "tools/adjust/actionprocess.h"
+#include "views/edit/bitmapviewprocess.h"
+
+#include <QCheckBox>
+#include <QDialogButtonBox>
+#include <QGroupBox>
+#include <QPointer>
+#include <QVBoxLayout>
+
+namespace {
+
+class BitmapProcessColorDepth : public BitmapProcessFilter {
+public:
+    BitmapProcessColorDepth(const std::shared_ptr<const ActionRegistry> &registry, const ProcessParams &params)
+        : BitmapProcessFilter(registry, registry->findByScriptName("Change_color_depth"), params)
+        , method(params.integer("method"))
+    {
+    }
+
+    Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &) override
+    {
+        const bool losesAlpha = method != DlgConvertColors::Rgb && method != DlgConvertColors::Rgba;
+        if (!source.hasAlpha() || !losesAlpha)
+            return BitmapProcessFilter::process(result, source, QRect());
+        // Else the colours that hide below transparent pixels would show.
+        const uchar white[3] = { 255, 255, 255 };
+        ZovScopedBitmap flat;
+        if (zovFlattenAlpha(source.zovBitmap(), &flat, white))
+            return result = Bitmap();
+        return BitmapProcessFilter::process(result, Bitmap(&flat), QRect());
+    }
+
+private:
+    const int method;
+};
+
+} // namespace
+
+DlgChangeDepth::DlgChangeDepth(QWidget *parent)
+    : EditDialog(parent)
+    , registry(std::make_shared<ActionRegistry>())
+    , cbApply(new QCheckBox(QCoreApplication::translate("DlgChangeDepthClass", "Apply to image"), this))
+    , options(new DlgConvertColors(this))
+{
+    setWindowTitle(QCoreApplication::translate("DlgChangeDepthClass", "Change color depth"));
+    auto *gbProcess = new QGroupBox(this);
+    auto *groupLayout = new QVBoxLayout(gbProcess);
+    groupLayout->setContentsMargins(2, 2, 2, 2);
+    groupLayout->addWidget(options);
+    groupLayout->addStretch();
+    auto *buttonBox = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
+    buttonBox->setObjectName("buttonBox");
+    auto *layout = new QVBoxLayout(this);
+    for (QWidget *widget : std::initializer_list<QWidget *>{ cbApply, gbProcess, buttonBox })
+        layout->addWidget(widget);
+    connect(buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);
+    connect(buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+
+    timer.setSingleShot(true);
+    connect(&timer, &QTimer::timeout, this, &DlgChangeDepth::onUpdate);
+    connect(options, &DlgConvertPanel::settingsChanged, this, [this] { timer.start(0); });
+    connect(cbApply, &QCheckBox::toggled, this, [this] { timer.start(0); });
+}
+
+std::unique_ptr<BitmapProcessBase> DlgChangeDepth::createProcess() const
+{
+    return std::make_unique<BitmapProcessColorDepth>(registry, options->params());
+}
+
+void DlgChangeDepth::onUpdate()
+{
+    if (cbApply->isChecked())
+        previewOnImage(createProcess());
+    else
+        endPreview();
+}
+
+bool DlgChangeDepth::exec(BitmapViewProcess &edited)
+{
+    SettingsHelper helper("DepthDlg");
+    QSettings &settings = helper.settings();
+    helper.addPair({ cbApply, "apply", false });
+    restoreDialogState(helper, this);
+    // The values of the first time.
+    const std::pair<const char *, QVariant> fields[] = { { "method", 0 }, { "dither", 0 }, { "ncompo", 0 },
+        { "alpha", 255 }, { "replace_alpha", false }, { "back_color", QColor(Qt::white) } };
+    ProcessParams params;
+    for (const auto &[name, value] : fields)
+        params.add(name, settings.value(name, value));
+    options->setParams(params);
+
+    const QPointer<DlgChangeDepth> alive = this;
+    const bool accepted = execOn(edited);
+    if (!alive)
+        return false;
+    for (const ProcessParam &param : options->params().params)
+        settings.setValue(param.name, param.value);
+    saveDialogState(helper);
+    return accepted && finish(*createProcess());
+}
+
+#include "moc_dlgchangedepth.cpp"

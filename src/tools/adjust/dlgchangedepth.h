@@ -1,0 +1,28 @@
+// Changes how the colours of the shown picture are stored. GUI thread.
+#pragma once
+
+#include "tools/adjust/editdialog.h"
+
+#include <QTimer>
+
+class ActionRegistry;
+class DlgConvertColors;
+class QCheckBox;
+
+class DlgChangeDepth : public EditDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgChangeDepth(QWidget *parent);
+
+    bool exec(BitmapViewProcess &edited) override;
+
+private:
+    std::unique_ptr<BitmapProcessBase> createProcess() const;
+    void onUpdate();
+
+    const std::shared_ptr<const ActionRegistry> registry;
+    QCheckBox *cbApply;
+    DlgConvertColors *options;
+    QTimer timer; // folds the changes of several controls into one
+};

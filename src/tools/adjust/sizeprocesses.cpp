@@ -1,0 +1,50 @@
+#include "tools/adjust/sizeprocesses.h"
+
+#include "libzov/ops/zovops.h"
+
+// In place.
+static int resizeInLinearLight(ZOV_BITMAP *image, int width, int height, int method)
+{
+    if (int status = zovGamma(image, nullptr, nullptr, 0.454545))
+        return status;
+    if (int status = zovResize(image, nullptr, width, height, method))
+        return status;
+    return zovGamma(image, nullptr, nullptr, 2.2);
+}
+
+Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const QRect &)
+{
+    result = source;
+    result.detach();
+    if (method != KeepPixels && !result.isNull()) {
+        // Between the colours of a map there is nothing half transparent.
+        if (result.transparentIndex() >= 0)
+            result.convertToRgba();
+        ZOV_BITMAP *image = result.zovBitmap();
+        const bool inLinearLight = gammaCorrect && width < image->width && height < image->height;
+        // A few greys are too coarse for the way there and back.
+        if (inLinearLight && image->type == ZOV_GREY && image->colorsUsed < 256)
+            zovChangeColorDepth(image, nullptr, ZOV_TO_256_GREYS);
+        int status = inLinearLight ? resizeInLinearLight(image, width, height, method)
+                                             : zovResize(image, nullptr, width, height, method);
+        if (!status && sharpen > 0)
+            status = zovSharpen(image, nullptr, nullptr, sharpen);
+        if (status)
+            return result = Bitmap();
+    }
+    result.setDpi(resolution, resolution, true);
+    return result;
+}
+
+Bitmap &BitmapProcessCanvasResize::process(Bitmap &result, const Bitmap &source, const QRect &)
+{
+    const uint8_t fill[4]
+        = { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha()) };
+    ZovScopedBitmap target;
+    if (source.isNull() || zovResizeCanvas(source.zovBitmap(), &target, width, height, fill, position))
+        return result = Bitmap();
+    result = Bitmap(&target);
+    if (resolution > 0)
+        result.setDpi(resolution, resolution, false);
+    return result;
+}

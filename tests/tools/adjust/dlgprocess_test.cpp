@@ -1,0 +1,173 @@
+#include "tools/adjust/dlgprocess.h"
+
+#include "core/appsettings.h"
+#include "tests/tools/adjust/editrun.h"
+#include "tools/adjust/adjustpanels.h"
+#include "tools/adjust/dlgfilterpanel.h"
+#include "tools/adjust/dlgprocesspanel.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QSpinBox>
+#include <QToolButton>
+#include <QTreeWidget>
+
+using namespace testing;
+
+class DlgProcessTest : public QObject {
+    Q_OBJECT
+
+    template <class Widget>
+    static Widget *part(const QDialog *dialog, const char *name)
+    {
+        return dialog->findChild<Widget *>(name);
+    }
+
+    static QSpinBox *number(const QDialog *dialog)
+    {
+        return part<QGroupBox>(dialog, "gbProcess")->findChild<QSpinBox *>();
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void okGivesWhatThePictureShowed()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(64, 48)));
+        run.view.setSelection({ 0, 0, 20, 48 });
+        const QImage before = run.shown();
+        QImage preview;
+        DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment::Solarize);
+        const auto use = [&] {
+            part<QCheckBox>(dialog, "cbApply")->setChecked(true);
+            number(dialog)->setValue(200);
+            number(dialog)->setValue(100);
+            QTRY_VERIFY(run.shown() != before);
+            QTest::qWait(50); // for the preview of the last value
+            preview = run.shown();
+        };
+        QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
+        QCOMPARE(run.shown(), preview);
+        QCOMPARE(run.shown().copy(20, 0, 44, 48), before.copy(20, 0, 44, 48));
+        QCOMPARE(run.stack.index(), 5);
+        run.stack.undo();
+        QCOMPARE(run.shown(), before);
+    }
+
+    void cancelLeavesPictureSelectionAndUndoStack()
+    {
+        for (const int steps : { 0, 1, 3 }) {
+            EditRun run(Bitmap::fromImage(quadrants(64, 48)));
+            run.view.setSelection({ 5, 6, 20, 10 });
+            const Bitmap before = run.view.bitmap();
+            DlgProcess *dialog = createFilterDialog(nullptr);
+            const auto use = [&] {
+                part<QTreeWidget>(dialog, nullptr)->setCurrentItem(
+                    part<QTreeWidget>(dialog, nullptr)->findItems("Blur", Qt::MatchExactly | Qt::MatchRecursive)[0]);
+                for (int i = 0; i < steps; ++i)
+                    part<QPushButton>(dialog, "pbApply")->click();
+            };
+            QVERIFY(!run.run(dialog, use, QDialogButtonBox::Cancel));
+            QVERIFY(run.view.bitmap() == before);
+            QCOMPARE(run.view.selectionRect(), QRect(5, 6, 20, 10));
+            QCOMPARE(run.stack.index(), steps > 1 ? 5 - steps : 4); // the limit has dropped the oldest
+            QVERIFY(!run.stack.canRedo());
+        }
+    }
+
+    void applyAndOkChangeThePictureOnce()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(64, 48)));
+        DlgProcess *dialog = createFilterDialog(nullptr);
+        QImage applied;
+        const auto use = [&] {
+            auto *effects = part<QTreeWidget>(dialog, nullptr);
+            effects->setCurrentItem(effects->findItems("Blur", Qt::MatchExactly | Qt::MatchRecursive)[0]);
+            number(dialog)->setValue(80);
+            part<QPushButton>(dialog, "pbApply")->click();
+            part<QPushButton>(dialog, "pbApply")->click();
+            part<QPushButton>(dialog, "pbUndo")->click();
+            applied = run.shown();
+            part<QPushButton>(dialog, "pbUndo")->click();
+            part<QPushButton>(dialog, "pbUndo")->click(); // stops at the dialog's own steps
+            part<QPushButton>(dialog, "pbApply")->click();
+        };
+        QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
+        QCOMPARE(run.shown(), applied);
+        QCOMPARE(run.stack.index(), 4); // of the first four, the limit has dropped one
+    }
+
+    void presetsAreKept()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(64, 48)));
+        DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
+        const auto save = [&] {
+            number(dialog)->setValue(33);
+            QObject user;
+            whileShown<QDialog>(&user, [](QDialog *question) {
+                if (auto *name = question->findChild<QComboBox *>("cbList")) {
+                    name->setEditText("Old");
+                    question->accept();
+                }
+            });
+            part<QToolButton>(dialog, "tbPresetSave")->click();
+            QCOMPARE(part<QComboBox>(dialog, "cbPreset")->currentText(), "Old");
+            number(dialog)->setValue(44);
+            QCOMPARE(part<QComboBox>(dialog, "cbPreset")->currentIndex(), -1);
+        };
+        run.run(dialog, save, QDialogButtonBox::Cancel);
+
+        dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
+        const auto choose = [&] {
+            auto *presets = part<QComboBox>(dialog, "cbPreset");
+            const std::pair<int, int> values[] = { { 0, 44 }, { 2, 33 }, { 1, 0 } };
+            for (const auto &[index, value] : values) {
+                presets->setCurrentIndex(index);
+                QCOMPARE(number(dialog)->value(), value);
+            }
+            presets->setCurrentIndex(2);
+            part<QToolButton>(dialog, "tbPresetDel")->click();
+            QCOMPARE(presets->count(), 2);
+        };
+        run.run(dialog, choose, QDialogButtonBox::Cancel);
+        const auto settings = AppSettings::instance()->openSettings();
+        QCOMPARE(settings->value("SepiaDlg/presets").toMap().keys(), QStringList("<Last Used>"));
+    }
+
+    void everyAdjustmentTakesEveryPicture()
+    {
+        for (int adjustment = 0; adjustment <= int(Adjustment::Film); ++adjustment) {
+            for (const auto &[kind, picture] : everyKindOfPicture()) {
+                for (const QRect &selection : { QRect(), QRect(8, 8, 20, 20) }) {
+                    EditRun run(picture);
+                    run.view.setSelection(selection);
+                    DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment(adjustment));
+                    const auto use = [&] {
+                        if (QSpinBox *box = number(dialog))
+                            box->setValue(box->value() + 20);
+                    };
+                    const bool done = run.run(dialog, use, QDialogButtonBox::Ok);
+                    QVERIFY2(done && !run.messages, qPrintable(QString("%1: %2").arg(adjustment).arg(kind)));
+                }
+            }
+        }
+    }
+
+    void aDamagedPresetIsPassedOver()
+    {
+        for (int adjustment = 0; adjustment <= int(Adjustment::Film); ++adjustment) {
+            for (const char *state : { "", "00", "00000001", "00000002 7fffffff 7fffffff", "00000063 00000001" }) {
+                EditRun run(Bitmap::fromImage(quadrants(64, 48)));
+                DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment(adjustment));
+                auto *panel = dialog->findChild<DlgProcessPanel *>();
+                panel->restoreState(QByteArray::fromHex(state));
+                run.run(dialog, [] {}, QDialogButtonBox::Ok);
+                QCOMPARE(run.messages, 0);
+            }
+        }
+    }
+};
+
+TEST_CLASS(DlgProcessTest)
+#include "dlgprocess_test.moc"

@@ -1,0 +1,188 @@
+// The dialogs for one edit each: rotation, resolution, colour depth, palette, user filters.
+#include "core/appsettings.h"
+#include "tests/tools/adjust/editrun.h"
+#include "tools/adjust/dlgchangedepth.h"
+#include "tools/adjust/dlgrotate.h"
+#include "tools/adjust/dlgsetdpi.h"
+#include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/palettefile.h"
+
+#include <QCheckBox>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QToolButton>
+
+using namespace testing;
+
+class EditDialogsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void rotationCropsWhatIsEmpty()
+    {
+        const std::tuple<double, QSize> cases[] = { { 10, { 328, 246 } }, { -10, { 328, 246 } }, { 45, { 242, 181 } },
+            { 90, { 300, 400 } }, { 180, { 400, 300 } }, { -180, { 400, 300 } } };
+        for (const auto &[angle, size] : cases) {
+            EditRun run(Bitmap::fromImage(quadrants(400, 300)));
+            auto *dialog = new DlgRotate(nullptr);
+            const auto use = [&, angle = angle] {
+                dialog->findChild<QCheckBox *>("cbCrop")->setChecked(true);
+                dialog->findChild<QCheckBox *>("cbPreview")->setChecked(true);
+                // Accepted before a preview of it could begin.
+                dialog->findChild<QDoubleSpinBox *>("sbAngle")->setValue(angle);
+            };
+            QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
+            QCOMPARE(run.view.bitmap().size(), size);
+        }
+    }
+
+    void theViewsOwnGridComesBack()
+    {
+        for (const bool shown : { false, true }) {
+            EditRun run(Bitmap::fromImage(quadrants(40, 30)));
+            run.view.setShowGrid(shown);
+            auto *dialog = new DlgRotate(nullptr);
+            const auto use = [&] {
+                for (const bool wanted : { true, false }) {
+                    dialog->findChild<QCheckBox *>("cbGrid")->setChecked(wanted);
+                    QCOMPARE(run.view.showGrid(), wanted);
+                }
+            };
+            run.run(dialog, use, QDialogButtonBox::Cancel);
+            QCOMPARE(run.view.showGrid(), shown);
+        }
+    }
+
+    void everyDepthOfEveryPicture()
+    {
+        const std::tuple<const char *, int, int> depths[]
+            = { { "Binary", 1, 1 }, { "Grayscale", 1, 8 }, { "Colors", 1, 8 }, { "24 bits", 3, 8 }, { "32 bits", 4, 8 } };
+        for (const auto &[kind, picture] : everyKindOfPicture()) {
+            for (const auto &[text, components, bits] : depths) {
+                EditRun run(picture);
+                auto *dialog = new DlgChangeDepth(nullptr);
+                const auto use = [&, text = text] {
+                    for (QRadioButton *button : dialog->findChildren<QRadioButton *>()) {
+                        if (button->text() == text)
+                            button->click();
+                    }
+                };
+                QVERIFY2(run.run(dialog, use, QDialogButtonBox::Ok), kind);
+                QCOMPARE(run.view.bitmap().componentCount(), components);
+                QCOMPARE(run.view.bitmap().bitsPerComponent(), bits);
+            }
+        }
+    }
+
+    void resolutionIsSetOnACopy()
+    {
+        Bitmap image = Bitmap::fromImage(quadrants(300, 200));
+        image.setDpi(300, 200, false);
+        const Bitmap shared = image;
+        QObject user;
+        whenShown<DlgSetDpi>(&user, [](DlgSetDpi *dialog) {
+            QCOMPARE(dialog->findChild<QSpinBox *>("sbY")->value(), 200);
+            dialog->findChild<QSpinBox *>("sbX")->setValue(100);
+            QVERIFY(dialog->findChild<QLabel *>("lInfo")->text().startsWith("3.00 x 2.00 in"));
+            dialog->accept();
+        });
+        QVERIFY(DlgSetDpi(nullptr).exec(image));
+        QCOMPARE(QSize(image.xDpi(), image.yDpi()), QSize(100, 100));
+        QCOMPARE(QSize(shared.xDpi(), shared.yDpi()), QSize(300, 200));
+    }
+
+    void palettesComeBackFromEachFormat()
+    {
+        QTemporaryDir folder;
+        BitmapPalette palette;
+        for (int i = 0; i < 256; ++i) {
+            palette.red[i] = uchar(i);
+            palette.green[i] = uchar(255 - i);
+            palette.blue[i] = uchar(7 * i);
+        }
+        for (int format = 0; format <= int(PaletteFormat::Windows); ++format) {
+            const QString path = folder.filePath(QString::number(format));
+            QVERIFY(savePaletteFile(path, palette, PaletteFormat(format)));
+            BitmapPalette loaded;
+            QVERIFY(loadPaletteFile(path, loaded));
+            QCOMPARE(loaded.colorCount, 256);
+            QVERIFY(!memcmp(loaded.red, palette.red, 256) && !memcmp(loaded.green, palette.green, 256)
+                && !memcmp(loaded.blue, palette.blue, 256));
+        }
+        QVERIFY(!savePaletteFile(folder.filePath("none/x.pal"), palette, PaletteFormat::Windows));
+    }
+
+    void palettesOfOtherPrograms()
+    {
+        QTemporaryDir folder;
+        const std::tuple<const char *, QByteArray, int, QColor> cases[] = {
+            { "a.gpl", "GIMP Palette\nName: Two words\nColumns: 4\n#\n 10  20\t30\tDark blue\n", 256, { 10, 20, 30 } },
+            { "a.pal", "JASC-PAL\r\n0100\r\n2\r\n10 20 30\r\n1 2 3\r\n", 2, { 10, 20, 30 } },
+            { "b.pal", "JASC-PAL\r\n0100\r\n99999999\r\n10 20 30\r\n", 256, { 10, 20, 30 } },
+            { "c.pal", "JASC-PAL\r\n0100\r\n-5\r\n10 20 30\r\n", -1, {} },
+            { "d.pal", QByteArray(768, 9), 256, { 9, 9, 9 } },
+            { "e.pal", QByteArray(767, 9), -1, {} },
+            { "f.ACT", QByteArray("\x0a\x14\x1e", 3), 256, { 10, 20, 30 } },
+            { "g.aco", QByteArray::fromHex("00010001 0000 0a00 1400 1e00 0000"), 256, { 10, 20, 30 } },
+            { "h.pal", "", -1, {} },
+            { "i.pal", "RIFF", -1, {} },
+        };
+        for (const auto &[name, content, count, first] : cases) {
+            const QString path = folder.filePath(name);
+            QVERIFY(writeFile(path, content));
+            BitmapPalette palette;
+            palette.colorCount = -1;
+            QCOMPARE(loadPaletteFile(path, palette), count >= 0);
+            QCOMPARE(palette.colorCount, count);
+            if (count >= 0)
+                QCOMPARE(QColor(palette.red[0], palette.green[0], palette.blue[0]), first);
+        }
+    }
+
+    void userFiltersAreRead()
+    {
+        const UserFilterFile file = UserFilterFile::parse("# Lumora UDF v1.0 (do not edit)\n  A  b | 3 1 0 | 5x2 7 \r\n"
+                                                          "# mine\nshort | 3 1 | 1\nhuge | 9 1 0 | 1x99999999\n"
+                                                          " #1 | 7 0 500 | 1x99999999 \r\n");
+        QCOMPARE(file.filters.size(), 2);
+        QCOMPARE(file.filters[0].name, "A b");
+        QVERIFY((file.filters[0].values == std::array<int, 49>{ 5, 5, 7 }));
+        QCOMPARE(file.filters[1].name, "#1");
+        QCOMPARE(file.filters[1].divisor, 1);
+        // What could not be read is still there after a save.
+        const UserFilterFile again = UserFilterFile::parse(file.toText());
+        QVERIFY(again.filters == file.filters);
+        QCOMPARE(again.otherLines, QStringList({ "# mine", "short | 3 1 | 1", "huge | 9 1 0 | 1x99999999" }));
+    }
+
+    void deletingAFilterLeavesTheOthersAlone()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(40, 30)));
+        auto *dialog = new DlgUserFilter(nullptr);
+        const auto use = [&] {
+            auto *list = dialog->findChild<QListWidget *>();
+            const int count = list->count();
+            list->setCurrentRow(count - 2);
+            dialog->findChild<QToolButton *>("tbDelete")->click();
+            QCOMPARE(dialog->findChild<QLineEdit *>("leName")->text(), "9. Vintage");
+            dialog->findChild<QToolButton *>("tbDelete")->click();
+            QCOMPARE(list->count(), count - 2);
+            dialog->findChild<QToolButton *>("tbAdd")->click();
+            dialog->findChild<QSpinBox *>("sbBias")->setValue(50);
+        };
+        QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
+        QCOMPARE(run.shown().pixelColor(10, 10), QColor(50, 50, 50));
+        UserFilterFile file;
+        QVERIFY(file.load());
+        QCOMPARE(file.filters.size(), 9);
+        QCOMPARE(file.filters[7].name, "7. Sharp & Bright");
+        QCOMPARE(file.filters[8].bias, 50);
+    }
+};
+
+TEST_CLASS(EditDialogsTest)
+#include "editdialogs_test.moc"
