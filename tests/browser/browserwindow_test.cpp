@@ -179,22 +179,18 @@ private slots:
         }
     }
 
-    void renamesOneOfSeveralSelectedFiles()
+    void renamingSeveralFilesOpensTheBatchDialog()
     {
-        const struct {
-            const char *current, *edited;
-        } cases[] = { { "b.png", "b.png" }, { "note.txt", "a.png" } };
-        for (const auto &c : cases) {
-            select("a.png b.png");
-            files()->selectionModel()->setCurrentIndex(
-                files()->model()->indexOfFilePath(folder + c.current), QItemSelectionModel::NoUpdate);
-            files()->currentView()->setFocus();
-            window->onRename();
-            QWidget *editor = window->focusWidget();
-            QVERIFY(editor != files()->currentView());
-            QCOMPARE(files()->selectionModel()->currentFilePath(), folder + c.edited);
-            QTest::keyClick(editor, Qt::Key_Escape);
-        }
+        select("a.png b.png");
+        files()->currentView()->setFocus();
+        QString opened;
+        QObject scope;
+        testing::whenShown<QDialog>(&scope, [&](QDialog *dialog) {
+            opened = dialog->metaObject()->className();
+            dialog->reject();
+        });
+        window->onRename();
+        QCOMPARE(opened, "DlgRename");
     }
 
     void pathBarTreeAndHistoryFollowTheList()

@@ -32,6 +32,7 @@ struct ZOV_MULTIPAGE_WRITER {
 
 constexpr uint32_t ZOV_FORMAT_PROBED = 0x1; // tried whatever the file's extension
 constexpr uint32_t ZOV_FORMAT_GZIPPED = 0x2;
+constexpr uint32_t ZOV_FORMAT_DOCUMENT = 0x4;     // of which a load delivers a preview, a rendering or one part
 constexpr uint32_t ZOV_FORMAT_HAS_READER = 0x100; // these two are set by zovInit
 constexpr uint32_t ZOV_FORMAT_HAS_WRITER = 0x200;
 

@@ -20,12 +20,12 @@ static const char *const effectNames[] = { "Mono Mixer", "Saturation", "Average"
     "Slice", "Spread", "Swirl", "Symmetry", "Tile", "Waves" };
 
 // The batch has no such action.
-static const ProcessConvertIntValue::Row blurMoreRow = { ProcessBase::Blur, QT_TRANSLATE_NOOP("Convert", "Blur more"),
-    "-bluremore",
-    [](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *, int radius) {
-        return zovStackBlur(source, target, qBound(1, radius, 254));
-    },
-    0, 100, nullptr };
+static const ProcessConvertIntValue::Row blurMoreRow
+    = { ProcessBase::Blur, QT_TRANSLATE_NOOP("Convert", "Blur more"), "-bluremore",
+          [](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *, int radius) {
+              return zovStackBlur(source, target, qBound(1, radius, 254));
+          },
+          0, 100, nullptr };
 
 static ProcessBase *blurMore()
 {

@@ -154,8 +154,7 @@ void DlgPalette::onSave()
 {
     const QPointer<DlgPalette> alive = this;
     QString filter;
-    QString path
-        = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), QString(), writableFilters(), &filter);
+    QString path = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), QString(), writableFilters(), &filter);
     if (!alive || path.isEmpty())
         return;
     const auto *format = std::find_if(std::begin(writableFormats), std::end(writableFormats) - 1,

@@ -38,8 +38,8 @@ DlgResize::DlgResize(QWidget *parent, Purpose purpose)
     ui->cbPosition->addItems(positionNames());
     ui->wPosition->setPosition(ui->cbPosition->currentIndex());
     enableWith(ui->cbSharpen, { ui->sbSharpen });
-    connect(ui->cbPosition, qOverload<int>(&QComboBox::currentIndexChanged), ui->wPosition,
-        &PositionWidget::setPosition);
+    connect(
+        ui->cbPosition, qOverload<int>(&QComboBox::currentIndexChanged), ui->wPosition, &PositionWidget::setPosition);
     connect(ui->wPosition, &PositionWidget::positionChanged, ui->cbPosition, &QComboBox::setCurrentIndex);
     connect(ui->tbPresetSave, &QToolButton::clicked, this, &DlgResize::onSavePreset);
     connect(ui->tbPresetDel, &QToolButton::clicked, this, &DlgResize::onDelPreset);
@@ -56,8 +56,8 @@ void DlgResize::showCanvasForm(bool offerAlpha)
     ui->gbResample->setTitle(QString());
     while (ui->cbMode->count() > ResizeState::Percent + 1)
         ui->cbMode->removeItem(ui->cbMode->count() - 1);
-    for (QWidget *widget : QWidgetList{ ui->lMethod, ui->cbResample, ui->cbGammaCorrect, ui->cbSharpen, ui->sbSharpen,
-             ui->cbLoadDef })
+    for (QWidget *widget :
+        QWidgetList{ ui->lMethod, ui->cbResample, ui->cbGammaCorrect, ui->cbSharpen, ui->sbSharpen, ui->cbLoadDef })
         widget->hide();
     ui->cpBackColor->alpha = offerAlpha;
     ui->cpBackColor->setCurrentColor(Qt::black);
@@ -108,8 +108,7 @@ bool DlgResize::exec(BitmapViewProcess &edited)
 bool DlgResize::applySize()
 {
     const double shown = ui->sbRes->value();
-    const int resolution
-        = int(ui->cbRes->currentIndex() == PerCentimetre ? shown * centimetresPerInch + 0.5 : shown);
+    const int resolution = int(ui->cbRes->currentIndex() == PerCentimetre ? shown * centimetresPerInch + 0.5 : shown);
     if (canvas) {
         BitmapProcessCanvasResize process;
         process.width = ui->sbWidth->value();
@@ -168,12 +167,10 @@ void DlgResize::connectFields()
     onEdit(ui->sbShortestSize, Shortest, [this] { takeShortestSide(); });
     onEdit(ui->sbImageSize, Megapixels, [this] { takeMegapixels(); });
 
-    onEdit(ui->sbPrintWidth, Print, [this] {
-        takePrintSide(ui->sbPrintWidth, ui->sbPrintHeight, double(imageSize.height()) / imageSize.width());
-    });
-    onEdit(ui->sbPrintHeight, Print, [this] {
-        takePrintSide(ui->sbPrintHeight, ui->sbPrintWidth, double(imageSize.width()) / imageSize.height());
-    });
+    onEdit(ui->sbPrintWidth, Print,
+        [this] { takePrintSide(ui->sbPrintWidth, ui->sbPrintHeight, double(imageSize.height()) / imageSize.width()); });
+    onEdit(ui->sbPrintHeight, Print,
+        [this] { takePrintSide(ui->sbPrintHeight, ui->sbPrintWidth, double(imageSize.width()) / imageSize.height()); });
     onEdit(ui->sbRes, Print, [this] {
         if (!canvas && ui->gbResample->isChecked())
             takePrintSize();
@@ -253,8 +250,7 @@ void DlgResize::setPixels(double width, double height)
 
 void DlgResize::takePercentages()
 {
-    setPixels(
-        imageSize.width() * ui->sbWidthPerc->value() / 100, imageSize.height() * ui->sbHeightPerc->value() / 100);
+    setPixels(imageSize.width() * ui->sbWidthPerc->value() / 100, imageSize.height() * ui->sbHeightPerc->value() / 100);
 }
 
 void DlgResize::takeLongestSide()
@@ -319,8 +315,8 @@ void DlgResize::takePrintSide(QDoubleSpinBox *edited, QDoubleSpinBox *other, dou
     // The pixels stay, so the paper decides how close together they are.
     const double inches = ui->sbPrintWidth->value() * inchesPerPrintUnit(imageSize.width());
     if (inches > 0)
-        ui->sbRes->setValue(imageSize.width() / inches
-            / (ui->cbRes->currentIndex() == PerCentimetre ? centimetresPerInch : 1));
+        ui->sbRes->setValue(
+            imageSize.width() / inches / (ui->cbRes->currentIndex() == PerCentimetre ? centimetresPerInch : 1));
 }
 
 void DlgResize::keepRatio()
@@ -354,8 +350,7 @@ void DlgResize::showDerived(Source source)
         ui->sbImageSize->setValue(megapixels);
     if (source != Print)
         showPrintSize();
-    ui->lResult->setText(
-        tr("Result image size: %1x%2 - %3 Mpixels").arg(width).arg(height).arg(megapixels, 0, 'f', 1));
+    ui->lResult->setText(tr("Result image size: %1x%2 - %3 Mpixels").arg(width).arg(height).arg(megapixels, 0, 'f', 1));
 }
 
 void DlgResize::showPrintSize()

@@ -32,7 +32,8 @@ DlgRotate::DlgRotate(QWidget *parent)
     ui->tbReset->setIcon(namedIcon("cmd_reset.png"));
     ui->cpBackColor->alpha = true;
     ui->sbAngle->setFocus();
-    connect(ui->hsAngle, &QSlider::valueChanged, ui->sbAngle, [this](int tenths) { ui->sbAngle->setValue(tenths / 10.0); });
+    connect(
+        ui->hsAngle, &QSlider::valueChanged, ui->sbAngle, [this](int tenths) { ui->sbAngle->setValue(tenths / 10.0); });
     connect(ui->sbAngle, qOverload<double>(&QDoubleSpinBox::valueChanged), ui->hsAngle, [this](double angle) {
         // The slider knows tenths only, and must not take the rest from the box.
         const QSignalBlocker blocker(ui->hsAngle);
@@ -42,8 +43,8 @@ DlgRotate::DlgRotate(QWidget *parent)
 
     timer.setSingleShot(true);
     connect(&timer, &QTimer::timeout, this, &DlgRotate::onUpdate);
-    onEveryChange({ ui->sbAngle, ui->cpBackColor, ui->cbSmooth, ui->cbCrop, ui->cbPreview }, this,
-        [this] { timer.start(0); });
+    onEveryChange(
+        { ui->sbAngle, ui->cpBackColor, ui->cbSmooth, ui->cbCrop, ui->cbPreview }, this, [this] { timer.start(0); });
 }
 
 DlgRotate::~DlgRotate() = default;

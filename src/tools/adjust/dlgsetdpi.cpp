@@ -13,7 +13,8 @@ DlgSetDpi::DlgSetDpi(QWidget *parent)
     , ui(std::make_unique<Ui::DlgSetDpi>())
 {
     ui->setupUi(this);
-    const auto showLink = [this] { ui->pbLink->setIcon(namedIcon(ui->pbLink->isChecked() ? "link2.png" : "link.png")); };
+    const auto showLink
+        = [this] { ui->pbLink->setIcon(namedIcon(ui->pbLink->isChecked() ? "link2.png" : "link.png")); };
     connect(ui->pbLink, &QPushButton::toggled, this, showLink);
     showLink();
 }

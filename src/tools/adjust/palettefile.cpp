@@ -131,8 +131,7 @@ bool savePaletteFile(const QString &path, const BitmapPalette &palette, PaletteF
     case PaletteFormat::CfStudio:
         return platform::writeWholeFile(path, "Palette\r\nVersion 4.0\r\n\r\n" + colorLines(palette, "\r\n"));
     case PaletteFormat::Gimp:
-        return platform::writeWholeFile(
-            path, "GIMP Palette\r\n# Lumora\r\n" + colorLines(palette, "    Untitled\r\n"));
+        return platform::writeWholeFile(path, "GIMP Palette\r\n# Lumora\r\n" + colorLines(palette, "    Untitled\r\n"));
     case PaletteFormat::Windows:
         return platform::writeWholeFile(path, riffPalette(palette));
     }

@@ -59,8 +59,8 @@ void removeBackground(QWidget *parent, BitmapViewProcess &edit)
     if (module.open(addOnPath()))
         module.resolve(remove, "remBg");
     if (!remove) {
-        QMessageBox::critical(parent, QObject::tr("Background remover"),
-            QObject::tr("Please install it by using Tools › Plugins"));
+        QMessageBox::critical(
+            parent, QObject::tr("Background remover"), QObject::tr("Please install it by using Tools › Plugins"));
         return;
     }
     const bool isPlain = image.type() == ZOV_RGB && image.bitsPerComponent() == 8;

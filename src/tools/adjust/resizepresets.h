@@ -21,8 +21,8 @@ struct ResizeState {
     int mode = Pixels;
     double width = 0, height = 0; // in the mode's unit; the last three modes have only a width
     bool keepRatio = true;
-    QSizeF printSize; // when it counts instead of the other size
-    double resolution = 0; // 0: as it is
+    QSizeF printSize;                        // when it counts instead of the other size
+    double resolution = 0;                   // 0: as it is
     int printUnit = -1, resolutionUnit = -1; // -1: as they are
 
     bool resample = true, gammaCorrect = false, sharpen = false;

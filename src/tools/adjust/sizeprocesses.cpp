@@ -26,7 +26,7 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
         if (inLinearLight && image->type == ZOV_GREY && image->colorsUsed < 256)
             zovChangeColorDepth(image, nullptr, ZOV_TO_256_GREYS);
         int status = inLinearLight ? resizeInLinearLight(image, width, height, method)
-                                             : zovResize(image, nullptr, width, height, method);
+                                   : zovResize(image, nullptr, width, height, method);
         if (!status && sharpen > 0)
             status = zovSharpen(image, nullptr, nullptr, sharpen);
         if (status)

@@ -12,10 +12,10 @@ public:
     Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &area) override;
 
     int width = 0, height = 0;
-    int method = KeepPixels; // of zovResize()
-    int resolution = 0; // pixels per inch
+    int method = KeepPixels;   // of zovResize()
+    int resolution = 0;        // pixels per inch
     bool gammaCorrect = false; // when the picture shrinks
-    int sharpen = 0; // percent
+    int sharpen = 0;           // percent
 };
 
 class BitmapProcessCanvasResize : public BitmapProcessBase {
@@ -23,7 +23,7 @@ public:
     Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &area) override;
 
     int width = 0, height = 0;
-    int position = 0; // 0 to 8, from top left to bottom right
+    int position = 0;   // 0 to 8, from top left to bottom right
     int resolution = 0; // 0 leaves it alone
     QColor color;
 };

@@ -1,6 +1,6 @@
 // Other people's files, from the folder that VISTORIA_SAMPLES names. Its MANIFEST.tsv tells for
-// each what independent tools made of it. Files of formats that are not in the table only have to
-// be survived, and the test names them as skipped.
+// each what independent tools made of it. Files of formats that nobody is to read only have to be
+// survived; a format that is missing from the table otherwise is a fault.
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 
@@ -113,8 +113,11 @@ private slots:
         QFETCH(Sample, sample);
         static const QMap<QString, QString> reasons = explainedSamples();
         const QString fault = faultOf(sample);
-        if (!hasReader(sample["format"]))
-            QSKIP(qPrintable(QString("the format table has no row \"%1\"").arg(sample["format"])));
+        static const QStringList foreignFormats = { "djvu", "jng", "media", "vtf", "xisf", "xmp" };
+        if (foreignFormats.contains(sample["format"]))
+            QSKIP("not one of our formats");
+        QVERIFY2(hasReader(sample["format"]),
+            qPrintable(QString("the format table has no row \"%1\"").arg(sample["format"])));
         if (reasons.contains(sample["path"]))
             QEXPECT_FAIL("", qPrintable(reasons[sample["path"]]), Continue);
         QVERIFY2(fault.isEmpty(), qPrintable(fault));

@@ -152,6 +152,25 @@ private slots:
         std::free(frames);
     }
 
+    void filesTellWhatTheyHoldBesides_data()
+    {
+        QTest::addColumn<uint32_t>("expected");
+        QTest::newRow("afphoto") << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("xcf") << ZOV_HOLDS_LAYERS;
+        QTest::newRow("fits") << uint32_t(0);
+    }
+    void filesTellWhatTheyHoldBesides()
+    {
+        QFETCH(uint32_t, expected);
+        const QDir folder(testing::dataPath("read") + '/' + QTest::currentDataTag());
+        const QStringList files = folder.entryList({ QString("*.") + QTest::currentDataTag() });
+        QVERIFY(!files.isEmpty());
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation(QFile::encodeName(folder.filePath(files.first())), -1, 0, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QCOMPARE(info.holds, expected);
+    }
+
     void coloursBecomeThreeGrids()
     {
         ZOV_SAVE_PARAMS params;

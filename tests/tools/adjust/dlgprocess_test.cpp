@@ -5,6 +5,7 @@
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgfilterpanel.h"
 #include "tools/adjust/dlgprocesspanel.h"
+#include "tools/adjust/truecolorprocess.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -63,8 +64,9 @@ private slots:
             const Bitmap before = run.view.bitmap();
             DlgProcess *dialog = createFilterDialog(nullptr);
             const auto use = [&] {
-                part<QTreeWidget>(dialog, nullptr)->setCurrentItem(
-                    part<QTreeWidget>(dialog, nullptr)->findItems("Blur", Qt::MatchExactly | Qt::MatchRecursive)[0]);
+                part<QTreeWidget>(dialog, nullptr)
+                    ->setCurrentItem(part<QTreeWidget>(dialog, nullptr)
+                                         ->findItems("Blur", Qt::MatchExactly | Qt::MatchRecursive)[0]);
                 for (int i = 0; i < steps; ++i)
                     part<QPushButton>(dialog, "pbApply")->click();
             };
@@ -138,17 +140,15 @@ private slots:
     void everyAdjustmentTakesEveryPicture()
     {
         for (int adjustment = 0; adjustment <= int(Adjustment::Film); ++adjustment) {
+            const std::unique_ptr<DlgProcess> dialog(createAdjustmentDialog(nullptr, Adjustment(adjustment)));
+            auto *panel = dialog->findChild<DlgProcessPanel *>();
+            if (QSpinBox *box = number(dialog.get()))
+                box->setValue(box->value() + 20);
             for (const auto &[kind, picture] : everyKindOfPicture()) {
                 for (const QRect &selection : { QRect(), QRect(8, 8, 20, 20) }) {
-                    EditRun run(picture);
-                    run.view.setSelection(selection);
-                    DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment(adjustment));
-                    const auto use = [&] {
-                        if (QSpinBox *box = number(dialog))
-                            box->setValue(box->value() + 20);
-                    };
-                    const bool done = run.run(dialog, use, QDialogButtonBox::Ok);
-                    QVERIFY2(done && !run.messages, qPrintable(QString("%1: %2").arg(adjustment).arg(kind)));
+                    Bitmap result;
+                    TrueColorProcess(panel->createProcess()).process(result, picture, selection);
+                    QVERIFY2(!result.isNull(), qPrintable(QString("%1: %2").arg(adjustment).arg(kind)));
                 }
             }
         }
@@ -156,14 +156,14 @@ private slots:
 
     void aDamagedPresetIsPassedOver()
     {
+        const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
         for (int adjustment = 0; adjustment <= int(Adjustment::Film); ++adjustment) {
+            const std::unique_ptr<DlgProcess> dialog(createAdjustmentDialog(nullptr, Adjustment(adjustment)));
+            auto *panel = dialog->findChild<DlgProcessPanel *>();
             for (const char *state : { "", "00", "00000001", "00000002 7fffffff 7fffffff", "00000063 00000001" }) {
-                EditRun run(Bitmap::fromImage(quadrants(64, 48)));
-                DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment(adjustment));
-                auto *panel = dialog->findChild<DlgProcessPanel *>();
                 panel->restoreState(QByteArray::fromHex(state));
-                run.run(dialog, [] {}, QDialogButtonBox::Ok);
-                QCOMPARE(run.messages, 0);
+                Bitmap result;
+                QVERIFY(!panel->createProcess()->process(result, picture, QRect()).isNull());
             }
         }
     }

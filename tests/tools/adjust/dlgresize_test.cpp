@@ -74,7 +74,8 @@ private slots:
         QFETCH(QSize, size);
         EditRun run(Bitmap::fromImage(quadrants(picture.width(), picture.height())));
         auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
-        QVERIFY(run.run(dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
+        QVERIFY(run.run(
+            dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
         QCOMPARE(run.view.bitmap().size(), size);
         QCOMPARE(run.stack.index(), 5);
     }
@@ -94,7 +95,8 @@ private slots:
                 EditRun run(picture);
                 const QColor corner = run.shown().pixelColor(2, 2);
                 auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
-                QVERIFY(run.run(dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
+                QVERIFY(run.run(
+                    dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
                 QVERIFY2(isNear(run.shown().pixelColor(2, 2).rgb(), corner.rgb()),
                     qPrintable(QString("%1, %2").arg(kind, changes)));
                 QCOMPARE(run.view.bitmap().hasAlpha(), picture.hasAlpha() || picture.transparentIndex() >= 0);
@@ -107,7 +109,8 @@ private slots:
         EditRun run(Bitmap::fromImage(quadrants(40, 30)));
         const Bitmap before = run.view.bitmap();
         auto *dialog = new DlgResize(nullptr, DlgResize::Canvas);
-        QVERIFY(!run.run(dialog, [&] { set(dialog, "cbRatio=0 sbWidth=0"); }, QDialogButtonBox::Ok));
+        QVERIFY(!run.run(
+            dialog, [&] { set(dialog, "cbRatio=0 sbWidth=0"); }, QDialogButtonBox::Ok));
         QCOMPARE(run.messages, 1);
         QVERIFY(run.view.bitmap() == before);
         QCOMPARE(run.stack.index(), 4);
@@ -118,7 +121,8 @@ private slots:
         EditRun run(Bitmap::fromImage(quadrants(40, 30)));
         const QImage before = run.shown();
         auto *dialog = new DlgResize(nullptr, DlgResize::Canvas);
-        QVERIFY(run.run(dialog, [&] { set(dialog, "cbRatio=0 sbWidth=50 sbHeight=50 cbPosition=8"); }, QDialogButtonBox::Ok));
+        QVERIFY(run.run(
+            dialog, [&] { set(dialog, "cbRatio=0 sbWidth=50 sbHeight=50 cbPosition=8"); }, QDialogButtonBox::Ok));
         QCOMPARE(run.shown().copy(10, 20, 40, 30), before);
         QCOMPARE(run.shown().pixelColor(0, 0), QColor(Qt::black));
 

@@ -6,6 +6,7 @@
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
 #include "tools/adjust/palettefile.h"
+#include "tools/adjust/removebackground.h"
 
 #include <QCheckBox>
 #include <QLineEdit>
@@ -59,8 +60,8 @@ private slots:
 
     void everyDepthOfEveryPicture()
     {
-        const std::tuple<const char *, int, int> depths[]
-            = { { "Binary", 1, 1 }, { "Grayscale", 1, 8 }, { "Colors", 1, 8 }, { "24 bits", 3, 8 }, { "32 bits", 4, 8 } };
+        const std::tuple<const char *, int, int> depths[] = { { "Binary", 1, 1 }, { "Grayscale", 1, 8 },
+            { "Colors", 1, 8 }, { "24 bits", 3, 8 }, { "32 bits", 4, 8 } };
         for (const auto &[kind, picture] : everyKindOfPicture()) {
             for (const auto &[text, components, bits] : depths) {
                 EditRun run(picture);
@@ -76,6 +77,32 @@ private slots:
                 QCOMPARE(run.view.bitmap().bitsPerComponent(), bits);
             }
         }
+    }
+
+    void theMaskOfTheAddOnBecomesTransparency()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(41, 30)));
+        const auto remove = [&run] {
+            QObject user;
+            whileShown<QMessageBox>(&user, [&run](QMessageBox *message) {
+                ++run.messages;
+                message->reject();
+            });
+            BitmapViewProcess edit(&run.view, &run.stack);
+            removeBackground(nullptr, edit);
+        };
+        remove();
+        QCOMPARE(run.messages, 1);
+        QCOMPARE(run.stack.index(), 4);
+
+        const QString addOns = AppSettings::instance()->userAddOnsFolder();
+        QVERIFY(QDir().mkpath(addOns));
+        QVERIFY(QFile::copy(programPath("libBackgroundRemover.so"), addOns + "BackgroundRemover.so"));
+        remove();
+        QCOMPARE(run.messages, 1);
+        QCOMPARE(run.stack.index(), 5);
+        QCOMPARE(run.shown().pixelColor(19, 2), QColor(Qt::red));
+        QCOMPARE(run.shown().pixelColor(20, 29).alpha(), 0);
     }
 
     void resolutionIsSetOnACopy()

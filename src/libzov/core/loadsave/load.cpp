@@ -170,6 +170,8 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         if (status)
             return status;
         ctx.info.formatIndex = int16_t(index);
+        if (format.flags & ZOV_FORMAT_DOCUMENT)
+            ctx.info.holds |= ZOV_HOLDS_DOCUMENT;
         if (!*ctx.info.formatName)
             std::snprintf(ctx.info.formatName, sizeof ctx.info.formatName, "%s", format.description);
         return attempt.handOver(bitmap, info);

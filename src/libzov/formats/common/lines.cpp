@@ -1,6 +1,9 @@
 #include "libzov/formats/common/lines.h"
 
 #include "libzov/core/guarded.h"
+#include "libzov/core/parallel.h"
+
+#include <vector>
 
 #include <algorithm>
 
@@ -32,6 +35,26 @@ int zovFillLines(ZOV_LOAD_CONTEXT *ctx, const std::function<int(int, uint8_t *)>
             return status;
     }
     return ZOV_OK;
+}
+
+int zovFillLinesInParallel(ZOV_LOAD_CONTEXT *ctx, int64_t workPerLine, const std::function<void(int, uint8_t *)> &fill)
+{
+    const ZOV_IMAGE_HEADER &header = ctx->header;
+    const size_t stride = size_t(header.bytesPerPlane) * size_t(header.planes);
+    zovParallelRows(header.height, workPerLine, [&](int first, int end) {
+        std::vector<uint8_t> converted;
+        for (int line = first; line < end && zovLoadProgress(ctx, 0) == ZOV_OK; ++line) {
+            if (uint8_t *row = zovLoadDirectRow(ctx, line)) {
+                fill(line, row);
+                zovLoadProgress(ctx, 1);
+                continue;
+            }
+            converted.resize(stride);
+            fill(line, converted.data());
+            zovLoadPutBlock(ctx, converted.data(), stride, 0, line, 1, 0, header.width);
+        }
+    });
+    return zovLoadProgress(ctx, 0);
 }
 
 int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture)

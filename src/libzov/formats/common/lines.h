@@ -14,6 +14,11 @@ void zovReportFileDepth(ZOV_IMAGE_HEADER *header, int bitsPerSample, int samples
 // After zovLoadBegin: has every line written into the line buffer and puts it. A status ends it.
 int zovFillLines(ZOV_LOAD_CONTEXT *ctx, const std::function<int(int line, uint8_t *buffer)> &fill, int plane = 0);
 
+// The same from several threads at once, for readers that have all their data in memory. The work is
+// counted as in parallel.h.
+int zovFillLinesInParallel(
+    ZOV_LOAD_CONTEXT *ctx, int64_t workPerLine, const std::function<void(int line, uint8_t *buffer)> &fill);
+
 // The whole protocol for an RGB or RGBA picture that was put together elsewhere.
 int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZOV_BITMAP &picture);
 

@@ -57,3 +57,23 @@ int zovPackBitsEncode(ZOV_STREAM *stream, const uint8_t *row, int length, int *c
         return zovWrite(packed.data(), packed.size(), stream) ? ZOV_OK : ZOV_WRITE_ERROR;
     });
 }
+
+bool zovUnpackBits(ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128)
+{
+    for (size_t done = 0; done < size;) {
+        const int code = codes->u8();
+        if (!codes->ok())
+            return false;
+        if (code == 128 && code128 == ZovCode128::Skipped)
+            continue;
+        const size_t length = size_t(code < 128 ? code + 1 : 257 - code), count = std::min(length, size - done);
+        if (code >= 128) {
+            std::fill_n(row + done, count, codes->u8());
+        } else {
+            codes->read(row + done, std::min(count, codes->left()));
+            codes->skip(std::min(length - count, codes->left()));
+        }
+        done += count;
+    }
+    return codes->ok();
+}

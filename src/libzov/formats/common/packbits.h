@@ -1,7 +1,14 @@
-// PackBits in memory, for writers that need a row's coded length before they write it.
+// PackBits in memory. zovPackBitsDecode reads them from a stream.
 #pragma once
 
-#include <cstdint>
+#include "libzov/core/bytereader.h"
+
 #include <vector>
 
+// For writers that need a row's coded length before they write it.
 std::vector<uint8_t> zovPackBits(const uint8_t *row, int length);
+
+// Programs disagree on the code 128: it does nothing, or it repeats a byte 129 times.
+enum class ZovCode128 { Skipped, Repeats };
+// False when the codes end before the row is full. A run that is longer than the row is cut.
+bool zovUnpackBits(ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128 = ZovCode128::Skipped);

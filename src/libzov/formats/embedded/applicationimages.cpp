@@ -172,7 +172,7 @@ static int zovLoadMars(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 static const ZOV_FORMAT rows[] = {
     { "tnl", "Thumbnail", "tnl", ZOV_FORMAT_PROBED, zovLoadThumbnailFile },
     { "ecc", "Ecchi", "ecc", ZOV_FORMAT_PROBED, zovLoadEcchi },
-    { "psf", "PhotoStudio File", "psf", ZOV_FORMAT_PROBED, zovLoadPhotoStudio },
+    { "psf", "PhotoStudio File", "psf", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadPhotoStudio },
     { "epa", "Award Bios Logo", "epa", 0, zovLoadAwardLogo },
     { "winm", "WinMIPS", "pic", ZOV_FORMAT_PROBED, zovLoadWinMips },
     { "mfrm", "Megalux Frame", "frm", ZOV_FORMAT_PROBED, zovLoadMegaluxFrame },

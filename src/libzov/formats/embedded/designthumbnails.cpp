@@ -2,6 +2,7 @@
 #include "libzov/formats/common/compoundfile.h"
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/inflate.h"
+#include "libzov/formats/common/packbits.h"
 #include "libzov/formats/windows/dib.h"
 
 #include <algorithm>
@@ -305,22 +306,6 @@ private:
 
 } // namespace
 
-// Unlike PackBits it knows a code that does nothing, and stops at either end.
-static void zovB3dUnpackRow(ByteReader in, uint8_t *row, int width)
-{
-    for (int x = 0; x < width && !in.atEnd();) {
-        const int code = in.u8();
-        if (code == 128)
-            continue;
-        const int count = std::min(code < 128 ? code + 1 : 257 - code, width - x);
-        if (code > 128)
-            std::fill_n(row + x, count, in.u8());
-        else
-            in.read(row + x, std::min<size_t>(count, in.left()));
-        x += count;
-    }
-}
-
 static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     enum { plainRow = 0, packedRow = 1 };
@@ -347,8 +332,9 @@ static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             uint8_t *row = line.data() + size_t(channel) * header.width;
             if (mark[1] == plainRow)
                 std::copy_n(data.data(), std::min<size_t>(data.size(), header.width), row);
-            else if (mark[1] == packedRow)
-                zovB3dUnpackRow(ByteReader(data.data(), data.size()), row, header.width);
+            ByteReader codes(data.data(), data.size());
+            if (mark[1] == packedRow)
+                zovUnpackBits(&codes, row, size_t(header.width));
         }
         std::copy(line.begin(), line.end(), buffer);
         return ZOV_OK;
@@ -358,20 +344,21 @@ static int zovLoadB3d(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "dwg", "DWG preview", "dwg", ZOV_FORMAT_PROBED, zovLoadDwgPreview },
-    { "indd", "InDesign thumbnail", "indd", 0, zovLoadInDesignThumbnail },
-    { "afphoto", "Affinity photo", "afphoto", 0, zovLoadAffinityPreview },
-    { "afdesig", "Affinity designer", "afdesign", 0, zovLoadAffinityPreview },
-    { "afpub", "Affinity publisher", "afpub", 0, zovLoadAffinityPreview },
-    { "blend", "Blender thumbnail", "blend", 0, zovLoadBlenderThumbnail },
-    { "skp", "Autodesk SketchUp component", "skp,skb", ZOV_FORMAT_PROBED, zovLoadSketchUpPreview },
-    { "skf", "Autodesk SKETCH thumbnail", "skf", 0, zovLoadSketchThumbnail },
-    { "qcad", "Autodesk QuickCAD thumbnail", "cad", 0, zovLoadSketchThumbnail },
-    { "ipt", "Inventor Fusion thumbnail", "ipt", 0, zovLoadInventorThumbnail },
-    { "iam", "Inventor Assembly thumbnail", "iam", 0, zovLoadInventorThumbnail },
-    { "ipn", "Inventor Presentation thumbnail", "ipn", 0, zovLoadInventorThumbnail },
+    { "dwg", "DWG preview", "dwg", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadDwgPreview },
+    { "indd", "InDesign thumbnail", "indd", ZOV_FORMAT_DOCUMENT, zovLoadInDesignThumbnail },
+    { "afphoto", "Affinity photo", "afphoto", ZOV_FORMAT_DOCUMENT, zovLoadAffinityPreview },
+    { "afdesig", "Affinity designer", "afdesign", ZOV_FORMAT_DOCUMENT, zovLoadAffinityPreview },
+    { "afpub", "Affinity publisher", "afpub", ZOV_FORMAT_DOCUMENT, zovLoadAffinityPreview },
+    { "blend", "Blender thumbnail", "blend", ZOV_FORMAT_DOCUMENT, zovLoadBlenderThumbnail },
+    { "skp", "Autodesk SketchUp component", "skp,skb", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT,
+        zovLoadSketchUpPreview },
+    { "skf", "Autodesk SKETCH thumbnail", "skf", ZOV_FORMAT_DOCUMENT, zovLoadSketchThumbnail },
+    { "qcad", "Autodesk QuickCAD thumbnail", "cad", ZOV_FORMAT_DOCUMENT, zovLoadSketchThumbnail },
+    { "ipt", "Inventor Fusion thumbnail", "ipt", ZOV_FORMAT_DOCUMENT, zovLoadInventorThumbnail },
+    { "iam", "Inventor Assembly thumbnail", "iam", ZOV_FORMAT_DOCUMENT, zovLoadInventorThumbnail },
+    { "ipn", "Inventor Presentation thumbnail", "ipn", ZOV_FORMAT_DOCUMENT, zovLoadInventorThumbnail },
     { "hpi", "Hemera Photo Image", "hpi", ZOV_FORMAT_PROBED, zovLoadHemeraPhoto },
     { "hta", "Hemera Thumbs", "hta", ZOV_FORMAT_PROBED, zovLoadHemeraThumbs },
-    { "b3d", "B3D (images)", "b3d", ZOV_FORMAT_PROBED, zovLoadB3d },
+    { "b3d", "B3D (images)", "b3d", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadB3d },
 };
 static const ZovFormatFamily family(rows);

@@ -211,9 +211,11 @@ static int zovSaveEmf(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "wmf", "Windows & Aldus Metafile", "wmf", 0, zovLoadMetafile },
-    { "emf", "Windows Enhanced Metafile", "emf", 0, zovLoadMetafile, zovSaveEmf, zovPcxSaveTypes },
-    { "wmz", "Windows Compressed Metafile", "wmz", ZOV_FORMAT_GZIPPED, zovLoadCompressedMetafile },
-    { "emz", "Windows Comp. Enhanced Metafile", "emz", ZOV_FORMAT_GZIPPED, zovLoadCompressedMetafile },
+    { "wmf", "Windows & Aldus Metafile", "wmf", ZOV_FORMAT_DOCUMENT, zovLoadMetafile },
+    { "emf", "Windows Enhanced Metafile", "emf", ZOV_FORMAT_DOCUMENT, zovLoadMetafile, zovSaveEmf, zovPcxSaveTypes },
+    { "wmz", "Windows Compressed Metafile", "wmz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT,
+        zovLoadCompressedMetafile },
+    { "emz", "Windows Comp. Enhanced Metafile", "emz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT,
+        zovLoadCompressedMetafile },
 };
 static const ZovFormatFamily family(rows);

@@ -425,19 +425,21 @@ static int zovLoadPicturePublisher5(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "epsp", "Encapsulated Postscript(Preview)", "eps", ZOV_FORMAT_PROBED, zovLoadEpsPreview },
-    { "wpg", "Word Perfect Graphics (images)", "wpg", 0, zovLoadWpg },
-    { "cdr", "Corel Draw Bitmap (preview)", "cdr", 0, zovLoadCorelDib },
-    { "cpat", "Corel Draw Pattern (preview)", "pat", 0, zovLoadCorelDib },
-    { "cmx", "Corel Metafile Exchange (preview)", "cmx,ccx", ZOV_FORMAT_PROBED, zovLoadCmx },
-    { "cbmf", "Corel Flow (preview)", "bmf", ZOV_FORMAT_PROBED, zovLoadCorelFlow },
+    { "epsp", "Encapsulated Postscript(Preview)", "eps", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadEpsPreview },
+    { "wpg", "Word Perfect Graphics (images)", "wpg", ZOV_FORMAT_DOCUMENT, zovLoadWpg },
+    { "cdr", "Corel Draw Bitmap (preview)", "cdr", ZOV_FORMAT_DOCUMENT, zovLoadCorelDib },
+    { "cpat", "Corel Draw Pattern (preview)", "pat", ZOV_FORMAT_DOCUMENT, zovLoadCorelDib },
+    { "cmx", "Corel Metafile Exchange (preview)", "cmx,ccx", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadCmx },
+    { "cbmf", "Corel Flow (preview)", "bmf", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadCorelFlow },
     { "qtif", "QuickTime Image Format", "qtif,qti", ZOV_FORMAT_PROBED, zovLoadQuickTimeImage },
-    { "zbr", "Zoner Zebra Metafile (preview)", "zbr", ZOV_FORMAT_PROBED, zovLoadZebraPreview },
-    { "zmf", "Zoner Callisto Metafile (preview)", "zmf", ZOV_FORMAT_PROBED, zovLoadCallistoPreview },
+    { "zbr", "Zoner Zebra Metafile (preview)", "zbr", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadZebraPreview },
+    { "zmf", "Zoner Callisto Metafile (preview)", "zmf", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT,
+        zovLoadCallistoPreview },
     { "kps", "IBM Kips", "kps", ZOV_FORMAT_PROBED, zovLoadKips },
-    { "xar", "Xara (images)", "xar", ZOV_FORMAT_PROBED, zovLoadXara },
-    { "sdg", "Star Office Gallery", "sdg", ZOV_FORMAT_PROBED, zovLoadStarGallery },
-    { "pp4", "Micrografx Picture Publisher 4.0", "pp4", 0, zovLoadPicturePublisher4 },
-    { "pp5", "Micrografx Picture Publisher 5.0", "pp5", ZOV_FORMAT_PROBED, zovLoadPicturePublisher5 },
+    { "xar", "Xara (images)", "xar", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadXara },
+    { "sdg", "Star Office Gallery", "sdg", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadStarGallery },
+    { "pp4", "Micrografx Picture Publisher 4.0", "pp4", ZOV_FORMAT_DOCUMENT, zovLoadPicturePublisher4 },
+    { "pp5", "Micrografx Picture Publisher 5.0", "pp5", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT,
+        zovLoadPicturePublisher5 },
 };
 static const ZovFormatFamily family(rows);

@@ -3,7 +3,7 @@
 #include "libzov/formats/common/lines.h"
 #include "libzov/formats/tiff/ccitt.h"
 
-constexpr int mostLines = 4300; // of a page that doesn't tell its height
+constexpr int mostLines = 4300, mostColumns = 0xFFFF; // of a page that doesn't tell its height
 
 int zovDecodeFaxLines(
     const uint8_t *codes, size_t size, const ZovFaxPage &page, uint8_t *lines, int stride, int count, bool *ended)
@@ -36,6 +36,8 @@ static ZOV_IMAGE_HEADER headerOf(const ZovFaxPage &page, const char *description
 static int loadOfUnknownHeight(
     ZOV_LOAD_CONTEXT *ctx, const uint8_t *codes, size_t size, ZovFaxPage page, const char *description)
 {
+    if (page.width < 1 || page.width > mostColumns)
+        return ZOV_CORRUPT;
     const int stride = (page.width + 7) / 8;
     ZovBuffer lines;
     if (!lines.allocate(uint64_t(stride) * mostLines))

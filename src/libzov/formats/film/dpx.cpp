@@ -21,6 +21,7 @@ struct DpxFile {
     int width = 0, height = 0;
     int descriptor = 0, bits = 0, packing = 0, encoding = 0;
     uint32_t lowCode = 0, highCode = 0;
+    size_t lineBytes = 0;
 
     int samples() const
     {
@@ -34,8 +35,8 @@ struct DpxFile {
 // The words of a line, in the file's byte order.
 class WordReader {
 public:
-    WordReader(const std::vector<uint8_t> &line, bool isBigEndian)
-        : in(line.data(), line.size())
+    WordReader(const uint8_t *line, size_t size, bool isBigEndian)
+        : in(line, size)
     {
         in.setBigEndian(isBigEndian);
     }
@@ -201,13 +202,13 @@ static void decodeCapturedChroma(const DpxFile &file, WordReader words, uint8_t 
     }
 }
 
-static void decodeYCbCr(const DpxFile &file, const std::vector<uint8_t> &line, uint8_t *out)
+static void decodeYCbCr(const DpxFile &file, const uint8_t *line, uint8_t *out)
 {
     if (file.descriptor == CbYCrPacked)
-        return decodeCapturedChroma(file, WordReader(line, false), out);
+        return decodeCapturedChroma(file, WordReader(line, file.lineBytes, false), out);
     if (file.descriptor == CbYCrY && file.bits == 10)
-        return decodeSharedChroma(file, WordReader(line, file.isBigEndian), out);
-    WordReader words(line, file.descriptor == CbYCr && file.isBigEndian);
+        return decodeSharedChroma(file, WordReader(line, file.lineBytes, file.isBigEndian), out);
+    WordReader words(line, file.lineBytes, file.descriptor == CbYCr && file.isBigEndian);
     if (file.descriptor == CbYCr && file.bits == 10) {
         for (int x = 0; x < file.width; ++x) {
             const uint32_t word = words.word();
@@ -226,30 +227,36 @@ static void decodeYCbCr(const DpxFile &file, const std::vector<uint8_t> &line, u
         }
     } else {
         for (int x = 0; x < file.width; ++x) {
-            const uint8_t *pair = line.data() + size_t(x) / 2 * 4;
+            const uint8_t *pair = line + size_t(x) / 2 * 4;
             zovYuvToRgbPixel(out + 3 * x, pair[1 + x % 2 * 2], pair[0], pair[2]);
         }
     }
 }
 
-static void decodeTenBits(const DpxFile &file, WordReader words, int count, uint8_t *out)
+// Three samples in each word, and two bits without use at one of its ends
+template <bool BigEndian>
+static void decodeTenBits(const DpxFile &file, const uint8_t *line, int count, uint8_t *out)
 {
     // One channel begins at the word's low end, several at its high end.
     const int padding = file.packing == PaddingLow ? 2 : 0;
-    const bool fromLow = file.samples() == 1;
-    for (int i = 0; i < count; i += 3) {
-        const uint32_t word = words.word() >> padding;
-        const uint8_t levels[] = { uint8_t(word >> 22), uint8_t(word >> 12), uint8_t(word >> 2) };
-        for (int j = 0; j < std::min(3, count - i); ++j)
-            out[i + j] = levels[fromLow ? 2 - j : j];
+    const int first = (file.samples() == 1 ? 2 : 22) + padding, last = (file.samples() == 1 ? 22 : 2) + padding;
+    for (int i = 0; i < count; i += 3, line += 4) {
+        uint32_t word;
+        std::memcpy(&word, line, sizeof word);
+        word = BigEndian ? __builtin_bswap32(word) : word;
+        out[i] = uint8_t(word >> first);
+        if (i + 1 < count)
+            out[i + 1] = uint8_t(word >> (12 + padding));
+        if (i + 2 < count)
+            out[i + 2] = uint8_t(word >> last);
     }
 }
 
-static void decodeOtherBits(const DpxFile &file, const std::vector<uint8_t> &line, uint8_t *out)
+static void decodeOtherBits(const DpxFile &file, const uint8_t *line, uint8_t *out)
 {
     const int samples = file.samples(), bits = file.bits, pixelBytes = (samples * bits + 7) / 8;
     for (int x = 0; x < file.width; ++x) {
-        const uint8_t *pixel = line.data() + size_t(x) * pixelBytes;
+        const uint8_t *pixel = line + size_t(x) * pixelBytes;
         for (int i = 0; i < samples; ++i) {
             uint32_t value = 0;
             for (int bit = i * bits; bit < (i + 1) * bits; ++bit)
@@ -259,19 +266,19 @@ static void decodeOtherBits(const DpxFile &file, const std::vector<uint8_t> &lin
     }
 }
 
-static void decodeLine(const DpxFile &file, const std::vector<uint8_t> &line, uint8_t *out)
+static void decodeLine(const DpxFile &file, const uint8_t *line, uint8_t *out)
 {
     const int count = file.samples() * file.width;
-    WordReader words(line, file.isBigEndian);
+    WordReader words(line, file.lineBytes, file.isBigEndian);
     if (file.isYCbCr() && !(file.descriptor == CbYCr && file.bits != 8 && file.bits != 10)) {
         decodeYCbCr(file, line, out);
     } else if (file.bits == 8) {
-        std::copy_n(line.data(), count, out);
+        std::copy_n(line, count, out);
     } else if (file.bits == 16) {
         for (int i = 0, high = file.isBigEndian ? 0 : 1; i < count; ++i)
             out[i] = line[2 * size_t(i) + high];
     } else if (file.bits == 10 && file.packing) {
-        decodeTenBits(file, words, count, out);
+        (file.isBigEndian ? decodeTenBits<true> : decodeTenBits<false>)(file, line, count, out);
     } else if (file.bits == 12 && file.packing) {
         for (int i = 0, shift = file.packing == PaddingHigh ? 4 : 8; i < count; ++i)
             out[i] = uint8_t(words.halfWord() >> shift);
@@ -323,14 +330,21 @@ static int zovLoadDpx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
     // Not every program pads its lines to whole words.
     const int64_t used = lineBytesOf(file), padded = (used + 3) / 4 * 4;
-    const int64_t step = stream->size - file.dataOffset >= padded * file.height ? padded : used;
+    const int64_t left = stream->size - file.dataOffset, step = left >= padded * file.height ? padded : used;
+    file.lineBytes = size_t(step);
+    ZovBuffer data;
     zovSeek(stream, file.dataOffset);
-    std::vector<uint8_t> line(size_t(step) + 16);
-    const int status = zovFillLines(ctx, [&](int, uint8_t *out) {
-        const int read = zovReadExactly(stream, line.data(), size_t(step));
-        decodeLine(file, line, out);
-        return read;
-    });
+    int status = zovReadBlock(stream, uint64_t(std::min(left, step * file.height)), &data);
+    // What is missing stays black.
+    const std::vector<uint8_t> nothing(size_t(step) + 4);
+    if (!status) {
+        status = zovFillLinesInParallel(ctx, 3 * int64_t(file.width), [&](int y, uint8_t *out) {
+            const size_t start = size_t(y) * size_t(step);
+            decodeLine(file, start + size_t(step) <= data.size() ? data.data() + start : nothing.data(), out);
+        });
+    }
+    if (!status && left < step * file.height)
+        status = ZOV_READ_ERROR;
     zovLoadEnd(ctx);
     return status;
 }

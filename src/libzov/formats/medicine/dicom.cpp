@@ -1,6 +1,7 @@
 // Medical pictures. One frame is shown, with 8 bits a sample.
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/packbits.h"
 #include "libzov/formats/medicine/losslessjpeg.h"
 
 #include <algorithm>
@@ -332,24 +333,6 @@ static int readFragments(ZOV_STREAM *stream, const std::vector<Fragment> &fragme
     return data->empty() ? ZOV_READ_ERROR : ZOV_OK;
 }
 
-static int zovDicomRleLine(ByteReader &in, uint8_t *line, size_t count)
-{
-    for (size_t done = 0; done < count;) {
-        if (in.atEnd())
-            return ZOV_READ_ERROR;
-        const int code = in.u8();
-        if (code == 128)
-            continue;
-        const size_t length = std::min<size_t>(code < 128 ? code + 1 : 257 - code, count - done);
-        if (code < 128)
-            in.read(line + done, length);
-        else
-            std::fill_n(line + done, length, in.u8());
-        done += length;
-    }
-    return ZOV_OK;
-}
-
 // One segment for each byte of a pixel, the high bytes of a sample first.
 static int decodeRle(const std::vector<uint8_t> &data, const ZOV_DICOM_INFO &info, std::vector<uint8_t> *frame)
 {
@@ -364,12 +347,12 @@ static int decodeRle(const std::vector<uint8_t> &data, const ZOV_DICOM_INFO &inf
     for (int plane = 0; plane < planes; ++plane) {
         ByteReader in(data.data(), data.size());
         in.seek(header.le32());
-        const int status = zovDicomRleLine(in, segment.data(), pixels);
+        const bool isWhole = zovUnpackBits(&in, segment.data(), pixels);
         const int target = plane / sampleBytes * sampleBytes + sampleBytes - 1 - plane % sampleBytes;
         for (size_t i = 0; i < pixels; ++i)
             (*frame)[i * planes + target] = segment[i];
-        if (status)
-            return status;
+        if (!isWhole)
+            return ZOV_READ_ERROR;
     }
     return ZOV_OK;
 }

@@ -1,6 +1,7 @@
 // Brushes, patterns and icons of paint programs.
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/packbits.h"
 
 #include <algorithm>
 #include <vector>
@@ -123,20 +124,6 @@ static int zovLoadGimpIcon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
-// As PackBits, but 128 repeats too.
-static void unpackRow(ByteReader in, uint8_t *row, size_t size)
-{
-    for (size_t x = 0; x < size && !in.atEnd();) {
-        const int code = in.u8();
-        const size_t count = std::min<size_t>(code < 128 ? code + 1 : 257 - code, size - x);
-        if (code < 128)
-            in.read(row + x, std::min(count, in.left()));
-        else
-            std::fill_n(row + x, count, in.u8());
-        x += count;
-    }
-}
-
 namespace {
 
 struct Rectangle {
@@ -171,18 +158,10 @@ static int readPatternChannel(ByteReader &in, ZOV_LOAD_CONTEXT *ctx, int plane, 
             std::fill_n(line, header.width, uint8_t(0));
             if (uint32_t(y) >= area.height() || depth != 8)
                 return ZOV_OK;
-            if (packed == 1) {
-                const uint8_t *start = in.current();
-                size_t done = 0;
-                while (done < row.size() && !in.atEnd()) {
-                    const int code = in.u8();
-                    done += size_t(code < 128 ? code + 1 : 257 - code);
-                    in.skip(code < 128 ? uint64_t(code) + 1 : 1);
-                }
-                unpackRow(ByteReader(start, size_t(in.current() - start)), row.data(), row.size());
-            } else {
+            if (packed == 1)
+                zovUnpackBits(&in, row.data(), row.size(), ZovCode128::Repeats);
+            else
                 in.read(row.data(), row.size());
-            }
             std::copy_n(row.data(), std::min<size_t>(row.size(), size_t(header.width)), line);
             return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
         },
@@ -322,11 +301,10 @@ static int zovLoadPhotoshopBrush(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (brush.packed)
         rows.skip(2 * uint64_t(height));
     const int status = zovFillLines(ctx, [&](int, uint8_t *line) {
-        if (brush.packed)
-            unpackRow(rows.sub(sizes.be16()), line, size_t(header.bytesPerPlane));
-        else
-            rows.read(line, size_t(header.bytesPerPlane));
-        return rows.ok() ? ZOV_OK : ZOV_READ_ERROR;
+        if (!brush.packed)
+            return rows.read(line, size_t(header.bytesPerPlane)) ? ZOV_OK : ZOV_READ_ERROR;
+        ByteReader row = rows.sub(sizes.be16());
+        return zovUnpackBits(&row, line, size_t(header.bytesPerPlane), ZovCode128::Repeats) ? ZOV_OK : ZOV_READ_ERROR;
     });
     zovLoadEnd(ctx);
     return status;

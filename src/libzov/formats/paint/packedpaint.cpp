@@ -9,43 +9,41 @@
 
 namespace {
 
-// One plane of a band of 64 lines, as blocks that are split into quarters until each has one value.
-class PrfPlane {
+class BitSource {
 public:
-    PrfPlane(ByteReader &in, int width, int lines, uint8_t *target, size_t stride)
-        : in(in)
-        , width(width)
-        , lines(lines)
-        , target(target)
-        , stride(stride)
+    explicit BitSource(const ZovBuffer &data)
+        : in(data.data(), data.size())
     {
     }
 
-    bool zovPrfDecodeBlock(int x, int y, int size, int bits, int fill);
-
-    static constexpr int blockSize = 64;
-
-private:
+    bool ok() const { return in.ok(); }
     int take(int count)
     {
         int value = 0;
         for (; count > 0; --count) {
-            if (!bitsLeft) {
+            if (!left) {
                 byte = in.u8();
-                bitsLeft = 8;
+                left = 8;
             }
-            value = value << 1 | (byte >> --bitsLeft & 1);
+            value = value << 1 | (byte >> --left & 1);
         }
         return value;
     }
 
-    ByteReader &in;
-    const int width, lines;
-    uint8_t *const target;
-    const size_t stride;
+private:
+    ByteReader in;
+    int byte = 0, left = 0;
+};
 
-public:
-    int byte = 0, bitsLeft = 0;
+// One plane of a band of 64 lines, as blocks that are split into quarters until each has one value
+struct PrfPlane {
+    bool zovPrfDecodeBlock(int x, int y, int size, int bits, int fill);
+
+    static constexpr int blockSize = 64;
+    BitSource &source;
+    int width, lines;
+    uint8_t *target;
+    size_t stride;
 };
 
 } // namespace
@@ -56,12 +54,12 @@ bool PrfPlane::zovPrfDecodeBlock(int x, int y, int size, int bits, int fill)
     if (x >= width || y >= lines)
         return true;
     if (size == 1) {
-        target[size_t(y) * stride + size_t(x)] = uint8_t(fill | take(bits));
-        return in.ok();
+        target[size_t(y) * stride + size_t(x)] = uint8_t(fill | source.take(bits));
+        return source.ok();
     }
-    const int shared = std::min(take(countBits[bits]), bits);
-    fill |= take(shared) << (bits - shared);
-    if (!in.ok())
+    const int shared = std::min(source.take(countBits[bits]), bits);
+    fill |= source.take(shared) << (bits - shared);
+    if (!source.ok())
         return false;
     if (shared == bits) {
         for (int row = y; row < std::min(y + size, lines); ++row)
@@ -96,18 +94,14 @@ static int zovLoadPrf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return status;
     ZovBuffer data;
     int status = zovReadRest(stream, &data);
-    ByteReader coded(data.data(), data.size());
-    int byte = 0, bitsLeft = 0;
+    BitSource coded(data);
     for (int top = 0; top < header.height && !status; top += bandHeight) {
         const int lines = std::min(bandHeight, header.height - top);
         for (int plane = 0; plane < 3 && coded.ok(); ++plane) {
-            PrfPlane decoder(coded, header.width, lines, ctx->lineBuffer + size_t(plane) * width, 3 * size_t(width));
-            decoder.byte = byte;
-            decoder.bitsLeft = bitsLeft;
+            PrfPlane decoder
+                = { coded, header.width, lines, ctx->lineBuffer + size_t(plane) * width, 3 * size_t(width) };
             for (int x = 0; x < header.width && decoder.zovPrfDecodeBlock(x, 0, PrfPlane::blockSize, bits, 0);
                  x += PrfPlane::blockSize) {}
-            byte = decoder.byte;
-            bitsLeft = decoder.bitsLeft;
         }
         status = zovLoadPutLines(ctx, 0, top, lines);
         if (!coded.ok() && !status)

@@ -258,6 +258,7 @@ static int zovLoadPsp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = picture.packing == Deflated ? ZOV_COMPRESSION_ZIP
         : picture.packing == RunLengths              ? ZOV_COMPRESSION_RLE
                                                      : ZOV_COMPRESSION_NONE;
+    ctx->info.holds |= ZOV_HOLDS_LAYERS; // vectors and masks are layers as well
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     int status = ZOV_OK;

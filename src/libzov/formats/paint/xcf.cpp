@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string>
 #include <vector>
 
 namespace {
@@ -68,7 +69,7 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
     const std::string_view number = in.cString();
     if (number != "file" && (number.size() < 2 || number[0] != 'v'))
         return ZOV_NOT_THIS_FORMAT;
-    version = number == "file" ? 0 : std::atoi(number.data() + 1);
+    version = number == "file" ? 0 : std::atoi(std::string(number.substr(1)).c_str());
     width = in.be32();
     height = in.be32();
     baseType = in.be32();
@@ -341,6 +342,7 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         header.xDpi = int(std::min(file.xDpi, 1e6f));
         header.yDpi = int(std::clamp(file.yDpi, 0.0f, 1e6f));
     }
+    ctx->info.holds |= ZOV_HOLDS_LAYERS; // a single one may have a mask, too
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = hasComposite && ctx->imageIndex == 0 ? readComposite(file, ctx)

@@ -25,7 +25,7 @@ static int readMixedRuns(FILE *file, int width, int size, int step, uint8_t *out
         int count = code < 128 ? code + 1 : code - 127;
         if (code == 128) {
             const int high = getc_unlocked(file);
-            count = high << 8 | getc_unlocked(file);
+            count = high * 256 + getc_unlocked(file); // negative at the end of the file
         }
         uint8_t pixel[3];
         for (int i = 0; i < count && x < width; ++i, ++x) {

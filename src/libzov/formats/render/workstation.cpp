@@ -202,7 +202,7 @@ int UtahLines::decode()
         int count = getc_unlocked(file);
         if (code & LongForm && count != EOF) {
             const int low = getc_unlocked(file);
-            count = getc_unlocked(file) << 8 | low;
+            count = getc_unlocked(file) * 256 + low; // negative at the end of the file
         }
         if (count < 0)
             return ZOV_READ_ERROR;

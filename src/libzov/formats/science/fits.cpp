@@ -245,6 +245,7 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, std::abs(file.bits), planes);
     if (!ctx->infoOnly && uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0)) < file.planeBytes() * size_t(depth))
         return ZOV_READ_ERROR;
+    ctx->info.holds |= depth > planes ? ZOV_HOLDS_CHANNELS : 0;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 
@@ -259,11 +260,12 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         const size_t rowBytes = file.planeBytes() / size_t(file.height);
         for (int plane = 0; plane < planes && !status; ++plane) {
             const uint8_t *rows = data.data() + file.planeBytes() * size_t(plane);
-            const auto fill = [&](int y, uint8_t *line) {
-                display.convert(rows + size_t(y) * rowBytes, line);
+            const auto fill = [&](int y, uint8_t *line) { display.convert(rows + size_t(y) * rowBytes, line); };
+            const auto fillOne = [&](int y, uint8_t *line) {
+                fill(y, line);
                 return ZOV_OK;
             };
-            status = zovFillLines(ctx, fill, plane);
+            status = planes == 1 ? zovFillLinesInParallel(ctx, file.width, fill) : zovFillLines(ctx, fillOne, plane);
         }
     }
     zovLoadEnd(ctx);

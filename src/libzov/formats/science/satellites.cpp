@@ -28,6 +28,7 @@ static int zovLoadSpot(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.planes = int16_t(planes);
     header.flags = planes > 1 ? ZOV_LINE_REVERSED : 0;
     header.bytesPerPlane = width;
+    ctx->info.holds |= bands > planes ? ZOV_HOLDS_CHANNELS : 0;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = zovFillLines(ctx, [&](int y, uint8_t *line) -> int {
