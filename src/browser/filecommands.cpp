@@ -21,7 +21,6 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/myfolderview.h"
 #include "views/info/previewinfo.h"
-#include "widgets/commands/commandinfo.h"
 
 #include <QClipboard>
 #include <QShortcut>
@@ -178,7 +177,7 @@ void FileCommands::renameFocused()
         categories->treeView()->edit(categories->treeView()->currentIndex());
     } else if (parts.navigation->listHasFocus()) {
         parts.info->checkChanges();
-        if (source().rows(SelectionSource::Selected).size() > 1 && !isHiddenCommand("cmd_batchRename"))
+        if (source().rows(SelectionSource::Selected).size() > 1)
             return parts.window->onBatchRename();
         ItemSelectionModel *selection = parts.files->selectionModel();
         if (const QVector<int> rows = source().rows(itemFlags(false)); rows.size() > 1) {

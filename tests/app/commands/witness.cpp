@@ -215,7 +215,8 @@ void Witness::cancel(QWidget *window)
         return;
     const auto *box = qobject_cast<QMessageBox *>(window);
     happened.append(text(window->metaObject()->className(), box ? box->text() : window->windowTitle()).trimmed());
-    cancelled = true;
+    // A message with nothing but OK tells what was done; there is nothing to cancel.
+    cancelled |= !box || box->standardButtons() != QMessageBox::Ok;
     // It would be gone before the screen asks for that.
     window->grab();
     auto *dialog = qobject_cast<QDialog *>(window);

@@ -120,8 +120,8 @@ private slots:
         ItemModel model;
         QVector<ItemData *> items;
         QVector<int> rows;
-        for (int row = 0; row < 500; ++row) {
-            items.append(new ItemData(folder.filePath(QString("stop%1.jpg").arg(row, 3, 10, QChar('0')))));
+        for (int row = 0; row < 5000; ++row) {
+            items.append(new ItemData(folder.filePath(QString("stop%1.jpg").arg(row, 4, 10, QChar('0')))));
             QVERIFY(testing::writeFile(items.last()->filePath(), photo));
             rows.append(row);
         }
