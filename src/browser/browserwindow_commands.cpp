@@ -131,22 +131,22 @@ void BrowserWindow::onProperties() { parts.tools->showProperties(); }
 void BrowserWindow::onSendEmail() { parts.tools->sendByEmail(); }
 void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction *>(sender())); }
 
-void BrowserWindow::onBanner() { NOT_BUILT("banners"); }
+void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
-void BrowserWindow::onContactSheet() { NOT_BUILT("contact sheets"); }
+void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
-void BrowserWindow::onFileListing() { NOT_BUILT("file listings"); }
+void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
-void BrowserWindow::onMultiPage() { NOT_BUILT("creating multi-page files"); }
+void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
 void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
-void BrowserWindow::onSplit() { NOT_BUILT("splitting pictures"); }
-void BrowserWindow::onStrip() { NOT_BUILT("joining pictures"); }
+void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
+void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
 void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
-void BrowserWindow::onWallpaper() { NOT_BUILT("setting the wallpaper"); }
+void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

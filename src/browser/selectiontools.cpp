@@ -12,6 +12,12 @@
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/create/dlgbanner.h"
+#include "tools/create/dlgcontactsheet.h"
+#include "tools/create/dlgcreatemulti.h"
+#include "tools/create/dlgsplit.h"
+#include "tools/create/dlgstrip.h"
+#include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/files/dlgeditgps.h"
 #include "tools/metadata/files/dlgtimestamp.h"
@@ -21,6 +27,7 @@
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgfilelisting.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -184,4 +191,68 @@ void SelectionTools::editComment()
 void SelectionTools::transferMetadata()
 {
     editFiles([this](const SelectionSource &files) { return runEditor<DlgTransfer>(parts.window, files); });
+}
+
+void SelectionTools::addBanner()
+{
+    editFiles([this](const SelectionSource &files) {
+        const QPointer<DlgBanner> dialog = new DlgBanner(parts.window);
+        const bool written = runBannerDialog(dialog, files);
+        delete dialog;
+        if (written)
+            parts.info->reload();
+        return written;
+    });
+}
+
+void SelectionTools::makeContactSheet()
+{
+    const QPointer<DlgContactSheet> dialog = new DlgContactSheet(parts.window);
+    connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
+    runContactSheetDialog(dialog, committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
+}
+
+void SelectionTools::makeMultiPageFile()
+{
+    const QPointer<DlgCreateMulti> dialog = new DlgCreateMulti(parts.window);
+    connect(dialog, &DlgCreateMulti::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
+    dialog->runCreateMultiDialog(committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
+}
+
+void SelectionTools::splitPictures()
+{
+    const QPointer<DlgSplit> dialog = new DlgSplit(parts.window);
+    dialog->runSplitDialog(committedSelection().filePaths(SelectionSource::Selected));
+    delete dialog;
+}
+
+void SelectionTools::joinPictures()
+{
+    const QPointer<DlgStrip> dialog = new DlgStrip(parts.window);
+    const Bitmap joined = runStripDialog(dialog, committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
+    if (!joined.isNull())
+        emit parts.window->openNewTab(nextStripName(), joined);
+}
+
+void SelectionTools::setWallpaper()
+{
+    editFiles([this](const SelectionSource &files) {
+        const QPointer<DlgWallpaper> dialog = new DlgWallpaper(parts.window);
+        runWallpaperDialog(dialog, files);
+        delete dialog;
+        return false;
+    });
+}
+
+void SelectionTools::listFiles()
+{
+    editFiles([this](const SelectionSource &files) {
+        const QPointer<DlgFileListing> dialog = new DlgFileListing(parts.window);
+        dialog->execFor(files);
+        delete dialog;
+        return false;
+    });
 }

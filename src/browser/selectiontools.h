@@ -31,6 +31,13 @@ public:
     void editDates();
     void editComment();
     void transferMetadata();
+    void addBanner();
+    void makeContactSheet();
+    void makeMultiPageFile();
+    void splitPictures();
+    void joinPictures();
+    void setWallpaper();
+    void listFiles();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 

@@ -83,3 +83,9 @@ QString withoutAccessKey(QString text)
 {
     return text.replace('&', "&&");
 }
+
+QString firstNames(const QStringList &files)
+{
+    constexpr int namesInMessage = 10;
+    return files.mid(0, namesInMessage).join('\n') + (files.size() > namesInMessage ? "\n..." : "");
+}

@@ -1,7 +1,7 @@
 // Sizes, dates, ratios and paths as the user reads them.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class QDateTime;
 
@@ -23,3 +23,6 @@ QString elidePath(const QString &path, int length);
 
 // For a name in a menu, a tab or a button, where a single "&" would mark an access key.
 QString withoutAccessKey(QString text);
+
+// As many as a message box has room for, one to a line.
+QString firstNames(const QStringList &files);

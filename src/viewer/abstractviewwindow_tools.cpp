@@ -9,11 +9,15 @@
 #include "tools/adjust/dlgresize.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/create/dlgcontactsheet.h"
+#include "tools/create/dlgstrip.h"
+#include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgftp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "views/picture/mybitmapview.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -183,12 +187,19 @@ void AbstractViewWindow::onFTP()
 
 void AbstractViewWindow::onContactSheet()
 {
-    NOT_BUILT("contact sheets");
+    const QPointer<DlgContactSheet> dialog = new DlgContactSheet(this);
+    connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested, Qt::QueuedConnection);
+    runContactSheetDialog(dialog, {});
+    delete dialog;
 }
 
 void AbstractViewWindow::onStrip()
 {
-    NOT_BUILT("joining images");
+    const QPointer<DlgStrip> dialog = new DlgStrip(this);
+    const Bitmap joined = runStripDialog(dialog, {});
+    delete dialog;
+    if (!joined.isNull())
+        emit openRequested(nextStripName(), joined, ZovFileInfo());
 }
 
 void AbstractViewWindow::onSlideshow()
@@ -198,5 +209,7 @@ void AbstractViewWindow::onSlideshow()
 
 void AbstractViewWindow::onWallpaper()
 {
-    NOT_BUILT("setting the wallpaper");
+    const QPointer<DlgWallpaper> dialog = new DlgWallpaper(this);
+    dialog->runForImage(bitmapView()->bitmap().toSrgb().toImage());
+    delete dialog;
 }

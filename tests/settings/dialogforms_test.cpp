@@ -24,6 +24,13 @@
 #include "tools/adjust/dlguserfilter.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
+#include "tools/create/dlgbanner.h"
+#include "tools/create/dlgcontactsheet.h"
+#include "tools/create/dlgcreatemulti.h"
+#include "tools/create/dlgsplit.h"
+#include "tools/create/dlgstrip.h"
+#include "tools/create/dlgwallpaper.h"
+#include "tools/create/dlgwebcapture.h"
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/fields/dlgiptchistoryedit.h"
 #include "tools/metadata/files/dlgcomment.h"
@@ -36,6 +43,7 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgfilelisting.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -182,6 +190,13 @@ static void editFile(const QString &folder)
     Editor().execForSelection(SelectionSource(&selection));
 }
 
+static void capturePage()
+{
+    QString url;
+    int width = 0;
+    runWebCaptureDialog(nullptr, url, width);
+}
+
 static void adjustPicture(EditDialog *dialog)
 {
     const std::unique_ptr<EditDialog> owner(dialog);
@@ -319,6 +334,14 @@ private slots:
                     QStringList values("Oslo");
                     DlgIptcHistoryEdit::editHistory(nullptr, values);
                 } },
+            { "sheet", [this] { DlgContactSheet(nullptr).run({ folder.filePath("old.png") }); } },
+            { "join", [this] { DlgStrip(nullptr).run({ folder.filePath("old.png") }); } },
+            { "pages", [] { DlgCreateMulti(nullptr).runCreateMultiDialog({}); } },
+            { "split", [this] { DlgSplit(nullptr).runSplitDialog({ folder.filePath("old.png") }); } },
+            { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
+            { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
+            { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

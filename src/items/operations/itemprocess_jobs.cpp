@@ -1,6 +1,7 @@
 // The commands of ItemProcess that run on a worker.
 #include "items/operations/itemprocess.h"
 
+#include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
@@ -28,12 +29,6 @@ struct JobItem {
 };
 
 } // namespace
-
-static QString firstNames(const QStringList &files)
-{
-    constexpr int namesInMessage = 10;
-    return files.mid(0, namesInMessage).join('\n') + (files.size() > namesInMessage ? "\n..." : "");
-}
 
 static void workThrough(std::vector<JobItem> &items, const ItemProcess::FileWork &work, int threadCount = 1)
 {

@@ -23,14 +23,13 @@ bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_createMulti", "cmd_join", "cmd_split", "cmd_banner", "cmd_contactSheet",
-        "cmd_videoGallery", "cmd_wallpaper",
+        "cmd_videoGallery",
         // filter plug-ins and the paint editor
         "cmd_8bf", "cmd_paint",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_listing", "cmd_webUpload", "cmd_plugins",
+        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };

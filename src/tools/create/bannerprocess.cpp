@@ -1,0 +1,124 @@
+#include "tools/create/bannerprocess.h"
+
+#include "core/filenames.h"
+#include "core/pathparts.h"
+#include "image/loadoptions.h"
+#include "image/losses.h"
+#include "image/zovfrontend.h"
+#include "tools/create/pictureload.h"
+
+#include <QPainter>
+
+BannerProcess::BannerProcess(const QStringList &files, const Params &params)
+    : files(files)
+    , params(params)
+{
+}
+
+void BannerProcess::startJob(QWidget *parent)
+{
+    runModally(parent, tr("Banner"));
+}
+
+void BannerProcess::run()
+{
+    emit progressStarted(files.size());
+    for (int i = 0; i < files.size() && !cancelled; ++i) {
+        addBanner(files[i]);
+        emit progressChanged(i + 1);
+    }
+}
+
+// Afterwards the painter's first row is the band's, whichever edge that runs along.
+static void turnToBand(QPainter &painter, int position, const QSize &output, int thickness)
+{
+    switch (position) {
+    case BannerProcess::Bottom:
+        painter.translate(0, output.height() - thickness);
+        break;
+    case BannerProcess::LeftDownwards:
+        painter.translate(thickness, 0);
+        painter.rotate(90);
+        break;
+    case BannerProcess::LeftUpwards:
+        painter.translate(0, output.height());
+        painter.rotate(-90);
+        break;
+    case BannerProcess::RightDownwards:
+        painter.translate(output.width(), 0);
+        painter.rotate(90);
+        break;
+    case BannerProcess::RightUpwards:
+        painter.translate(output.width() - thickness, output.height());
+        painter.rotate(-90);
+        break;
+    default:
+        break;
+    }
+}
+
+Bitmap BannerProcess::process(const QImage &source, const Params &params)
+{
+    const bool beside = params.position > Bottom;
+    const int thickness = int(qint64(beside ? source.width() : source.height()) * params.size / 100);
+    const QSize output = source.size() + (beside ? QSize(thickness, 0) : QSize(0, thickness));
+    QImage image(output, source.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
+    if (source.isNull() || image.isNull())
+        return Bitmap();
+    image.fill(Qt::transparent);
+
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    const bool atStart = params.position == Top || params.position == LeftDownwards || params.position == LeftUpwards;
+    painter.drawImage(atStart ? QPoint(output.width() - source.width(), output.height() - source.height()) : QPoint(), source);
+
+    turnToBand(painter, params.position, output, thickness);
+    const QRect band(0, 0, beside ? output.height() : output.width(), thickness);
+    painter.fillRect(band, params.backColor);
+    if (params.border)
+        painter.drawRect(band.adjusted(0, 0, -1, -1));
+    const int flags[] = { Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight };
+    painter.setPen(params.color);
+    painter.setFont(params.font);
+    painter.drawText(band.adjusted(8, -thickness * 15 / 100, -8, 0),
+        flags[qBound(0, params.align, 2)] | Qt::AlignVCenter, params.text);
+    painter.end();
+    return Bitmap::fromImage(image);
+}
+
+void BannerProcess::addBanner(const QString &file)
+{
+    LoadParams load = uprightLoadParams(file, LoadColors::Srgb);
+    load.mergeXmpSidecar = false; // what stands there stays there
+    ZovScopedBitmap picture;
+    ZovFileInfo info;
+    if (ZOV::load(file, &picture, load, &info)) {
+        unreadable.append(file);
+        return;
+    }
+    const Bitmap result = process(ZOV::toImage(&picture), params);
+    ZOV_SAVE_PARAMS save;
+    LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
+        &save, info.formatIndex(), result.type(), info.info.jpegQuality);
+    Loss::keepLossless(info, &save);
+
+    QString target = file;
+    if (!result.isNull() && params.overwrite) {
+        ZOV_BITMAP *written = result.zovBitmap();
+        const uint16_t origin = written->origin;
+        zovCopyBitmapProperties(written, &picture);
+        written->origin = origin;
+        save.keepExif = save.keepIptc = save.keepXmp = 1;
+        const uint losses = Loss::of(info, written, save) & ~uint(Loss::Quality | Loss::Colors);
+        if (losses) {
+            target = uniqueOutputName(PathParts(file), "_banner");
+            savedBeside.append(fileNameOfPath(file) + ": " + Loss::names(losses));
+        }
+    } else {
+        target = uniqueOutputName(PathParts(file), "_banner");
+    }
+    if (result.isNull() || ZOV::save(target, result.zovBitmap(), &save))
+        unwritten.append(target);
+}
+
+#include "moc_bannerprocess.cpp"

@@ -1,0 +1,62 @@
+// Adds a band of text along one edge of pictures. The band is added to the picture, never drawn over it.
+#pragma once
+
+#include "tools/create/creationprocess.h"
+#include "views/edit/bitmapprocessbase.h"
+
+#include <QColor>
+#include <QFont>
+
+class BannerProcess : public CreationProcess {
+    Q_OBJECT
+
+public:
+    enum Position { Top, Bottom, LeftDownwards, LeftUpwards, RightDownwards, RightUpwards };
+    enum Align { AlignLeft, AlignCenter, AlignRight };
+
+    struct Params {
+        QString text;
+        int position = Bottom;
+        int align = AlignCenter;
+        int size = 5; // percent of the side that the band adds to
+        QFont font;
+        QColor color = Qt::white;
+        QColor backColor = Qt::black;
+        bool border = false;
+        bool overwrite = false; // else beside the file
+    };
+
+    BannerProcess(const QStringList &files, const Params &params);
+
+    static Bitmap process(const QImage &source, const Params &params);
+
+    void startJob(QWidget *parent);
+
+protected:
+    void run() override;
+
+private:
+    void addBanner(const QString &file);
+
+    const QStringList files;
+    const Params params;
+};
+
+// For the preview: whatever the view shows, the banner goes to the picture as it was.
+class BitmapProcessBanner : public BitmapProcessBase {
+public:
+    BitmapProcessBanner(const QImage &picture, const BannerProcess::Params &params)
+        : picture(picture)
+        , params(params)
+    {
+    }
+
+    Bitmap &process(Bitmap &result, const Bitmap &, const QRect &) override
+    {
+        return result = BannerProcess::process(picture, params);
+    }
+
+private:
+    const QImage picture;
+    const BannerProcess::Params params;
+};

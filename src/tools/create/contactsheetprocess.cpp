@@ -1,0 +1,204 @@
+#include "tools/create/contactsheetprocess.h"
+
+#include "core/filenames.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "items/model/iteminfo.h"
+#include "items/templates/templateengine.h"
+#include "libzov/core/parallel.h"
+#include "tools/create/pictureload.h"
+
+#include <QPainter>
+
+ContactSheetProcess::ContactSheetProcess(const QStringList &files, const ContactSheetParams &params)
+    : files(files)
+    , params(params)
+    , folder(params.useSourceFolder && !files.isEmpty() ? folderOfPath(files.first()) : params.outputFolder)
+{
+}
+
+void ContactSheetProcess::startJob(QWidget *parent, int page)
+{
+    requestedPage = page;
+    runModally(parent, tr("Creating contact sheet..."));
+}
+
+void ContactSheetProcess::run()
+{
+    const int perPage = params.rows * params.columns;
+    pages = (files.size() - 1 + perPage) / perPage;
+    emit progressStarted(requestedPage < 0 ? files.size() : 0);
+    for (int page = qMax(requestedPage, 0); page < pages && !cancelled; ++page) {
+        const QImage image = renderPage(page);
+        Bitmap sheet = Bitmap::fromImage(image);
+        if (!sheet.isNull())
+            sheet.setDpi(params.dpi, params.dpi, false);
+        if (page == requestedPage) {
+            result = sheet;
+            return;
+        }
+        writePage(sheet, page);
+    }
+}
+
+QString ContactSheetProcess::fillIn(QString text, int page) const
+{
+    text.replace("{Page number}", QString::number(page + 1));
+    text.replace("{Page count}", QString::number(pages));
+    return text.replace("{Current date}", QDate::currentDate().toString(Qt::TextDate));
+}
+
+static void drawBackground(QPainter &painter, const QSize &page, const QString &path)
+{
+    Bitmap bitmap;
+    if (path.isEmpty() || bitmap.loadColorManaged(path))
+        return;
+    const QImage image = bitmap.toImage();
+    const QSize size = image.size().scaled(page, Qt::KeepAspectRatioByExpanding);
+    painter.drawImage(QRect(QPoint((page.width() - size.width()) / 2, (page.height() - size.height()) / 2), size),
+        image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+QImage ContactSheetProcess::renderPage(int page)
+{
+    const bool opaque = params.backColor.alpha() == 255;
+    QImage image(params.pageWidth, params.pageHeight, opaque ? QImage::Format_RGB32 : QImage::Format_ARGB32);
+    if (image.isNull())
+        return image;
+    image.fill(params.backColor);
+    QPainter painter(&image);
+    painter.setRenderHints(QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
+    drawBackground(painter, image.size(), params.backImage);
+    painter.setFont(params.font);
+    painter.setPen(params.textColor);
+
+    const QFontMetrics metrics = painter.fontMetrics();
+    QRect content(params.horzMargin, params.vertMargin, params.pageWidth - 2 * params.horzMargin,
+        params.pageHeight - 2 * params.vertMargin);
+    if (!params.header.isEmpty()) {
+        const QString text = fillIn(params.header, page);
+        const QRect place = metrics.boundingRect(content, Qt::AlignHCenter | Qt::AlignTop, text);
+        painter.drawText(place, Qt::AlignLeft | Qt::TextDontClip, text);
+        content.setTop(content.top() + place.height());
+    }
+    if (!params.footer.isEmpty()) {
+        const QString text = fillIn(params.footer, page);
+        const QRect place = metrics.boundingRect(content, Qt::AlignHCenter | Qt::AlignBottom, text);
+        painter.drawText(place, Qt::AlignLeft | Qt::TextDontClip, text);
+        content.setHeight(content.height() - place.height());
+    }
+
+    const QSize cell((content.width() - (params.columns - 1) * params.horzSpacing) / params.columns,
+        (content.height() - (params.rows - 1) * params.vertSpacing) / params.rows);
+    const int captionLines = params.info.isEmpty() ? 0 : params.info.count('\n') + 1;
+    const int captionHeight = (metrics.ascent() + metrics.height()) * captionLines;
+    const QSize area(cell.width(), cell.height() - captionHeight);
+
+    const int perPage = params.rows * params.columns, first = page * perPage;
+    const QVector<Cell> cells = loadCells(first, qMin(perPage, files.size() - first), area);
+    for (int i = 0; i < cells.size(); ++i) {
+        const QPoint corner = content.topLeft()
+            + QPoint(i % params.columns * (cell.width() + params.horzSpacing),
+                i / params.columns * (cell.height() + params.vertSpacing));
+        const QRect thumbnail(corner, area), caption(corner + QPoint(0, area.height()), QSize(cell.width(), captionHeight));
+        if (params.useThumbBackColor)
+            painter.fillRect(thumbnail, params.thumbBackColor);
+        if (params.useTextBackColor)
+            painter.fillRect(caption, params.textBackColor);
+        const QSize size = cells[i].picture.size();
+        painter.drawImage(corner + QPoint((area.width() - size.width()) / 2, (area.height() - size.height()) / 2),
+            cells[i].picture);
+        if (captionLines) {
+            painter.setClipRect(caption);
+            painter.drawText(caption, Qt::AlignCenter, cells[i].caption);
+            painter.setClipping(false);
+        }
+    }
+    return image;
+}
+
+QVector<ContactSheetProcess::Cell> ContactSheetProcess::loadCells(int firstFile, int count, const QSize &area)
+{
+    QVector<Cell> cells(count);
+    if (!params.info.isEmpty()) {
+        DescriptionFile descriptions;
+        for (int i = 0; i < count; ++i)
+            cells[i].annotation = descriptions.description(files[firstFile + i]);
+    }
+    Cell *const cell = cells.data();
+    std::atomic<int> done{ firstFile };
+    zovParallelTasks(count, QThread::idealThreadCount(), [&](int i) {
+        if (cancelled)
+            return;
+        loadCell(files[firstFile + i], area, &cell[i]);
+        emit progressChanged(++done);
+    });
+    for (int i = 0; i < count; ++i) {
+        if (!cells[i].readable)
+            unreadable.append(files[firstFile + i]);
+    }
+    return cells;
+}
+
+// Into the area, or cut to its shape.
+static QImage makeThumbnail(ZOV_BITMAP *bitmap, const QSize &area, bool fill)
+{
+    if (makeTrueColor(bitmap))
+        return QImage();
+    if (fill) {
+        const QSize part = area.scaled(bitmap->width, bitmap->height, Qt::KeepAspectRatio).expandedTo(QSize(1, 1));
+        const ZOV_RECT middle = { (bitmap->width - part.width()) / 2, (bitmap->height - part.height()) / 2, part.width(),
+            part.height() };
+        if (zovCrop(bitmap, nullptr, &middle))
+            return QImage();
+    }
+    const QSize size
+        = fill ? area : QSize(bitmap->width, bitmap->height).scaled(area, Qt::KeepAspectRatio).expandedTo(QSize(1, 1));
+    if (zovResize(bitmap, nullptr, size.width(), size.height(), ZOV_RESIZE_LANCZOS))
+        return QImage();
+    return ZOV::toImage(bitmap);
+}
+
+void ContactSheetProcess::loadCell(const QString &path, const QSize &area, Cell *cell) const
+{
+    LoadParams load = uprightLoadParams(path, LoadColors::Srgb);
+    requestSmallLoad(ZOV::probeImageSize(path), area, params.fill, &load);
+
+    ZovScopedBitmap bitmap;
+    ZovFileInfo info;
+    cell->readable = !ZOV::load(path, &bitmap, load, &info);
+    if (cell->readable && !area.isEmpty())
+        cell->picture = makeThumbnail(&bitmap, area, params.fill);
+    if (params.info.isEmpty())
+        return;
+
+    TemplateData data;
+    data.path = QDir::toNativeSeparators(path);
+    data.setItemSource(new ItemFileInfo(path));
+    data.annotation = cell->annotation;
+    data.flags |= TemplateData::HasAnnotation;
+    if (cell->readable) {
+        data.loadedImage = &info.info;
+        data.metadata = info.info.metadata;
+    }
+    data.readCatalogInfo();
+    data.keepSlash = 1;
+    expandTemplateString(params.info, cell->caption, data);
+}
+
+void ContactSheetProcess::writePage(const Bitmap &page, int number)
+{
+    const QString extension = '.' + QString::fromLatin1(zovGetFormatDefaultExtension(params.formatIndex));
+    const QString start = folder.endsWith('/') ? folder : folder + '/';
+    QString path;
+    nextNumber = qMax(nextNumber, number);
+    do
+        path = start + numberedName(params.fileNameTemplate, nextNumber++) + extension;
+    while (isNameTaken(path));
+    if (page.isNull() || folder.isEmpty()
+        || ZOV::saveWithSettings(path, page.zovBitmap(), params.formatIndex, params.saveSettings))
+        unwritten.append(path);
+}
+
+#include "moc_contactsheetprocess.cpp"

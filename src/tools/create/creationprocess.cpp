@@ -1,0 +1,52 @@
+#include "tools/create/creationprocess.h"
+
+#include "core/displaytext.h"
+#include "items/maintenance/progressdialogs.h"
+
+#include <QMessageBox>
+#include <QProgressBar>
+
+void CreationProcess::reportFailures(QWidget *parent) const
+{
+    QStringList parts;
+    if (!unwritten.isEmpty())
+        parts += tr("An error occurred during saving!") + '\n' + firstNames(unwritten);
+    if (!unreadable.isEmpty())
+        parts += tr("%n file(s) could not be read:", nullptr, unreadable.size()) + '\n' + firstNames(unreadable);
+    if (!savedBeside.isEmpty())
+        parts += tr("%n original(s) stay as they are, with a new file beside them, since they would lose:", nullptr,
+                     savedBeside.size())
+            + '\n' + firstNames(savedBeside);
+    if (parts.isEmpty())
+        return;
+    QMessageBox box(QMessageBox::Warning, tr("Error"), parts.join("\n\n"), QMessageBox::Ok, parent);
+    box.setTextFormat(Qt::PlainText);
+    box.exec();
+}
+
+void CreationProcess::runModally(QWidget *parent, const QString &title)
+{
+    MyProgressDialogEx window(title, tr("Abort"), parent);
+    auto *bar = window.findChild<QProgressBar *>();
+    connect(&window, &QProgressDialog::canceled, this, &CreationProcess::stopIt);
+    connect(this, &QThread::finished, &window, &QDialog::reject);
+    // Not through the dialog, which would handle events at each step.
+    connect(this, &MyProgressThreadBase::progressStarted, bar, &QProgressBar::setMaximum);
+    connect(this, &MyProgressThreadBase::progressChanged, bar, &QProgressBar::setValue);
+    start(QThread::InheritPriority);
+    window.exec();
+    wait(); // Abort closes the window at once
+}
+
+QString numberedName(const QString &nameTemplate, int number)
+{
+    const int first = nameTemplate.indexOf('#');
+    if (first < 0)
+        return nameTemplate + QString::number(number);
+    int last = first;
+    while (last < nameTemplate.size() && nameTemplate[last] == '#')
+        ++last;
+    return nameTemplate.left(first) + QString::number(number).rightJustified(last - first, '0') + nameTemplate.mid(last);
+}
+
+#include "moc_creationprocess.cpp"

@@ -1,0 +1,32 @@
+// The base of the workers that make new pictures out of files. It serves one run: startJob() returns when the
+// thread has ended, and the owner then tells the user which files stayed out.
+#pragma once
+
+#include "widgets/threadprogress.h"
+
+#include <QStringList>
+
+class CreationProcess : public MyProgressThreadBase {
+    Q_OBJECT
+
+public:
+    // Names what could not be read, written or written over. Shows nothing when all went well.
+    void reportFailures(QWidget *parent) const;
+
+    // Written by run(), read by the owner afterwards.
+    QStringList unreadable, unwritten;
+    QStringList savedBeside; // each with what its original would have lost
+
+public slots:
+    void stopIt() { cancel(); }
+
+protected:
+    // Below a window with that title and the button "Abort".
+    void runModally(QWidget *parent, const QString &title);
+};
+
+// "Sheet_####" and 7 give "Sheet_0007"; without a "#" the number stands at the end.
+QString numberedName(const QString &nameTemplate, int number);
+
+// The choices of "After finish".
+enum AfterFinish { DoNothing, OpenBrowser, OpenFileExplorer };

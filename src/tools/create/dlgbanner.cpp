@@ -1,0 +1,163 @@
+#include "tools/create/dlgbanner.h"
+#include "ui_dlgbanner.h"
+
+#include "core/settingshelper.h"
+#include "items/model/selectionsource.h"
+#include "views/picture/mybitmapview.h"
+#include "widgets/dlgmessage.h"
+#include "widgets/formbinder.h"
+
+#include <QPointer>
+#include <QShortcut>
+
+static const int previewDelay = 400;
+
+bool runBannerDialog(DlgBanner *dialog, const SelectionSource &files)
+{
+    return dialog->run(files);
+}
+
+static QString helpText()
+{
+    const QPair<QString, QString> shortcuts[] = {
+        { DlgBanner::tr("Ctrl+Plus/Minus"), DlgBanner::tr("Increase/decrease font size by 2 points") },
+        { DlgBanner::tr("Ctrl+Shift+Plus/Minus"), DlgBanner::tr("Increase/decrease banner size by 1%") },
+        { DlgBanner::tr("Ctrl+S"), DlgBanner::tr("Start banner creation") },
+    };
+    QString text = "<p>" + DlgBanner::tr("All settings are those of the banner that you made last.") + "</p><p>"
+        + DlgBanner::tr("Several selected images can get the same banner at once. The text has the same size in all of them.")
+        + "</p><p><b>" + DlgBanner::tr("Shortcuts") + "</b></p><table>";
+    for (const auto &[keys, effect] : shortcuts)
+        text += "<tr><td>" + keys + "&nbsp;&nbsp;</td><td>" + effect + "</td></tr>";
+    return text + "</table>";
+}
+
+DlgBanner::DlgBanner(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgBanner>())
+{
+    ui->setupUi(this);
+    setWhatsThis(helpText());
+    ui->pbFont->setDrawInChosenFont(false);
+    ui->lPreview->view()->setFit(MyBitmapView::FitLarger);
+    ui->lPreview->view()->setZoomFilters(0, -1);
+    previewTimer.setSingleShot(true);
+    connect(&previewTimer, &QTimer::timeout, this, &DlgBanner::updateImage);
+    connect(ui->teText, &QPlainTextEdit::textChanged, this, &DlgBanner::onUpdate);
+    onEveryChange({ ui->sbSize, ui->cbPosition, ui->cbAlign, ui->pbFont, ui->cpTextColor, ui->cpTextBackColor,
+                      ui->cbBorder },
+        this, [this] { onUpdate(); });
+    addShortcuts();
+}
+
+DlgBanner::~DlgBanner() = default;
+
+void DlgBanner::addShortcuts()
+{
+    const QPair<const char *, std::function<void()>> shortcuts[] = {
+        { "Ctrl++", [this] { changeFontSize(2); } },
+        { "Ctrl+-", [this] { changeFontSize(-2); } },
+        { "Ctrl+Shift++", [this] { changeBannerSize(1); } },
+        { "Ctrl+Shift+-", [this] { changeBannerSize(-1); } },
+        { "Ctrl+S", [this] { accept(); } },
+    };
+    for (const auto &[keys, effect] : shortcuts)
+        connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this, effect);
+}
+
+void DlgBanner::changeFontSize(int points)
+{
+    QFont font = ui->pbFont->currentFont();
+    if (font.pointSize() + points < 1)
+        return;
+    font.setPointSize(font.pointSize() + points);
+    ui->pbFont->setCurrentFont(font);
+    onUpdate();
+}
+
+void DlgBanner::changeBannerSize(int percent)
+{
+    ui->sbSize->setValue(ui->sbSize->value() + percent);
+    onUpdate();
+}
+
+void DlgBanner::onUpdate()
+{
+    previewTimer.start(previewDelay);
+}
+
+BannerProcess::Params DlgBanner::params() const
+{
+    BannerProcess::Params params;
+    params.text = ui->teText->toPlainText();
+    params.position = ui->cbPosition->currentIndex();
+    params.align = ui->cbAlign->currentIndex();
+    params.size = ui->sbSize->value();
+    params.font = ui->pbFont->currentFont();
+    params.color = ui->cpTextColor->currentColor();
+    params.backColor = ui->cpTextBackColor->currentColor();
+    params.border = ui->cbBorder->isChecked();
+    params.overwrite = ui->cbOverwrite->isChecked();
+    return params;
+}
+
+void DlgBanner::showFile(const QString &file)
+{
+    MyBitmapView *view = ui->lPreview->view();
+    if (view->loadPage(file, 0))
+        source = view->bitmap().toSrgb().toImage();
+}
+
+void DlgBanner::updateImage()
+{
+    BitmapProcessBanner banner(source, params());
+    if (!source.isNull())
+        ui->lPreview->view()->applyProcess(&banner);
+}
+
+bool DlgBanner::run(const SelectionSource &selection)
+{
+    SettingsHelper helper("Banner");
+    for (const SettingsPair &pair : QList<SettingsPair>{
+             { ui->teText, "text" },
+             { ui->cbPosition, "position", int(BannerProcess::Bottom) },
+             { ui->sbSize, "size", 5 },
+             { ui->pbFont, "font", QApplication::font() },
+             { ui->cpTextColor, "color", QColor(Qt::white) },
+             { ui->cpTextBackColor, "backColor", QColor(Qt::black) },
+             { ui->cbAlign, "align", int(BannerProcess::AlignCenter) },
+             { ui->cbOverwrite, "overwrite", false },
+         })
+        helper.addPair(pair);
+    restoreDialogState(helper, this);
+
+    // The list may change while the dialog is open.
+    const QStringList files = selection.filePaths(SelectionSource::Selected);
+    ui->buttonBox->setStandardButtons(
+        (files.size() == 1 ? QDialogButtonBox::Save : QDialogButtonBox::SaveAll) | QDialogButtonBox::Cancel);
+    ui->teText->selectAll();
+    ui->teText->setFocus();
+    if (!files.isEmpty())
+        showFile(files.first());
+    onUpdate();
+
+    const QPointer<DlgBanner> alive = this;
+    const bool accepted = exec() == Accepted;
+    if (!alive)
+        return false;
+    const BannerProcess::Params chosen = params();
+    if (accepted && chosen.overwrite
+        && DlgMessage::confirm(parentWidget(), QString(), tr("Are you sure to overwrite original files?"),
+               DlgMessage::OverwriteOriginals)
+            == QMessageBox::Cancel)
+        return false;
+    saveDialogState(helper);
+    if (!accepted || files.isEmpty())
+        return false;
+    BannerProcess process(files, chosen);
+    process.startJob(parentWidget());
+    process.reportFailures(parentWidget());
+    return true;
+}
+
+#include "moc_dlgbanner.cpp"

@@ -1,0 +1,42 @@
+// The dialog for banners, with a preview of the first file. GUI thread; serves one command.
+#pragma once
+
+#include "tools/create/bannerprocess.h"
+
+#include <QDialog>
+#include <QTimer>
+
+#include <memory>
+
+class SelectionSource;
+
+namespace Ui {
+class DlgBanner;
+}
+
+class DlgBanner : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgBanner(QWidget *parent);
+    ~DlgBanner() override;
+
+    // See runBannerDialog().
+    bool run(const SelectionSource &files);
+
+private:
+    void addShortcuts();
+    void changeFontSize(int points);
+    void changeBannerSize(int percent);
+    void showFile(const QString &file);
+    BannerProcess::Params params() const;
+    void onUpdate();
+    void updateImage();
+
+    std::unique_ptr<Ui::DlgBanner> ui;
+    QImage source;
+    QTimer previewTimer;
+};
+
+// True when files may have been written.
+bool runBannerDialog(DlgBanner *dialog, const SelectionSource &files);

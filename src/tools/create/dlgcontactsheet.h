@@ -1,0 +1,57 @@
+// The dialog for contact sheets: files, page, captions and output, with a preview of each page. Serves one command.
+#pragma once
+
+#include "image/savesettings.h"
+
+#include <QDialog>
+
+#include <memory>
+
+class QLineEdit;
+struct ContactSheetParams;
+
+namespace Ui {
+class DlgContactSheet;
+}
+
+class DlgContactSheet : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgContactSheet(QWidget *parent);
+    ~DlgContactSheet() override;
+
+    // See runContactSheetDialog().
+    bool run(const QStringList &files);
+
+signals:
+    void openBrowserRequested(const QString &folder);
+
+private:
+    enum Unit { Pixels, Inches, Centimetres, Millimetres };
+
+    void connectControls();
+    ContactSheetParams params() const;
+    QSizeF sizeInInches(int unit) const;
+    QByteArray format() const;
+    void createSheets();
+    void showPage(int page);
+
+    void onUnitChanged(int index);
+    void openMenu(const QPoint &pos, QLineEdit *edit);
+    void onPreset();
+    void onBackImage();
+    void onTabChanged(int index);
+    void onSettings();
+    void onCreate();
+
+    std::unique_ptr<Ui::DlgContactSheet> ui;
+    SaveSettings saveSettings;
+    QString startFolder;
+    int previousUnit = Pixels;
+    int pageCount = 0;
+    int currentPage = 0;
+};
+
+// Without files the user fills the dialog's own list. True when sheets were made.
+bool runContactSheetDialog(DlgContactSheet *dialog, const QStringList &files);

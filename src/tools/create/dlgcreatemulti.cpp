@@ -1,0 +1,223 @@
+#include "tools/create/dlgcreatemulti.h"
+#include "ui_dlgcreatemulti.h"
+
+#include "core/filedialogs.h"
+#include "core/filenames.h"
+#include "core/pathparts.h"
+#include "core/settingshelper.h"
+#include "image/loadoptions.h"
+#include "platform/lastslash.h"
+#include "tools/create/multipageprocess.h"
+#include "views/files/options/dlgwritesettings.h"
+#include "widgets/dlgmessage.h"
+
+#include <QDesktopServices>
+#include <QPointer>
+#include <QUrl>
+
+static const struct {
+    const char *name;
+    bool hasOptions;
+} formats[] = { { "tiff", true }, { "pdf", true }, { "dcx", false }, { "ico", false }, { "psd", false } };
+
+DlgCreateMulti::DlgCreateMulti(QWidget *parent)
+    : QDialog(parent, Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+              | Qt::WindowCloseButtonHint)
+    , ui(std::make_unique<Ui::DlgCreateMulti>())
+    , model(new FileListModel(this))
+    , saveSettings(LoadOptions::instance()->saveSettings)
+{
+    ui->setupUi(this);
+    for (const auto &format : formats)
+        ui->cbFormat->addItem(QString::fromLatin1(zovGetFormatDescription(zovGetFormatIndexByName(format.name))));
+    ui->twList->setModel(model);
+    ui->twList->setItemDelegateForColumn(0, new EmptyItemDelegate(this));
+    ui->twList->header()->setStretchLastSection(false);
+    ui->lwThumb->setModel(model);
+    ui->twList->setSelectionModel(ui->lwThumb->selectionModel());
+}
+
+DlgCreateMulti::~DlgCreateMulti() = default;
+
+void DlgCreateMulti::connectControls()
+{
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgCreateMulti::onCreate);
+    connect(ui->pbAdd, &QPushButton::clicked, this, &DlgCreateMulti::onAdd);
+    connect(ui->pbRemove, &QPushButton::clicked, this, &DlgCreateMulti::onRemove);
+    connect(ui->pbUp, &QPushButton::clicked, this, [this] { moveSelected(-1); });
+    connect(ui->pbDown, &QPushButton::clicked, this, [this] { moveSelected(1); });
+    connect(ui->pbSettings, &QPushButton::clicked, this, &DlgCreateMulti::onSettings);
+    connect(ui->leFilename, &QLineEdit::textChanged, this, &DlgCreateMulti::onCheck);
+    connect(ui->wFolder, &MyFolderEdit::folderChanged, this, &DlgCreateMulti::onCheck);
+    connect(ui->cbFormat, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgCreateMulti::onFormatChanged);
+    connect(ui->rbThumb, &QRadioButton::clicked, this, &DlgCreateMulti::onChangeMode);
+    connect(ui->rbList, &QRadioButton::clicked, this, &DlgCreateMulti::onChangeMode);
+    connect(ui->lwThumb->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+        &DlgCreateMulti::onSelectionChanged);
+}
+
+static SettingsHelper dialogState(const Ui::DlgCreateMulti &ui)
+{
+    SettingsHelper helper("CreateMulti");
+    helper.addPair({ ui.cbAllImages, "allImages", false });
+    helper.addPair({ ui.wFolder, "folder" });
+    helper.addPair({ ui.leFilename, "filename" });
+    helper.addPair({ ui.cbFormat, "format", 0 });
+    helper.addPair({ ui.cbFinish, "afterFinish", 0 });
+    return helper;
+}
+
+void DlgCreateMulti::readSettings()
+{
+    SettingsHelper helper = dialogState(*ui);
+    saveSettings.readOverrides(&helper.settings());
+    restoreDialogState(helper, this);
+}
+
+void DlgCreateMulti::writeSettings() const
+{
+    SettingsHelper helper = dialogState(*ui);
+    saveSettings.writeOverrides(&helper.settings());
+    helper.window = const_cast<DlgCreateMulti *>(this);
+    saveDialogState(helper);
+}
+
+void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
+{
+    connectControls();
+    readSettings();
+    onCheck();
+    onFormatChanged();
+    const QPointer<DlgCreateMulti> alive = this;
+    loadFiles(files);
+    if (alive)
+        exec();
+    if (alive)
+        writeSettings();
+}
+
+void DlgCreateMulti::loadFiles(const QStringList &files)
+{
+    if (files.isEmpty())
+        return;
+    LoadMultiPageProcess process(files, ui->cbAllImages->isChecked());
+    QWidget *shown = isVisible() ? this : parentWidget();
+    execProcessWithProgress(&process, true, shown, tr("Loading file(s). Please wait..."));
+    model->append(process.pages);
+    for (int column = 0; column < model->columnCount(); ++column)
+        ui->twList->resizeColumnToContents(column);
+    process.reportFailures(shown);
+}
+
+void DlgCreateMulti::onAdd()
+{
+    const QStringList files = openImages(this, lastFolder);
+    if (files.isEmpty())
+        return;
+    lastFolder = folderOfPath(files.first());
+    loadFiles(files);
+}
+
+void DlgCreateMulti::onRemove()
+{
+    QList<int> rows;
+    for (const QModelIndex &index : ui->lwThumb->selectionModel()->selectedIndexes()) {
+        if (index.column() == 0)
+            rows.append(index.row());
+    }
+    model->remove(rows);
+}
+
+void DlgCreateMulti::moveSelected(int step)
+{
+    const QModelIndexList selected = ui->lwThumb->selectionModel()->selectedIndexes();
+    if (!selected.isEmpty())
+        model->move(selected.first().row(), selected.first().row() + step);
+}
+
+void DlgCreateMulti::onSelectionChanged()
+{
+    for (QPushButton *button : { ui->pbRemove, ui->pbUp, ui->pbDown })
+        button->setEnabled(ui->lwThumb->selectionModel()->hasSelection());
+}
+
+void DlgCreateMulti::onChangeMode()
+{
+    ui->stackedWidget->setCurrentWidget(ui->rbThumb->isChecked() ? ui->pageThumbs : ui->pageList);
+}
+
+void DlgCreateMulti::onCheck()
+{
+    ui->buttonBox->button(QDialogButtonBox::Ok)
+        ->setEnabled(!ui->leFilename->text().isEmpty() && !ui->wFolder->folder().isEmpty());
+}
+
+void DlgCreateMulti::onFormatChanged()
+{
+    ui->pbSettings->setEnabled(formats[qMax(ui->cbFormat->currentIndex(), 0)].hasOptions);
+}
+
+int DlgCreateMulti::formatIndex() const
+{
+    return zovGetFormatIndexByName(formats[qMax(ui->cbFormat->currentIndex(), 0)].name);
+}
+
+void DlgCreateMulti::onSettings()
+{
+    DlgWriteSettings::execForFormat(formatIndex(), &saveSettings, this);
+}
+
+QString DlgCreateMulti::outputPath() const
+{
+    const QString path = platform::withLastSlash(ui->wFolder->folder()) + ui->leFilename->text();
+    return ui->leFilename->text().contains('.')
+        ? path
+        : path + '.' + QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex()));
+}
+
+// Who no longer wants to be asked about files in general has not agreed to lose one of these pictures.
+bool DlgCreateMulti::mayWrite(const QString &path)
+{
+    if (!isNameTaken(path))
+        return true;
+    const QString question = tr("Do you want to overwrite it?"), exists = tr("<%1> already exists!").arg(path);
+    const QString canonical = QFileInfo(path).canonicalFilePath();
+    for (const PageEntry &entry : model->entries()) {
+        if (QFileInfo(entry.path).canonicalFilePath() != canonical)
+            continue;
+        QMessageBox box(QMessageBox::Warning, tr("Confirm Save"), exists + "\n\n" + question,
+            QMessageBox::Yes | QMessageBox::No, this);
+        box.setTextFormat(Qt::PlainText);
+        box.setDefaultButton(QMessageBox::No);
+        return box.exec() == QMessageBox::Yes;
+    }
+    return DlgMessage::ask(
+               this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
+        != QMessageBox::Cancel;
+}
+
+void DlgCreateMulti::onCreate()
+{
+    const QString path = outputPath();
+    if (!mayWrite(path))
+        return;
+    CreateMultiPageProcess process(model->entries(), path, formatIndex(), saveSettings);
+    execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
+    if (!process.isDone()) {
+        if (!process.isCancelled()) {
+            QMessageBox box(QMessageBox::Warning, tr("Problem"), tr("An error occurred in multipage creating process!"),
+                QMessageBox::Ok, this);
+            box.setInformativeText((process.unreadable + process.unwritten).join('\n').toHtmlEscaped());
+            box.exec();
+        }
+        return;
+    }
+    accept();
+    if (ui->cbFinish->currentIndex() == OpenBrowser)
+        emit openBrowserRequested(path);
+    else if (ui->cbFinish->currentIndex() == OpenFileExplorer)
+        QDesktopServices::openUrl(QUrl::fromLocalFile(folderOfPath(path)));
+}
+
+#include "moc_dlgcreatemulti.cpp"

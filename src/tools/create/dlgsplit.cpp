@@ -1,0 +1,127 @@
+#include "tools/create/dlgsplit.h"
+#include "ui_dlgsplit.h"
+
+#include "core/formatlists.h"
+#include "core/pathparts.h"
+#include "core/settingshelper.h"
+#include "image/loadoptions.h"
+#include "platform/lastslash.h"
+#include "tools/create/splitprocess.h"
+#include "views/picture/mybitmapview.h"
+#include "widgets/formbinder.h"
+
+#include <QPointer>
+
+DlgSplit::DlgSplit(QWidget *parent)
+    : QDialog(parent, Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+              | Qt::WindowCloseButtonHint)
+    , ui(std::make_unique<Ui::DlgSplit>())
+{
+    ui->setupUi(this);
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("Create"));
+    ui->pbSettings->setSaveSettings(&LoadOptions::instance()->saveSettings);
+    fillSaveFormatCombo(ui->cbFormat, false, false);
+    ui->pbSettings->setFormatIndex(currentFormatIndex(ui->cbFormat));
+    MyBitmapView *view = ui->wPreview->view();
+    view->setFit(MyBitmapView::FitLarger);
+    view->setZoomFilters(0, -1);
+}
+
+DlgSplit::~DlgSplit() = default;
+
+void DlgSplit::connectControls()
+{
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgSplit::onStart);
+    connect(ui->tbPrev, &QToolButton::clicked, this, [this] { showFile(current - 1); });
+    connect(ui->tbNext, &QToolButton::clicked, this, [this] { showFile(current + 1); });
+    onEveryChange({ ui->sbColumns, ui->sbRows, ui->sbWidth, ui->sbHeight, ui->rbCount }, this, [this] { onUpdate(); });
+
+    const MyBitmapView *view = ui->wPreview->view();
+    connect(ui->tbZoomIn, &QToolButton::clicked, view, &MyBitmapView::zoomIn);
+    connect(ui->tbZoomOut, &QToolButton::clicked, view, &MyBitmapView::zoomOut);
+    connect(ui->tbFit, &QToolButton::clicked, view, &MyBitmapView::bestFit);
+    connect(ui->tbZoom100, &QToolButton::clicked, view, &MyBitmapView::zoom100);
+}
+
+void DlgSplit::runSplitDialog(const QStringList &chosen)
+{
+    if (chosen.isEmpty())
+        return;
+    files = chosen;
+    ui->wFolder->setFolder(folderOfPath(files.first()));
+    SettingsHelper helper("Split");
+    helper.addPair({ ui->sbColumns, "columns", 4 });
+    helper.addPair({ ui->sbRows, "rows", 4 });
+    helper.addPair({ ui->sbWidth, "width", 100 });
+    helper.addPair({ ui->sbHeight, "height", 100 });
+    helper.addPair({ ui->rbCount, ui->rbSize, "useCount", true }); // true has always meant the size
+    helper.addPair({ ui->cbFormat, "format", 0 });
+    restoreDialogState(helper, this);
+    connectControls();
+    showFile(0);
+    const QPointer<DlgSplit> alive = this;
+    exec();
+    if (alive)
+        saveDialogState(helper);
+}
+
+void DlgSplit::showFile(int file)
+{
+    current = (file + files.size()) % files.size();
+    ui->wPreview->view()->bestFit();
+    ui->wPreview->view()->loadPage(files[current], 0);
+    onUpdate();
+}
+
+void DlgSplit::onUpdate()
+{
+    MyBitmapView *view = ui->wPreview->view();
+    if (!view->hasImage())
+        return;
+    const QSize picture = view->imageSize();
+    const bool bySize = ui->rbSize->isChecked();
+    const QSignalBlocker columns(ui->sbColumns), rows(ui->sbRows), width(ui->sbWidth), height(ui->sbHeight);
+    const QSize tile = params().tileSize(picture);
+    if (bySize) {
+        ui->sbColumns->setValue((picture.width() + tile.width() - 1) / tile.width());
+        ui->sbRows->setValue((picture.height() + tile.height() - 1) / tile.height());
+    } else {
+        ui->sbWidth->setValue(tile.width());
+        ui->sbHeight->setValue(tile.height());
+    }
+
+    GridSettings grid;
+    grid.horizontalMode = grid.verticalMode = bySize ? GridSettings::Spacing : GridSettings::Divisions;
+    if (bySize) {
+        grid.horizontalSpacing = tile.width();
+        grid.verticalSpacing = tile.height();
+    } else {
+        grid.horizontalDivisions = ui->sbColumns->value();
+        grid.verticalDivisions = ui->sbRows->value();
+    }
+    grid.spacingInImagePixels = bySize;
+    grid.xorLines = true;
+    view->setGridSettings(grid);
+    view->setShowGrid(true);
+}
+
+SplitParams DlgSplit::params() const
+{
+    SplitParams params;
+    params.bySize = ui->rbSize->isChecked();
+    params.tile = QSize(ui->sbWidth->value(), ui->sbHeight->value());
+    params.count = QSize(ui->sbColumns->value(), ui->sbRows->value());
+    params.formatIndex = currentFormatIndex(ui->cbFormat);
+    params.folder = platform::withLastSlash(ui->wFolder->folder());
+    return params;
+}
+
+void DlgSplit::onStart()
+{
+    SplitProcess process(files, params(), LoadOptions::instance()->saveSettings);
+    execProcessWithProgress(&process, true, this, tr("Splitting image(s), please wait..."));
+    process.reportFailures(this);
+    accept();
+}
+
+#include "moc_dlgsplit.cpp"

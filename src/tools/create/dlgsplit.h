@@ -1,0 +1,34 @@
+// The dialog that cuts pictures into tiles, with the cuts drawn over a preview. Serves one command.
+#pragma once
+
+#include <QDialog>
+
+#include <memory>
+
+struct SplitParams;
+
+namespace Ui {
+class DlgSplit;
+}
+
+class DlgSplit : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgSplit(QWidget *parent);
+    ~DlgSplit() override;
+
+    void runSplitDialog(const QStringList &files);
+
+private:
+    void connectControls();
+    SplitParams params() const;
+    void showFile(int file);
+
+    void onStart();
+    void onUpdate();
+
+    std::unique_ptr<Ui::DlgSplit> ui;
+    QStringList files;
+    int current = 0;
+};

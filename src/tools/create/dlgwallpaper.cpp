@@ -1,0 +1,150 @@
+#include "tools/create/dlgwallpaper.h"
+#include "ui_dlgwallpaper.h"
+
+#include "core/appsettings.h"
+#include "core/filenames.h"
+#include "core/policies.h"
+#include "core/settingshelper.h"
+#include "image/bitmap.h"
+#include "image/loadparams.h"
+#include "items/model/itemdata.h"
+#include "items/model/selectionsource.h"
+#include "items/templates/templateengine.h"
+#include "platform/wallpaper.h"
+#include "platform/wholefile.h"
+
+#include <QEvent>
+#include <QMessageBox>
+#include <QPainter>
+#include <QPointer>
+#include <QScreen>
+
+QImage composeWallpaper(const QImage &source, const QSize &canvas, WallpaperPosition position, const QColor &background)
+{
+    QImage desktop(canvas, QImage::Format_RGB32);
+    desktop.fill(background);
+    if (desktop.isNull() || source.isNull())
+        return desktop;
+    const auto offset = [&](const QSize &size) {
+        return QPoint((canvas.width() - size.width()) / 2, (canvas.height() - size.height()) / 2);
+    };
+    QPainter painter(&desktop);
+    painter.setRenderHint(QPainter::Antialiasing);
+    switch (position) {
+    case WallpaperPosition::Center:
+        painter.drawImage(offset(source.size()), source);
+        break;
+    case WallpaperPosition::Tile:
+    case WallpaperPosition::TileFromCenter: {
+        QPoint start;
+        if (position == WallpaperPosition::TileFromCenter) {
+            const auto first = [](int side, int tile) {
+                return side / 2 - (side / 2 + tile - 1) / tile * tile - tile / 2;
+            };
+            start = { first(canvas.width(), source.width()), first(canvas.height(), source.height()) };
+        }
+        for (int y = start.y(); y < canvas.height(); y += source.height()) {
+            for (int x = start.x(); x < canvas.width(); x += source.width())
+                painter.drawImage(x, y, source);
+        }
+        break;
+    }
+    default: {
+        const Qt::AspectRatioMode mode = position == WallpaperPosition::Stretch ? Qt::IgnoreAspectRatio
+            : position == WallpaperPosition::Fit                                ? Qt::KeepAspectRatio
+                                                                                : Qt::KeepAspectRatioByExpanding;
+        const QImage scaled = source.scaled(canvas, mode, Qt::SmoothTransformation);
+        painter.drawImage(offset(scaled.size()), scaled);
+    }
+    }
+    return desktop;
+}
+
+void WallpaperWidget::setPixmap(const QPixmap &desktop)
+{
+    pixmap = desktop;
+    update();
+}
+
+void WallpaperWidget::paintEvent(QPaintEvent *)
+{
+    if (pixmap.isNull())
+        return;
+    const QSize shown = pixmap.size().scaled(size(), Qt::KeepAspectRatio);
+    QPainter(this).drawPixmap(0, 0, pixmap.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+DlgWallpaper::DlgWallpaper(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgWallpaper>())
+{
+    ui->setupUi(this);
+    connect(ui->cbPosition, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgWallpaper::updatePreview);
+    connect(ui->cpBackColor, &MyColorButton::colorChanged, this, &DlgWallpaper::updatePreview);
+}
+
+DlgWallpaper::~DlgWallpaper() = default;
+
+bool DlgWallpaper::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        updatePreview();
+    return QDialog::eventFilter(watched, event);
+}
+
+QImage DlgWallpaper::compose(const QSize &desktop) const
+{
+    return composeWallpaper(source, desktop * QGuiApplication::primaryScreen()->devicePixelRatio(),
+        WallpaperPosition(qMax(ui->cbPosition->currentIndex(), 0)), ui->cpBackColor->currentColor());
+}
+
+void DlgWallpaper::updatePreview()
+{
+    if (!source.isNull())
+        ui->lPreview->setPixmap(QPixmap::fromImage(compose(QGuiApplication::primaryScreen()->size())));
+}
+
+// The old wallpaper stays until the new one is whole.
+static bool setDesktopWallpaper(const QImage &desktop)
+{
+    const QString folder = QDir::fromNativeSeparators(AppSettings::instance()->userDataFolder());
+    const QString name = expandNameTemplate(AppSettings::instance()->wallpaperNameTemplate);
+    const QString path = numberedFileName(folder, name, "bmp");
+    QDir().mkpath(folder);
+    platform::WholeFile file(path);
+    return file.open(QIODevice::WriteOnly) && desktop.save(&file, "BMP") && file.commit() && platform::setWallpaper(path);
+}
+
+void DlgWallpaper::runForImage(const QImage &image)
+{
+    if (!canChangeWallpaper())
+        return;
+    source = image;
+    ui->lPreview->installEventFilter(this);
+    SettingsHelper helper("Rotate"); // shared with the dialog that turns pictures
+    helper.addPair({ ui->cpBackColor, "bcolor", QColor(Qt::black) });
+    helper.addPair({ ui->cbPosition, "pos", 0 });
+    restoreDialogState(helper, this);
+
+    const QPointer<DlgWallpaper> alive = this;
+    const bool accepted = exec() == Accepted;
+    if (!alive)
+        return;
+    saveDialogState(helper);
+    if (accepted && !setDesktopWallpaper(compose(QGuiApplication::primaryScreen()->virtualSize())))
+        QMessageBox::critical(parentWidget(), tr("Error"), tr("An error occurred during saving!"));
+}
+
+bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files)
+{
+    const QList<ItemData *> items = files.items(SelectionSource::Selected);
+    Bitmap bitmap;
+    if (items.isEmpty() || bitmap.load(items.first()->filePath(), LoadParams(), nullptr))
+        return false;
+    const QImage image = bitmap.toSrgb().toImage();
+    bitmap.clear();
+    dialog->runForImage(image);
+    return true;
+}
+
+#include "moc_dlgwallpaper.cpp"

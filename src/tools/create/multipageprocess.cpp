@@ -1,0 +1,100 @@
+#include "tools/create/multipageprocess.h"
+
+#include "image/zovfrontend.h"
+#include "items/thumbnails/thumbnailmaker.h"
+#include "libzov/core/parallel.h"
+#include "tools/create/pictureload.h"
+
+static constexpr int thumbnailSize = 192;
+
+LoadMultiPageProcess::LoadMultiPageProcess(const QStringList &files, bool allPages)
+    : files(files)
+    , allPages(allPages)
+{
+}
+
+QList<PageEntry> LoadMultiPageProcess::loadFile(const QString &file) const
+{
+    QList<PageEntry> found;
+    ZovFileInfo info;
+    if (!ZOV::loadInfo(file, info, true))
+        return found;
+    ThumbLoadParams params = makePreviewLoadParams();
+    ZOV_LOAD_PARAMS &record = params.loadParams.zovParams;
+    record.scaleMethod = ZOV_SCALE_HIGH_QUALITY;
+    const bool eachPage = allPages && info.info.imageCount > 1;
+    for (int page = 0; page < (eachPage ? info.info.imageCount : 1) && !cancelled; ++page) {
+        record.imageIndex = page;
+        record.bestIcon = !eachPage;
+        record.useEmbeddedThumb = !page; // it shows the first one
+        const QImage thumbnail = ZOV::thumbnailImage(file, thumbnailSize, thumbnailSize, params, nullptr);
+        if (!thumbnail.isNull())
+            found.append({ file, eachPage ? page : -1, thumbnail });
+    }
+    return found;
+}
+
+void LoadMultiPageProcess::run()
+{
+    emit progressStarted(files.size());
+    QVector<QList<PageEntry>> found(files.size());
+    QList<PageEntry> *const result = found.data();
+    std::atomic<int> count{ 0 };
+    zovParallelTasks(files.size(), QThread::idealThreadCount(), [&](int i) {
+        if (!cancelled)
+            result[i] = loadFile(files[i]);
+        emit progressChanged(++count);
+    });
+    for (int i = 0; i < files.size(); ++i) {
+        if (found[i].isEmpty() && !cancelled)
+            unreadable.append(files[i]);
+        pages += found[i];
+    }
+}
+
+CreateMultiPageProcess::CreateMultiPageProcess(
+    const QList<PageEntry> &pages, const QString &path, int formatIndex, const SaveSettings &saveSettings)
+    : pages(pages)
+    , path(path)
+    , formatIndex(formatIndex)
+    , saveSettings(saveSettings)
+{
+}
+
+bool CreateMultiPageProcess::addPage(void *writer, const PageEntry &page)
+{
+    LoadParams load = uprightLoadParams(page.path, LoadColors::Srgb);
+    load.zovParams.imageIndex = qMax(page.page, 0);
+    ZovScopedBitmap picture;
+    if (ZOV::load(page.path, &picture, load, nullptr)) {
+        unreadable.append(page.path);
+        return false;
+    }
+    ZOV_SAVE_PARAMS params;
+    saveSettings.toZovSaveOptionsEx(&params, formatIndex, picture.type, 0);
+    if (!ZOV::addPage(writer, &picture, &params))
+        return true;
+    unwritten.append(page.path);
+    return false;
+}
+
+void CreateMultiPageProcess::run()
+{
+    ZOV_SAVE_PARAMS params;
+    saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
+    void *writer = pages.isEmpty() ? nullptr : ZOV::beginMultiPage(path, pages.size(), &params);
+    if (!writer)
+        return;
+    emit progressStarted(pages.size());
+    bool complete = true;
+    for (int i = 0; i < pages.size() && complete && !cancelled; ++i) {
+        complete = addPage(writer, pages[i]);
+        emit progressChanged(i + 1);
+    }
+    if (complete && !cancelled)
+        done = !zovMultiPageEnd(writer);
+    else
+        zovMultiPageCancel(writer);
+}
+
+#include "moc_multipageprocess.cpp"

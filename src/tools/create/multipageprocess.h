@@ -1,0 +1,48 @@
+// The slow parts of the dialog for multi-page files: making its thumbnails, and writing the file.
+#pragma once
+
+#include "image/savesettings.h"
+#include "tools/create/creationprocess.h"
+#include "tools/create/filelistmodel.h"
+
+class LoadMultiPageProcess : public CreationProcess {
+    Q_OBJECT
+
+public:
+    LoadMultiPageProcess(const QStringList &files, bool allPages);
+
+    QList<PageEntry> pages;
+
+protected:
+    void run() override;
+
+private:
+    QList<PageEntry> loadFile(const QString &file) const;
+
+    const QStringList files;
+    const bool allPages;
+};
+
+// The target changes only when all pages are in the new file.
+class CreateMultiPageProcess : public CreationProcess {
+    Q_OBJECT
+
+public:
+    CreateMultiPageProcess(
+        const QList<PageEntry> &pages, const QString &path, int formatIndex, const SaveSettings &saveSettings);
+
+    bool isDone() const { return done; }
+    bool isCancelled() const { return cancelled; }
+
+protected:
+    void run() override;
+
+private:
+    bool addPage(void *writer, const PageEntry &page);
+
+    const QList<PageEntry> pages;
+    const QString path;
+    const int formatIndex;
+    const SaveSettings saveSettings;
+    bool done = false;
+};

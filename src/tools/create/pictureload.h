@@ -1,0 +1,18 @@
+// How the creation tools load the pictures that they put together. Any thread.
+#pragma once
+
+#include "image/loadparams.h"
+
+#include <QSize>
+
+enum class LoadColors { OfTheFile, Srgb };
+
+// Upright, with an orientation tag that says so.
+LoadParams uprightLoadParams(const QString &path, LoadColors colors);
+
+// For a picture that is needed no larger than the box, or than what covers it. It comes in at least that size
+// and is still to be resized; it may have to be turned, so the box counts in both directions.
+void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParams *load);
+
+// Pictures of few colours can't be resampled smoothly as they are. Answers a status.
+int makeTrueColor(ZOV_BITMAP *bitmap);

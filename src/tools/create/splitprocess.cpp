@@ -1,0 +1,80 @@
+#include "tools/create/splitprocess.h"
+
+#include "core/filenames.h"
+#include "core/pathparts.h"
+#include "image/zovfrontend.h"
+#include "libzov/core/parallel.h"
+#include "tools/create/pictureload.h"
+
+static int ceilDivided(int side, int count)
+{
+    return (side + count - 1) / count;
+}
+
+QSize SplitParams::tileSize(const QSize &picture) const
+{
+    return bySize ? tile
+                  : QSize(ceilDivided(picture.width(), count.width()), ceilDivided(picture.height(), count.height()));
+}
+
+SplitProcess::SplitProcess(const QStringList &files, const SplitParams &params, const SaveSettings &saveSettings)
+    : files(files)
+    , params(params)
+    , saveSettings(saveSettings)
+{
+}
+
+void SplitProcess::run()
+{
+    emit progressStarted(files.size());
+    for (int i = 0; i < files.size() && !cancelled; ++i) {
+        split(files[i]);
+        emit progressChanged(i + 1);
+    }
+}
+
+// The lowest numbers that are free. Fewer than asked for, when they run out.
+static QStringList freeNames(const QString &stem, const QString &extension, int count)
+{
+    const int lastNumber = 9998;
+    QStringList names;
+    for (int number = 1; number <= lastNumber && names.size() < count; ++number) {
+        const QString name = stem + QString::number(number) + extension;
+        if (!isNameTaken(name))
+            names.append(name);
+    }
+    return names;
+}
+
+void SplitProcess::split(const QString &file)
+{
+    ZovScopedBitmap picture;
+    if (ZOV::load(file, &picture, uprightLoadParams(file, LoadColors::OfTheFile), nullptr)) {
+        unreadable.append(file);
+        return;
+    }
+    const QSize tile = params.tileSize({ picture.width, picture.height });
+    const int columns = ceilDivided(picture.width, tile.width()), rows = ceilDivided(picture.height, tile.height());
+    const QString extension = '.' + QString::fromLatin1(zovGetFormatDefaultExtension(params.formatIndex));
+    const QStringList names = freeNames(params.folder + PathParts(file).baseName + '_', extension, columns * rows);
+    if (names.size() < columns * rows)
+        unwritten.append(file);
+
+    QVector<int> failed(names.size());
+    int *const status = failed.data();
+    zovParallelTasks(names.size(), QThread::idealThreadCount(), [&](int i) {
+        if (cancelled)
+            return;
+        const ZOV_RECT part = { i % columns * tile.width(), i / columns * tile.height(), tile.width(), tile.height() };
+        ZovScopedBitmap piece;
+        status[i] = zovCrop(&picture, &piece, &part);
+        if (!status[i])
+            status[i] = ZOV::saveWithSettings(names[i], &piece, params.formatIndex, saveSettings);
+    });
+    for (int i = 0; i < names.size(); ++i) {
+        if (failed[i])
+            unwritten.append(names[i]);
+    }
+}
+
+#include "moc_splitprocess.cpp"

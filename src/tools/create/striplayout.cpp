@@ -1,0 +1,194 @@
+#include "tools/create/striplayout.h"
+
+#include <climits>
+#include <cmath>
+
+static int clampSide(double side)
+{
+    return int(qBound(0.0, side, double(INT_MAX)));
+}
+
+static void scaleToHeight(StripItem &item, int height)
+{
+    if (item.height <= 0)
+        return;
+    item.drawWidth = clampSide(double(item.width) * height / item.height);
+    item.drawHeight = height;
+}
+
+static int alignedOffset(int alignment, int room, int size)
+{
+    return alignment == StripLayout::LeftOrTop ? 0 : alignment == StripLayout::Center ? (room - size) / 2 : room - size;
+}
+
+static QSize checkedSize(qint64 width, qint64 height)
+{
+    return width > 0 && height > 0 && width <= INT_MAX && height <= INT_MAX ? QSize(int(width), int(height)) : QSize();
+}
+
+static void transpose(QVector<StripItem> &items)
+{
+    for (StripItem &item : items) {
+        std::swap(item.width, item.height);
+        std::swap(item.drawWidth, item.drawHeight);
+        std::swap(item.x, item.y);
+    }
+}
+
+QSize StripLayout::arrange(QVector<StripItem> &items) const
+{
+    for (StripItem &item : items) {
+        item.drawWidth = item.width;
+        item.drawHeight = item.height;
+    }
+    if (mode == Horizontal)
+        return arrangeStrip(items, height);
+    if (mode == Vertical) {
+        transpose(items);
+        const QSize size = arrangeStrip(items, width);
+        transpose(items);
+        return size.transposed();
+    }
+    if (mode == Mosaic)
+        return arrangeMosaic(items);
+    int collageWidth = 0, collageHeight = 0;
+    layoutCollage(items, &collageWidth, &collageHeight, perRow, spacing);
+    return checkedSize(collageWidth, collageHeight);
+}
+
+QSize StripLayout::arrangeStrip(QVector<StripItem> &items, int height) const
+{
+    int target = height;
+    if (target <= 0) {
+        for (const StripItem &item : qAsConst(items))
+            target = qMax(target, item.height);
+    }
+    qint64 x = 0;
+    for (StripItem &item : items) {
+        if (resize || item.height > target || (fit && item.height < target))
+            scaleToHeight(item, target);
+        item.x = int(qMin<qint64>(x, INT_MAX));
+        item.y = alignedOffset(alignment, target, item.drawHeight);
+        x += item.drawWidth + spacing;
+    }
+    return checkedSize(x - spacing, target);
+}
+
+QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
+{
+    QVector<int> rowHeights;
+    qint64 naturalWidth = 0, rowWidth = 0, naturalHeight = -spacing;
+    for (int i = 0; i < items.size(); ++i) {
+        if (i % perRow == 0) {
+            rowHeights.append(0);
+            rowWidth = -spacing;
+        }
+        rowHeights.last() = qMax(rowHeights.last(), items[i].height);
+        rowWidth += items[i].width + spacing;
+        naturalWidth = qMax(naturalWidth, rowWidth);
+    }
+    for (int rowHeight : qAsConst(rowHeights))
+        naturalHeight += rowHeight + spacing;
+
+    const qint64 outputHeight = height > 0 ? height : naturalHeight;
+    qint64 y = 0;
+    for (int row = 0; row < rowHeights.size(); ++row) {
+        const int rowHeight = clampSide(double(outputHeight) * rowHeights[row] / qMax<qint64>(naturalHeight, 1));
+        qint64 x = 0;
+        for (int i = row * perRow; i < qMin((row + 1) * perRow, items.size()); ++i) {
+            StripItem &item = items[i];
+            if (item.height > rowHeight)
+                scaleToHeight(item, rowHeight);
+            item.x = int(qMin<qint64>(x, INT_MAX));
+            item.y = int(qMin<qint64>(y, INT_MAX)) + alignedOffset(alignment, rowHeight, item.drawHeight);
+            x += item.drawWidth + spacing;
+        }
+        y += rowHeight + spacing;
+    }
+    return checkedSize(width > 0 ? width : naturalWidth, outputHeight);
+}
+
+// Items of one row side by side without gaps, and without rounding errors that add up.
+static void placeRow(QVector<StripItem> &items, int first, int end, int y, double rowHeight)
+{
+    double x = 0;
+    for (int i = first; i < end; ++i) {
+        StripItem &item = items[i];
+        if (item.width <= 0 || item.height <= 0)
+            continue;
+        const double right = x + rowHeight * item.width / item.height;
+        item.x = clampSide(std::round(x));
+        item.y = y;
+        item.drawWidth = clampSide(std::round(right)) - item.x;
+        item.drawHeight = clampSide(std::round(rowHeight));
+        x = right;
+    }
+}
+
+// The height of the items from `first` on, if they would fill a row of that width in their own size.
+static int naturalRowHeight(const QVector<StripItem> &items, int first, int width)
+{
+    int height = 0;
+    qint64 sum = 0;
+    for (int i = first; i < items.size(); ++i) {
+        if (items[i].height <= 0)
+            continue;
+        if (height && items[i].height != height)
+            return 0;
+        height = items[i].height;
+        sum += items[i].width;
+    }
+    return sum == width ? height : 0;
+}
+
+void layoutCollage(QVector<StripItem> &items, int *width, int *height, int perRow, int spacing)
+{
+    *width = *height = 0;
+    int reference = 0;
+    for (int i = 0; i < qMin(perRow, items.size()); ++i)
+        reference = qMax(reference, items[i].height);
+    double firstRow = 0;
+    for (int i = 0; i < qMin(perRow, items.size()); ++i) {
+        if (items[i].height > 0)
+            firstRow += double(items[i].width) * reference / items[i].height;
+    }
+    const int rowWidth = clampSide(firstRow);
+    if (rowWidth <= 0)
+        return;
+
+    double x = 0;
+    qint64 y = 0;
+    int rowStart = 0;
+    const auto closeRow = [&](int end) {
+        const double rowHeight = rowWidth * reference / x;
+        placeRow(items, rowStart, end, int(qMin<qint64>(y, INT_MAX)), rowHeight);
+        y += qint64(std::round(rowHeight));
+        rowStart = end;
+        x = 0;
+    };
+    for (int i = 0; i < items.size(); ++i) {
+        if (items[i].width <= 0 || items[i].height <= 0)
+            continue;
+        x += double(reference) * items[i].width / items[i].height;
+        if (x < rowWidth)
+            continue;
+        closeRow(i + 1);
+        if (const int natural = naturalRowHeight(items, i + 1, rowWidth))
+            reference = natural;
+    }
+    if (x > 0 && y == 0) {
+        closeRow(items.size());
+    } else if (x > 0) {
+        placeRow(items, rowStart, items.size(), int(qMin<qint64>(y, INT_MAX)), reference);
+        y += reference;
+    }
+
+    for (StripItem &item : items) {
+        item.x += spacing / 2;
+        item.y += spacing / 2;
+        item.drawWidth = qMax(item.drawWidth - spacing, 0);
+        item.drawHeight = qMax(item.drawHeight - spacing, 0);
+    }
+    *width = y <= INT_MAX ? rowWidth : 0;
+    *height = int(qMin<qint64>(y, INT_MAX));
+}

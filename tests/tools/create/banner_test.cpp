@@ -1,0 +1,129 @@
+#include "tests/image/testimages.h"
+
+#include "image/savesettings.h"
+#include "image/zovfrontend.h"
+#include "tools/create/bannerprocess.h"
+#include "tools/create/dlgwallpaper.h"
+
+using namespace testing;
+
+class BannerTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> folder;
+
+    static void run(const QString &file, bool overwrite, QStringList *beside = nullptr)
+    {
+        BannerProcess::Params params;
+        params.overwrite = overwrite;
+        params.size = 50;
+        BannerProcess process({ file }, params);
+        process.startJob(nullptr);
+        QVERIFY(process.unreadable.isEmpty() && process.unwritten.isEmpty());
+        if (beside)
+            *beside = process.savedBeside;
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+    void init() { folder = std::make_unique<QTemporaryDir>(); }
+
+    void addsABand_data()
+    {
+        QTest::addColumn<int>("position");
+        QTest::addColumn<QSize>("size");
+        QTest::addColumn<QPoint>("picture"); // its corner
+        QTest::addColumn<QPoint>("band");    // inside it
+        QTest::newRow("top") << int(BannerProcess::Top) << QSize(1000, 840) << QPoint(0, 40) << QPoint(999, 39);
+        QTest::newRow("bottom") << int(BannerProcess::Bottom) << QSize(1000, 840) << QPoint(0, 0) << QPoint(0, 800);
+        QTest::newRow("left, down") << int(BannerProcess::LeftDownwards) << QSize(1050, 800) << QPoint(50, 0) << QPoint(49, 799);
+        QTest::newRow("left, up") << int(BannerProcess::LeftUpwards) << QSize(1050, 800) << QPoint(50, 0) << QPoint(0, 0);
+        QTest::newRow("right, down") << int(BannerProcess::RightDownwards) << QSize(1050, 800) << QPoint(0, 0) << QPoint(1000, 799);
+        QTest::newRow("right, up") << int(BannerProcess::RightUpwards) << QSize(1050, 800) << QPoint(0, 0) << QPoint(1049, 0);
+    }
+
+    void addsABand()
+    {
+        QFETCH(int, position);
+        QFETCH(QSize, size);
+        QFETCH(QPoint, picture);
+        QFETCH(QPoint, band);
+        const QImage source = quadrants(1000, 800);
+        BannerProcess::Params params;
+        params.position = position;
+        params.backColor = Qt::magenta;
+        const QImage result = BannerProcess::process(source, params).toImage();
+        QCOMPARE(result.size(), size);
+        QCOMPARE(result.copy(QRect(picture, source.size())).convertToFormat(source.format()), source);
+        QCOMPARE(result.pixel(band), QColor(Qt::magenta).rgb());
+    }
+
+    void savesBeside()
+    {
+        const QString photo = folder->filePath("photo.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(60, 40), 6) && writeFile(folder->filePath("photo_banner.jpg"), "mine"));
+        const QByteArray before = readFile(photo);
+        run(photo, false);
+        QCOMPARE(readFile(photo), before);
+        QCOMPARE(readFile(folder->filePath("photo_banner.jpg")), QByteArray("mine"));
+        QCOMPARE(QImage(folder->filePath("photo_banner_01.jpg")).size(), QSize(40, 90));
+    }
+
+    void overwritingKeepsWhatElseTheFileHeld()
+    {
+        const QString photo = folder->filePath("photo.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(60, 40), 6));
+        run(photo, true);
+        QCOMPARE(QDir(folder->path()).entryList(QDir::Files), QStringList("photo.jpg"));
+        Bitmap stored;
+        QVERIFY(!stored.load(photo));
+        QCOMPARE(stored.size(), QSize(40, 90));
+        QCOMPARE(ZOV::orientationTag(stored.metadata()), 1); // the block is still there
+
+        const QString pages = folder->filePath("pages.dcx");
+        QVERIFY(makePages(pages));
+        const QByteArray before = readFile(pages);
+        QStringList beside;
+        run(pages, true, &beside);
+        QCOMPARE(readFile(pages), before);
+        QCOMPARE(beside.size(), 1);
+        QVERIFY(QFile::exists(folder->filePath("pages_banner.dcx")));
+    }
+
+    void wallpapers_data()
+    {
+        QTest::addColumn<int>("position");
+        QTest::addColumn<QPoint>("corner"); // the first red pixel of the picture, or of its middle tile
+        QTest::newRow("center") << 0 << QPoint(560, 240);
+        QTest::newRow("tile") << 1 << QPoint(800, 600);
+        QTest::newRow("tile from center") << 2 << QPoint(560, 240);
+        QTest::newRow("stretch") << 3 << QPoint(0, 0);
+        QTest::newRow("fit") << 4 << QPoint(240, 0);
+    }
+
+    void wallpapers()
+    {
+        QFETCH(int, position);
+        QFETCH(QPoint, corner);
+        const QImage desktop
+            = composeWallpaper(quadrants(800, 600), QSize(1920, 1080), WallpaperPosition(position), Qt::black);
+        QCOMPARE(desktop.size(), QSize(1920, 1080));
+        QVERIFY(isNear(desktop.pixel(corner + QPoint(2, 2)), qRgb(255, 0, 0)));
+        if (corner.x() > 0)
+            QVERIFY(!isNear(desktop.pixel(corner + QPoint(-2, 2)), qRgb(255, 0, 0)));
+    }
+
+private:
+    static bool makePages(const QString &path)
+    {
+        ZOV_SAVE_PARAMS params;
+        SaveSettings().toZovSaveOptionsEx(&params, zovGetFormatIndexByName("dcx"), ZOV_RGB, 0);
+        void *file = ZOV::beginMultiPage(path, 2, &params);
+        const Bitmap page = Bitmap::fromImage(quadrants(20, 20));
+        return file && !ZOV::addPage(file, page.zovBitmap(), &params) && !ZOV::addPage(file, page.zovBitmap(), &params)
+            && !zovMultiPageEnd(file);
+    }
+};
+
+TEST_CLASS(BannerTest)
+#include "banner_test.moc"

@@ -1,0 +1,178 @@
+// Pictures become the pages of one file, and one picture becomes many.
+#include "tests/image/testimages.h"
+
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "tools/create/multipageprocess.h"
+#include "tools/create/splitprocess.h"
+
+using namespace testing;
+
+class PagesTest : public QObject {
+    Q_OBJECT
+
+    std::unique_ptr<QTemporaryDir> folder;
+
+    QString path(const QString &name) const { return folder->filePath(name); }
+
+    static QString names(const FileListModel &model)
+    {
+        QStringList texts;
+        for (int row = 0; row < model.rowCount(); ++row)
+            texts.append(model.index(row, 0).data().toString());
+        return texts.join('|');
+    }
+
+    // True when the file is complete.
+    static bool create(const QList<PageEntry> &pages, const QString &path, const char *format)
+    {
+        CreateMultiPageProcess process(pages, path, zovGetFormatIndexByName(format), SaveSettings());
+        process.start();
+        process.wait();
+        return process.isDone();
+    }
+
+    static QStringList split(const QStringList &files, const SplitParams &params, QStringList *unwritten = nullptr)
+    {
+        SplitProcess process(files, params, SaveSettings());
+        process.start();
+        process.wait();
+        if (unwritten)
+            *unwritten = process.unwritten;
+        return process.unreadable;
+    }
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+    void init() { folder = std::make_unique<QTemporaryDir>(); }
+
+    void pagesOfOneFile_data()
+    {
+        QTest::addColumn<QString>("format");
+        QTest::addColumn<bool>("readsPages");
+        QTest::newRow("tiff") << "tiff" << true;
+        QTest::newRow("dcx") << "dcx" << true;
+        QTest::newRow("pdf") << "pdf" << false;
+        QTest::newRow("ico") << "ico" << true;
+        QTest::newRow("psd") << "psd" << false;
+    }
+
+    void pagesOfOneFile()
+    {
+        QFETCH(QString, format);
+        QFETCH(bool, readsPages);
+        QVERIFY(writeJpeg(path("turned.jpg"), quadrants(64, 32), 6) && quadrants(48, 48).save(path("b.png")));
+        const QString target = path("out." + format);
+        QVERIFY(create({ { path("turned.jpg") }, { path("b.png") }, { path("turned.jpg") } }, target, qPrintable(format)));
+        QVERIFY(QFileInfo(target).size() > 0);
+        if (!readsPages)
+            return;
+
+        LoadMultiPageProcess loading({ target, path("missing.png"), path("b.png") }, true);
+        loading.start();
+        loading.wait();
+        FileListModel model;
+        model.append(loading.pages);
+        const QString name = "out." + format;
+        QCOMPARE(names(model), QString("%1 [1]|%1 [2]|%1 [3]|b.png").arg(name));
+        QCOMPARE(loading.unreadable, QStringList(path("missing.png")));
+        QVERIFY(loading.pages[0].thumbnail.height() > loading.pages[0].thumbnail.width());
+        QCOMPARE(loading.pages[1].thumbnail.height(), loading.pages[1].thumbnail.width());
+    }
+
+    void aFailureLeavesTheOldFile()
+    {
+        QVERIFY(quadrants(10, 10).save(path("a.png")) && writeFile(path("out.tif"), "old"));
+        QVERIFY(!create({ { path("a.png") }, { path("missing.png") } }, path("out.tif"), "tiff"));
+        QVERIFY(!create({}, path("out.tif"), "tiff"));
+        QCOMPARE(readFile(path("out.tif")), QByteArray("old"));
+        QVERIFY(!create({ { path("a.png") } }, path("missing/out.tif"), "tiff"));
+    }
+
+    void aFileMayTakeItsOwnPlace()
+    {
+        QVERIFY(quadrants(10, 10).save(path("a.png")) && create({ { path("a.png") } }, path("a.tif"), "tiff"));
+        QVERIFY(create({ { path("a.tif") }, { path("a.tif") } }, path("a.tif"), "tiff"));
+        ZovFileInfo info;
+        QVERIFY(ZOV::loadInfo(path("a.tif"), info, true));
+        QCOMPARE(info.info.imageCount, 2);
+    }
+
+    void rowsMove()
+    {
+        FileListModel model;
+        model.append({ { "/p/a" }, { "/p/b", 1 }, { "/p/c" } });
+        const QPersistentModelIndex last = model.index(2, 0);
+        model.move(2, 1);
+        QCOMPARE(names(model), QString("a|c|b [2]"));
+        QCOMPARE(last.row(), 1);
+        model.move(0, 1);
+        model.move(0, -1);
+        model.move(2, 3);
+        QCOMPARE(names(model), QString("c|a|b [2]"));
+        model.remove({ 0, 2 });
+        QCOMPARE(names(model), QString("a"));
+    }
+
+    void tiles_data()
+    {
+        QTest::addColumn<bool>("bySize");
+        QTest::addColumn<QSize>("picture");
+        QTest::addColumn<QSize>("wanted");
+        QTest::addColumn<QString>("tiles");
+        QTest::newRow("by count") << false << QSize(100, 20) << QSize(3, 1) << "34x20 34x20 32x20";
+        QTest::newRow("fewer than asked for") << false << QSize(10, 5) << QSize(6, 1) << "2x5 2x5 2x5 2x5 2x5";
+        QTest::newRow("by size") << true << QSize(250, 120) << QSize(100, 100)
+                                 << "100x100 100x100 50x100 100x20 100x20 50x20";
+        QTest::newRow("larger than the picture") << true << QSize(30, 20) << QSize(100, 100) << "30x20";
+    }
+
+    void tiles()
+    {
+        QFETCH(bool, bySize);
+        QFETCH(QSize, picture);
+        QFETCH(QSize, wanted);
+        QFETCH(QString, tiles);
+        const QImage image = noise(picture.width(), picture.height());
+        QVERIFY(image.save(path("a.png")));
+        SplitParams params;
+        params.bySize = bySize;
+        (bySize ? params.tile : params.count) = wanted;
+        params.folder = folder->path() + '/';
+        params.formatIndex = zovGetFormatIndexByName("png");
+        QVERIFY(split({ path("a.png") }, params).isEmpty());
+        QStringList sizes;
+        for (int i = 1; QFile::exists(path(QString("a_%1.png").arg(i))); ++i) {
+            const QSize size = QImage(path(QString("a_%1.png").arg(i))).size();
+            sizes.append(QString("%1x%2").arg(size.width()).arg(size.height()));
+        }
+        QCOMPARE(sizes.join(' '), tiles);
+        QCOMPARE(QImage(path("a_1.png")).convertToFormat(image.format()), image.copy(QRect(QPoint(), QImage(path("a_1.png")).size())));
+    }
+
+    void tilesTakeFreeNames()
+    {
+        QVERIFY(writeJpeg(path("a.jpg"), quadrants(20, 40), 6) && writeFile(path("a_2.png"), "mine"));
+        SplitParams params;
+        params.count = QSize(2, 1);
+        params.folder = folder->path() + '/';
+        params.formatIndex = zovGetFormatIndexByName("png");
+        QCOMPARE(split({ path("missing.jpg"), path("a.jpg") }, params), QStringList(path("missing.jpg")));
+        QCOMPARE(readFile(path("a_2.png")), QByteArray("mine"));
+        QCOMPARE(QImage(path("a_3.png")).size(), QSize(20, 20));
+        // Turned, with a tag that says so.
+        Bitmap tile;
+        QVERIFY(!tile.load(path("a_1.png")));
+        QCOMPARE(tile.size(), QSize(20, 20));
+        QVERIFY(ZOV::orientationTag(tile.metadata()) <= 1);
+        QVERIFY(isNear(tile.toImage().pixel(15, 5), qRgb(0, 0, 255)) || isNear(tile.toImage().pixel(5, 5), qRgb(0, 0, 255)));
+
+        QStringList unwritten;
+        params.folder = path("missing") + '/';
+        split({ path("a.jpg") }, params, &unwritten);
+        QCOMPARE(unwritten.size(), 2);
+    }
+};
+
+TEST_CLASS(PagesTest)
+#include "pages_test.moc"

@@ -1,0 +1,106 @@
+#include "tests/image/testimages.h"
+
+#include "tools/create/stripprocess.h"
+
+using namespace testing;
+
+using Sizes = QVector<QSize>;
+Q_DECLARE_METATYPE(StripLayout)
+
+static StripLayout layoutOf(int mode, int spacing = 0, int perRow = 1)
+{
+    StripLayout layout;
+    layout.mode = mode;
+    layout.spacing = spacing;
+    layout.perRow = perRow;
+    return layout;
+}
+
+class StripTest : public QObject {
+    Q_OBJECT
+
+    QTemporaryDir folder;
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void layouts_data()
+    {
+        QTest::addColumn<StripLayout>("layout");
+        QTest::addColumn<Sizes>("sizes");
+        QTest::addColumn<QSize>("result");
+        QTest::addColumn<QRect>("last"); // the last picture's box
+
+        const Sizes two = { { 400, 300 }, { 200, 100 } };
+        StripLayout strip = layoutOf(StripLayout::Horizontal, 10);
+        strip.alignment = StripLayout::Center;
+        QTest::newRow("strip") << strip << two << QSize(610, 300) << QRect(410, 100, 200, 100);
+        strip.fit = true;
+        QTest::newRow("strip, fitted") << strip << two << QSize(1010, 300) << QRect(410, 0, 600, 300);
+        strip = layoutOf(StripLayout::Vertical);
+        strip.resize = true;
+        strip.width = 100;
+        QTest::newRow("one width") << strip << two << QSize(100, 125) << QRect(0, 75, 100, 50);
+        QTest::newRow("unreadable") << layoutOf(StripLayout::Horizontal, 10) << Sizes{ { 0, 0 }, { 50, 50 } }
+                                    << QSize(60, 50) << QRect(10, 0, 50, 50);
+        QTest::newRow("too wide for a picture") << layoutOf(StripLayout::Horizontal)
+                                                << Sizes(3, QSize(2000000000, 1)) << QSize() << QRect();
+
+        QTest::newRow("mosaic") << layoutOf(StripLayout::Mosaic, 10, 2) << Sizes(5, QSize(100, 50)) << QSize(210, 170)
+                                << QRect(0, 120, 100, 50);
+        StripLayout low = layoutOf(StripLayout::Mosaic, 0, 2);
+        low.height = 100;
+        QTest::newRow("mosaic, lower") << low << Sizes(4, QSize(100, 100)) << QSize(200, 100) << QRect(50, 50, 50, 50);
+
+        QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2) << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } }
+                                 << QSize(300, 200) << QRect(0, 100, 300, 100);
+        QTest::newRow("collage without room") << layoutOf(StripLayout::Collage, 200, 2) << Sizes(2, QSize(100, 100))
+                                              << QSize(200, 100) << QRect(200, 100, 0, 0);
+        QTest::newRow("collage of nothing")
+            << layoutOf(StripLayout::Collage, 0, 1) << Sizes{ { 0, 0 }, { 10, 10 } } << QSize() << QRect();
+    }
+
+    void layouts()
+    {
+        QFETCH(StripLayout, layout);
+        QFETCH(Sizes, sizes);
+        QFETCH(QSize, result);
+        QFETCH(QRect, last);
+        QVector<StripItem> items;
+        for (const QSize &size : qAsConst(sizes)) {
+            StripItem item;
+            item.width = size.width();
+            item.height = size.height();
+            items.append(item);
+        }
+        const QSize arranged = layout.arrange(items);
+        QCOMPARE(arranged.isEmpty(), result.isEmpty());
+        if (result.isEmpty())
+            return;
+        QCOMPARE(arranged, result);
+        const StripItem &item = items.last();
+        QCOMPARE(QRect(item.x, item.y, item.drawWidth, item.drawHeight), last);
+    }
+
+    void joinsPictures()
+    {
+        const QString turned = folder.filePath("turned.jpg"), clear = folder.filePath("clear.png");
+        QVERIFY(writeJpeg(turned, quadrants(40, 20), 6));
+        QImage transparent(20, 40, QImage::Format_ARGB32);
+        transparent.fill(qRgba(0, 0, 255, 0));
+        QVERIFY(transparent.save(clear));
+        const QString missing = folder.filePath("missing.jpg");
+        StripProcess process({ turned, missing, clear }, layoutOf(StripLayout::Horizontal), Qt::yellow);
+        process.startJob(nullptr);
+        const QImage joined = process.result.toImage();
+        QCOMPARE(joined.size(), QSize(40, 40));
+        QVERIFY(isNear(joined.pixel(15, 5), qRgb(255, 0, 0)));
+        QVERIFY(isNear(joined.pixel(5, 35), qRgb(255, 255, 255)));
+        QCOMPARE(process.unreadable, QStringList(missing));
+        // Where all is transparent, so is the result.
+        QCOMPARE(qAlpha(joined.pixel(30, 20)), 0);
+    }
+};
+
+TEST_CLASS(StripTest)
+#include "strip_test.moc"
