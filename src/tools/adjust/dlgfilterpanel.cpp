@@ -9,6 +9,8 @@
 
 #include <QDataStream>
 #include <QGroupBox>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTreeWidget>
 
 // By the names that presets store.
@@ -45,7 +47,18 @@ DlgFilterPanel::DlgFilterPanel()
     row->addWidget(optionsBox, 2);
     auto *listLayout = new QVBoxLayout(listBox);
     listLayout->addWidget(twList);
-    optionsLayout = new QVBoxLayout(optionsBox);
+    // Some effects have more options than a laptop's screen has room for below the previews.
+    scrollArea = new QScrollArea(optionsBox);
+    scrollArea->setFrameShape(QFrame::NoFrame);
+    scrollArea->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    scrollArea->setWidgetResizable(true);
+    auto *options = new QWidget;
+    scrollArea->setWidget(options);
+    for (QWidget *background : { scrollArea->viewport(), options })
+        background->setAutoFillBackground(false);
+    (new QVBoxLayout(optionsBox))->addWidget(scrollArea);
+    optionsLayout = new QVBoxLayout(options);
+    optionsLayout->setContentsMargins(0, 0, 0, 0);
     optionsLayout->addStretch();
 
     twList->setHeaderHidden(true);
@@ -93,6 +106,8 @@ void DlgFilterPanel::onSelectionChanged()
         actionOptions = action->createWidget();
         action->setupWidget(actionOptions);
         optionsLayout->insertWidget(0, actionOptions);
+        scrollArea->setMinimumWidth(
+            actionOptions->minimumSizeHint().width() + scrollArea->verticalScrollBar()->sizeHint().width());
         if (auto *panel = qobject_cast<DlgConvertPanel *>(actionOptions))
             connect(panel, &DlgConvertPanel::settingsChanged, this, &DlgProcessPanel::updateRequested);
     }
@@ -154,7 +169,7 @@ DlgProcess *createFilterDialog(QWidget *parent)
     dialog->setPresetsVisible(true, false);
     dialog->setPanelFramed(false);
     dialog->setPanelExpanding();
-    dialog->resize(610, 400);
+    dialog->resize(640, 600);
     return dialog;
 }
 

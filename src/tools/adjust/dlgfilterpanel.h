@@ -6,6 +6,7 @@
 class ActionRegistry;
 class DlgProcess;
 class ProcessBase;
+class QScrollArea;
 class QTreeWidget;
 class QVBoxLayout;
 
@@ -26,6 +27,7 @@ private:
 
     const std::shared_ptr<const ActionRegistry> registry;
     QTreeWidget *twList;
+    QScrollArea *scrollArea;
     QVBoxLayout *optionsLayout;
     QWidget *actionOptions = nullptr; // of the selected action
 };

@@ -100,6 +100,41 @@ private slots:
         QCOMPARE(run.stack.index(), 4); // of the first four, the limit has dropped one
     }
 
+    void effectsLeaveTheRestOfThePictureAlone()
+    {
+        for (const auto &[kind, picture] : everyKindOfPicture()) {
+            EditRun run(picture);
+            run.view.setSelection({ 20, 12, 24, 24 });
+            const QImage before = run.shown().convertToFormat(QImage::Format_ARGB32);
+            DlgProcess *dialog = createFilterDialog(nullptr);
+            const auto use = [&] {
+                auto *effects = part<QTreeWidget>(dialog, nullptr);
+                effects->setCurrentItem(effects->findItems("Blur more", Qt::MatchExactly | Qt::MatchRecursive)[0]);
+                number(dialog)->setValue(10);
+            };
+            QVERIFY2(run.run(dialog, use, QDialogButtonBox::Ok), kind);
+            const QImage after = run.shown().convertToFormat(QImage::Format_ARGB32);
+            QVERIFY2(after != before, kind);
+            for (const QRect &outside : { QRect(0, 0, 64, 12), QRect(0, 12, 20, 36), QRect(44, 12, 20, 36) })
+                QVERIFY2(after.copy(outside) == before.copy(outside), kind);
+        }
+    }
+
+    void effectsKeepHalfTransparentColours()
+    {
+        QImage glass(40, 30, QImage::Format_ARGB32);
+        glass.fill(QColor(255, 0, 0, 128));
+        EditRun run(Bitmap::fromImage(glass));
+        run.view.setSelection({ 5, 5, 20, 20 });
+        DlgProcess *dialog = createFilterDialog(nullptr);
+        const auto use = [&] {
+            auto *effects = part<QTreeWidget>(dialog, nullptr);
+            effects->setCurrentItem(effects->findItems("Mosaic", Qt::MatchExactly | Qt::MatchRecursive)[0]);
+        };
+        QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
+        QCOMPARE(run.view.bitmap().toImage().pixelColor(10, 10), QColor(255, 0, 0, 128));
+    }
+
     void presetsAreKept()
     {
         EditRun run(Bitmap::fromImage(quadrants(64, 48)));

@@ -93,11 +93,11 @@ private slots:
         for (const auto &[kind, picture] : everyKindOfPicture()) {
             for (const char *changes : { "sbWidth=32", "sbWidth=32 cbGammaCorrect=1 cbSharpen=1", "sbWidth=100" }) {
                 EditRun run(picture);
-                const QColor corner = run.shown().pixelColor(2, 2);
+                const QColor corner = run.shown().pixelColor(0, 0);
                 auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
                 QVERIFY(run.run(
                     dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
-                QVERIFY2(isNear(run.shown().pixelColor(2, 2).rgb(), corner.rgb()),
+                QVERIFY2(isNear(run.shown().pixelColor(0, 0).rgb(), corner.rgb()),
                     qPrintable(QString("%1, %2").arg(kind, changes)));
                 QCOMPARE(run.view.bitmap().hasAlpha(), picture.hasAlpha() || picture.transparentIndex() >= 0);
             }

@@ -63,13 +63,20 @@ inline QList<QPair<const char *, Bitmap>> everyKindOfPicture()
         zovChangeColorDepth(photo.zovBitmap(), &result, mode);
         return Bitmap(&result);
     };
+    const auto loaded = [&](const char *file) {
+        Bitmap picture;
+        picture.load(dataPath(file));
+        zovResize(picture.zovBitmap(), nullptr, photo.width(), photo.height(), ZOV_RESIZE_NEAREST);
+        return picture;
+    };
     Bitmap transparent = converted(ZOV_TO_8_COLORS);
     BitmapPalette palette = transparent.palette();
     palette.transparentIndex = 1;
     transparent.setPalette(palette);
     return { { "true colour", photo }, { "with alpha", converted(ZOV_TO_RGBA) }, { "binary", converted(ZOV_TO_BINARY) },
         { "16 greys", converted(ZOV_TO_4_GREYS + 2) }, { "greys", converted(ZOV_TO_4_GREYS + 7) },
-        { "colour map", converted(ZOV_TO_8_COLORS) }, { "transparent colour", transparent } };
+        { "colour map", converted(ZOV_TO_8_COLORS) }, { "transparent colour", transparent },
+        { "16 bits", loaded("read/png/rgb16.png") }, { "print colours", loaded("read/jpeg/cmyk.jpg") } };
 }
 
 } // namespace testing
