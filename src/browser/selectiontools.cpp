@@ -208,7 +208,8 @@ void SelectionTools::addBanner()
 void SelectionTools::makeContactSheet()
 {
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(parts.window);
-    connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
+    connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename,
+        Qt::QueuedConnection);
     runContactSheetDialog(dialog, committedSelection().openWithFiles(SelectionSource::Selected));
     delete dialog;
 }
@@ -216,7 +217,8 @@ void SelectionTools::makeContactSheet()
 void SelectionTools::makeMultiPageFile()
 {
     const QPointer<DlgCreateMulti> dialog = new DlgCreateMulti(parts.window);
-    connect(dialog, &DlgCreateMulti::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
+    connect(
+        dialog, &DlgCreateMulti::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
     dialog->runCreateMultiDialog(committedSelection().openWithFiles(SelectionSource::Selected));
     delete dialog;
 }

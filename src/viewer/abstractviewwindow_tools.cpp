@@ -188,7 +188,8 @@ void AbstractViewWindow::onFTP()
 void AbstractViewWindow::onContactSheet()
 {
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(this);
-    connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested, Qt::QueuedConnection);
+    connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested,
+        Qt::QueuedConnection);
     runContactSheetDialog(dialog, {});
     delete dialog;
 }

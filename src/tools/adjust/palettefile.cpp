@@ -4,7 +4,6 @@
 #include "platform/wholefile.h"
 
 #include <QFile>
-#include <QRegularExpression>
 #include <QtEndian>
 
 constexpr int maximumCount = 256;
@@ -54,9 +53,13 @@ static void readGimpLines(const QList<QByteArray> &lines, BitmapPalette &palette
 static QByteArray afterLines(const QByteArray &text, int count)
 {
     int position = 0;
-    while (count-- > 0 && position >= 0)
-        position = text.indexOf('\n', position) + 1 ? text.indexOf('\n', position) + 1 : -1;
-    return position < 0 ? QByteArray() : text.mid(position);
+    while (count-- > 0) {
+        const int end = text.indexOf('\n', position);
+        if (end < 0)
+            return QByteArray();
+        position = end + 1;
+    }
+    return text.mid(position);
 }
 
 static bool readPalette(const QString &path, const QByteArray &content, BitmapPalette &palette)

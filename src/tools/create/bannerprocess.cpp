@@ -70,7 +70,8 @@ Bitmap BannerProcess::process(const QImage &source, const Params &params)
     QPainter painter(&image);
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
     const bool atStart = params.position == Top || params.position == LeftDownwards || params.position == LeftUpwards;
-    painter.drawImage(atStart ? QPoint(output.width() - source.width(), output.height() - source.height()) : QPoint(), source);
+    painter.drawImage(
+        atStart ? QPoint(output.width() - source.width(), output.height() - source.height()) : QPoint(), source);
 
     turnToBand(painter, params.position, output, thickness);
     const QRect band(0, 0, beside ? output.height() : output.width(), thickness);

@@ -101,14 +101,15 @@ QImage ContactSheetProcess::renderPage(int page)
         const QPoint corner = content.topLeft()
             + QPoint(i % params.columns * (cell.width() + params.horzSpacing),
                 i / params.columns * (cell.height() + params.vertSpacing));
-        const QRect thumbnail(corner, area), caption(corner + QPoint(0, area.height()), QSize(cell.width(), captionHeight));
+        const QRect thumbnail(corner, area),
+            caption(corner + QPoint(0, area.height()), QSize(cell.width(), captionHeight));
         if (params.useThumbBackColor)
             painter.fillRect(thumbnail, params.thumbBackColor);
         if (params.useTextBackColor)
             painter.fillRect(caption, params.textBackColor);
         const QSize size = cells[i].picture.size();
-        painter.drawImage(corner + QPoint((area.width() - size.width()) / 2, (area.height() - size.height()) / 2),
-            cells[i].picture);
+        painter.drawImage(
+            corner + QPoint((area.width() - size.width()) / 2, (area.height() - size.height()) / 2), cells[i].picture);
         if (captionLines) {
             painter.setClipRect(caption);
             painter.drawText(caption, Qt::AlignCenter, cells[i].caption);
@@ -148,8 +149,8 @@ static QImage makeThumbnail(ZOV_BITMAP *bitmap, const QSize &area, bool fill)
         return QImage();
     if (fill) {
         const QSize part = area.scaled(bitmap->width, bitmap->height, Qt::KeepAspectRatio).expandedTo(QSize(1, 1));
-        const ZOV_RECT middle = { (bitmap->width - part.width()) / 2, (bitmap->height - part.height()) / 2, part.width(),
-            part.height() };
+        const ZOV_RECT middle
+            = { (bitmap->width - part.width()) / 2, (bitmap->height - part.height()) / 2, part.width(), part.height() };
         if (zovCrop(bitmap, nullptr, &middle))
             return QImage();
     }

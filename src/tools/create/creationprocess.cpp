@@ -46,7 +46,8 @@ QString numberedName(const QString &nameTemplate, int number)
     int last = first;
     while (last < nameTemplate.size() && nameTemplate[last] == '#')
         ++last;
-    return nameTemplate.left(first) + QString::number(number).rightJustified(last - first, '0') + nameTemplate.mid(last);
+    return nameTemplate.left(first) + QString::number(number).rightJustified(last - first, '0')
+        + nameTemplate.mid(last);
 }
 
 #include "moc_creationprocess.cpp"

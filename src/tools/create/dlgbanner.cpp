@@ -25,7 +25,8 @@ static QString helpText()
         { DlgBanner::tr("Ctrl+S"), DlgBanner::tr("Start banner creation") },
     };
     QString text = "<p>" + DlgBanner::tr("All settings are those of the banner that you made last.") + "</p><p>"
-        + DlgBanner::tr("Several selected images can get the same banner at once. The text has the same size in all of them.")
+        + DlgBanner::tr(
+            "Several selected images can get the same banner at once. The text has the same size in all of them.")
         + "</p><p><b>" + DlgBanner::tr("Shortcuts") + "</b></p><table>";
     for (const auto &[keys, effect] : shortcuts)
         text += "<tr><td>" + keys + "&nbsp;&nbsp;</td><td>" + effect + "</td></tr>";
@@ -44,8 +45,8 @@ DlgBanner::DlgBanner(QWidget *parent)
     previewTimer.setSingleShot(true);
     connect(&previewTimer, &QTimer::timeout, this, &DlgBanner::updateImage);
     connect(ui->teText, &QPlainTextEdit::textChanged, this, &DlgBanner::onUpdate);
-    onEveryChange({ ui->sbSize, ui->cbPosition, ui->cbAlign, ui->pbFont, ui->cpTextColor, ui->cpTextBackColor,
-                      ui->cbBorder },
+    onEveryChange(
+        { ui->sbSize, ui->cbPosition, ui->cbAlign, ui->pbFont, ui->cpTextColor, ui->cpTextBackColor, ui->cbBorder },
         this, [this] { onUpdate(); });
     addShortcuts();
 }

@@ -25,8 +25,9 @@ bool runContactSheetDialog(DlgContactSheet *dialog, const QStringList &files)
 }
 
 DlgContactSheet::DlgContactSheet(QWidget *parent)
-    : QDialog(parent, Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
-              | Qt::WindowCloseButtonHint)
+    : QDialog(parent,
+        Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+            | Qt::WindowCloseButtonHint)
     , ui(std::make_unique<Ui::DlgContactSheet>())
     , saveSettings(LoadOptions::instance()->saveSettings)
 {
@@ -115,7 +116,8 @@ void DlgContactSheet::connectControls()
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgContactSheet::onTabChanged);
     connect(ui->tbPrevious, &QToolButton::clicked, this, [this] { showPage(currentPage - 1); });
     connect(ui->tbNext, &QToolButton::clicked, this, [this] { showPage(currentPage + 1); });
-    for (const auto &[button, edit] : { qMakePair(ui->tbHeaderInsert, ui->leHeader), qMakePair(ui->tbFooterInsert, ui->leFooter) })
+    for (const auto &[button, edit] :
+        { qMakePair(ui->tbHeaderInsert, ui->leHeader), qMakePair(ui->tbFooterInsert, ui->leFooter) })
         connect(button, &QToolButton::clicked, this,
             [this, button = button, edit = edit] { openMenu(button->mapToGlobal(button->rect().topRight()), edit); });
 

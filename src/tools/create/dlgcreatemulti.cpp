@@ -21,8 +21,9 @@ static const struct {
 } formats[] = { { "tiff", true }, { "pdf", true }, { "dcx", false }, { "ico", false }, { "psd", false } };
 
 DlgCreateMulti::DlgCreateMulti(QWidget *parent)
-    : QDialog(parent, Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
-              | Qt::WindowCloseButtonHint)
+    : QDialog(parent,
+        Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+            | Qt::WindowCloseButtonHint)
     , ui(std::make_unique<Ui::DlgCreateMulti>())
     , model(new FileListModel(this))
     , saveSettings(LoadOptions::instance()->saveSettings)
@@ -192,8 +193,7 @@ bool DlgCreateMulti::mayWrite(const QString &path)
         box.setDefaultButton(QMessageBox::No);
         return box.exec() == QMessageBox::Yes;
     }
-    return DlgMessage::ask(
-               this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
+    return DlgMessage::ask(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
         != QMessageBox::Cancel;
 }
 

@@ -13,8 +13,9 @@
 #include <QPointer>
 
 DlgSplit::DlgSplit(QWidget *parent)
-    : QDialog(parent, Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
-              | Qt::WindowCloseButtonHint)
+    : QDialog(parent,
+        Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+            | Qt::WindowCloseButtonHint)
     , ui(std::make_unique<Ui::DlgSplit>())
 {
     ui->setupUi(this);

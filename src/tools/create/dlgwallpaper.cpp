@@ -38,9 +38,8 @@ QImage composeWallpaper(const QImage &source, const QSize &canvas, WallpaperPosi
     case WallpaperPosition::TileFromCenter: {
         QPoint start;
         if (position == WallpaperPosition::TileFromCenter) {
-            const auto first = [](int side, int tile) {
-                return side / 2 - (side / 2 + tile - 1) / tile * tile - tile / 2;
-            };
+            const auto first
+                = [](int side, int tile) { return side / 2 - (side / 2 + tile - 1) / tile * tile - tile / 2; };
             start = { first(canvas.width(), source.width()), first(canvas.height(), source.height()) };
         }
         for (int y = start.y(); y < canvas.height(); y += source.height()) {
@@ -112,7 +111,8 @@ static bool setDesktopWallpaper(const QImage &desktop)
     const QString path = numberedFileName(folder, name, "bmp");
     QDir().mkpath(folder);
     platform::WholeFile file(path);
-    return file.open(QIODevice::WriteOnly) && desktop.save(&file, "BMP") && file.commit() && platform::setWallpaper(path);
+    return file.open(QIODevice::WriteOnly) && desktop.save(&file, "BMP") && file.commit()
+        && platform::setWallpaper(path);
 }
 
 void DlgWallpaper::runForImage(const QImage &image)

@@ -16,7 +16,8 @@ class DlgWallpaper;
 
 enum class WallpaperPosition { Center, Tile, TileFromCenter, Stretch, Fit, Fill };
 
-QImage composeWallpaper(const QImage &source, const QSize &canvas, WallpaperPosition position, const QColor &background);
+QImage composeWallpaper(
+    const QImage &source, const QSize &canvas, WallpaperPosition position, const QColor &background);
 
 class DlgWallpaper : public QDialog {
     Q_OBJECT

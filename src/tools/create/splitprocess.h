@@ -8,7 +8,7 @@
 
 struct SplitParams {
     bool bySize = false;
-    QSize tile;        // in pixels
+    QSize tile;          // in pixels
     QSize count{ 1, 1 }; // columns and rows
     int formatIndex = -1;
     QString folder;

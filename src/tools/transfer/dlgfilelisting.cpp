@@ -121,7 +121,8 @@ bool DlgFileListing::execFor(const SelectionSource &files)
     const bool written
         = run([&](ListingWriter &writer, const QStringList &items) { return writer.write(path, items, columns); });
     if (!written)
-        QMessageBox::warning(parentWidget(), tr("Export file listing"), tr("The file could not be written:") + '\n' + path);
+        QMessageBox::warning(
+            parentWidget(), tr("Export file listing"), tr("The file could not be written:") + '\n' + path);
     return accepted;
 }
 

@@ -344,9 +344,6 @@ void MainMenu::addToToolBar(QToolBar *bar, const ToolBarEntry &entry)
 // Otherwise the button is split, and its larger half would do nothing.
 bool MainMenu::opensOnlyItsMenu(const QByteArray &name) const
 {
-    // The larger half of "Adjust" is the command "Enhance colors".
-    if (name == "cmd_adjustM")
-        return isHiddenCommand("cmd_enhance");
     const CommandInfo *command = commands.commands;
     while (command->name && name != command->name)
         ++command;

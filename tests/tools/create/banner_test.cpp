@@ -36,10 +36,14 @@ private slots:
         QTest::addColumn<QPoint>("band");    // inside it
         QTest::newRow("top") << int(BannerProcess::Top) << QSize(1000, 840) << QPoint(0, 40) << QPoint(999, 39);
         QTest::newRow("bottom") << int(BannerProcess::Bottom) << QSize(1000, 840) << QPoint(0, 0) << QPoint(0, 800);
-        QTest::newRow("left, down") << int(BannerProcess::LeftDownwards) << QSize(1050, 800) << QPoint(50, 0) << QPoint(49, 799);
-        QTest::newRow("left, up") << int(BannerProcess::LeftUpwards) << QSize(1050, 800) << QPoint(50, 0) << QPoint(0, 0);
-        QTest::newRow("right, down") << int(BannerProcess::RightDownwards) << QSize(1050, 800) << QPoint(0, 0) << QPoint(1000, 799);
-        QTest::newRow("right, up") << int(BannerProcess::RightUpwards) << QSize(1050, 800) << QPoint(0, 0) << QPoint(1049, 0);
+        QTest::newRow("left, down") << int(BannerProcess::LeftDownwards) << QSize(1050, 800) << QPoint(50, 0)
+                                    << QPoint(49, 799);
+        QTest::newRow("left, up") << int(BannerProcess::LeftUpwards) << QSize(1050, 800) << QPoint(50, 0)
+                                  << QPoint(0, 0);
+        QTest::newRow("right, down") << int(BannerProcess::RightDownwards) << QSize(1050, 800) << QPoint(0, 0)
+                                     << QPoint(1000, 799);
+        QTest::newRow("right, up") << int(BannerProcess::RightUpwards) << QSize(1050, 800) << QPoint(0, 0)
+                                   << QPoint(1049, 0);
     }
 
     void addsABand()

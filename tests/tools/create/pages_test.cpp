@@ -63,7 +63,8 @@ private slots:
         QFETCH(bool, readsPages);
         QVERIFY(writeJpeg(path("turned.jpg"), quadrants(64, 32), 6) && quadrants(48, 48).save(path("b.png")));
         const QString target = path("out." + format);
-        QVERIFY(create({ { path("turned.jpg") }, { path("b.png") }, { path("turned.jpg") } }, target, qPrintable(format)));
+        QVERIFY(
+            create({ { path("turned.jpg") }, { path("b.png") }, { path("turned.jpg") } }, target, qPrintable(format)));
         QVERIFY(QFileInfo(target).size() > 0);
         if (!readsPages)
             return;
@@ -147,7 +148,8 @@ private slots:
             sizes.append(QString("%1x%2").arg(size.width()).arg(size.height()));
         }
         QCOMPARE(sizes.join(' '), tiles);
-        QCOMPARE(QImage(path("a_1.png")).convertToFormat(image.format()), image.copy(QRect(QPoint(), QImage(path("a_1.png")).size())));
+        QCOMPARE(QImage(path("a_1.png")).convertToFormat(image.format()),
+            image.copy(QRect(QPoint(), QImage(path("a_1.png")).size())));
     }
 
     void tilesTakeFreeNames()
@@ -165,7 +167,8 @@ private slots:
         QVERIFY(!tile.load(path("a_1.png")));
         QCOMPARE(tile.size(), QSize(20, 20));
         QVERIFY(ZOV::orientationTag(tile.metadata()) <= 1);
-        QVERIFY(isNear(tile.toImage().pixel(15, 5), qRgb(0, 0, 255)) || isNear(tile.toImage().pixel(5, 5), qRgb(0, 0, 255)));
+        QVERIFY(isNear(tile.toImage().pixel(15, 5), qRgb(0, 0, 255))
+            || isNear(tile.toImage().pixel(5, 5), qRgb(0, 0, 255)));
 
         QStringList unwritten;
         params.folder = path("missing") + '/';

@@ -43,8 +43,8 @@ private slots:
         QTest::newRow("one width") << strip << two << QSize(100, 125) << QRect(0, 75, 100, 50);
         QTest::newRow("unreadable") << layoutOf(StripLayout::Horizontal, 10) << Sizes{ { 0, 0 }, { 50, 50 } }
                                     << QSize(60, 50) << QRect(10, 0, 50, 50);
-        QTest::newRow("too wide for a picture") << layoutOf(StripLayout::Horizontal)
-                                                << Sizes(3, QSize(2000000000, 1)) << QSize() << QRect();
+        QTest::newRow("too wide for a picture")
+            << layoutOf(StripLayout::Horizontal) << Sizes(3, QSize(2000000000, 1)) << QSize() << QRect();
 
         QTest::newRow("mosaic") << layoutOf(StripLayout::Mosaic, 10, 2) << Sizes(5, QSize(100, 50)) << QSize(210, 170)
                                 << QRect(0, 120, 100, 50);
@@ -52,8 +52,9 @@ private slots:
         low.height = 100;
         QTest::newRow("mosaic, lower") << low << Sizes(4, QSize(100, 100)) << QSize(200, 100) << QRect(50, 50, 50, 50);
 
-        QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2) << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } }
-                                 << QSize(300, 200) << QRect(0, 100, 300, 100);
+        QTest::newRow("collage") << layoutOf(StripLayout::Collage, 0, 2)
+                                 << Sizes{ { 100, 100 }, { 100, 50 }, { 60, 20 } } << QSize(300, 200)
+                                 << QRect(0, 100, 300, 100);
         QTest::newRow("collage without room") << layoutOf(StripLayout::Collage, 200, 2) << Sizes(2, QSize(100, 100))
                                               << QSize(200, 100) << QRect(200, 100, 0, 0);
         QTest::newRow("collage of nothing")

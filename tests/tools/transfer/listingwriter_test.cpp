@@ -35,8 +35,9 @@ private slots:
         const int text = ListingWriter::Text, csv = ListingWriter::Csv;
         QTest::newRow("text") << text << false << false
                               << "Filename With Ext\tWidth\t\na.png\t40\nb \"quoted\".txt\t\n";
-        QTest::newRow("csv") << csv << true << false
-                             << "\"Filename With Ext\":\"Width\"\n\"a.png\":\"40\"\n\"b \"\"quoted\"\".txt\":\"\"\n\"c.png\":\"10\"\n";
+        QTest::newRow("csv")
+            << csv << true << false
+            << "\"Filename With Ext\":\"Width\"\n\"a.png\":\"40\"\n\"b \"\"quoted\"\".txt\":\"\"\n\"c.png\":\"10\"\n";
         QTest::newRow("images") << csv << true << true
                                 << "\"Filename With Ext\":\"Width\"\n\"a.png\":\"40\"\n\"c.png\":\"10\"\n";
     }
@@ -69,7 +70,8 @@ private slots:
         QXmlStreamReader reader(readFile(file));
         QStringList names;
         while (!reader.atEnd()) {
-            if (reader.readNext() == QXmlStreamReader::StartElement && reader.name() == QLatin1String("Filename_With_Ext"))
+            if (reader.readNext() == QXmlStreamReader::StartElement
+                && reader.name() == QLatin1String("Filename_With_Ext"))
                 names.append(reader.readElementText());
         }
         QVERIFY2(!reader.hasError(), qPrintable(reader.errorString()));

@@ -34,8 +34,8 @@ static bool setInPlasma(const QString &picture)
                            " desktop.currentConfigGroup = ['Wallpaper', 'org.kde.image', 'General'];"
                            " desktop.writeConfig('Image', 'file://' + encodeURI("
         + QString::fromUtf8(path) + "[0])); });";
-    return platform::isAnswer(platform::callService(QDBusConnection::sessionBus(), "org.kde.plasmashell", "/PlasmaShell",
-        "org.kde.PlasmaShell", "evaluateScript", { script }));
+    return platform::isAnswer(platform::callService(QDBusConnection::sessionBus(), "org.kde.plasmashell",
+        "/PlasmaShell", "org.kde.PlasmaShell", "evaluateScript", { script }));
 }
 
 // Each screen and workspace has a property of its own.
@@ -77,8 +77,8 @@ static xcb_pixmap_t upload(xcb_connection_t *connection, const xcb_screen_t *scr
     const int rows = int(qBound<qint64>(1, requestBytes / image.bytesPerLine(), image.height()));
     for (int y = 0; y < image.height(); y += rows) {
         const int count = qMin(rows, image.height() - y);
-        xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, uint16_t(image.width()), uint16_t(count), 0,
-            int16_t(y), 0, screen->root_depth, uint32_t(count * image.bytesPerLine()), image.constScanLine(y));
+        xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixmap, context, uint16_t(image.width()), uint16_t(count),
+            0, int16_t(y), 0, screen->root_depth, uint32_t(count * image.bytesPerLine()), image.constScanLine(y));
     }
     xcb_free_gc(connection, context);
     return pixmap;
@@ -100,7 +100,8 @@ static bool setOnRootWindow(const QString &picture)
     if (screen->root_depth < 24)
         return false;
 
-    const xcb_atom_t current = atom(connection.get(), "_XROOTPMAP_ID"), owned = atom(connection.get(), "ESETROOT_PMAP_ID");
+    const xcb_atom_t current = atom(connection.get(), "_XROOTPMAP_ID"),
+                     owned = atom(connection.get(), "ESETROOT_PMAP_ID");
     const auto cookie = xcb_get_property(connection.get(), 0, screen->root, owned, XCB_ATOM_PIXMAP, 0, 1);
     const std::unique_ptr<xcb_get_property_reply_t, void (*)(void *)> before(
         xcb_get_property_reply(connection.get(), cookie, nullptr), free);
