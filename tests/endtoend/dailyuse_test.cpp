@@ -255,6 +255,8 @@ private slots:
         QVERIFY(hasThumbnails({}));
         press("Up");
         QVERIFY(hasThumbnails({ violet }));
+        // The same place was clicked a moment ago, and this is no double click.
+        QTest::qWait(QApplication::doubleClickInterval() + 100);
         xdotool({ "keydown", "ctrl" });
         click(four + QPoint(30, 0));
         xdotool({ "keyup", "ctrl" });
