@@ -65,11 +65,11 @@ private slots:
         QFETCH(QByteArray, format);
         QFETCH(QSize, fits);
         QFETCH(QSize, tooLarge);
-        ZovScopedBitmap bitmap;
-        makeBitmap(fits.width(), fits.height(), ZOV_TO_BINARY, &bitmap);
-        QCOMPARE(save("fits", format, bitmap), ZOV_OK);
-        makeBitmap(tooLarge.width(), tooLarge.height(), ZOV_TO_BINARY, &bitmap);
-        QCOMPARE(save("too-large", format, bitmap), ZOV_TYPE_NOT_WRITABLE);
+        ZovScopedBitmap fitting, large;
+        makeBitmap(fits.width(), fits.height(), ZOV_TO_BINARY, &fitting);
+        QCOMPARE(save("fits", format, fitting), ZOV_OK);
+        makeBitmap(tooLarge.width(), tooLarge.height(), ZOV_TO_BINARY, &large);
+        QCOMPARE(save("too-large", format, large), ZOV_TYPE_NOT_WRITABLE);
         QVERIFY(!QFile::exists("too-large"));
     }
 
@@ -146,8 +146,9 @@ private slots:
             start + "\x1B*r10s2T\x1B*r1A\x1B*b0M" + "\x1B*b2W\x80\x40" + "\x1B*b2W\x40\x80" + end);
 
         testing::writeFile("a.ppm", "P6 3 1 255\nabcdefghi");
-        QCOMPARE(load("a.ppm", &bitmap), ZOV_OK);
-        QCOMPARE(save("a.pcl", "pcl", bitmap), ZOV_OK);
+        ZovScopedBitmap colored;
+        QCOMPARE(load("a.ppm", &colored), ZOV_OK);
+        QCOMPARE(save("a.pcl", "pcl", colored), ZOV_OK);
         const QByteArray job = testing::readFile("a.pcl");
         QVERIFY(
             job.contains("\x1B*r3s1T\x1B*t3h1V\x1B*v6W" + QByteArray("\0\3\0\x08\x08\x08", 6) + "\x1B*r2A\x1B*b0M"));

@@ -198,7 +198,9 @@ int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path)
     if (int status = out.open())
         return status;
     fwrite(head.data(), 1, head.size(), out.file());
-    for (const JpegBytes &part : list->rest)
-        fwrite(part.data, 1, part.size, out.file());
+    for (const JpegBytes &part : list->rest) {
+        if (part.size)
+            fwrite(part.data, 1, part.size, out.file());
+    }
     return out.commit();
 }
