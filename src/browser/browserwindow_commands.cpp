@@ -42,7 +42,7 @@ void BrowserWindow::onCopyFileTo() { parts.fileCommands->copyTo(); }
 void BrowserWindow::onMoveFileTo() { parts.fileCommands->moveTo(); }
 void BrowserWindow::onDeleteFile() { parts.fileCommands->deleteSelectedItems(AppSettings::instance()->useRecycleBin); }
 void BrowserWindow::onRename() { parts.fileCommands->renameFocused(); }
-void BrowserWindow::onNewFolder() { parts.files->newFolder(); }
+void BrowserWindow::onNewFolder() { parts.viewCommands->newFolder(); }
 void BrowserWindow::onRefresh() { parts.fileCommands->refresh(); }
 void BrowserWindow::onRebuildThumb() { parts.files->rebuildSelectedThumbnails(); }
 void BrowserWindow::onAddToFavorites() { parts.fileCommands->addToFavorites(); }
