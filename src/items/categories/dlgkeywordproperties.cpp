@@ -56,8 +56,7 @@ static const QAction *commandWithKey(const QKeySequence &key, const QWidget *win
 void DlgKeywordProperties::accept()
 {
     const QKeySequence key = ui->leShortcut->keySequence();
-    const QAction *command
-        = key == QKeySequence(before.shortcut) ? nullptr : commandWithKey(key, parentWidget());
+    const QAction *command = key == QKeySequence(before.shortcut) ? nullptr : commandWithKey(key, parentWidget());
     if (!command)
         return QDialog::accept();
     QMessageBox::warning(this, tr("Shortcut"),

@@ -97,7 +97,12 @@ void MyThumbView::updateNotice()
     const bool isFault = files->isUnreadable() || files->isEncrypted();
     notice->setAutoFillBackground(isFault);
     notice->setFrameShape(isFault ? QFrame::StyledPanel : QFrame::NoFrame);
-    notice->setForegroundRole(isFault ? QPalette::WindowText : QPalette::PlaceholderText);
+    // Not every palette has a colour for hints.
+    QPalette colors = palette();
+    QColor hint = colors.color(QPalette::Text);
+    hint.setAlpha(150);
+    colors.setColor(QPalette::WindowText, isFault ? colors.color(QPalette::WindowText) : hint);
+    notice->setPalette(colors);
     notice->setText(text);
     notice->setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, notice->sizeHint(), rect()));
     notice->raise();

@@ -347,6 +347,15 @@ private slots:
             QCOMPARE(rows(*model), expected);
         }
         QCOMPARE(model->pathname(), folder);
+
+        // With the mark of encryption in the entry's two headers.
+        QByteArray locked = testing::readFile(folder + "x.zip");
+        locked[6] = locked[6] | 1;
+        const int listing = locked.indexOf("PK\1\2") + 8;
+        locked[listing] = locked[listing] | 1;
+        testing::writeFile(folder + "x.zip", locked);
+        QVERIFY(!model->isEncrypted() && model->openFolder(folder + "x.zip"));
+        QVERIFY(model->isEncrypted() && !model->isUnreadable());
     }
 
     void loadsWhileFilesChurn()
