@@ -146,7 +146,7 @@ void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
-void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
+void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
