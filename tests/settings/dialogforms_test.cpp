@@ -41,6 +41,8 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/search/similar/dlgsimilar.h"
+#include "tools/search/similar/dlgsimilarresult.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
@@ -306,6 +308,12 @@ private slots:
             DBCleanOptions options;
             DlgDBClean::exec(nullptr, options);
         };
+        const auto alike = [this] {
+            SimilarFiles group;
+            for (const char *name : { "old.png", "new.png" })
+                group.append(std::make_shared<SimilarFileEntry>(folder.filePath(name), 1000, 0));
+            DlgSimilarResult(nullptr).execFor({ group }, SimilarImageContent);
+        };
         LoadOptions *options = LoadOptions::instance();
         const QPair<const char *, Opener> dialogs[] = {
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
@@ -361,6 +369,8 @@ private slots:
                 } },
             { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
+            { "alike", alike },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },

@@ -25,7 +25,7 @@ bool isHiddenCommand(const QByteArray &name)
     static const QSet<QByteArray> hidden = { // filter plug-ins and the paint editor
         "cmd_8bf", "cmd_paint",
         // search, comparison
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare",
+        "cmd_search", "cmd_tagPhoto", "cmd_compare",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
