@@ -31,18 +31,17 @@ SimilarFile SimilarEntryModel::entry(const QModelIndex &index) const
     return index.isValid() ? groups.value(index.row()).value(index.column()) : SimilarFile();
 }
 
-SimilarFiles SimilarEntryModel::others(const SimilarFile &file) const
+SimilarFile SimilarEntryModel::copyOf(const SimilarFile &file) const
 {
-    SimilarFiles list;
     for (const SimilarFiles &group : groups) {
         if (!group.contains(file))
             continue;
         for (const SimilarFile &other : group) {
-            if (other != file && !list.contains(other))
-                list.append(other);
+            if (other != file && other->isUnchanged())
+                return other;
         }
     }
-    return list;
+    return nullptr;
 }
 
 QModelIndex SimilarEntryModel::index(int row, int column, const QModelIndex &parent) const
