@@ -177,14 +177,15 @@ void SimilarEntryModel::useAsReference(const QModelIndex &index)
 QImage SimilarEntryModel::preview(const QModelIndex &index)
 {
     const SimilarFile file = entry(index);
-    if (!file || file->previewDone)
+    if (!file || file->previewRequested)
         return file ? file->preview : QImage();
-    file->previewDone = true;
+    file->previewRequested = true;
     loaders.start([this, file] {
         const QImage image = ZOV::thumbnailImage(file->path, previewSide, previewSide, loadParams, nullptr);
         QMetaObject::invokeMethod(this, [this, file, image] {
             file->preview = image;
-            for (int row = 0; !image.isNull() && row < groups.size(); ++row) {
+            file->previewDone = true;
+            for (int row = 0; row < groups.size(); ++row) {
                 if (groups[row].contains(file))
                     updateRow(row);
             }
@@ -217,7 +218,7 @@ void SimilarEntryDelegate::paint(
     const QImage preview = model->preview(index);
     if (!preview.isNull()) {
         style->drawItemPixmap(painter, place, Qt::AlignCenter, QPixmap::fromImage(preview));
-    } else {
+    } else if (file->previewDone) {
         if (file->icon.isNull())
             file->icon = icons.icon(QFileInfo(file->path));
         file->icon.paint(painter, place);
