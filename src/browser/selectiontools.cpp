@@ -27,7 +27,9 @@
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -247,6 +249,23 @@ void SelectionTools::setWallpaper()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::importFiles()
+{
+    const QPointer<DlgImport> dialog = new DlgImport(parts.window);
+    dialog->execImport();
+    delete dialog;
+}
+
+void SelectionTools::exportPicture()
+{
+    const QString file = committedSelection().filePaths(SelectionSource::Selected).value(0);
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgExport> dialog = new DlgExport(parts.window);
+    dialog->init(file, Bitmap());
+    delete dialog;
 }
 
 void SelectionTools::listFiles()

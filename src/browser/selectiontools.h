@@ -37,7 +37,9 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void exportPicture();
     void listFiles();
+    void importFiles();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 

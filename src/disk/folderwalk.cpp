@@ -50,6 +50,8 @@ void FolderWalk::arrange(Entries &entries) const
         const int order = a.name.compare(b.name, Qt::CaseInsensitive);
         return order ? order < 0 : a.name < b.name;
     });
+    if (order)
+        std::stable_sort(entries.begin(), entries.end(), order);
 }
 
 void FolderWalk::readSubfolders(const QString &folder, const Entries &entries, const Visitor &visit)

@@ -17,6 +17,7 @@
 #include "tools/share/dlgftp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 
 void AbstractViewWindow::onEnhance()
@@ -171,7 +172,7 @@ void AbstractViewWindow::onPrintSelection()
 
 void AbstractViewWindow::onExport()
 {
-    NOT_BUILT("exporting");
+    imageSaver->exportImage();
 }
 
 void AbstractViewWindow::onConvert()
