@@ -131,7 +131,7 @@ void AbstractViewWindow::onOldCamera()
 
 void AbstractViewWindow::onDraw()
 {
-    NOT_BUILT("the paint editor");
+    imageEdits->draw();
 }
 
 void AbstractViewWindow::onEditPalette()

@@ -40,6 +40,8 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
@@ -208,6 +210,15 @@ static void adjustPicture(EditDialog *dialog)
     dialog->exec(edit);
 }
 
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
+}
+
 static Opener adjustment(Adjustment adjustment)
 {
     return [=] { adjustPicture(createAdjustmentDialog(nullptr, adjustment)); };
@@ -361,6 +372,10 @@ private slots:
             { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
             { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

@@ -24,8 +24,8 @@ bool isHiddenCommand(const QByteArray &name)
     // Take a command off this list together with the NOT_BUILT of its slot.
     static const QSet<QByteArray> hidden = { // creation tools
         "cmd_videoGallery",
-        // filter plug-ins and the paint editor
-        "cmd_8bf", "cmd_paint",
+        // filter plug-ins
+        "cmd_8bf",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
