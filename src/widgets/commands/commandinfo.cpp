@@ -27,7 +27,7 @@ bool isHiddenCommand(const QByteArray &name)
         // filter plug-ins
         "cmd_8bf",
         // search, comparison, slideshows
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
+        "cmd_search", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
