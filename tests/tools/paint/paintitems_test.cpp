@@ -126,7 +126,7 @@ private slots:
                 const QImage image = painted(callout);
                 QCOMPARE(image.pixel(100, 80), inside);
                 QVERIFY(QRect(18, 18, 164, 164).contains(paintedArea(image)));
-                QVERIFY(paintedArea(image).width() > 140 && paintedArea(image).height() > 140);
+                QVERIFY2(paintedArea(image).width() > 140 && paintedArea(image).height() > 140, qPrintable(file));
             }
         }
     }
