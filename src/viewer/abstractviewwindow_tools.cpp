@@ -15,6 +15,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 #include "views/picture/mybitmapview.h"
@@ -205,7 +206,7 @@ void AbstractViewWindow::onStrip()
 
 void AbstractViewWindow::onSlideshow()
 {
-    NOT_BUILT("the slideshow editor");
+    (new DlgSlideshow(this))->execForFiles({});
 }
 
 void AbstractViewWindow::onWallpaper()
