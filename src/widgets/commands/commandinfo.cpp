@@ -22,8 +22,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // filter plug-ins and the paint editor
-        "cmd_8bf", "cmd_paint",
+    static const QSet<QByteArray> hidden = { // the paint editor
+        "cmd_paint",
         // search, comparison
         "cmd_search", "cmd_tagPhoto", "cmd_compare",
         // import, export, sharing
