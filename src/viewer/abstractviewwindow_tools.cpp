@@ -9,6 +9,7 @@
 #include "tools/adjust/dlgresize.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/create/dlgcontactsheet.h"
 #include "tools/create/dlgstrip.h"
 #include "tools/create/dlgwallpaper.h"
@@ -72,7 +73,7 @@ void AbstractViewWindow::onUserFilter()
 
 void AbstractViewWindow::onAdobePlugin()
 {
-    NOT_BUILT("filter plug-ins");
+    imageEdits->adjust(new DlgAdobePlugin(this));
 }
 
 void AbstractViewWindow::onRemoveBg()

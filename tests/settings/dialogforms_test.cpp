@@ -22,6 +22,8 @@
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeconfigure.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/create/dlgbanner.h"
@@ -401,6 +403,8 @@ private slots:
             { "canvas", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Canvas)); } },
             { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
             { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
+            { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
+            { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
             { "drawline", drawing("tbAddLine") },
             { "drawtext", drawing("tbAddText") },

@@ -22,9 +22,7 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // filter plug-ins
-        "cmd_8bf",
-        // search, comparison
+    static const QSet<QByteArray> hidden = { // search, comparison
         "cmd_search", "cmd_tagPhoto", "cmd_compare",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
