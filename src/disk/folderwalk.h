@@ -22,7 +22,7 @@ public:
     bool recursive = true;
     bool parentsLast = false; // else a folder comes before its subfolders
     bool sorted = true;       // else as the disk has them
-    // By name, ignoring case, unless it is given.
+    // By name, as the browser sorts, unless it is given.
     std::function<bool(const platform::FolderEntry &one, const platform::FolderEntry &other)> order;
     Hidden hidden = LeaveOut;
 
