@@ -145,7 +145,7 @@ void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
-void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
+void BrowserWindow::onSearch() { parts.tools->searchFiles(); }
 void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }

@@ -25,12 +25,14 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
+#include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
 
@@ -257,4 +259,31 @@ void SelectionTools::listFiles()
         delete dialog;
         return false;
     });
+}
+
+QString SelectionTools::operationFolder() const
+{
+    const QString shown = parts.files->pathname();
+    return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
+}
+
+void SelectionTools::searchFiles(const QString &name, const QString &folder)
+{
+    auto *dialog = parts.window->findChild<DlgSearch *>();
+    if (!dialog) {
+        dialog = new DlgSearch(parts.window);
+        connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
+            if (!files.isEmpty())
+                parts.files->showFileList(files, ":search");
+            parts.window->activateWindow();
+            parts.files->setFocus(Qt::OtherFocusReason);
+        });
+        dialog->execSearch(operationFolder());
+    }
+    if (!folder.isEmpty())
+        dialog->setFolder(folder);
+    if (!name.isEmpty())
+        dialog->setName(name);
+    dialog->raise();
+    dialog->activateWindow();
 }

@@ -40,6 +40,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
@@ -197,6 +198,17 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\nIPTC:keywords contains [sea]\nformat jpeg\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->exec();
+}
+
 static void adjustPicture(EditDialog *dialog)
 {
     const std::unique_ptr<EditDialog> owner(dialog);
@@ -341,6 +353,7 @@ private slots:
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "search", searchFiles },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
