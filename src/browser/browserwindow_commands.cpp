@@ -150,7 +150,7 @@ void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
-void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
+void BrowserWindow::onTagPhoto() { parts.tools->nameFaces(); }
 void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

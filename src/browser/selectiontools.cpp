@@ -25,6 +25,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
@@ -259,6 +260,13 @@ void SelectionTools::listFiles()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::nameFaces()
+{
+    const QPointer<DlgTagPhoto> dialog = new DlgTagPhoto(parts.window);
+    dialog->execFor(committedSelection());
+    delete dialog;
 }
 
 QString SelectionTools::operationFolder() const

@@ -40,6 +40,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
@@ -206,6 +207,7 @@ static void searchFiles()
         "category contains [3 7 ]\nXMP:null4  rating less_than 2\nIPTC:keywords contains [sea]\nformat jpeg\n");
     auto *dialog = new DlgSearch;
     dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
     dialog->exec();
 }
 
@@ -354,6 +356,7 @@ private slots:
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
             { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },

@@ -75,14 +75,15 @@ private slots:
         const QByteArrayList tags{ "-overwrite_original", "-m", "-Comment=file comment", "-Make=Maker", "-Model=X10",
             "-Artist=M\u00fcller", "-Software=soft", "-UserComment=user words", "-ModifyDate=2021:03:05 10:00:00",
             "-DateTimeOriginal=2021:03:04 10:00:00", "-EXIF:CreateDate=2021:03:03 10:00:00", "-ISO=200",
-            "-FocalLength=35", "-FNumber=2.8", "-ExposureTime=1/60", "-Flash#=9", "-IPTC:Caption-Abstract=caption",
+            "-FocalLength=35", "-FNumber=2.8", "-ExposureTime=1/60", "-EXIF:Flash#=9", "-IPTC:Caption-Abstract=caption",
             "-IPTC:Writer-Editor=writer", "-IPTC:Headline=headline", "-IPTC:SpecialInstructions=special",
             "-IPTC:Keywords=beach", "-IPTC:Keywords=red car", "-IPTC:Category=CAT",
             "-IPTC:SupplementalCategories=extra", "-IPTC:CopyrightNotice=copyright", "-IPTC:By-line=byline",
             "-IPTC:By-lineTitle=title", "-IPTC:Credit=credit", "-IPTC:Source=source", "-IPTC:EditStatus=status",
-            "-IPTC:Urgency=5", "-IPTC:ObjectCycle=a", "-IPTC:FixtureIdentifier=job", "-IPTC:OriginatingProgram=program",
-            "-IPTC:ObjectName=name", "-IPTC:DateCreated=2021:03:02", "-IPTC:ReleaseDate=2021:03:01", "-IPTC:City=Lyon",
-            "-IPTC:Sub-location=harbour", "-IPTC:Province-State=state", "-IPTC:Country-PrimaryLocationName=France",
+            "-IPTC:Urgency=5", "-IPTC:ObjectCycle#=a", "-IPTC:FixtureIdentifier=job",
+            "-IPTC:OriginatingProgram=program", "-IPTC:ObjectName=name", "-IPTC:DateCreated=2021:03:02",
+            "-IPTC:ReleaseDate=2021:03:01", "-IPTC:City=Lyon", "-IPTC:Sub-location=harbour",
+            "-IPTC:Province-State=state", "-IPTC:Country-PrimaryLocationName=France",
             "-IPTC:Country-PrimaryLocationCode=FRA", "-IPTC:OriginalTransmissionReference=reference",
             "-IPTC:Contact=contact", "-IPTC:ContentLocationName=place" };
         ExifTool::instance()->run(root + "sea.jpg", tags);
@@ -152,7 +153,8 @@ private slots:
         expect("pathname2 contains [a_b]", "a_b/Lake [2020].png, a_b/deep/sea 2.png");
         expect("pathname2 is [" + root + "aXb]", "aXb/pond.bmp");
         expect("pathname2 is_any_of [deep; pond]", "a_b/deep/sea 2.png");
-        expect("filesize less_than 1 kb", search({}, { "filesize less_than 1 kb" }));
+        const QString size = QString::number(QFileInfo(root + "aXb/pond.bmp").size());
+        expect("filesize equal_to " + size + " b", "aXb/pond.bmp");
         expect("filedate_modified less_than_or_equal 2020.05.06-00:00:00", "a_b/Lake [2020].png");
         expect("filedate_created less_than_or_equal 2020.05.06-00:00:00", "");
         expect("filedate_accessed less_than_or_equal 2020.05.06-00:00:00", "");
@@ -174,8 +176,8 @@ private slots:
         QCOMPARE(found(mixed, true), "");
         QCOMPARE(found(mixed, false), "a_b/deep/sea 2.png, sea.jpg");
         QCOMPARE(found({ "rating greater_than 2", "EXIF:model is [X10]" }, true), "sea.jpg");
-        QCOMPARE(found({ "category contains []" }), "a_b/Lake [2020].png, a_b/deep/sea 2.png, aXb/pond.bmp");
-        QCOMPARE(found({ "category does_not_contain [3 ]", "width less_than 20" }), "a_b/deep/sea 2.png, aXb/pond.bmp");
+        QCOMPARE(found({ "category contains []" }), "aXb/pond.bmp, a_b/Lake [2020].png, a_b/deep/sea 2.png");
+        QCOMPARE(found({ "category does_not_contain [3 ]", "width less_than 20" }), "aXb/pond.bmp, a_b/deep/sea 2.png");
         // What is typed stays a value.
         QCOMPARE(found({ "pathname2 is [' OR 1=1 --]" }), "");
         QCOMPARE(found({ "pathname2 contains [%]" }), "");
@@ -199,7 +201,7 @@ private slots:
         add("^LAKE", "rsc", "", "");
         add("*[12].*", "s", "a_b/deep/sea 2.png", "a_b/deep/sea 2.png");
         add("*[2020*", "s", "a_b/Lake [2020].png", "a_b/Lake [2020].png");
-        add("*b*", "n", "a_b, aXb, z.jpg.bak", "");
+        add("*b*", "n", "aXb, a_b, z.jpg.bak", "");
     }
 
     void findsNames()
