@@ -26,6 +26,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/search/faces/dlgtagphoto.h"
+#include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
@@ -294,4 +295,14 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         dialog->setName(name);
     dialog->raise();
     dialog->activateWindow();
+}
+
+void SelectionTools::findSimilarFiles()
+{
+    editFiles([this](const SelectionSource &) {
+        const QPointer<DlgSimilar> dialog = new DlgSimilar(parts.window);
+        const bool found = dialog->execFor(operationFolder());
+        delete dialog;
+        return found;
+    });
 }

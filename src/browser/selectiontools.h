@@ -38,6 +38,7 @@ public:
     void joinPictures();
     void setWallpaper();
     void listFiles();
+    void findSimilarFiles();
     void nameFaces();
     // Without a folder, in the one that is shown.
     void searchFiles(const QString &name = QString(), const QString &folder = QString());

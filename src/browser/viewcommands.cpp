@@ -1,5 +1,6 @@
 #include "browser/viewcommands.h"
 
+#include "browser/browserdocks.h"
 #include "browser/browserlayout.h"
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
@@ -14,6 +15,7 @@
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QDockWidget>
 #include <QScopedValueRollback>
 #include <QSlider>
 
@@ -130,6 +132,16 @@ void ViewCommands::setShowHidden(bool show)
         return;
     parts.files->updateHiddenFiles();
     parts.folders->setShowHiddenFolder(show);
+}
+
+void ViewCommands::newFolder()
+{
+    if (parts.files->model()->mode() != ItemModel::SubfoldersMode)
+        return parts.files->newFolder();
+    // The list shows no folders then: the tree takes the name.
+    parts.docks->dock(BrowserDocks::Folders)->show();
+    parts.docks->dock(BrowserDocks::Folders)->raise();
+    parts.folders->newFolderAtCurrent();
 }
 
 void ViewCommands::toggleSubfolders()
