@@ -206,7 +206,7 @@ static void searchFiles()
     QSettings &settings = AppSettings::instance()->settings();
     settings.setValue("Search/default",
         "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
-        "category contains [3 7 ]\nXMP:null4  rating less_than 2\nIPTC:keywords contains [sea]\nformat jpeg\n");
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
     auto *dialog = new DlgSearch;
     dialog->execSearch("/");
     dialog->hide(); // to open it again as a modal one

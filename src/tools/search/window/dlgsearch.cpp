@@ -16,8 +16,11 @@
 
 enum Page { CriteriaPage, ResultPage };
 
+// A window like any other, so that it doesn't lie on what it has found.
 DlgSearch::DlgSearch(QWidget *parent)
-    : QDialog(parent)
+    : QDialog(parent,
+        Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMinMaxButtonsHint
+            | Qt::WindowCloseButtonHint)
     , ui(std::make_unique<Ui::DlgSearchClass>())
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -178,8 +181,16 @@ void DlgSearch::applyCriteriaText(const QString &text, bool onlyConditions)
 SearchField *DlgSearch::addFieldRow(const QString &key)
 {
     SearchField *field = createSearchField(key, rows->parentWidget());
-    if (field)
-        connect(field, &QObject::destroyed, this, &DlgSearch::updateButtons, Qt::QueuedConnection);
+    if (!field)
+        return nullptr;
+    connect(field, &QObject::destroyed, this, &DlgSearch::updateButtons, Qt::QueuedConnection);
+    QWidget *previous = ui->scrollArea;
+    for (const SearchField *row : fields()) {
+        for (QWidget *control : row->controls()) {
+            setTabOrder(previous, control);
+            previous = control;
+        }
+    }
     return field;
 }
 
@@ -215,7 +226,7 @@ void DlgSearch::onAdd()
     updateButtons();
     if (!field)
         return;
-    field->setFocus();
+    field->focusEditor();
     rows->activate();
     ui->scrollArea->ensureWidgetVisible(field);
 }

@@ -60,8 +60,16 @@ void SearchField::onDelete()
 void SearchField::addToLayout(QWidget *widget)
 {
     row->addWidget(widget);
-    if (!focusProxy() && widget != link && !qobject_cast<QLabel *>(widget))
-        setFocusProxy(widget);
+    if (widget->focusPolicy() != Qt::NoFocus)
+        widgets.append(widget);
+}
+
+void SearchField::focusEditor()
+{
+    const auto editor = std::find_if(
+        widgets.begin(), widgets.end(), [](const QWidget *widget) { return !qobject_cast<const QLabel *>(widget); });
+    if (editor != widgets.end())
+        (*editor)->setFocus();
 }
 
 void SearchField::endLayout()
@@ -156,6 +164,8 @@ public:
         model->checkParents = false;
         setModel(model);
         setTreeView();
+        setMinimumContentsLength(16);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
         view()->setEditTriggers(QAbstractItemView::NoEditTriggers);
         view()->setDragEnabled(false);
         static_cast<QTreeView *>(view())->expandAll();
@@ -211,7 +221,6 @@ public:
             { QT_TRANSLATE_NOOP("SearchDlg", "does not contain"), SearchContainsNot },
             { QT_TRANSLATE_NOOP("SearchDlg", "is"), SearchIs } });
         addToLayout(combo);
-        endLayout();
     }
 
     void setFromItem() override

@@ -19,6 +19,9 @@ public:
     // Between the widgets and the condition, which is only brought up to date when it is needed.
     virtual void setFromItem() = 0;
     virtual void storeToItem() = 0;
+    // From left to right. With the operator.
+    const QVector<QWidget *> &controls() const { return widgets; }
+    void focusEditor();
 
 protected:
     struct Choice {
@@ -42,6 +45,7 @@ private slots:
 
 private:
     QVector<int> operators; // by the link's choices
+    QVector<QWidget *> widgets;
     QHBoxLayout *row;
 };
 
