@@ -37,6 +37,8 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void makeSlideshow();
+    void makeVideoGalleries();
     void listFiles();
     void findSimilarFiles();
     void nameFaces();
