@@ -133,7 +133,7 @@ void AbstractViewWindow::onOldCamera()
 
 void AbstractViewWindow::onDraw()
 {
-    NOT_BUILT("the paint editor");
+    imageEdits->draw();
 }
 
 void AbstractViewWindow::onEditPalette()

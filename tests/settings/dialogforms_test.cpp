@@ -43,6 +43,8 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
@@ -238,6 +240,15 @@ static void adjustPicture(EditDialog *dialog)
     dialog->exec(edit);
 }
 
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
+}
+
 static Opener adjustment(Adjustment adjustment)
 {
     return [=] { adjustPicture(createAdjustmentDialog(nullptr, adjustment)); };
@@ -411,6 +422,10 @@ private slots:
             { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
             { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

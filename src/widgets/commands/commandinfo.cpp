@@ -22,9 +22,7 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // the paint editor
-        "cmd_paint",
-        // comparison
+    static const QSet<QByteArray> hidden = { // comparison
         "cmd_compare",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
