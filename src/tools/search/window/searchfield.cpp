@@ -21,7 +21,7 @@
 
 using Row = SearchFieldTableRow;
 
-static constexpr int labelCount = 10;
+static constexpr int ratingCount = 6, labelCount = 10;
 
 SearchField::SearchField(std::unique_ptr<SearchItem> condition)
     : item(std::move(condition))
@@ -477,8 +477,12 @@ static SearchField *newField(int kind, std::unique_ptr<SearchItem> item)
         return newFormatField(std::move(item));
     case Row::Ratio:
         return newRatioField(std::move(item));
-    case Row::Rating:
-        return newMarkField(std::move(item), settings->ratingNames().mid(0, 6), ratingIcon);
+    case Row::Rating: {
+        QStringList names = settings->ratingNames(); // the user's list may be shorter
+        while (names.size() < ratingCount)
+            names.append(QString::number(names.size()));
+        return newMarkField(std::move(item), names.mid(0, ratingCount), ratingIcon);
+    }
     case Row::ColorLabel: {
         QStringList names;
         for (int label = 0; label < labelCount; ++label)
