@@ -33,7 +33,7 @@ bool FolderWalk::read(const QString &folder, const Visitor &visit)
 bool FolderWalk::enter(const QString &folder)
 {
     const QString canonical = QFileInfo(folder).canonicalFilePath();
-    if (entered.contains(canonical))
+    if (entered.contains(canonical) || (!entered.isEmpty() && platform::isSystemTree(canonical)))
         return false;
     entered.insert(canonical);
     return true;

@@ -22,8 +22,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // search, comparison
-        "cmd_search", "cmd_tagPhoto", "cmd_compare",
+    static const QSet<QByteArray> hidden = { // comparison
+        "cmd_compare",
         // import, export, sharing
         "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
