@@ -43,14 +43,20 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -204,6 +210,18 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
+    dialog->exec();
+}
+
 static void runSlideshowDialog()
 {
     const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
@@ -222,6 +240,15 @@ static void adjustPicture(EditDialog *dialog)
     view.setBitmap(QString("/photo.jpg"), Bitmap(600, 400, ZOV_RGB), ZovFileInfo());
     BitmapViewProcess edit(&view, &stack);
     dialog->exec(edit);
+}
+
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
 }
 
 static Opener adjustment(Adjustment adjustment)
@@ -371,8 +398,12 @@ private slots:
                 } },
             { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "import", [] { DlgImport(nullptr).execImport(); } },
+            { "export", [this] { DlgExport(nullptr).init(folder.filePath("old.png"), Bitmap()); } },
             { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
             { "alike", alike },
+            { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
@@ -395,6 +426,10 @@ private slots:
             { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
             { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

@@ -22,12 +22,10 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // the paint editor
-        "cmd_paint",
-        // search, comparison
-        "cmd_search", "cmd_tagPhoto", "cmd_compare",
+    static const QSet<QByteArray> hidden = { // comparison
+        "cmd_compare",
         // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
+        "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };
