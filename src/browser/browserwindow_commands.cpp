@@ -153,4 +153,4 @@ void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
 void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
-void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }
+void BrowserWindow::onWebUpload() { parts.tools->uploadToWeb(); }

@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/product.h"
 #include "platform/components.h"
 
 #include <QSet>
@@ -28,12 +29,16 @@ bool isHiddenCommand(const QByteArray &name)
         "cmd_8bf", "cmd_paint",
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
-        // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
+        // import, export
+        "cmd_export", "cmd_import",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
+    if (name == "cmd_webUpload")
+        return !product::hasImageHost();
+    if (name == "cmd_plugins")
+        return product::address(product::AddonServer).isEmpty();
     return hidden.contains(name);
 }
