@@ -17,7 +17,7 @@ DlgPlugins::DlgPlugins(QWidget *parent)
 {
     ui->setupUi(this);
     abortButton = ui->buttonBox->addButton(tr("Abort"), QDialogButtonBox::ActionRole);
-    abortButton->hide();
+    offerAbort(false);
     connect(abortButton, &QPushButton::clicked, this, [this] { install->abort(); });
     connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &DlgPlugins::reject);
 }
@@ -31,6 +31,15 @@ void DlgPlugins::execDialog()
     downloadCatalogue();
     exec();
     saveDialogState(helper);
+}
+
+void DlgPlugins::offerAbort(bool installing)
+{
+    QPushButton *const cancelButton = ui->buttonBox->button(QDialogButtonBox::Cancel);
+    abortButton->setVisible(installing);
+    cancelButton->setVisible(!installing);
+    // The Tab key would end at the hidden one.
+    ui->buttonBox->setFocusProxy(installing ? abortButton : cancelButton);
 }
 
 QString DlgPlugins::folderOf(const AddOnEntry &entry)
@@ -85,8 +94,7 @@ void DlgPlugins::checkDownloads()
 {
     if (install)
         return;
-    abortButton->setVisible(!queue.isEmpty());
-    ui->buttonBox->button(QDialogButtonBox::Cancel)->setVisible(queue.isEmpty());
+    offerAbort(!queue.isEmpty());
     if (queue.isEmpty())
         return;
     CustomTreeWidgetItem *row = queue.takeFirst();

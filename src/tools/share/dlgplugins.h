@@ -33,6 +33,7 @@ private:
     void fillTree(QTreeWidget *tree, const QVector<AddOnEntry> &entries);
     void onDownloadRequested(CustomTreeWidgetItem *row);
     void checkDownloads();
+    void offerAbort(bool installing);
     void onFinished(CustomTreeWidgetItem *row, bool downloaded, const QString &reason);
 
     std::unique_ptr<Ui::DlgPluginsClass> ui;
