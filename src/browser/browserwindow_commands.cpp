@@ -42,7 +42,7 @@ void BrowserWindow::onCopyFileTo() { parts.fileCommands->copyTo(); }
 void BrowserWindow::onMoveFileTo() { parts.fileCommands->moveTo(); }
 void BrowserWindow::onDeleteFile() { parts.fileCommands->deleteSelectedItems(AppSettings::instance()->useRecycleBin); }
 void BrowserWindow::onRename() { parts.fileCommands->renameFocused(); }
-void BrowserWindow::onNewFolder() { parts.files->newFolder(); }
+void BrowserWindow::onNewFolder() { parts.viewCommands->newFolder(); }
 void BrowserWindow::onRefresh() { parts.fileCommands->refresh(); }
 void BrowserWindow::onRebuildThumb() { parts.files->rebuildSelectedThumbnails(); }
 void BrowserWindow::onAddToFavorites() { parts.fileCommands->addToFavorites(); }
@@ -146,11 +146,11 @@ void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
-void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
-void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
+void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
+void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
-void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
+void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { parts.tools->uploadToWeb(); }

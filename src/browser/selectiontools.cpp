@@ -17,6 +17,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "tools/create/dlgsplit.h"
 #include "tools/create/dlgstrip.h"
+#include "tools/create/dlgvideogallery.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/files/dlgeditgps.h"
@@ -25,13 +26,16 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/search/similar/dlgsimilar.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
 #include "tools/share/dlgupload.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
+#include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
 
@@ -261,6 +265,20 @@ void SelectionTools::setWallpaper()
     });
 }
 
+void SelectionTools::makeSlideshow()
+{
+    (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(SelectionSource::Selected));
+}
+
+void SelectionTools::makeVideoGalleries()
+{
+    const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
+    connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
+        qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
+    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
+}
+
 void SelectionTools::listFiles()
 {
     editFiles([this](const SelectionSource &files) {
@@ -268,5 +286,21 @@ void SelectionTools::listFiles()
         dialog->execFor(files);
         delete dialog;
         return false;
+    });
+}
+
+QString SelectionTools::operationFolder() const
+{
+    const QString shown = parts.files->pathname();
+    return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
+}
+
+void SelectionTools::findSimilarFiles()
+{
+    editFiles([this](const SelectionSource &) {
+        const QPointer<DlgSimilar> dialog = new DlgSimilar(parts.window);
+        const bool found = dialog->execFor(operationFolder());
+        delete dialog;
+        return found;
     });
 }

@@ -23,12 +23,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_videoGallery",
-        // filter plug-ins and the paint editor
-        "cmd_8bf", "cmd_paint",
-        // search, comparison, slideshows
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
+    static const QSet<QByteArray> hidden = { // search, comparison
+        "cmd_search", "cmd_tagPhoto", "cmd_compare",
         // import, export
         "cmd_export", "cmd_import",
         // capture, scanning, printing
