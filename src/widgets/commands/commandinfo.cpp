@@ -23,10 +23,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // search, comparison
-        "cmd_search", "cmd_tagPhoto", "cmd_compare",
-        // import, export
-        "cmd_export", "cmd_import",
+    static const QSet<QByteArray> hidden = { // comparison
+        "cmd_compare",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };
