@@ -2,6 +2,8 @@
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
 #include "app/about/aboutwindow.h"
 #include "app/dlgnew.h"
+#include "companions/associate/dlgfileassociation.h"
+#include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -52,9 +54,11 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
-#include "tools/transfer/dlgexport.h"
+#include "tools/share/dlgplugins.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
@@ -361,6 +365,10 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
+            { "upload", [] { DlgUpload(nullptr).execFor("/photo.jpg"); } },
+            { "addons", plain<DlgPlugins>() },
+            { "associate", plain<DlgFileAssociation>() },
+            { "crash", [] { Faultnote(CrashDetails()).exec(); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
