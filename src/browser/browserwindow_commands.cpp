@@ -144,7 +144,7 @@ void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
-void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
+void BrowserWindow::onPrint() { parts.tools->printPictures(); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
 void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }

@@ -25,6 +25,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/print/dlgprint.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
 #include "tools/transfer/dlgfilelisting.h"
@@ -247,6 +248,11 @@ void SelectionTools::setWallpaper()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::printPictures()
+{
+    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
 }
 
 void SelectionTools::listFiles()

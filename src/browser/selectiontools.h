@@ -38,6 +38,7 @@ public:
     void joinPictures();
     void setWallpaper();
     void listFiles();
+    void printPictures();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 

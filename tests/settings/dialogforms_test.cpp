@@ -1,6 +1,8 @@
 // Opens every dialog, turns to each of its pages and measures what a user would see there.
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
 #include "app/about/aboutwindow.h"
+#include "app/capture/capture.h"
+#include "app/capture/dlgcapture.h"
 #include "app/dlgnew.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
@@ -13,6 +15,8 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/acquire/dlgacquireinto.h"
+#include "tools/acquire/twainex.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgfilterpanel.h"
@@ -40,6 +44,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/print/dlgprint.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
@@ -216,7 +221,7 @@ static Opener adjustment(Adjustment adjustment)
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir folder, scannerDrivers;
     QStringList faults;
     int pagesSeen = 0;
 
@@ -271,6 +276,8 @@ private slots:
     {
         testing::startImageLibrary();
         startWithDefaults();
+        QVERIFY(testing::writeFile(scannerDrivers.filePath("dll.conf"), "test\n"));
+        qputenv("SANE_CONFIG_DIR", scannerDrivers.path().toLocal8Bit());
         QImage photo(600, 400, QImage::Format_RGB32);
         photo.fill(Qt::darkCyan);
         QVERIFY(photo.save(folder.filePath("old.png")) && photo.copy(0, 0, 300, 400).save(folder.filePath("new.png")));
@@ -341,7 +348,18 @@ private slots:
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
-            { "capture", capturePage },
+            { "webpage", capturePage },
+            { "capture",
+                [] {
+                    CaptureSettings settings;
+                    DlgCapture::exec(nullptr, settings);
+                } },
+            { "print",
+                [this] {
+                    DlgPrint::execForFiles(nullptr, { folder.filePath("old.png"), "/gone.png" });
+                } },
+            { "scan", [] { TwainEx(nullptr, nullptr).scan(); } },
+            { "scanfiles", [] { DlgAcquireInto(nullptr).exec(); } },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

@@ -29,9 +29,7 @@ bool isHiddenCommand(const QByteArray &name)
         // search, comparison, slideshows
         "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
         // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
-        // capture, scanning, printing
-        "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
+        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins"
     };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
