@@ -3,12 +3,15 @@
 #include "browser/browserwindow.h"
 #include "browser/commandstate.h"
 #include "browser/filecommands.h"
+#include "browser/selectiontools.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/clipboard.h"
+#include "platform/lastslash.h"
 #include "platform/shell.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
@@ -125,11 +128,11 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
         parts.files->setPathname(path);
         parts.files->setRecursive(ItemModel::SubfoldersMode);
     });
-    add(BrowserWindow::tr("Search..."), [=] { parts.window->onSearch(); })->setVisible(!isHiddenCommand("cmd_search"));
+    add(BrowserWindow::tr("Search..."), [=] { parts.tools->searchFiles(QString(), path); });
     add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });
     menu->addSeparator();
     add(BrowserWindow::tr("Start slideshow"), [=] {
-        parts.window->onSlideshow();
+        DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path));
     })->setVisible(!isHiddenCommand("cmd_slideshow"));
     add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
     add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });

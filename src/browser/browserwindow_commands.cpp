@@ -42,7 +42,7 @@ void BrowserWindow::onCopyFileTo() { parts.fileCommands->copyTo(); }
 void BrowserWindow::onMoveFileTo() { parts.fileCommands->moveTo(); }
 void BrowserWindow::onDeleteFile() { parts.fileCommands->deleteSelectedItems(AppSettings::instance()->useRecycleBin); }
 void BrowserWindow::onRename() { parts.fileCommands->renameFocused(); }
-void BrowserWindow::onNewFolder() { parts.files->newFolder(); }
+void BrowserWindow::onNewFolder() { parts.viewCommands->newFolder(); }
 void BrowserWindow::onRefresh() { parts.fileCommands->refresh(); }
 void BrowserWindow::onRebuildThumb() { parts.files->rebuildSelectedThumbnails(); }
 void BrowserWindow::onAddToFavorites() { parts.fileCommands->addToFavorites(); }
@@ -139,18 +139,18 @@ void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
 void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
 void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
-void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
+void BrowserWindow::onExport() { parts.tools->exportPicture(); }
 void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
-void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
+void BrowserWindow::onImport() { parts.tools->importFiles(); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { parts.tools->printPictures(); }
-void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
-void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
-void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
+void BrowserWindow::onSearch() { parts.tools->searchFiles(); }
+void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
+void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
-void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
-void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
+void BrowserWindow::onTagPhoto() { parts.tools->nameFaces(); }
+void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

@@ -17,6 +17,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "tools/create/dlgsplit.h"
 #include "tools/create/dlgstrip.h"
+#include "tools/create/dlgvideogallery.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/files/dlgeditgps.h"
@@ -26,12 +27,19 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
 #include "tools/print/dlgprint.h"
+#include "tools/search/faces/dlgtagphoto.h"
+#include "tools/search/similar/dlgsimilar.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
+#include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
 
@@ -255,6 +263,37 @@ void SelectionTools::printPictures()
     DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
 }
 
+void SelectionTools::importFiles()
+{
+    const QPointer<DlgImport> dialog = new DlgImport(parts.window);
+    dialog->execImport();
+    delete dialog;
+}
+
+void SelectionTools::exportPicture()
+{
+    const QString file = committedSelection().filePaths(SelectionSource::Selected).value(0);
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgExport> dialog = new DlgExport(parts.window);
+    dialog->init(file, Bitmap());
+    delete dialog;
+}
+
+void SelectionTools::makeSlideshow()
+{
+    (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(SelectionSource::Selected));
+}
+
+void SelectionTools::makeVideoGalleries()
+{
+    const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
+    connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
+        qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
+    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
+}
+
 void SelectionTools::listFiles()
 {
     editFiles([this](const SelectionSource &files) {
@@ -262,5 +301,49 @@ void SelectionTools::listFiles()
         dialog->execFor(files);
         delete dialog;
         return false;
+    });
+}
+
+void SelectionTools::nameFaces()
+{
+    const QPointer<DlgTagPhoto> dialog = new DlgTagPhoto(parts.window);
+    dialog->execFor(committedSelection());
+    delete dialog;
+}
+
+QString SelectionTools::operationFolder() const
+{
+    const QString shown = parts.files->pathname();
+    return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
+}
+
+void SelectionTools::searchFiles(const QString &name, const QString &folder)
+{
+    auto *dialog = parts.window->findChild<DlgSearch *>();
+    if (!dialog) {
+        dialog = new DlgSearch(parts.window);
+        connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
+            if (!files.isEmpty())
+                parts.files->showFileList(files, ":search");
+            parts.window->activateWindow();
+            parts.files->setFocus(Qt::OtherFocusReason);
+        });
+        dialog->execSearch(operationFolder());
+    }
+    if (!folder.isEmpty())
+        dialog->setFolder(folder);
+    if (!name.isEmpty())
+        dialog->setName(name);
+    dialog->raise();
+    dialog->activateWindow();
+}
+
+void SelectionTools::findSimilarFiles()
+{
+    editFiles([this](const SelectionSource &) {
+        const QPointer<DlgSimilar> dialog = new DlgSimilar(parts.window);
+        const bool found = dialog->execFor(operationFolder());
+        delete dialog;
+        return found;
     });
 }

@@ -37,13 +37,23 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void exportPicture();
+    void importFiles();
+    void makeSlideshow();
+    void makeVideoGalleries();
     void listFiles();
     void printPictures();
+    void findSimilarFiles();
+    void nameFaces();
+    // Without a folder, in the one that is shown.
+    void searchFiles(const QString &name = QString(), const QString &folder = QString());
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 
 private:
     SelectionSource committedSelection() const;
+    // The shown folder; for search results and the like, the one that is marked in the tree.
+    QString operationFolder() const;
     void runConvertDialog(const QString &scriptPath = QString());
     // What changes files: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);

@@ -1,10 +1,12 @@
 #include "browser/viewcommands.h"
 
+#include "browser/browserdocks.h"
 #include "browser/browserlayout.h"
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
 #include "browser/commandstate.h"
 #include "browser/mylittletoolbar.h"
+#include "browser/selectiontools.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumbview.h"
@@ -13,6 +15,7 @@
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QDockWidget>
 #include <QScopedValueRollback>
 #include <QSlider>
 
@@ -73,7 +76,7 @@ void ViewCommands::connectQuickFilters()
     };
     connect(model, &ItemModel::filterChanged, this, followModel);
     connect(model, &ItemModel::folderChanged, this, followModel);
-    connect(search, &ToolbarSearch::fullSearch, parts.window, &BrowserWindow::onSearch);
+    connect(search, &ToolbarSearch::fullSearch, this, [this](const QString &text) { parts.tools->searchFiles(text); });
     connect(parts.toolBar, &MyLittleToolBar::ratingChanged, model, &ItemModel::setQuickRatingFilter);
 }
 
@@ -129,6 +132,16 @@ void ViewCommands::setShowHidden(bool show)
         return;
     parts.files->updateHiddenFiles();
     parts.folders->setShowHiddenFolder(show);
+}
+
+void ViewCommands::newFolder()
+{
+    if (parts.files->model()->mode() != ItemModel::SubfoldersMode)
+        return parts.files->newFolder();
+    // The list shows no folders then: the tree takes the name.
+    parts.docks->dock(BrowserDocks::Folders)->show();
+    parts.docks->dock(BrowserDocks::Folders)->raise();
+    parts.folders->newFolderAtCurrent();
 }
 
 void ViewCommands::toggleSubfolders()

@@ -9,6 +9,7 @@
 #include "tools/adjust/dlgresize.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/create/dlgcontactsheet.h"
 #include "tools/create/dlgstrip.h"
 #include "tools/create/dlgwallpaper.h"
@@ -16,8 +17,10 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/print/dlgprint.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 
@@ -73,7 +76,7 @@ void AbstractViewWindow::onUserFilter()
 
 void AbstractViewWindow::onAdobePlugin()
 {
-    NOT_BUILT("filter plug-ins");
+    imageEdits->adjust(new DlgAdobePlugin(this));
 }
 
 void AbstractViewWindow::onRemoveBg()
@@ -133,7 +136,7 @@ void AbstractViewWindow::onOldCamera()
 
 void AbstractViewWindow::onDraw()
 {
-    NOT_BUILT("the paint editor");
+    imageEdits->draw();
 }
 
 void AbstractViewWindow::onEditPalette()
@@ -180,7 +183,7 @@ void AbstractViewWindow::onPrintSelection()
 
 void AbstractViewWindow::onExport()
 {
-    NOT_BUILT("exporting");
+    imageSaver->exportImage();
 }
 
 void AbstractViewWindow::onConvert()
@@ -214,7 +217,7 @@ void AbstractViewWindow::onStrip()
 
 void AbstractViewWindow::onSlideshow()
 {
-    NOT_BUILT("the slideshow editor");
+    (new DlgSlideshow(this))->execForFiles({});
 }
 
 void AbstractViewWindow::onWallpaper()

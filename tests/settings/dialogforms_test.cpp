@@ -26,6 +26,8 @@
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeconfigure.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/create/dlgbanner.h"
@@ -33,6 +35,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "tools/create/dlgsplit.h"
 #include "tools/create/dlgstrip.h"
+#include "tools/create/dlgvideogallery.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/create/dlgwebcapture.h"
 #include "tools/metadata/dlgclean.h"
@@ -44,11 +47,21 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
 #include "tools/print/dlgprint.h"
+#include "tools/search/faces/dlgtagphoto.h"
+#include "tools/search/similar/dlgsimilar.h"
+#include "tools/search/similar/dlgsimilarresult.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
+#include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -202,6 +215,27 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
+    dialog->exec();
+}
+
+static void runSlideshowDialog()
+{
+    const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
+    dialog->execForFiles({});
+    dialog->hide();
+    dialog->exec(); // modal, as the test expects them
+    delete dialog;
+}
+
 static void adjustPicture(EditDialog *dialog)
 {
     const std::unique_ptr<EditDialog> owner(dialog);
@@ -211,6 +245,15 @@ static void adjustPicture(EditDialog *dialog)
     view.setBitmap(QString("/photo.jpg"), Bitmap(600, 400, ZOV_RGB), ZovFileInfo());
     BitmapViewProcess edit(&view, &stack);
     dialog->exec(edit);
+}
+
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
 }
 
 static Opener adjustment(Adjustment adjustment)
@@ -301,6 +344,12 @@ private slots:
             DBCleanOptions options;
             DlgDBClean::exec(nullptr, options);
         };
+        const auto alike = [this] {
+            SimilarFiles group;
+            for (const char *name : { "old.png", "new.png" })
+                group.append(std::make_shared<SimilarFileEntry>(folder.filePath(name), 1000, 0));
+            DlgSimilarResult(nullptr).execFor({ group }, SimilarImageContent);
+        };
         LoadOptions *options = LoadOptions::instance();
         const QPair<const char *, Opener> dialogs[] = {
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
@@ -347,7 +396,21 @@ private slots:
             { "split", [this] { DlgSplit(nullptr).runSplitDialog({ folder.filePath("old.png") }); } },
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
+            { "slideshow", runSlideshowDialog },
+            { "transitions",
+                [] {
+                    QList<int> effects;
+                    int duration = 500;
+                    DlgTransitionEffects(nullptr).execForEffects(effects, duration);
+                } },
+            { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "import", [] { DlgImport(nullptr).execImport(); } },
+            { "export", [this] { DlgExport(nullptr).init(folder.filePath("old.png"), Bitmap()); } },
+            { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
+            { "alike", alike },
+            { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
             { "webpage", capturePage },
             { "capture",
                 [] {
@@ -378,7 +441,13 @@ private slots:
             { "canvas", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Canvas)); } },
             { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
             { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
+            { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
+            { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

@@ -22,14 +22,10 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_videoGallery",
-        // filter plug-ins and the paint editor
-        "cmd_8bf", "cmd_paint",
-        // search, comparison, slideshows
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
+    static const QSet<QByteArray> hidden = { // comparison
+        "cmd_compare",
         // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins"
+        "cmd_webUpload", "cmd_plugins"
     };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
