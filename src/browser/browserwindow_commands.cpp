@@ -153,4 +153,4 @@ void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { parts.tools->nameFaces(); }
 void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
-void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }
+void BrowserWindow::onWebUpload() { parts.tools->uploadToWeb(); }

@@ -32,6 +32,7 @@
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
@@ -102,6 +103,17 @@ void SelectionTools::sendByEmail()
 void SelectionTools::sendByFtp()
 {
     DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
+}
+
+void SelectionTools::uploadToWeb()
+{
+    const ItemSelection selection = committedSelection().selectionWithCount(SelectionSource::Selected);
+    const QString file = selection.count() > 0 ? selection.at(0).localFilePath() : QString();
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgUpload> dialog = new DlgUpload(parts.window);
+    dialog->execFor(file);
+    delete dialog;
 }
 
 void SelectionTools::showProperties()

@@ -21,6 +21,7 @@ public:
     void convertInBatch();
     void sendByEmail();
     void sendByFtp();
+    void uploadToWeb();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();

@@ -4,6 +4,8 @@
 #include "app/capture/capture.h"
 #include "app/capture/dlgcapture.h"
 #include "app/dlgnew.h"
+#include "companions/associate/dlgfileassociation.h"
+#include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -57,6 +59,8 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/share/dlgplugins.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/transfer/dlgexport.h"
@@ -368,6 +372,10 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
+            { "upload", [] { DlgUpload(nullptr).execFor("/photo.jpg"); } },
+            { "addons", plain<DlgPlugins>() },
+            { "associate", plain<DlgFileAssociation>() },
+            { "crash", [] { Faultnote(CrashDetails()).exec(); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
