@@ -2,6 +2,8 @@
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
 #include "app/about/aboutwindow.h"
 #include "app/dlgnew.h"
+#include "companions/associate/dlgfileassociation.h"
+#include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -45,14 +47,20 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/share/dlgplugins.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -206,6 +214,18 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
+    dialog->exec();
+}
+
 static void runSlideshowDialog()
 {
     const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
@@ -345,6 +365,10 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
+            { "upload", [] { DlgUpload(nullptr).execFor("/photo.jpg"); } },
+            { "addons", plain<DlgPlugins>() },
+            { "associate", plain<DlgFileAssociation>() },
+            { "crash", [] { Faultnote(CrashDetails()).exec(); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
@@ -382,8 +406,12 @@ private slots:
                 } },
             { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "import", [] { DlgImport(nullptr).execImport(); } },
+            { "export", [this] { DlgExport(nullptr).init(folder.filePath("old.png"), Bitmap()); } },
             { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
             { "alike", alike },
+            { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },

@@ -8,6 +8,7 @@
 #include <QPainter>
 #include <QRandomGenerator>
 
+#include <numeric>
 #include <unistd.h>
 
 using namespace testing;
@@ -230,8 +231,10 @@ private slots:
             table.append(signatures[i]);
         }
         std::vector<uint8_t> similarities(100 * 100);
-        table.compare(0, 100, 0, 50, similarities.data());
-        table.compare(0, 100, 50, 100, similarities.data());
+        std::vector<int> rows(100);
+        std::iota(rows.begin(), rows.end(), 0);
+        table.compare(rows, 0, 50, similarities.data());
+        table.compare(rows, 50, 100, similarities.data());
         for (int a = 0; a < 100; ++a) {
             for (int b = 0; b < 100; ++b) {
                 const double distance = a == 0 || b == 0 ? 1
