@@ -144,7 +144,7 @@ void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { parts.tools->importFiles(); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
-void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
+void BrowserWindow::onPrint() { parts.tools->printPictures(); }
 void BrowserWindow::onSearch() { parts.tools->searchFiles(); }
 void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
 void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }

@@ -26,6 +26,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/print/dlgprint.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/window/dlgsearch.h"
@@ -267,6 +268,11 @@ void SelectionTools::setWallpaper()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::printPictures()
+{
+    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
 }
 
 void SelectionTools::importFiles()

@@ -43,6 +43,7 @@ public:
     void makeSlideshow();
     void makeVideoGalleries();
     void listFiles();
+    void printPictures();
     void findSimilarFiles();
     void nameFaces();
     // Without a folder, in the one that is shown.
