@@ -3,6 +3,7 @@
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -263,7 +264,13 @@ void SelectionTools::makeVideoGalleries()
     const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
     connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
         qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
-    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    const QStringList files = committedSelection().openWithFiles(SelectionSource::Selected);
+    QStringList films;
+    for (const QString &file : files) {
+        if (FileTypeManager::instance()->is(file, FileTypeManager::Video))
+            films += file;
+    }
+    dialog->run(films.isEmpty() ? files : films);
     delete dialog;
 }
 
