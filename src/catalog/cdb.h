@@ -17,6 +17,8 @@
 #include <list>
 #include <string>
 
+struct CatalogSearch;
+struct CatalogSearchHit;
 struct ZOV_BITMAP;
 class ZovFileInfo;
 
@@ -150,6 +152,9 @@ public:
     void copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
+    // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
+    void giveMarksToCopy(
+        int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
     void moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);
@@ -260,6 +265,9 @@ public:
     QList<TextNumber> getPropValueCounts(int prop);
     QList<TextNumber> getTaggedImageList(); // path and id of the files that have a category
     QList<int> searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp);
+    // Tells of each file as it is found, while the other threads wait for the catalog.
+    int searchFiles(const CatalogSearch &search, const std::function<bool()> &stopped,
+        const std::function<void(const CatalogSearchHit &)> &found);
     QList<TextNumber> getSavedSearches();
     QString getSavedSearch(int searchId);
     int deleteSavedSearch(int searchId);

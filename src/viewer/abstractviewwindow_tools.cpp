@@ -9,16 +9,20 @@
 #include "tools/adjust/dlgresize.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/create/dlgcontactsheet.h"
 #include "tools/create/dlgstrip.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/print/dlgprint.h"
 #include "tools/share/dlgftp.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -72,7 +76,7 @@ void AbstractViewWindow::onUserFilter()
 
 void AbstractViewWindow::onAdobePlugin()
 {
-    NOT_BUILT("filter plug-ins");
+    imageEdits->adjust(new DlgAdobePlugin(this));
 }
 
 void AbstractViewWindow::onRemoveBg()
@@ -132,7 +136,7 @@ void AbstractViewWindow::onOldCamera()
 
 void AbstractViewWindow::onDraw()
 {
-    NOT_BUILT("the paint editor");
+    imageEdits->draw();
 }
 
 void AbstractViewWindow::onEditPalette()
@@ -162,17 +166,24 @@ void AbstractViewWindow::onEditXMP()
 
 void AbstractViewWindow::onPrint()
 {
-    NOT_BUILT("printing");
+    if (view()->ensureFullImage())
+        DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 void AbstractViewWindow::onPrintSelection()
 {
-    NOT_BUILT("printing the selection");
+    const QRect area = bitmapView()->selectionRect();
+    if (area.isEmpty() || !view()->ensureFullImage())
+        return;
+    ZovFileInfo info;
+    info.setPlainImage(area.width(), area.height(), -1);
+    info.loadTransform = bitmapView()->fileInfo().loadTransform;
+    DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap().copy(area), info);
 }
 
 void AbstractViewWindow::onExport()
 {
-    NOT_BUILT("exporting");
+    imageSaver->exportImage();
 }
 
 void AbstractViewWindow::onConvert()

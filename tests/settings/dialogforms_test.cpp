@@ -1,7 +1,11 @@
 // Opens every dialog, turns to each of its pages and measures what a user would see there.
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
 #include "app/about/aboutwindow.h"
+#include "app/capture/capture.h"
+#include "app/capture/dlgcapture.h"
 #include "app/dlgnew.h"
+#include "companions/associate/dlgfileassociation.h"
+#include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -13,6 +17,8 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/acquire/dlgacquireinto.h"
+#include "tools/acquire/twainex.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgfilterpanel.h"
@@ -22,6 +28,8 @@
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeconfigure.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/create/dlgbanner.h"
@@ -41,14 +49,23 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
+#include "tools/print/dlgprint.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/share/dlgplugins.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -202,6 +219,18 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
+    dialog->exec();
+}
+
 static void runSlideshowDialog()
 {
     const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
@@ -222,6 +251,15 @@ static void adjustPicture(EditDialog *dialog)
     dialog->exec(edit);
 }
 
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
+}
+
 static Opener adjustment(Adjustment adjustment)
 {
     return [=] { adjustPicture(createAdjustmentDialog(nullptr, adjustment)); };
@@ -230,7 +268,7 @@ static Opener adjustment(Adjustment adjustment)
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir folder, scannerDrivers;
     QStringList faults;
     int pagesSeen = 0;
 
@@ -285,6 +323,8 @@ private slots:
     {
         testing::startImageLibrary();
         startWithDefaults();
+        QVERIFY(testing::writeFile(scannerDrivers.filePath("dll.conf"), "test\n"));
+        qputenv("SANE_CONFIG_DIR", scannerDrivers.path().toLocal8Bit());
         QImage photo(600, 400, QImage::Format_RGB32);
         photo.fill(Qt::darkCyan);
         QVERIFY(photo.save(folder.filePath("old.png")) && photo.copy(0, 0, 300, 400).save(folder.filePath("new.png")));
@@ -332,6 +372,10 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
+            { "upload", [] { DlgUpload(nullptr).execFor("/photo.jpg"); } },
+            { "addons", plain<DlgPlugins>() },
+            { "associate", plain<DlgFileAssociation>() },
+            { "crash", [] { Faultnote(CrashDetails()).exec(); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
@@ -369,9 +413,24 @@ private slots:
                 } },
             { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "import", [] { DlgImport(nullptr).execImport(); } },
+            { "export", [this] { DlgExport(nullptr).init(folder.filePath("old.png"), Bitmap()); } },
             { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
             { "alike", alike },
-            { "capture", capturePage },
+            { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
+            { "webpage", capturePage },
+            { "capture",
+                [] {
+                    CaptureSettings settings;
+                    DlgCapture::exec(nullptr, settings);
+                } },
+            { "print",
+                [this] {
+                    DlgPrint::execForFiles(nullptr, { folder.filePath("old.png"), "/gone.png" });
+                } },
+            { "scan", [] { TwainEx(nullptr, nullptr).scan(); } },
+            { "scanfiles", [] { DlgAcquireInto(nullptr).exec(); } },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },
@@ -390,7 +449,13 @@ private slots:
             { "canvas", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Canvas)); } },
             { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
             { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
+            { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
+            { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

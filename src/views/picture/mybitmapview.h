@@ -202,6 +202,7 @@ public:
     void customRatio(int &width, int &height) const;
     // For lossless crops of files that were turned or mirrored while loading.
     QRect selectionInFileOrientation() const;
+    int appliedOrientation() const; // an EXIF value
 
     // Floating panels
 
@@ -277,6 +278,8 @@ signals:
 
 protected:
     void paint(QPainter &painter, QPaintEvent *event);
+    // Widget pixels for one image pixel. It differs from the zoom where the resolution stretches the width.
+    QPointF imageScale() const;
 
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -320,7 +323,6 @@ private:
     // mybitmapview.cpp
     MyBitmapWidget *host() const;
     qreal pixelRatio() const;
-    QPointF imageScale() const;
     bool isTiling() const { return tiled && !movie; }
     bool stretchesResolution() const;
     QSizeF correctedImageSize() const;
@@ -335,7 +337,6 @@ private:
     void createMovie();
     void stepAnimation(void (MyMovie::*step)());
     void updateColorTransform();
-    int appliedOrientation() const;
 
     // mybitmapview_painting.cpp
     QRect imageRect() const { return QRect(-scroll, displayed); }
