@@ -300,6 +300,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
             if (!files.isEmpty())
                 parts.files->showFileList(files, ":search");
+            parts.window->window()->raise();
             parts.window->activateWindow();
             parts.files->setFocus(Qt::OtherFocusReason);
         });
