@@ -21,6 +21,7 @@ public:
     void convertInBatch();
     void sendByEmail();
     void sendByFtp();
+    void uploadToWeb();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
@@ -37,9 +38,12 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void exportPicture();
+    void importFiles();
     void makeSlideshow();
     void makeVideoGalleries();
     void listFiles();
+    void printPictures();
     void findSimilarFiles();
     void nameFaces();
     // Without a folder, in the one that is shown.

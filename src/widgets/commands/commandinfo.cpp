@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/product.h"
 #include "platform/components.h"
 
 #include <QSet>
@@ -22,14 +23,12 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // comparison
-        "cmd_compare",
-        // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
-        // capture, scanning, printing
-        "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
-    };
+    static const QSet<QByteArray> hidden = { "cmd_compare" };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
+    if (name == "cmd_webUpload")
+        return !product::hasImageHost();
+    if (name == "cmd_plugins")
+        return product::address(product::AddonServer).isEmpty();
     return hidden.contains(name);
 }
