@@ -37,7 +37,6 @@ static QList<QByteArray> upgradeSteps()
         schema::imagesIndex,
         schema::ratingIndex,
         schema::colorIndex,
-        schema::modifiedIndex,
 
         schema::imagesInfoTable("ImagesInfo_tmp"),
         deleteOrphans("ImagesInfo", "ImageID", "Images"),
