@@ -143,7 +143,7 @@ private slots:
     {
         const QTemporaryDir raws;
         const QString path = raws.filePath("a.dng");
-        QVERIFY(quadrants(400, 300).save(path, "TIFF"));
+        QCOMPARE(Bitmap::fromImage(quadrants(400, 300)).save(path, zovGetFormatIndexByName("tiff")), 0);
         const auto regionsAfter = [&](const QVector<TagEntry> &entries) {
             ItemModel model;
             model.openFolder(raws.path() + '/', false);
