@@ -137,7 +137,7 @@ void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction
 
 void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
-void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
+void BrowserWindow::onCompare() { parts.tools->compare(); }
 void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
 void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
 void BrowserWindow::onFileListing() { parts.tools->listFiles(); }

@@ -26,8 +26,8 @@ bool isHiddenCommand(const QByteArray &name)
         "cmd_videoGallery",
         // filter plug-ins and the paint editor
         "cmd_8bf", "cmd_paint",
-        // search, comparison, slideshows
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_compare", "cmd_slideshow",
+        // search, slideshows
+        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_slideshow",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
