@@ -35,7 +35,7 @@ Lumora::Lumora(QWidget *parent, Qt::WindowFlags flags)
     : MyMainWindow(parent, flags)
 {
     openCatalogInBackground(this);
-    applyStoredTheme(this);
+    applyStoredTheme();
     setWindowTitle(product::name);
     QApplication::setWindowIcon(QIcon(":/lumora/Resources/vistoria.png"));
     restoreWindowGeometry();

@@ -178,6 +178,13 @@ void BrowserDocks::createCategories()
     categoriesView->ensureModel(parts.files->selectionSource());
     connect(categoriesView, &InfoCategoryView::settingsRequested, parts.window, &BrowserWindow::settingsRequested);
     parts.info->setCategoryView(categoriesView);
+    // The history begins with the first category, not with the first look at it.
+    connect(categoriesView, &InfoCategoryView::categoryChanged, this, [this](int id, bool set) {
+        if (categorySets)
+            return;
+        createSets();
+        categorySets->onCategoryChanged(id, set);
+    });
 }
 
 void BrowserDocks::createSets()

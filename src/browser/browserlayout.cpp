@@ -93,6 +93,7 @@ BrowserLayout::BrowserLayout(const BrowserParts &parts)
 void BrowserLayout::choose(int layout)
 {
     const bool toStrip = layout == StripAbove || layout == StripBelow;
+    bool &stripTookPreview = MyThumbSettings::instance()->stripTookPreview;
     if (toStrip && parts.info->previewPanel()) {
         parts.info->attachPreviewPanel();
         parts.info->setCurrentTab(0);

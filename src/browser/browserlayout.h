@@ -50,5 +50,4 @@ private:
     int current = Free;
     QByteArray restoredState;
     QByteArray stateWithDocks;
-    bool stripTookPreview = false;
 };

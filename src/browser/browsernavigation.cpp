@@ -6,6 +6,7 @@
 #include "core/displaytext.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
+#include "core/pathparts.h"
 #include "core/policies.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
@@ -145,9 +146,7 @@ void BrowserNavigation::openTypedPath()
 {
     QLineEdit *field = parts.toolBar->pathCombo->lineEdit();
     field->end(false);
-    QString path = field->text();
-    if (path == "~" || path.startsWith("~/"))
-        path.replace(0, 1, QDir::homePath());
+    const QString path = withHomeFolder(field->text());
     if (!isDriveAllowed(path))
         return;
 
@@ -224,10 +223,7 @@ QString BrowserNavigation::caption() const
     const ItemModel *model = parts.files->model();
     const int parentRows = model->itemAt(0)->isParentEntry();
     TemplateData data;
-    data.flags = TemplateData::HasAnnotation;
-    data.keepSlash = 1;
-    data.borrowItemSource(item->info());
-    data.annotation = item->description();
+    item->fillTemplateData(data);
     data.listIndex = parts.files->selectionModel()->currentRow() - parentRows;
     data.listCount = model->rowCount() - parentRows;
     if (parts.info->hasImage()) {
@@ -235,6 +231,6 @@ QString BrowserNavigation::caption() const
         data.metadata = parts.info->currentMetadata(false);
     }
     QString text;
-    expandTemplate(text, pattern, item->folderPath(), item->fileName(), data);
+    expandLabelTemplate(pattern, text, data);
     return text;
 }

@@ -42,7 +42,7 @@ void BrowserWindow::onCopyFileTo() { parts.fileCommands->copyTo(); }
 void BrowserWindow::onMoveFileTo() { parts.fileCommands->moveTo(); }
 void BrowserWindow::onDeleteFile() { parts.fileCommands->deleteSelectedItems(AppSettings::instance()->useRecycleBin); }
 void BrowserWindow::onRename() { parts.fileCommands->renameFocused(); }
-void BrowserWindow::onNewFolder() { parts.files->newFolder(); }
+void BrowserWindow::onNewFolder() { parts.viewCommands->newFolder(); }
 void BrowserWindow::onRefresh() { parts.fileCommands->refresh(); }
 void BrowserWindow::onRebuildThumb() { parts.files->rebuildSelectedThumbnails(); }
 void BrowserWindow::onAddToFavorites() { parts.fileCommands->addToFavorites(); }
@@ -146,7 +146,7 @@ void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
-void BrowserWindow::onSimilar() { NOT_BUILT("finding similar files"); }
+void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
 void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }

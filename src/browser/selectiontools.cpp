@@ -25,12 +25,14 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/search/similar/dlgsimilar.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
+#include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
 
@@ -261,5 +263,21 @@ void SelectionTools::listFiles()
         dialog->execFor(files);
         delete dialog;
         return false;
+    });
+}
+
+QString SelectionTools::operationFolder() const
+{
+    const QString shown = parts.files->pathname();
+    return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
+}
+
+void SelectionTools::findSimilarFiles()
+{
+    editFiles([this](const SelectionSource &) {
+        const QPointer<DlgSimilar> dialog = new DlgSimilar(parts.window);
+        const bool found = dialog->execFor(operationFolder());
+        delete dialog;
+        return found;
     });
 }

@@ -39,11 +39,14 @@ public:
     void joinPictures();
     void setWallpaper();
     void listFiles();
+    void findSimilarFiles();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 
 private:
     SelectionSource committedSelection() const;
+    // The shown folder; for search results and the like, the one that is marked in the tree.
+    QString operationFolder() const;
     void runConvertDialog(const QString &scriptPath = QString());
     // What changes files: the list rests meanwhile. `edit` answers whether something was written.
     void editFiles(const std::function<bool(const SelectionSource &files)> &edit);

@@ -1,5 +1,6 @@
 #include "browser/viewcommands.h"
 
+#include "browser/browserdocks.h"
 #include "browser/browserlayout.h"
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
@@ -13,6 +14,7 @@
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QDockWidget>
 #include <QScopedValueRollback>
 #include <QSlider>
 
@@ -129,6 +131,16 @@ void ViewCommands::setShowHidden(bool show)
         return;
     parts.files->updateHiddenFiles();
     parts.folders->setShowHiddenFolder(show);
+}
+
+void ViewCommands::newFolder()
+{
+    if (parts.files->model()->mode() != ItemModel::SubfoldersMode)
+        return parts.files->newFolder();
+    // The list shows no folders then: the tree takes the name.
+    parts.docks->dock(BrowserDocks::Folders)->show();
+    parts.docks->dock(BrowserDocks::Folders)->raise();
+    parts.folders->newFolderAtCurrent();
 }
 
 void ViewCommands::toggleSubfolders()

@@ -26,6 +26,7 @@ public:
     void setFilter(int type);
     void toggleQuickSearchFocus();
     void setShowHidden(bool show);
+    void newFolder();
     void toggleSubfolders();
     void toggleTagBoxes();
     void applySettings(const MyThumbSettings &settings);

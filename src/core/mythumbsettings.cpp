@@ -63,6 +63,7 @@ static void listBrowserFields(QSettings &settings, SettingsFields::Direction dir
     f.field("statusBar", s.statusBar);
     f.field("smallToolBar", s.smallToolBar);
     f.field("showPaneTitle", s.showPaneTitle);
+    f.field("stripTookPreview", s.stripTookPreview);
     f.field("vTabs", s.vTabs);
     f.readOnly("noDrag", s.noDrag);
     f.field("toolbarFlags", s.toolbarFlags);

@@ -61,6 +61,7 @@ public:
     bool statusBar = true;
     bool smallToolBar = true;
     bool showPaneTitle = true;
+    bool stripTookPreview = false; // the preview gets its dock back when the film strip is left
     bool vTabs = true;
     bool noDrag = false;
     int toolbarFlags = 127;

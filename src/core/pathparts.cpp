@@ -1,5 +1,7 @@
 #include "core/pathparts.h"
 
+#include <QDir>
+
 QString folderOfPath(const QString &path)
 {
     return path.left(path.lastIndexOf('/') + 1);
@@ -8,6 +10,11 @@ QString folderOfPath(const QString &path)
 QString fileNameOfPath(const QString &path)
 {
     return path.mid(path.lastIndexOf('/') + 1);
+}
+
+QString withHomeFolder(const QString &typed)
+{
+    return typed == "~" || typed.startsWith("~/") ? QDir::homePath() + typed.mid(1) : typed;
 }
 
 QStringList localPathsOf(const QList<QUrl> &urls)

@@ -9,6 +9,8 @@ class QUrl;
 QString folderOfPath(const QString &path);
 // What follows the last "/".
 QString fileNameOfPath(const QString &path);
+// As the user typed it, but with the home folder for a leading "~".
+QString withHomeFolder(const QString &typed);
 // Addresses of anything but local files are left out.
 QStringList localPathsOf(const QList<QUrl> &urls);
 

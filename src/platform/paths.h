@@ -1,6 +1,7 @@
 // What paths mean on this system. Names differ by case, and a backslash is a letter like any other.
 #pragma once
 
+#include <QPair>
 #include <QString>
 
 namespace platform {
@@ -17,6 +18,9 @@ QString portablePath(const QString &text);
 
 // The same text, or the same existing file.
 bool samePath(const QString &a, const QString &b);
+
+// The same for every name of one existing file; the second number is 0 when nothing is there.
+QPair<quint64, quint64> fileId(const QString &path);
 
 // The folder itself or anything under it, judged by the texts.
 bool pathBelow(const QString &path, const QString &folder);

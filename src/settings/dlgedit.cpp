@@ -4,6 +4,7 @@
 #include "platform/wholefile.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_dlgedit.h"
+#include "widgets/theme/theme.h"
 
 #include <QTextStream>
 
@@ -48,29 +49,24 @@ static void writeSheet(QWidget *parent, const QString &path, const QString &text
         warnAboutUnsavedFile(parent, path);
 }
 
-static void applySheet(const QString &text)
-{
-    QDir::setSearchPaths("UI", { programSheetFolder() });
-    qApp->setStyleSheet(text);
-}
-
-void editCustomStyle(QWidget *parent)
+bool editCustomStyle(QWidget *parent)
 {
     const QString userFolder = AppSettings::instance()->userDataFolder();
     const QString source = QFile::exists(userFolder + sheetName) ? userFolder : programSheetFolder();
     const QString sheet = readSheet(source + sheetName);
 
     QPointer<DlgEdit> dialog = new DlgEdit(parent);
-    QObject::connect(dialog, &DlgEdit::styleChanged, dialog, applySheet);
+    QObject::connect(dialog, &DlgEdit::styleChanged, dialog, applyCustomSheet);
     const auto [edited, editedSystem]
         = dialog->editStyleSheets(sheet, sheet.isEmpty() ? QString() : readSheet(source + systemSheetName));
     delete dialog;
     if (edited.isEmpty())
-        return;
+        return false;
     QDir().mkpath(userFolder);
     writeSheet(parent, userFolder + sheetName, edited);
     writeSheet(parent, userFolder + systemSheetName, editedSystem);
-    applySheet(edited + editedSystem);
+    applyCustomSheet(edited + editedSystem);
+    return true;
 }
 
 #include "moc_dlgedit.cpp"

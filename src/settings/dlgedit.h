@@ -28,4 +28,5 @@ private:
 };
 
 // Runs the editor on the user's sheets, or on the program's own, then saves and applies the result.
-void editCustomStyle(QWidget *parent);
+// False when there is none to use: the user has cancelled.
+bool editCustomStyle(QWidget *parent);

@@ -1,5 +1,6 @@
 #include "settings/locationswidget.h"
 
+#include "core/displaytext.h"
 #include "platform/paths.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_locationswidget.h"
@@ -42,13 +43,19 @@ LocationsWidget::~LocationsWidget() = default;
 
 void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *button, QString &folder)
 {
-    onEveryChange({ combo }, this, [=, &folder] {
-        button->setEnabled(combo->currentIndex() == customItem);
+    const auto showFolder = [=, &folder] {
+        constexpr int shownLength = 24;
+        combo->setItemText(customItem, folder.isEmpty() ? tr("Custom") : elidePath(folder, shownLength));
+        combo->setToolTip(folder);
         button->setToolTip(folder);
+    };
+    onEveryChange({ combo }, this, [=] {
+        button->setEnabled(combo->currentIndex() == customItem);
+        showFolder();
     });
     connect(button, &QAbstractButton::clicked, this, [=, &folder] {
         if (DlgSettingsPanel::chooseFolder(this, folder))
-            button->setToolTip(folder);
+            showFolder();
     });
 }
 

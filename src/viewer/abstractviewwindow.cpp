@@ -133,20 +133,16 @@ QString AbstractViewWindow::tabTitle() const
         return title();
 
     TemplateData data;
-    data.borrowItemSource(item->info());
-    data.flags |= TemplateData::HasAnnotation;
-    data.annotation = item->description();
-    data.path = item->filePath();
+    item->fillTemplateData(data);
     data.listIndex = fileList->currentIndex();
     data.listCount = fileList->fileCount();
-    data.keepSlash = 1;
     if (host->hasImage() && bitmapView()->fileName() == data.path) {
         data.bitmap = bitmapView()->bitmap().zovBitmap();
         data.loadedImage = &bitmapView()->fileInfo().info;
         data.zoom = host->zoomPercent();
     }
     QString text;
-    expandTemplate(text, titleTemplate, item->folderPath(), item->fileName(), data);
+    expandLabelTemplate(titleTemplate, text, data);
     return (isModified() ? "* " : "") + text;
 }
 

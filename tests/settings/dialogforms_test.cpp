@@ -40,6 +40,8 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/search/similar/dlgsimilar.h"
+#include "tools/search/similar/dlgsimilarresult.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
@@ -294,6 +296,12 @@ private slots:
             DBCleanOptions options;
             DlgDBClean::exec(nullptr, options);
         };
+        const auto alike = [this] {
+            SimilarFiles group;
+            for (const char *name : { "old.png", "new.png" })
+                group.append(std::make_shared<SimilarFileEntry>(folder.filePath(name), 1000, 0));
+            DlgSimilarResult(nullptr).execFor({ group }, SimilarImageContent);
+        };
         LoadOptions *options = LoadOptions::instance();
         const QPair<const char *, Opener> dialogs[] = {
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
@@ -341,6 +349,8 @@ private slots:
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
+            { "alike", alike },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },

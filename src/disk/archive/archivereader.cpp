@@ -89,6 +89,7 @@ void ArchiveReader::nextEntry(ArchiveEntryIterator &iterator)
             damaged |= result != LibArchive::EndOfData;
             break;
         }
+        encrypted |= library().isDataEncrypted(iterator.entry) > 0;
         const QString name = platform::withoutLastSlash(currentPath(iterator));
         if (!name.isEmpty() && name != "." && (iterator.filter.isEmpty() || liesIn(name, iterator.filter)))
             return;

@@ -33,6 +33,7 @@ public:
 
     bool isOpen() const { return handle; }
     bool isDamaged() const { return damaged; } // a walk broke off before the end
+    bool needsPassword() const { return encrypted; } // an entry passed so far can't be extracted
     void close();
 
     // The filter is empty for all entries, "/" for the top level, else a folder such as "a/b/".
@@ -68,6 +69,7 @@ private:
     QString path;
     archive *handle = nullptr;
     bool damaged = false;
+    bool encrypted = false;
     const std::atomic<bool> *const stop;
 };
 

@@ -21,5 +21,6 @@ bool LibArchive::load()
         && module.resolve(pathnameWide, "archive_entry_pathname_w")
         && module.resolve(pathname, "archive_entry_pathname") && module.resolve(hardlink, "archive_entry_hardlink")
         && module.resolve(size, "archive_entry_size") && module.resolve(mtime, "archive_entry_mtime")
-        && module.resolve(ctime, "archive_entry_ctime") && module.resolve(filetype, "archive_entry_filetype");
+        && module.resolve(ctime, "archive_entry_ctime") && module.resolve(filetype, "archive_entry_filetype")
+        && module.resolve(isDataEncrypted, "archive_entry_is_data_encrypted");
 }

@@ -32,6 +32,7 @@ public:
     time_t (*mtime)(archive_entry *);
     time_t (*ctime)(archive_entry *);
     unsigned (*filetype)(archive_entry *);
+    int (*isDataEncrypted)(archive_entry *);
 
 private:
     bool load();

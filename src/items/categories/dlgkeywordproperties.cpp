@@ -1,5 +1,6 @@
 #include "items/categories/dlgkeywordproperties.h"
 
+#include "core/displaytext.h"
 #include "core/settingshelper.h"
 #include "items/categories/simplecategorymodel.h"
 #include "ui_dlgkeywordproperties.h"
@@ -38,6 +39,30 @@ void DlgKeywordProperties::onParentChanged()
         return;
     showFirstParent();
     QMessageBox::warning(this, tr("Parent category"), tr("This parent is already a child of current category!"));
+}
+
+// A key that a command of the window has would work for neither.
+static const QAction *commandWithKey(const QKeySequence &key, const QWidget *window)
+{
+    for (; window && !key.isEmpty(); window = window->parentWidget()) {
+        for (const QAction *action : window->actions()) {
+            if (action->shortcuts().contains(key))
+                return action;
+        }
+    }
+    return nullptr;
+}
+
+void DlgKeywordProperties::accept()
+{
+    const QKeySequence key = ui->leShortcut->keySequence();
+    const QAction *command = key == QKeySequence(before.shortcut) ? nullptr : commandWithKey(key, parentWidget());
+    if (!command)
+        return QDialog::accept();
+    QMessageBox::warning(this, tr("Shortcut"),
+        tr("%1 is already assigned to:\n%2")
+            .arg(key.toString(QKeySequence::NativeText), '[' + withoutAccessKey(command->text()) + ']'));
+    ui->leShortcut->setFocus();
 }
 
 KeywordProperties DlgKeywordProperties::values() const

@@ -27,6 +27,9 @@ public:
     // False leaves the record as it was.
     static bool editProperties(QWidget *parent, KeywordProperties &record);
 
+public slots:
+    void accept() override;
+
 private slots:
     void onParentChanged();
 

@@ -214,6 +214,8 @@ public:
     // Presentation
     QIcon icon(QFileIconProvider *provider, int width = -1, int height = -1) const;
     QPixmap systemIcon(int width, int height) const;
+    // All that a label, tool tip or title may name. The record borrows from this one.
+    void fillTemplateData(TemplateData &data) const;
     QString tooltipText(const QString &tooltipTemplate, int row, int count, TemplateFileCache *cache) const;
     // The texts under the thumbnail and their template field ids, by the appearance settings.
     // They are worked out when asked for; updateLabels only says that they are out of date.
@@ -260,7 +262,6 @@ private:
     QString exifText(int tag) const;
     bool gpsPosition(double *latitude, double *longitude) const;
     const ZOV_IPTC *iptcRecord() const;
-    void fillTemplateData(TemplateData &data) const;
     void buildLabels() const;
     bool writeMarks(const QVariantMap &marks, const MetadataUpdateOptions &options);
     void noteMarksInFile(const QStringList &exportedCategories = {});

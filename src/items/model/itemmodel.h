@@ -125,6 +125,7 @@ public:
     bool showsFolder() const { return currentMode == FolderMode || currentMode == SubfoldersMode; }
     // The folder could not be listed, or the archive not to its end.
     bool isUnreadable() const { return unreadable; }
+    bool isEncrypted() const { return encrypted; } // only the names can be shown
     // A folder (with a last "/"), an archive file, a folder inside it, or a title.
     QString pathname() const { return path; }
     QString archiveFile() const { return archive; }
@@ -355,7 +356,7 @@ private:
 
     bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed = {});
     Items readArchiveFolder(const QString &innerPath);
-    void setUnreadable(bool on);
+    void setUnreadable(bool on, bool withoutPassword = false);
     void applyCatalog(const Items &items) const;
     void prefetchIcons(const Items &items) const;
     QFileIconProvider *icons() const;
@@ -408,6 +409,7 @@ private:
     QString path;
     QString archive;
     bool unreadable = false;
+    bool encrypted = false;
     QString keepPath; // stays listed whatever the loader finds
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;
@@ -415,7 +417,6 @@ private:
     QStringList failedWrites;
 
     quint32 listFilter = 0;
-    bool recognizeByExtension = true;
     int quickRatingValue = -1;
     int quickRatingOperator = -1;
     int quickLabel = -1;

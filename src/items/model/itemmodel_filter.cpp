@@ -89,7 +89,7 @@ ItemModel::Items ItemModel::listFiltered(const Items &items) const
 {
     return filtered(items, [this](const ItemData *item) {
         return (settings->showCompanionFiles || !item->isCompanion())
-            && item->passesFilter(listFilter, recognizeByExtension);
+            && item->passesFilter(listFilter, settings->recognizeByExt);
     });
 }
 

@@ -43,9 +43,12 @@ void ItemModel::setMode(int mode, const QString &pathname)
     setUnreadable(false);
 }
 
-void ItemModel::setUnreadable(bool on)
+void ItemModel::setUnreadable(bool on, bool withoutPassword)
 {
-    if (std::exchange(unreadable, on) != on)
+    const bool changed = unreadable != on || encrypted != withoutPassword;
+    unreadable = on;
+    encrypted = withoutPassword;
+    if (changed)
         emit unreadableChanged();
 }
 
@@ -99,16 +102,17 @@ ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
 {
     Items items{ new ItemData(archive, true) };
     QVector<ArchiveEntry> entries;
-    bool whole = false;
+    bool whole = false, locked = false;
     // A compressed tar has to be unpacked to its end to be listed.
     runLongWork(QString(), [&](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);
         entries = reader.listFolder(innerPath);
         whole = reader.isOpen() && !reader.isDamaged();
+        locked = reader.needsPassword();
     });
     for (const ArchiveEntry &entry : qAsConst(entries))
         items.append(new ItemData(entry));
-    setUnreadable(!whole);
+    setUnreadable(!whole, locked);
     return items;
 }
 

@@ -29,7 +29,7 @@ ItemModel::Items ItemModel::sorted(Items items) const
     platform::trace("SORT the list...\n");
     if (id == CustomOrder) {
         const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
-        items = sortItemsByList(items, isFolder ? readSortFile(path) : QStringList(), *settings);
+        items = sortItemsByList(items, isFolder ? readSortFile(path) : QStringList(), path, *settings);
     } else {
         items = sortItems(items, id, *settings, [&](const ItemData *item) {
             return displayData(*item, id == NumberColumn ? indexOfItem(item).row() : 0, id).toString();
@@ -104,9 +104,10 @@ void ItemModel::writeSortFile()
         return;
 
     // Files that a filter hides keep their places; the shown ones fill the others in their new order.
+    const QStringList oldNames = readSortFile(path);
     QStringList names;
     int nextRow = 0;
-    for (const ItemData *item : sortItemsByList(all, readSortFile(path), *settings)) {
+    for (const ItemData *item : sortItemsByList(all, oldNames, path, *settings)) {
         if (item->isDir() || item->isParentEntry() || item->fileName() == sortFileName)
             continue;
         if (indexOfItem(item).isValid()) {
@@ -114,7 +115,10 @@ void ItemModel::writeSortFile()
                 item = visible.at(nextRow++);
             while (item->isDir() || item->isParentEntry() || item->fileName() == sortFileName);
         }
-        names.append(item->fileName());
+        names.append(pathBelow(path, *item));
     }
+    // The order of the files below is that of the view with subfolders.
+    if (currentMode == FolderMode)
+        names += oldNames.filter("/");
     saveSortFile(path, names);
 }

@@ -23,6 +23,7 @@ struct ItemModel::FolderChanges {
     Items added;
     QSet<const ItemData *> removed;
     Items rewritten;
+    Items described; // only their description is new
 };
 
 static bool isGone(const QString &path)
@@ -195,7 +196,7 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
         }
         if (rewritten || item->description() != found->description()) {
             item->setDescriptionText(found->description());
-            changes.rewritten.append(item);
+            (rewritten ? changes.rewritten : changes.described).append(item);
         }
         item->setIsCompanion(found->isCompanion());
         item->setHasCompanions(found->hasCompanions());
@@ -225,10 +226,14 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
         announceLeaving(hidden);
         removeRowsIf([&](const ItemData *item) { return hidden.contains(item); });
     }
-    Rows rewrittenRows;
-    for (const ItemData *item : changes.rewritten)
-        rewrittenRows.append(indexOfItem(item).row());
-    refreshRange(rewrittenRows);
+    Rows changedRows;
+    for (const ItemData *item : changes.rewritten + changes.described)
+        changedRows.append(indexOfItem(item).row());
+    refreshRange(changedRows);
+    for (const ItemData *item : changes.rewritten) {
+        if (const int row = indexOfItem(item).row(); row >= 0)
+            emit itemChanged(row, WholeChange);
+    }
 
     // A file that was moved here brings its rating and tag along.
     if (showsFolder() && !changes.added.isEmpty())

@@ -256,7 +256,13 @@ Items sortItems(const Items &items, int sortId, const FileViewSettings &view, co
     return groups.parentEntry + groups.folders + groups.files + unknown;
 }
 
-Items sortItemsByList(const Items &items, const QStringList &names, const FileViewSettings &view)
+QString pathBelow(const QString &folder, const ItemData &item)
+{
+    const QString path = item.filePath();
+    return !folder.isEmpty() && path.startsWith(folder) ? path.mid(folder.size()) : item.fileName();
+}
+
+Items sortItemsByList(const Items &items, const QStringList &names, const QString &folder, const FileViewSettings &view)
 {
     Groups groups = groupsOf(items, false);
     for (Items *group : { &groups.folders, &groups.files }) {
@@ -266,6 +272,6 @@ Items sortItemsByList(const Items &items, const QStringList &names, const FileVi
     QHash<QString, int> places;
     for (int i = names.size() - 1; i >= 0; --i)
         places.insert(names[i], i);
-    sortByKey(groups.files, [&](const ItemData *item) { return places.value(item->fileName(), names.size()); });
+    sortByKey(groups.files, [&](const ItemData *item) { return places.value(pathBelow(folder, *item), names.size()); });
     return groups.parentEntry + groups.folders + groups.files;
 }

@@ -17,6 +17,8 @@ using CellText = std::function<QString(const ItemData *)>;
 QVector<ItemData *> sortItems(
     const QVector<ItemData *> &items, int sortId, const FileViewSettings &view, const CellText &cellText);
 
+// As the order of a folder names the file: files of subfolders with their way there.
+QString pathBelow(const QString &folder, const ItemData &item);
 // Folders by name, then the named files in that order, then the other files by name.
 QVector<ItemData *> sortItemsByList(
-    const QVector<ItemData *> &items, const QStringList &names, const FileViewSettings &view);
+    const QVector<ItemData *> &items, const QStringList &names, const QString &folder, const FileViewSettings &view);

@@ -2,6 +2,7 @@
 #include "items/operations/itemprocess.h"
 
 #include "catalog/cdb.h"
+#include "core/displaytext.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sidefile.h"
@@ -19,6 +20,9 @@
 #include "widgets/dlgmessage.h"
 
 #include <QApplication>
+#include <QSet>
+
+#include <optional>
 
 namespace {
 
@@ -42,19 +46,76 @@ static bool readJpegInformation(const QString &path, ZovFileInfo &file)
         && !(file.info.holds & ZOV_HOLDS_RAW);
 }
 
-static void warn(QWidget *parent, const QString &title, const QString &text)
+namespace {
+
+// While several files are changed, each question is asked once: Yes holds for the files that follow, No ends the
+// work. Each warning comes once as well, with the names of its files.
+class ManyFiles {
+public:
+    ManyFiles() { current = this; }
+    ~ManyFiles() { current = nullptr; }
+
+    static bool agrees(const QString &question, const std::function<bool(const QString &wholeText)> &ask)
+    {
+        if (!current)
+            return ask(question);
+        if (current->agreed.contains(question))
+            return true;
+        const bool yes = ask(question + "\n\n" + Texts::tr("Your answer holds for all selected files."));
+        if (yes)
+            current->agreed.insert(question);
+        else
+            current->refused = true;
+        return yes;
+    }
+
+    static bool postpones(const QString &warning)
+    {
+        if (current)
+            current->warnings[warning].append(current->file);
+        return current;
+    }
+
+    bool refused = false;
+    QString file;
+    QMap<QString, QStringList> warnings;
+
+private:
+    static ManyFiles *current;
+    QSet<QString> agreed;
+};
+
+ManyFiles *ManyFiles::current = nullptr;
+
+} // namespace
+
+static void warn(QWidget *parent, const QString &title, const QString &text, const QString &path = {})
 {
+    if (ManyFiles::postpones(text))
+        return;
     const CursorScope cursor(Qt::ArrowCursor);
-    QMessageBox::warning(parent, title, text);
+    QMessageBox::warning(parent, title, path.isEmpty() ? text : text + "\n<" + path + '>');
 }
 
 static bool userAgrees(QWidget *parent, const QString &title, const QString &text, uint number, int type)
 {
-    const CursorScope cursor(Qt::ArrowCursor);
-    return DlgMessage::ask(parent, title, text, number, type) == QMessageBox::Ok;
+    return ManyFiles::agrees(text, [&](const QString &wholeText) {
+        const CursorScope cursor(Qt::ArrowCursor);
+        return DlgMessage::ask(parent, title, wholeText, number, type) == QMessageBox::Ok;
+    });
 }
 
-static void changeSelectedFiles(const SelectionSource &source, const std::function<bool(const QString &path)> &change)
+static bool userSaysYes(QWidget *parent, const QString &title, const QString &text, const QString &path = {})
+{
+    return ManyFiles::agrees(text, [&](const QString &wholeText) {
+        const CursorScope cursor(Qt::ArrowCursor);
+        const QString line = path.isEmpty() ? path : "\n<" + path + '>';
+        return QMessageBox::question(parent, title, wholeText + line) == QMessageBox::Yes;
+    });
+}
+
+static void changeSelectedFiles(
+    QWidget *parent, const SelectionSource &source, const std::function<bool(const QString &path)> &change)
 {
     const QPointer<ItemModel> model = source.model();
     if (!model)
@@ -63,9 +124,17 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
     model->stopLoading(true);
     model->emitBeginChangeItems();
     QVector<int> rows;
+    QMap<QString, QStringList> warnings;
     {
         const CursorScope cursor(Qt::WaitCursor);
+        std::optional<ManyFiles> many;
+        if (selection.size() > 1)
+            many.emplace();
         for (const ItemSelection::Item &entry : selection) {
+            if (many && many->refused)
+                break;
+            if (many)
+                many->file = entry.filePath();
             // Asked twice: a question about the file lets the list change.
             if (!entry.itemData() || !entry.itemData()->isRenamable() || !change(entry.filePath()) || !entry.itemData())
                 continue;
@@ -78,12 +147,18 @@ static void changeSelectedFiles(const SelectionSource &source, const std::functi
             rows.append(entry.row());
             model->itemProcessedAt(entry.row(), true);
         }
+        if (many)
+            warnings = many->warnings;
     }
-    if (!model)
-        return;
-    model->refreshRows(rows);
-    model->emitFileChanged(rows);
-    model->restartLoading();
+    if (model) {
+        model->refreshRows(rows);
+        model->emitFileChanged(rows);
+        // Backups were made, and the folder was not watched.
+        model->checkContentOfCurrent();
+        model->restartLoading();
+    }
+    for (auto warning = warnings.cbegin(); warning != warnings.cend(); ++warning)
+        QMessageBox::warning(parent, Texts::tr("Info"), warning.key() + "\n\n" + firstNames(warning.value()));
 }
 
 static QString backupPathOf(const QString &path)
@@ -125,9 +200,8 @@ static int changeJpeg(QWidget *parent, const ZOV_FILEINFO &info, const std::func
         return ZOV_OK;
     if (!(info.holds & ZOV_HOLDS_PICTURES))
         return ZOV_CODEC_FAILED;
-    const CursorScope cursor(Qt::ArrowCursor);
     const QString text = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
-    if (QMessageBox::question(parent, Texts::tr("Lossless Operation"), text) != QMessageBox::Yes)
+    if (!userSaysYes(parent, Texts::tr("Lossless Operation"), text))
         return ZOV_ABORTED;
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
 }
@@ -179,7 +253,7 @@ bool ItemProcess::losslessTransformFile(
 
 void ItemProcess::losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup)
 {
-    changeSelectedFiles(source, [&](const QString &path) {
+    changeSelectedFiles(parent, source, [&](const QString &path) {
         ZovFileInfo file;
         return readJpegInformation(path, file) && losslessCropFile(parent, path, file.info, rect, keepsDates(), backup);
     });
@@ -190,7 +264,7 @@ void ItemProcess::losslessTransformation(QWidget *parent, const SelectionSource 
     static const QVector<int> codes = { ZOV_JPEG_ROTATE_90, ZOV_JPEG_ROTATE_270, ZOV_JPEG_ROTATE_180, ZOV_JPEG_UPRIGHT,
         ZOV_JPEG_NONE, ZOV_JPEG_FLIP_HORIZONTAL, ZOV_JPEG_FLIP_VERTICAL };
     platform::trace("===> losslessTransformation\n");
-    changeSelectedFiles(source, [&](const QString &path) {
+    changeSelectedFiles(parent, source, [&](const QString &path) {
         ZovFileInfo file;
         return readJpegInformation(path, file)
             && losslessTransformFile(parent, path, file.info, codes.value(type), keepsDates(), backup);
@@ -212,7 +286,7 @@ void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &so
     const int code = angle == 180      ? ZOV_JPEG_ROTATE_180
         : angle == 270 || angle == -90 ? ZOV_JPEG_ROTATE_270
                                        : ZOV_JPEG_ROTATE_90;
-    changeSelectedFiles(source, [&](const QString &path) {
+    changeSelectedFiles(parent, source, [&](const QString &path) {
         ZovFileInfo file;
         const bool jpeg = readJpegInformation(path, file);
         if (jpeg && settings->rotationChangeExif && turnExifOrientation(path, angle))
@@ -235,16 +309,15 @@ static QString reasonNotToSave(const ZovFileInfo &file, uint losses)
     return {};
 }
 
-static bool userAcceptsLosses(QWidget *parent, const QString &pathLine, uint losses)
+static bool userAcceptsLosses(QWidget *parent, const QString &path, uint losses)
 {
     const uint poorer = losses & (Loss::Pictures | Loss::Channels | Loss::ColorModel | Loss::Depth);
     if (poorer) {
-        const CursorScope cursor(Qt::ArrowCursor);
         const bool onlyColors = !(poorer & (Loss::Pictures | Loss::Channels));
         const QString text = onlyColors
             ? Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?")
             : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?").arg(Loss::names(poorer));
-        if (QMessageBox::question(parent, Texts::tr("Info"), text + pathLine) != QMessageBox::Yes)
+        if (!userSaysYes(parent, Texts::tr("Info"), text, path))
             return false;
     }
     const QString question = Texts::tr("The image can't be turned without coding it anew, which will cost some quality."
@@ -311,12 +384,11 @@ bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle
     if (ZOV::readInfo(path, file) != ZOV_OK)
         return false;
     const uint losses = Loss::of(file, nullptr, paramsToSaveAgain(file, ZOV_RGB));
-    const QString pathLine = "\n<" + path + '>';
     if (const QString reason = reasonNotToSave(file, losses); !reason.isEmpty()) {
-        warn(parent, Texts::tr("Info"), reason + pathLine);
+        warn(parent, Texts::tr("Info"), reason, path);
         return false;
     }
-    if (!userAcceptsLosses(parent, pathLine, losses))
+    if (!userAcceptsLosses(parent, path, losses))
         return false;
 
     bool done = QFileInfo(path).isWritable();

@@ -16,7 +16,7 @@ AutoCorrectEditor::AutoCorrectEditor(QWidget *parent)
     ui->twList->setColumnWidth(0, 200);
     connect(ui->pbDel, &QPushButton::clicked, this, &AutoCorrectEditor::onDeleteCurrent);
     connect(ui->twList, &QTableWidget::itemSelectionChanged, this,
-        [this] { ui->pbDel->setEnabled(!ui->twList->selectedItems().isEmpty()); });
+        [this] { ui->pbDel->setEnabled(ui->twList->selectionModel()->hasSelection()); });
 }
 
 AutoCorrectEditor::~AutoCorrectEditor() = default;

@@ -168,11 +168,17 @@ int DlgSettingsGeneral::chosenTheme() const
 void DlgSettingsGeneral::onStyle()
 {
     const int theme = chosenTheme();
-    AppSettings::instance()->settings().setValue("Start/style", theme);
+    QSettings &store = AppSettings::instance()->settings();
     if (!applyTheme(theme)) {
-        editCustomStyle(this);
+        if (editCustomStyle(this))
+            return store.setValue("Start/style", theme);
+        const int before = store.value("Start/style").toInt();
+        const QSignalBlocker blocker(ui->cbTheme);
+        ui->cbTheme->setCurrentIndex(std::max(0, themes.indexOf(before)));
+        applyTheme(before);
         return;
     }
+    store.setValue("Start/style", theme);
     applyThemeColors(theme);
     emit themeChanged(theme);
     emit settingsChanged(*ViewSettings::instance());

@@ -213,6 +213,8 @@ void CategorySets::onCategoryUpdated(const QHash<int, int> &states)
 
 void CategorySets::onCategoryChanged(int id, bool set)
 {
+    if (panels.isEmpty())
+        buildPanels();
     for (CategorySetPanel *panel : qAsConst(panels)) {
         if (isVisible() || panel == historyPanel)
             panel->setCategoryState(id, set);

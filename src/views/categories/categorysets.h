@@ -33,6 +33,9 @@ public:
     void restoreState(QSettings &settings);
     void saveState(QSettings &settings) const;
 
+public slots:
+    void onCategoryChanged(int id, bool set);
+
 signals:
     void categoryRequested(int id, bool set);
     void categorySetRequested(int id, bool set);
@@ -42,7 +45,6 @@ protected:
 
 private slots:
     void onCategoryUpdated(const QHash<int, int> &states);
-    void onCategoryChanged(int id, bool set);
     void onCategoryEdited(const CategoryNode *node);
     void onCategoryRemoved();
     void onFilesCleared();

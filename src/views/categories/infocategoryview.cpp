@@ -229,16 +229,36 @@ void InfoCategoryView::createCategory(const QString &label)
     askAndCreate(label);
 }
 
+// Null when there is none. Names are told apart like those of the tree, whatever their case.
+static const CategoryNode *findCategory(const CategoryNode *parent, const QString &label, bool alsoBelow)
+{
+    for (const CategoryNode *child : parent->children) {
+        if (child->tagId > 0 && child->label.compare(label, Qt::CaseInsensitive) == 0)
+            return child;
+    }
+    for (const CategoryNode *child : alsoBelow ? parent->children : QList<CategoryNode *>()) {
+        if (const CategoryNode *found = findCategory(child, label, true))
+            return found;
+    }
+    return nullptr;
+}
+
 bool InfoCategoryView::askAndCreate(const QString &label)
 {
     KeywordProperties record;
     record.label = label;
     if (!model || !DlgKeywordProperties::editProperties(this, record) || record.label.trimmed().isEmpty())
         return false;
-    const QModelIndex index = model->addCategory(
-        model->indexOfTag(record.parent), record.label, -1, record.hidden, record.description, record.shortcut);
-    if (index.isValid())
-        setCategory(model->nodeFromIndex(index)->tagId, true);
+    const QModelIndex parent = model->indexOfTag(record.parent);
+    const QModelIndex index
+        = model->addCategory(parent, record.label, -1, record.hidden, record.description, record.shortcut);
+    // One that is there already is what was meant.
+    const CategoryNode *node = index.isValid()
+        ? model->nodeFromIndex(index)
+        : findCategory(parent.isValid() ? model->nodeFromIndex(parent) : CategoryManager::instance()->root(),
+            record.label.trimmed(), false);
+    if (node)
+        setCategory(node->tagId, true);
     return true;
 }
 
@@ -275,7 +295,7 @@ void InfoCategoryView::onTextActivated(const QModelIndex &idx)
 
 void InfoCategoryView::onTextReturnPressed()
 {
-    const QString text = lineEdit->text();
+    const QString text = lineEdit->text().trimmed();
     if (text.isEmpty())
         return;
     if (actionMode == OpenTree) {
@@ -283,10 +303,10 @@ void InfoCategoryView::onTextReturnPressed()
             reveal(node->tagId);
         return;
     }
-    const int tagId = CDB::instance()->getTagIdByLabel(text);
-    if (tagId > 0)
-        setCategory(tagId, true);
-    if (tagId > 0 || askAndCreate(text))
+    const CategoryNode *known = findCategory(CategoryManager::instance()->root(), text, true);
+    if (known)
+        setCategory(known->tagId, true);
+    if (known || askAndCreate(text))
         lineEdit->clear();
 }
 

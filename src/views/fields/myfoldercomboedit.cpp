@@ -1,5 +1,6 @@
 #include "views/fields/myfoldercomboedit.h"
 
+#include "core/pathparts.h"
 #include "views/fields/folderfieldparts.h"
 #include "widgets/fields/combohistory.h"
 
@@ -42,7 +43,7 @@ MyFolderComboEdit::MyFolderComboEdit(QWidget *parent, bool withFavorites)
 
 QString MyFolderComboEdit::folder() const
 {
-    return QDir::fromNativeSeparators(combo->currentText());
+    return withHomeFolder(QDir::fromNativeSeparators(combo->currentText()));
 }
 
 void MyFolderComboEdit::setFolder(const QString &folder)

@@ -1,6 +1,7 @@
 #include "views/fields/myfolderedit.h"
 
 #include "core/filedialogs.h"
+#include "core/pathparts.h"
 #include "views/fields/folderfieldparts.h"
 
 MyFolderEdit::MyFolderEdit(QWidget *parent)
@@ -22,7 +23,7 @@ MyFolderEdit::MyFolderEdit(QWidget *parent)
 
 QString MyFolderEdit::folder() const
 {
-    return QDir::fromNativeSeparators(edit->text());
+    return withHomeFolder(QDir::fromNativeSeparators(edit->text()));
 }
 
 void MyFolderEdit::setFolder(const QString &folder)

@@ -30,6 +30,9 @@ static QComboBox *comboOfNames(QWidget *parent, const QStringList &names, QIcon 
     auto *combo = new QComboBox(parent);
     for (int value = 0; value < names.size(); ++value)
         combo->addItem(value > 0 ? iconOf(value) : QIcon(), names[value]);
+    // The cell is only as wide as its mark.
+    combo->view()->setMinimumWidth(
+        combo->view()->sizeHintForColumn(0) + 2 * combo->style()->pixelMetric(QStyle::PM_ScrollBarExtent));
     return combo;
 }
 

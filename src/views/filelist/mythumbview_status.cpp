@@ -69,11 +69,14 @@ static QString noticeText(const ItemModel *files)
     if (files->isUnreadable())
         return mode == ItemModel::ArchiveMode ? MyThumbView::tr("This archive is damaged or can't be read.")
                                               : MyThumbView::tr("This folder can't be read.");
+    if (files->isEncrypted())
+        return MyThumbView::tr("This archive is encrypted. Its files can't be opened here.");
     if (files->rowCount() > 0 || mode == ItemModel::NoMode)
         return {};
     const auto &all = files->allItems();
-    const bool hidesFiles
-        = std::any_of(all.begin(), all.end(), [](const ItemData *item) { return !item->isParentEntry(); });
+    const bool showsHidden = MyThumbSettings::instance()->view.showHiddenFiles;
+    const bool hidesFiles = std::any_of(all.begin(), all.end(),
+        [=](const ItemData *item) { return !item->isParentEntry() && (showsHidden || !item->info()->isHidden()); });
     if (hidesFiles || mode == ItemModel::CatalogMode)
         return MyThumbView::tr("No file matches the filter.");
     return files->pathname().isEmpty() ? QString() : MyThumbView::tr("There is nothing to show here.");
@@ -91,10 +94,15 @@ void MyThumbView::updateNotice()
         notice->setMargin(fontMetrics().height() / 2);
         notice->setAttribute(Qt::WA_TransparentForMouseEvents);
     }
-    const bool isFault = files->isUnreadable();
+    const bool isFault = files->isUnreadable() || files->isEncrypted();
     notice->setAutoFillBackground(isFault);
     notice->setFrameShape(isFault ? QFrame::StyledPanel : QFrame::NoFrame);
-    notice->setForegroundRole(isFault ? QPalette::WindowText : QPalette::PlaceholderText);
+    // Not every palette has a colour for hints.
+    QPalette colors = palette();
+    QColor hint = colors.color(QPalette::Text);
+    hint.setAlpha(150);
+    colors.setColor(QPalette::WindowText, isFault ? colors.color(QPalette::WindowText) : hint);
+    notice->setPalette(colors);
     notice->setText(text);
     notice->setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, notice->sizeHint(), rect()));
     notice->raise();

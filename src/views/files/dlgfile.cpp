@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "core/pathparts.h"
 #include "platform/lastslash.h"
 #include "ui_dlgfile.h"
 #include "views/files/filenamevalidator.h"
@@ -111,7 +112,9 @@ void DlgFile::initPathField()
 QString DlgFile::takeChosenFolder(const QString &baseFolder)
 {
     const QString typed = ui->cbPath->currentText();
-    QString folder = !baseFolder.isEmpty() && QDir::isRelativePath(typed) ? QDir(baseFolder).filePath(typed) : typed;
+    QString folder = withHomeFolder(typed);
+    if (!baseFolder.isEmpty() && QDir::isRelativePath(folder))
+        folder = QDir(baseFolder).filePath(folder);
     // The catalog knows a folder by one spelling only.
     folder = platform::withLastSlash(QDir::cleanPath(folder));
 
@@ -136,7 +139,7 @@ void DlgFile::saveSettings()
 void DlgFile::onExpand()
 {
     if (!ui->cbPath->currentText().isEmpty())
-        tree->setPathname(ui->cbPath->currentText());
+        tree->setPathname(withHomeFolder(ui->cbPath->currentText()));
 }
 
 void DlgFile::onFavorite(const QString &path)

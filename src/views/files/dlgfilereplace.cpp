@@ -5,6 +5,7 @@
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "disk/samecontent.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
 #include "items/operations/fileoperation.h"
@@ -134,20 +135,6 @@ DlgFileReplace::Answer DlgFileReplace::askAboutFolder()
     const Answer choice = chosen == skip ? Skip : chosen == overwrite ? Overwrite : CancelAll;
     delete box;
     return choice;
-}
-
-static bool sameContent(const QString &first, const QString &second, const std::atomic<bool> &giveUp)
-{
-    constexpr qint64 blockSize = 256 << 10;
-    QFile a(first), b(second);
-    if (!a.open(QIODevice::ReadOnly) || !b.open(QIODevice::ReadOnly))
-        return false;
-    while (!a.atEnd() && !giveUp) {
-        const QByteArray block = a.read(blockSize);
-        if (block.isEmpty() || block != b.read(blockSize))
-            return false;
-    }
-    return a.atEnd() && b.atEnd();
 }
 
 // Green: the same content. Orange: only the same size and date.

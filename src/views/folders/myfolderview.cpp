@@ -39,6 +39,11 @@ MyFolderView::MyFolderView(QWidget *parent)
     connect(
         folders, &MyDirModel::folderRenameFailed, this, [this] { warn(tr("The folder could not be renamed.")); },
         Qt::QueuedConnection);
+    // A view keeps its expanders until it is laid out anew.
+    connect(folders, &MyDirModel::dataChanged, this, [this](const auto &, const auto &, const QVector<int> &roles) {
+        if (roles.contains(Qt::DecorationRole))
+            scheduleDelayedItemsLayout();
+    });
     expandTimer.setSingleShot(true);
     connect(&expandTimer, &QTimer::timeout, this, [this] { expand(hoverIndex); });
     visibleRowsTimer.setSingleShot(true);

@@ -135,6 +135,12 @@ QSize SummaryWidget::sizeHint() const
     return QSize(columns * fontMetrics().horizontalAdvance(" ISO 6400 "), 7 * fontMetrics().height() + 28);
 }
 
+// Without its last lines the summary would tell neither camera nor size.
+QSize SummaryWidget::minimumSizeHint() const
+{
+    return QSize(0, sizeHint().height());
+}
+
 void SummaryWidget::paintEvent(QPaintEvent *)
 {
     if (!hasInfo)

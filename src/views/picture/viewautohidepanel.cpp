@@ -50,10 +50,12 @@ private:
 
 } // namespace
 
-static int infoPanelWidth()
+// Until the user has chosen a width, names and dates fit whatever the font is.
+int ViewAutoHidePanel::infoPanelWidth() const
 {
+    constexpr int untouched = 320;
     const int stored = ViewSettings::instance()->autoHidePanelWidth;
-    return stored < 1 ? 256 : stored;
+    return stored < 1 ? 256 : stored == untouched ? qMax(stored, 26 * window->fontMetrics().height()) : stored;
 }
 
 bool ViewAutoHidePanel::Panel::isPinned() const

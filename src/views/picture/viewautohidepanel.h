@@ -38,6 +38,7 @@ signals:
     void fileChosen(const QString &file);
 
 private:
+    int infoPanelWidth() const;
     struct Panel {
         bool isPinned() const;
 

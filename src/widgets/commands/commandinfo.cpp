@@ -27,7 +27,7 @@ bool isHiddenCommand(const QByteArray &name)
         // filter plug-ins and the paint editor
         "cmd_8bf", "cmd_paint",
         // search, slideshows
-        "cmd_search", "cmd_similar", "cmd_tagPhoto", "cmd_slideshow",
+        "cmd_search", "cmd_tagPhoto", "cmd_slideshow",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing

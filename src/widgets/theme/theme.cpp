@@ -35,13 +35,13 @@ static void useStyle(const QString &name)
 static void setInactiveHighlight(QPalette &palette)
 {
     palette.setColor(QPalette::Inactive, QPalette::Highlight, QColor(33, 100, 168));
+    palette.setColor(QPalette::Inactive, QPalette::HighlightedText, Qt::white);
 }
 
 static QPalette lightPalette()
 {
     QPalette palette = QApplication::style()->standardPalette();
     setInactiveHighlight(palette);
-    palette.setColor(QPalette::Inactive, QPalette::HighlightedText, Qt::white);
     return palette;
 }
 
@@ -124,12 +124,12 @@ bool applyTheme(int theme)
     return true;
 }
 
-void applyStoredTheme(QWidget *mainWindow)
+void applyStoredTheme()
 {
     const AppSettings *settings = AppSettings::instance();
     const int theme = settings->settings().value("Start/style", Theme::Default).toInt();
     if (!applyTheme(std::min<int>(theme, Theme::Custom)))
-        applyStyleSheet(mainWindow, settings->userDataFolder());
+        applyStyleSheet(settings->userDataFolder());
 }
 
 void applyThemeColors(int theme)
@@ -152,16 +152,27 @@ void applyThemeColors(int theme)
     appearance.thumbBorderColor = dark ? darkCell : light.thumbBorderColor;
 }
 
-bool applyStyleSheet(QWidget *widget, const QString &folder)
+bool applyStyleSheet(const QString &folder)
 {
     const QString sheet = readText(folder + "style_sheet.qss");
-    if (sheet.isEmpty())
-        return false;
-    darkInterface = true;
-    setThemeIconPaths();
+    if (!sheet.isEmpty())
+        applyCustomSheet(sheet + readText(folder + "style_sheet_win.qss"));
+    return !sheet.isEmpty();
+}
+
+void applyCustomSheet(const QString &sheet)
+{
     QDir::setSearchPaths("UI", { QCoreApplication::applicationDirPath() + "/UI" });
-    widget->setStyleSheet(sheet + readText(folder + "style_sheet_win.qss"));
-    return true;
+    useStyle("fusion");
+    QApplication::setPalette(lightPalette());
+    qApp->setStyleSheet(sheet);
+    // What the sheet leaves alone, such as icons and check marks, must stand out from its background.
+    QMainWindow probe;
+    probe.resize(8, 8);
+    darkInterface = probe.grab().toImage().pixelColor(4, 4).lightness() < 128;
+    if (darkInterface)
+        QApplication::setPalette(darkPalette());
+    setThemeIconPaths();
 }
 
 void setThemeIconPaths()

@@ -97,6 +97,26 @@ private slots:
         QCOMPARE(rows(*opened()), "x e.jpg b.png a.jpg c.jpg");
     }
 
+    void customOrderTellsEqualNamesApart()
+    {
+        make("a.jpg b.jpg x/a.jpg y/a.jpg");
+        const auto paths = [this](const ItemModel &model) {
+            QStringList list;
+            for (const ItemData *item : model.visibleItems())
+                list.append(item->filePath().mid(folder.size()));
+            return list.join(' ');
+        };
+        auto model = opened(true);
+        model->moveRows({ model->index(model->findRow(folder + "y/a.jpg")) }, model->index(0));
+        QVERIFY(paths(*model).startsWith("y/a.jpg "));
+        model.reset();
+        // The folder alone keeps the order of what lies below.
+        model = opened();
+        model->moveRows({ model->index(model->findRow("b.jpg")) }, model->index(model->findRow("a.jpg")));
+        model.reset();
+        QCOMPARE(paths(*opened(true)), "b.jpg a.jpg y/a.jpg x/a.jpg");
+    }
+
     void subfoldersAreEnteredOnce()
     {
         make("a.jpg sub/b.jpg .hidden/c.jpg");
@@ -135,7 +155,7 @@ private slots:
         selection.setCurrentRow(2);
         model->toggleTagged({ 2 });
         const ItemData *chosen = selection.currentItem();
-        QSignalSpy gone(model.get(), &ItemModel::fileRemoved);
+        QSignalSpy gone(model.get(), &ItemModel::fileRemoved), changed(model.get(), &ItemModel::itemChanged);
         QFile::remove(folder + "a.jpg");
         QFile::remove(folder + "d.jpg");
         testing::writeFile(folder + "c.jpg", "longer than before");
@@ -146,6 +166,9 @@ private slots:
         QCOMPARE(chosen->fileSize(), 18);
         QVERIFY(chosen->isTagged());
         QCOMPARE(gone.count(), 2);
+        // Preview and panes show the file anew.
+        QCOMPARE(changed.count(), 1);
+        QCOMPARE(changed.first(), QVariantList({ 1, uint(ItemModel::WholeChange) }));
 
         // A row that only the filter drops is no removed file.
         model->setFilterType(6);
@@ -324,6 +347,15 @@ private slots:
             QCOMPARE(rows(*model), expected);
         }
         QCOMPARE(model->pathname(), folder);
+
+        // With the mark of encryption in the entry's two headers.
+        QByteArray locked = testing::readFile(folder + "x.zip");
+        locked[6] = locked[6] | 1;
+        const int listing = locked.indexOf("PK\1\2") + 8;
+        locked[listing] = locked[listing] | 1;
+        testing::writeFile(folder + "x.zip", locked);
+        QVERIFY(!model->isEncrypted() && model->openFolder(folder + "x.zip"));
+        QVERIFY(model->isEncrypted() && !model->isUnreadable());
     }
 
     void loadsWhileFilesChurn()

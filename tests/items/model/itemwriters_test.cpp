@@ -146,6 +146,31 @@ private slots:
         QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg b.png b.png.tmp");
     }
 
+    void severalFilesAreAskedAboutOnce()
+    {
+        const QVector<QByteArray> names = { "a.jpg", "b.jpg", "c.jpg" };
+        for (const QByteArray &name : names)
+            makePicture(name, 50, 30);
+        AppSettings::instance()->showAgain = 0;
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            int questions = 0;
+            QObject scope;
+            testing::whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+                ++questions;
+                box->button(answer)->click();
+            });
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
+            QCOMPARE(questions, 1);
+            for (const QByteArray &name : names)
+                QCOMPARE(sizeOf(name).height() > 30, answer == QMessageBox::Yes);
+        }
+        // The list knows the backups at once.
+        QCOMPARE(model->rowCount(), 6);
+    }
+
     void rotatesGifsOfOneFrameOnly()
     {
         const QByteArray animation = testing::readFile(testing::dataPath("read/gif/frames.gif"));

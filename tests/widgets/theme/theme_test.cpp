@@ -34,13 +34,17 @@ private slots:
     void customSheet()
     {
         QTemporaryDir dir;
-        QWidget window;
         QVERIFY(!applyTheme(Theme::Custom));
         testing::writeFile(dir.filePath("style_sheet_win.qss"), "QMenu {}");
-        QVERIFY(!applyStyleSheet(&window, dir.path() + '/'));
+        QVERIFY(!applyStyleSheet(dir.path() + '/'));
         testing::writeFile(dir.filePath("style_sheet.qss"), "QLabel {}");
-        QVERIFY(applyStyleSheet(&window, dir.path() + '/'));
-        QCOMPARE(window.styleSheet(), "QLabel {}QMenu {}");
+        QVERIFY(applyStyleSheet(dir.path() + '/'));
+        QCOMPARE(qApp->styleSheet(), "QLabel {}QMenu {}");
+        QVERIFY(!isDarkInterface());
+        applyCustomSheet("QWidget { background: #202020; color: white }");
+        QVERIFY(isDarkInterface());
+        QVERIFY(applyTheme(Theme::Light));
+        QVERIFY(menuBackground().lightness() > 200);
     }
 
     void theScrollHandleReachesBothEnds()

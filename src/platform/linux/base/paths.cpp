@@ -33,11 +33,15 @@ QString platform::portablePath(const QString &text)
 
 bool platform::samePath(const QString &a, const QString &b)
 {
-    if (a == b)
-        return true;
-    struct stat first, second;
-    return stat(QFile::encodeName(a).constData(), &first) == 0 && stat(QFile::encodeName(b).constData(), &second) == 0
-        && first.st_dev == second.st_dev && first.st_ino == second.st_ino;
+    return a == b || (fileId(a).second && fileId(a) == fileId(b));
+}
+
+QPair<quint64, quint64> platform::fileId(const QString &path)
+{
+    struct stat status;
+    if (stat(QFile::encodeName(path).constData(), &status) != 0)
+        return {};
+    return { status.st_dev, status.st_ino };
 }
 
 bool platform::pathBelow(const QString &path, const QString &folder)

@@ -154,12 +154,25 @@ QStringList platform::folderId(const QString &path)
     if (!path.startsWith('/'))
         return {};
     const QString folder = platform::withLastSlash(QDir::cleanPath(path));
-    QString root;
-    for (const Volume &volume : volumes()) {
-        if (folder.startsWith(volume.root) && volume.root.size() > root.size())
-            root = volume.root;
+    QString top;
+    const auto consider = [&](const QString &entry) {
+        if (folder.startsWith(entry) && entry.size() > top.size())
+            top = entry;
+    };
+
+    const QString home = platform::withLastSlash(QDir::homePath()), desktop = pathOf(QStandardPaths::DesktopLocation);
+    consider(home);
+    if (desktop != home && folder.startsWith(desktop) && folder != desktop)
+        consider(folder.left(folder.indexOf('/', desktop.size()) + 1));
+    for (const auto &place : places)
+        consider(pathOf(place.location));
+    QStringList id;
+    if (top.isEmpty()) {
+        for (const Volume &volume : volumes())
+            consider(volume.root);
+        id.append(computerKey);
     }
-    return QStringList{ computerKey, root } + folder.mid(root.size()).split('/', Qt::SkipEmptyParts);
+    return id << top << folder.mid(top.size()).split('/', Qt::SkipEmptyParts);
 }
 
 // Each is made once: file icons may choose a theme later, and one tree should not mix two.

@@ -1,0 +1,35 @@
+// Compares every picture with every other one: 50,000 of them make more than a billion pairs. The signatures are
+// kept as planes of bits, so that one instruction compares 64 of their numbers. Any thread may compare.
+#pragma once
+
+#include "tools/search/similar/imagesignature.h"
+
+class SignatureTable {
+public:
+    static constexpr int gridSize = 12;
+
+    // Signatures of this grid size; an empty one is like no other.
+    void append(const ImageSignature &signature);
+    int size() const { return int(entries.size()); }
+
+    // Percent, as ImageSignature::normalizedDistance() with the text rule gives them, but never below 0. For each of
+    // the rows there is one line of `out`, which has a place for every entry; those from `firstColumn` to `endColumn`
+    // are filled.
+    void compare(int firstRow, int endRow, int firstColumn, int endColumn, uint8_t *out) const;
+
+private:
+    static constexpr int inner = gridSize - 2;
+    static constexpr int valueCount = 8 * inner * inner + 20 * inner + 12;
+    static constexpr int wordCount = (valueCount + 63) / 64;
+
+    struct Entry {
+        // One plane for each of the values 1, -1, 2 and -2.
+        uint64_t planes[4][wordCount] = {};
+        double length = 0;
+        bool isEmpty = true;
+    };
+
+    static int squaredDistance(const Entry &a, const Entry &b);
+
+    std::vector<Entry> entries;
+};
