@@ -9,7 +9,7 @@
 #include "app/windowmodes.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
-#include "platform/notbuilt.h"
+#include "tools/slideshow/slideshowlaunch.h"
 
 // The values of AppSettings::startInFull.
 enum { InViewer, InFullScreenViewer, InFullScreenBrowser, InBrowser };
@@ -54,8 +54,8 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
     case CommandLine::Slideshow:
         if (line.pathMissing)
             warnNotFound();
-        else
-            NOT_BUILT("playing a slideshow file");
+        else if (startSlideshowFile(nullptr, line.path))
+            return;
         showStartUpView(line.layout);
         break;
     case CommandLine::Capture:

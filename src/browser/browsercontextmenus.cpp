@@ -8,7 +8,9 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/clipboard.h"
+#include "platform/lastslash.h"
 #include "platform/shell.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
@@ -129,7 +131,7 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });
     menu->addSeparator();
     add(BrowserWindow::tr("Start slideshow"), [=] {
-        parts.window->onSlideshow();
+        DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path));
     })->setVisible(!isHiddenCommand("cmd_slideshow"));
     add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
     add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });

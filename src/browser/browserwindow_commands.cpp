@@ -147,10 +147,10 @@ void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
 void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
 void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
-void BrowserWindow::onSlideshow() { NOT_BUILT("slideshows"); }
+void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
-void BrowserWindow::onVideoGallery() { NOT_BUILT("video galleries"); }
+void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

@@ -11,8 +11,8 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
-#include "platform/notbuilt.h"
 #include "platform/shell.h"
+#include "tools/slideshow/slideshowlaunch.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/openwith.h"
 #include "views/files/openwithmenu.h"
@@ -159,7 +159,7 @@ void OpenCommands::activateItem(int row, int mode)
     if (!item || mode < 0 || mode >= doNothing)
         return;
     if (item->fileTypeFlags() & FileTypeManager::Slideshow) {
-        NOT_BUILT("playing slideshow files");
+        startSlideshowFile(nullptr, ItemSelection::Item(parts.files->model(), row).localFilePath());
         return;
     }
 

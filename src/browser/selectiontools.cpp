@@ -17,6 +17,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "tools/create/dlgsplit.h"
 #include "tools/create/dlgstrip.h"
+#include "tools/create/dlgvideogallery.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/files/dlgeditgps.h"
@@ -28,6 +29,7 @@
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
@@ -254,6 +256,20 @@ void SelectionTools::setWallpaper()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::makeSlideshow()
+{
+    (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(SelectionSource::Selected));
+}
+
+void SelectionTools::makeVideoGalleries()
+{
+    const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
+    connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
+        qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
+    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    delete dialog;
 }
 
 void SelectionTools::listFiles()

@@ -38,6 +38,8 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void makeSlideshow();
+    void makeVideoGalleries();
     void listFiles();
     void findSimilarFiles();
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.

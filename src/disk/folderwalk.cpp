@@ -2,6 +2,7 @@
 
 #include "core/filetypemanager.h"
 #include "platform/lastslash.h"
+#include "platform/text.h"
 
 #include <QFileInfo>
 
@@ -47,7 +48,7 @@ void FolderWalk::arrange(Entries &entries) const
     if (!sorted)
         return;
     std::sort(entries.begin(), entries.end(), [](const platform::FolderEntry &a, const platform::FolderEntry &b) {
-        const int order = a.name.compare(b.name, Qt::CaseInsensitive);
+        const int order = platform::compareNames(a.name, b.name);
         return order ? order < 0 : a.name < b.name;
     });
 }

@@ -21,7 +21,7 @@ public:
 
     bool recursive = true;
     bool parentsLast = false; // else a folder comes before its subfolders
-    bool sorted = true;       // by name, ignoring case; else as the disk has them
+    bool sorted = true;       // by name, as the browser sorts; else as the disk has them
     Hidden hidden = LeaveOut;
 
     // False when the folder can't be read or the visitor ended the walk. Subfolders that can't be read are

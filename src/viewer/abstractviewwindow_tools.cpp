@@ -9,12 +9,14 @@
 #include "tools/adjust/dlgresize.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/create/dlgcontactsheet.h"
 #include "tools/create/dlgstrip.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 #include "views/picture/mybitmapview.h"
@@ -71,7 +73,7 @@ void AbstractViewWindow::onUserFilter()
 
 void AbstractViewWindow::onAdobePlugin()
 {
-    NOT_BUILT("filter plug-ins");
+    imageEdits->adjust(new DlgAdobePlugin(this));
 }
 
 void AbstractViewWindow::onRemoveBg()
@@ -131,7 +133,7 @@ void AbstractViewWindow::onOldCamera()
 
 void AbstractViewWindow::onDraw()
 {
-    NOT_BUILT("the paint editor");
+    imageEdits->draw();
 }
 
 void AbstractViewWindow::onEditPalette()
@@ -205,7 +207,7 @@ void AbstractViewWindow::onStrip()
 
 void AbstractViewWindow::onSlideshow()
 {
-    NOT_BUILT("the slideshow editor");
+    (new DlgSlideshow(this))->execForFiles({});
 }
 
 void AbstractViewWindow::onWallpaper()

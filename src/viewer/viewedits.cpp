@@ -13,6 +13,7 @@
 #include "tools/metadata/dlgclean.h"
 #include "tools/metadata/files/dlgcomment.h"
 #include "tools/metadata/metadatadialog.h"
+#include "tools/paint/paintdialog.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/tools/viewcropaction.h"
 #include "viewer/tools/viewspotlightaction.h"
@@ -138,6 +139,22 @@ void ViewEdits::removeBackground()
         return;
     BitmapViewProcess edit(window->bitmapView(), &stack);
     ::removeBackground(window, edit);
+}
+
+void ViewEdits::draw()
+{
+    if (!prepareImage())
+        return;
+    MyBitmapView *view = window->bitmapView();
+    const QPointer<PaintDialog> dialog = new PaintDialog(window);
+    const Bitmap painted = dialog->edit(window->currentFilename(), view->bitmap());
+    if (!dialog)
+        return; // and the window with it
+    delete dialog;
+    if (painted.isNull())
+        return;
+    const BitmapViewProcess edit(view, &stack);
+    applyBitmapToView(view, painted);
 }
 
 void ViewEdits::editPalette()

@@ -43,6 +43,7 @@ public:
     // Takes the dialog, which has not run yet.
     void adjust(EditDialog *dialog);
     void removeBackground();
+    void draw();
     void editPalette();
     void setResolution();
     void cleanMetadata();

@@ -22,6 +22,8 @@
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
+#include "tools/adjust/filterplugins/dlgadobeconfigure.h"
+#include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/create/dlgbanner.h"
@@ -29,6 +31,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "tools/create/dlgsplit.h"
 #include "tools/create/dlgstrip.h"
+#include "tools/create/dlgvideogallery.h"
 #include "tools/create/dlgwallpaper.h"
 #include "tools/create/dlgwebcapture.h"
 #include "tools/metadata/dlgclean.h"
@@ -40,11 +43,15 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/paint/dlgpresetsmanage.h"
+#include "tools/paint/paintdialog.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/slideshow/dlgslideshow.h"
+#include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
@@ -199,6 +206,15 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+static void runSlideshowDialog()
+{
+    const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
+    dialog->execForFiles({});
+    dialog->hide();
+    dialog->exec(); // modal, as the test expects them
+    delete dialog;
+}
+
 static void adjustPicture(EditDialog *dialog)
 {
     const std::unique_ptr<EditDialog> owner(dialog);
@@ -208,6 +224,15 @@ static void adjustPicture(EditDialog *dialog)
     view.setBitmap(QString("/photo.jpg"), Bitmap(600, 400, ZOV_RGB), ZovFileInfo());
     BitmapViewProcess edit(&view, &stack);
     dialog->exec(edit);
+}
+
+static Opener drawing(const char *tool)
+{
+    return [=] {
+        PaintDialog dialog(nullptr);
+        dialog.findChild<QToolButton *>(tool)->click();
+        dialog.edit("/photo.jpg", Bitmap(600, 400, ZOV_RGB));
+    };
 }
 
 static Opener adjustment(Adjustment adjustment)
@@ -348,6 +373,14 @@ private slots:
             { "split", [this] { DlgSplit(nullptr).runSplitDialog({ folder.filePath("old.png") }); } },
             { "banner", [] { DlgBanner(nullptr).run(SelectionSource()); } },
             { "wallpaper", [] { DlgWallpaper(nullptr).runForImage(QImage(60, 40, QImage::Format_RGB32)); } },
+            { "slideshow", runSlideshowDialog },
+            { "transitions",
+                [] {
+                    QList<int> effects;
+                    int duration = 500;
+                    DlgTransitionEffects(nullptr).execForEffects(effects, duration);
+                } },
+            { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
             { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
             { "alike", alike },
@@ -370,7 +403,13 @@ private slots:
             { "canvas", [] { adjustPicture(new DlgResize(nullptr, DlgResize::Canvas)); } },
             { "rotate", [] { adjustPicture(new DlgRotate(nullptr)); } },
             { "depth", [] { adjustPicture(new DlgChangeDepth(nullptr)); } },
+            { "plugins", [] { adjustPicture(new DlgAdobePlugin(nullptr)); } },
+            { "pluginfolders", [] { DlgAdobeConfigure(nullptr).exec(); } },
             { "userfilter", [] { adjustPicture(new DlgUserFilter(nullptr)); } },
+            { "drawline", drawing("tbAddLine") },
+            { "drawtext", drawing("tbAddText") },
+            { "drawcallout", drawing("tbAddCallout") },
+            { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
                     Bitmap picture(600, 400, ZOV_RGB);

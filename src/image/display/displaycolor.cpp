@@ -27,6 +27,9 @@ static cmsHPROFILE openInputProfile(const Bitmap &bitmap, const LoadOptions &opt
     return openProfile(options.ICCRGBDefaultProfile);
 }
 
+// Rows are transformed in place, which leaves their alpha bytes as they are.
+static const cmsUInt32Number layout = Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? TYPE_BGRA_8 : TYPE_ARGB_8;
+
 ColorTransform createDisplayTransform(const Bitmap &bitmap)
 {
     const LoadOptions &options = *LoadOptions::instance();
@@ -40,10 +43,20 @@ ColorTransform createDisplayTransform(const Bitmap &bitmap)
         cmsCloseProfile);
     if (!output)
         return nullptr;
-    // Rows are transformed in place, which leaves their alpha bytes as they are.
-    const cmsUInt32Number layout = Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? TYPE_BGRA_8 : TYPE_ARGB_8;
     return cmsCreateTransform(input.get(), layout, output.get(), layout, cmsUInt32Number(options.ICCIntent),
         options.ICCBPC ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0);
+}
+
+ColorTransform createPaintTransform(const Bitmap &bitmap)
+{
+    if (!(bitmap.type() & ZOV_TRUE_COLOR) || !zovFindIccBlock(bitmap.metadata()))
+        return nullptr;
+    const ProfilePointer input(openProfile(QString()), cmsCloseProfile);
+    const ProfilePointer output(zovOpenIccProfileFromBlocks(bitmap.metadata()), cmsCloseProfile);
+    // Scanners' profiles lead one way only.
+    return input && output && cmsGetColorSpace(output.get()) == cmsSigRgbData
+        ? cmsCreateTransform(input.get(), layout, output.get(), layout, INTENT_PERCEPTUAL, 0)
+        : nullptr;
 }
 
 void deleteDisplayTransform(ColorTransform transform)

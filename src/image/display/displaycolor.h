@@ -13,6 +13,8 @@ using ColorTransform = void *;
 
 // Null when the image, or the settings, ask for none.
 ColorTransform createDisplayTransform(const Bitmap &bitmap);
+// From sRGB to the image's own profile, for what is painted into it. Null when it has none.
+ColorTransform createPaintTransform(const Bitmap &bitmap);
 void deleteDisplayTransform(ColorTransform transform);
 // In place; alpha stays.
 void applyDisplayTransform(ColorTransform transform, QRgb *pixels, int count);

@@ -1,4 +1,5 @@
 // The action that writes a text into the picture.
+#include "image/blurimage.h"
 #include "libzov/core/zov.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
@@ -269,35 +270,6 @@ TextParams::TextParams(const ProcessParams &params)
     read("shadowBlur", shadowBlur);
 }
 
-// A fading copy in all four directions; cheap, and smooth enough for shadows.
-static QImage blurImage(QImage image, int radius)
-{
-    static const int factors[] = { 14, 10, 8, 6, 5, 5, 4, 3, 3, 3, 3, 2, 2, 2, 2, 2, 2 };
-    const int factor = radius < 1 ? 16 : radius > int(std::size(factors)) ? 1 : factors[radius - 1];
-    image = image.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const auto fade = [factor](uchar *first, int step, int count) {
-        for (int channel = 0; channel < 4; ++channel) {
-            uchar *value = first + channel;
-            int sum = *value << 4;
-            for (int i = 1; i < count; ++i) {
-                value += step;
-                sum += ((*value << 4) - sum) * factor / 16;
-                *value = uchar(sum >> 4);
-            }
-        }
-    };
-    const int row = image.bytesPerLine(), width = image.width(), height = image.height();
-    uchar *bits = image.bits();
-    for (const int direction : { 1, -1 }) {
-        const bool back = direction < 0;
-        for (int x = 0; x < width; ++x)
-            fade(bits + x * 4 + (back ? (height - 1) * row : 0), direction * row, height);
-        for (int y = 0; y < height; ++y)
-            fade(bits + y * row + (back ? (width - 1) * 4 : 0), direction * 4, width);
-    }
-    return image;
-}
-
 class TextPainter {
 public:
     TextPainter(QPainter &painter, const QSize &image, const TextParams &params, const QString &text);
@@ -400,7 +372,7 @@ void TextPainter::drawShadow()
     shadowPainter.drawText(QRect(QPoint(2 * blur, 2 * blur), box.size()), flags, text);
     shadowPainter.end();
     const QPoint offset(scaled(params.shadowOffsetX) - 2 * blur, scaled(params.shadowOffsetY) - 2 * blur);
-    painter.drawImage(box.topLeft() + offset, blurImage(shadow, blur));
+    painter.drawImage(box.topLeft() + offset, blurImage(shadow, shadow.rect(), blur, false));
 }
 
 void TextPainter::drawOutlined(double width)

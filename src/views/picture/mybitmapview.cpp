@@ -59,7 +59,6 @@ QRect MyBitmapView::visibleImageRect() const
         scroll.y() < 0 ? displayed.height() : height());
 }
 
-// Widget pixels for one image pixel. It differs from the zoom where the resolution stretches the width.
 QPointF MyBitmapView::imageScale() const
 {
     if (!hasImage() || exactDisplayed.isEmpty() || isTiling())

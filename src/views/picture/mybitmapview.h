@@ -279,6 +279,8 @@ signals:
 
 protected:
     void paint(QPainter &painter, QPaintEvent *event);
+    // Widget pixels for one image pixel. It differs from the zoom where the resolution stretches the width.
+    QPointF imageScale() const;
 
     void paintEvent(QPaintEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
@@ -322,7 +324,6 @@ private:
     // mybitmapview.cpp
     MyBitmapWidget *host() const;
     qreal pixelRatio() const;
-    QPointF imageScale() const;
     bool isTiling() const { return tiled && !movie; }
     bool stretchesResolution() const;
     QSizeF correctedImageSize() const;

@@ -50,6 +50,6 @@ private:
     void play(int index);
 
     QVector<MovieFrame> frames;
-    QTimer timer;
+    QTimer timer{ this }; // goes with it to another thread
     int current = -1;
 };

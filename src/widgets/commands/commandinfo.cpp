@@ -22,12 +22,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // creation tools
-        "cmd_videoGallery",
-        // filter plug-ins and the paint editor
-        "cmd_8bf", "cmd_paint",
-        // search, slideshows
-        "cmd_search", "cmd_tagPhoto", "cmd_slideshow",
+    static const QSet<QByteArray> hidden = { // search
+        "cmd_search", "cmd_tagPhoto",
         // import, export, sharing
         "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing

@@ -1,5 +1,6 @@
 #include "widgets/commands/shortcutmanager.h"
 
+#include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
 
 static ShortcutEntries entriesOf(const QStringList &lines)
@@ -79,6 +80,16 @@ const QKeySequence &ShortcutManager::shortcut(const char *menuName, const QByteA
 bool ShortcutManager::contains(const char *menuName, const QByteArray &command) const
 {
     return find(menuName, command);
+}
+
+QKeySequence ShortcutManager::keyInUse(const CommandSet &commands, const QByteArray &command) const
+{
+    if (const ShortcutEntry *entry = find(commands.menuName, command))
+        return entry->second;
+    const CommandInfo *row = commands.commands;
+    while (row->name && command != row->name)
+        ++row;
+    return row->key ? QKeySequence(row->key) : QKeySequence();
 }
 
 #include "moc_shortcutmanager.cpp"

@@ -7,6 +7,8 @@
 #include <QKeySequence>
 #include <QObject>
 
+struct CommandSet;
+
 using ShortcutEntry = QPair<QByteArray, QKeySequence>;
 using ShortcutEntries = QList<ShortcutEntry>;
 
@@ -24,6 +26,8 @@ public:
     const ShortcutEntries &keys(const char *menuName) const;
     const QKeySequence &shortcut(const char *menuName, const QByteArray &command) const;
     bool contains(const char *menuName, const QByteArray &command) const;
+    // The user's own, or that of the table row.
+    QKeySequence keyInUse(const CommandSet &commands, const QByteArray &command) const;
 
     QString fileName; // empty when no file is in use
 

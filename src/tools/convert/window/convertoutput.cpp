@@ -114,7 +114,7 @@ void ConvertOutput::restoreSettings(SettingsHelper &helper)
             "{Filename}_{Current Date [d_m_Y]}", "Image##" });
     selectFormatByName(ui->cbFormat, settings.value("Format").toString());
     ui->cbRecipient->addItems(settings.value("Recipient").toStringList());
-    ui->hsCore->setValue(settings.value("coreCount").toInt());
+    ui->hsCore->setValue(settings.value("coreCount", ui->hsCore->maximum()).toInt());
 }
 
 void ConvertOutput::saveSettings(SettingsHelper &helper) const

@@ -1,0 +1,387 @@
+#include "tools/paint/paintbitmapview.h"
+
+#include "tools/paint/painttext.h"
+
+#include <QBitmap>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QPainter>
+
+static constexpr int handleSize = 6; // in widget pixels, whatever the zoom
+
+namespace {
+
+// Owns the item that it added.
+class PaintUndo : public QUndoCommand {
+public:
+    PaintUndo(PaintBitmapView *view, PaintItem *item)
+        : view(view)
+        , item(item)
+    {
+    }
+    ~PaintUndo() override { delete item; }
+    void undo() override { view->removeItem(item); }
+    void redo() override { view->insertItem(item); }
+
+private:
+    PaintBitmapView *const view;
+    PaintItem *const item;
+};
+
+class PaintDeleteUndo : public QUndoCommand {
+public:
+    PaintDeleteUndo(PaintBitmapView *view, PaintItem *item)
+        : view(view)
+        , item(item)
+    {
+    }
+    void undo() override { view->insertItem(item); }
+    void redo() override { view->removeItem(item); }
+
+private:
+    PaintBitmapView *const view;
+    PaintItem *const item;
+};
+
+} // namespace
+
+PaintBitmapView::PaintBitmapView(QWidget *parent)
+    : MyBitmapView(parent)
+{
+    connect(this, &MyBitmapView::contextMenuRequested, this, &PaintBitmapView::openContextMenu);
+}
+
+PaintBitmapView::~PaintBitmapView()
+{
+    if (justCreated)
+        delete current; // no undo step has it yet
+}
+
+// ---- Coordinates ----
+
+// Widget pixels for one unit. Pictures with different resolutions in the two directions are shown stretched.
+QPointF PaintBitmapView::itemScale() const
+{
+    return imageScale() * devicePixelRatioF();
+}
+
+QPoint PaintBitmapView::toItem(const QPoint &position, double factor) const
+{
+    const QPointF scale = itemScale();
+    const QPoint scrolled = position + scrollPosition();
+    return QPoint(int(scrolled.x() / scale.x() * factor), int(scrolled.y() / scale.y() * factor));
+}
+
+QRectF PaintBitmapView::handleRect(const QPoint &point) const
+{
+    const QPointF scale = itemScale();
+    const QPointF center = QPointF(point.x() * scale.x(), point.y() * scale.y()) - scrollPosition();
+    return QRectF(center.x() - handleSize / 2, center.y() - handleSize / 2, handleSize, handleSize);
+}
+
+int PaintBitmapView::handleAt(const QPoint &position) const
+{
+    for (int i = 0; current && i < current->handles.size(); ++i) {
+        const QRectF square = handleRect(current->handles[i]);
+        if (QRect(int(square.x()), int(square.y()), handleSize, handleSize).contains(position))
+            return i;
+    }
+    return PaintItem::NoHandle;
+}
+
+QRect PaintBitmapView::visibleItemRect() const
+{
+    const QPointF scale = itemScale();
+    const QRect visible = visibleImageRect();
+    const QPoint corner(qMax(scrollPosition().x(), 0), qMax(scrollPosition().y(), 0));
+    return QRect(int(corner.x() / scale.x()), int(corner.y() / scale.y()), int(visible.width() / scale.x()),
+        int(visible.height() / scale.y()));
+}
+
+QColor PaintBitmapView::pickColor(const QPoint &pixel) const
+{
+    if (!bitmap().rect().contains(pixel))
+        return QColor();
+    return QColor(bitmap().toImage(QRect(pixel, QSize(1, 1))).pixel(0, 0));
+}
+
+// ---- The items ----
+
+void PaintBitmapView::select(PaintItem *item)
+{
+    current = item;
+    handle = PaintItem::NoHandle;
+    emit selectionChanged(item);
+    update();
+}
+
+void PaintBitmapView::addItem(PaintItem *item)
+{
+    finishCreation();
+    undoStack.push(new PaintUndo(this, item));
+    select(item);
+}
+
+void PaintBitmapView::insertItem(PaintItem *item)
+{
+    pickerMode = false;
+    items.append(item);
+    select(item);
+}
+
+void PaintBitmapView::removeItem(PaintItem *item)
+{
+    items.removeOne(item);
+    if (current == item)
+        select(nullptr);
+    update();
+}
+
+void PaintBitmapView::deleteCurrentItem()
+{
+    finishCreation();
+    if (current)
+        undoStack.push(new PaintDeleteUndo(this, current));
+}
+
+// Gives the item that the mouse has drawn to the undo stack, or drops it when nothing came of it.
+void PaintBitmapView::finishCreation()
+{
+    if (!std::exchange(justCreated, false) || !current)
+        return;
+    PaintItem *item = current;
+    items.removeOne(item);
+    if (item->isEmpty()) {
+        // No signal: the tool stays chosen.
+        current.clear();
+        delete item;
+        update();
+    } else {
+        undoStack.push(new PaintUndo(this, item));
+    }
+}
+
+void PaintBitmapView::undo()
+{
+    finishCreation();
+    createMode = false;
+    setCursor(Qt::ArrowCursor);
+    undoStack.undo();
+}
+
+void PaintBitmapView::redo()
+{
+    finishCreation();
+    undoStack.redo();
+}
+
+// ---- Modes ----
+
+void PaintBitmapView::setCreateMode()
+{
+    finishCreation();
+    createMode = true;
+    pickerMode = false;
+    setCursor(Qt::CrossCursor);
+    select(nullptr);
+}
+
+static QCursor pickerCursor(qreal pixelRatio)
+{
+    const auto bits = [pixelRatio](const char *path) {
+        QBitmap bitmap = QBitmap::fromImage(QImage(path), Qt::MonoOnly | Qt::ThresholdDither);
+        bitmap.setDevicePixelRatio(pixelRatio);
+        return bitmap;
+    };
+    return QCursor(bits(":/lumora/Resources/picker.png"), bits(":/lumora/Resources/picker_mask.png"), 3, 26);
+}
+
+void PaintBitmapView::setPickerMode(bool on)
+{
+    finishCreation();
+    pickerMode = on;
+    createMode = false;
+    setCursor(on ? pickerCursor(devicePixelRatioF()) : QCursor(Qt::ArrowCursor));
+}
+
+// ---- Mouse and keys ----
+
+void PaintBitmapView::mousePressEvent(QMouseEvent *event)
+{
+    finishCreation();
+    MyBitmapView::mousePressEvent(event);
+    if (event->button() != Qt::LeftButton || !hasImage())
+        return;
+    event->accept();
+    const QPoint point = toItem(event->pos());
+    if (pickerMode) {
+        emit clicked(toPixel(event->pos()));
+        return;
+    }
+    const bool onCurrent
+        = current && (handleAt(event->pos()) != PaintItem::NoHandle || current->hitTest(point));
+    if (!createMode || onCurrent || !createItemAt(point))
+        selectAt(event->pos());
+}
+
+// False when the tool makes nothing.
+bool PaintBitmapView::createItemAt(const QPoint &point)
+{
+    PaintItem *item = creationCallback ? creationCallback->createItem() : nullptr;
+    if (!item)
+        return false;
+    if (!creationCallback->isNotPencil()) {
+        insertItem(item);
+        item->beginStroke(point);
+    } else if (qobject_cast<PaintText *>(item)) {
+        // The box must have its size before the panel and the view see it. It is not dragged: a click places it.
+        item->startCreate(point);
+        insertItem(item);
+    } else {
+        insertItem(item);
+        handle = item->startCreate(point);
+    }
+    justCreated = true;
+    return true;
+}
+
+void PaintBitmapView::selectAt(const QPoint &position)
+{
+    const PaintItem *before = current;
+    handle = handleAt(position);
+    if (handle == PaintItem::NoHandle)
+        current.clear();
+    const QPoint point = toItem(position);
+    for (int i = items.size() - 1; i >= 0 && !current; --i) {
+        if (items[i]->hitTest(point)) {
+            current = items[i];
+            handle = PaintItem::WholeItem;
+            current->setStartPoint(point);
+        }
+    }
+    if (current != before)
+        emit selectionChanged(current);
+    update();
+}
+
+void PaintBitmapView::mouseMoveEvent(QMouseEvent *event)
+{
+    MyBitmapView::mouseMoveEvent(event);
+    if (!hasImage())
+        return;
+    const QPoint point = toItem(event->pos());
+    if (event->buttons() == Qt::LeftButton && current && current->addStrokePoint(point)) {
+        update();
+    } else if (pickerMode && !(event->buttons() & Qt::RightButton)) {
+        emit positionChanged(toPixel(event->pos()));
+    } else if ((event->buttons() & Qt::LeftButton) && handle != PaintItem::NoHandle && current) {
+        current->dragHandle(point, handle);
+        update();
+    } else if (!event->buttons()) {
+        updateCursor(event->pos());
+    }
+}
+
+void PaintBitmapView::updateCursor(const QPoint &position)
+{
+    if (pickerMode)
+        setCursor(pickerCursor(devicePixelRatioF()));
+    else if (handleAt(position) != PaintItem::NoHandle)
+        setCursor(Qt::SizeBDiagCursor);
+    else if (current && current->hitTest(toItem(position)))
+        setCursor(Qt::SizeAllCursor);
+    else
+        setCursor(createMode ? Qt::CrossCursor : Qt::ArrowCursor);
+}
+
+void PaintBitmapView::mouseReleaseEvent(QMouseEvent *event)
+{
+    // This may end with the view gone.
+    const QPointer<PaintBitmapView> alive = this;
+    MyBitmapView::mouseReleaseEvent(event);
+    if (!alive)
+        return;
+    if (event->button() == Qt::LeftButton) {
+        if (current)
+            current->endStroke(toItem(event->pos()));
+        finishCreation();
+        handle = PaintItem::NoHandle;
+        update();
+    }
+    updateCursor(event->pos());
+}
+
+void PaintBitmapView::keyPressEvent(QKeyEvent *event)
+{
+    MyBitmapView::keyPressEvent(event);
+    const QPoint step = event->key() == Qt::Key_Left ? QPoint(-1, 0)
+        : event->key() == Qt::Key_Right              ? QPoint(1, 0)
+        : event->key() == Qt::Key_Up                 ? QPoint(0, -1)
+        : event->key() == Qt::Key_Down               ? QPoint(0, 1)
+                                                     : QPoint();
+    if (step.isNull() || !current || handle != PaintItem::NoHandle)
+        return;
+    const QPoint center = current->boundingRect().center();
+    current->setStartPoint(center);
+    current->dragHandle(center + step, PaintItem::WholeItem);
+    update();
+    event->accept(); // else the host would scroll too
+}
+
+void PaintBitmapView::openContextMenu(const QPoint &globalPosition)
+{
+    if (!current)
+        return;
+    const QPointer<PaintBitmapView> alive = this;
+    QMenu menu;
+    menu.addAction(tr("Move to front"));
+    const QAction *toBack = menu.addAction(tr("Move to back"));
+    menu.addSeparator();
+    const QAction *remove = menu.addAction(tr("Delete"));
+    const QAction *chosen = menu.exec(globalPosition);
+    if (!alive || !current || !chosen)
+        return;
+    if (chosen == remove) {
+        deleteCurrentItem();
+    } else {
+        items.removeOne(current);
+        items.insert(chosen == toBack ? 0 : items.size(), current);
+    }
+    update();
+}
+
+// ---- Painting ----
+
+void PaintBitmapView::paintEvent(QPaintEvent *event)
+{
+    QPainter painter(this);
+    paint(painter, event);
+    if (!hasImage())
+        return;
+
+    const QPointF scale = itemScale();
+    painter.save();
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    painter.translate(-scrollPosition());
+    painter.scale(scale.x(), scale.y());
+    ::paintItems(painter, items, current);
+    painter.restore();
+    if (!current)
+        return;
+
+    if (!current->handles.isEmpty()) {
+        painter.setPen(Qt::white);
+        painter.setBrush(QColor(255, 0, 0));
+        for (const QPoint &point : qAsConst(current->handles))
+            painter.drawRect(handleRect(point));
+    } else {
+        const QRect area = current->boundingRect();
+        painter.setPen(QPen(QColor(255, 0, 0), 1, Qt::DashLine));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(int(area.x() * scale.x()) - scrollPosition().x(),
+            int(area.y() * scale.y()) - scrollPosition().y(), int(area.width() * scale.x()),
+            int(area.height() * scale.y()));
+    }
+}
+
+#include "moc_paintbitmapview.cpp"

@@ -1,0 +1,91 @@
+// The drawing surface of the paint editor: the picture with the items over it. The mouse creates, selects, moves and
+// reshapes them; adding and deleting can be undone. The panel beside it chooses the tool and makes the items. GUI
+// thread; the undo steps own the items.
+#pragma once
+
+#include "tools/paint/paintitem.h"
+#include "views/picture/mybitmapview.h"
+
+#include <QUndoStack>
+
+class PaintCallback;
+
+class PaintBitmapView : public MyBitmapView {
+    Q_OBJECT
+
+public:
+    explicit PaintBitmapView(QWidget *parent = nullptr);
+    ~PaintBitmapView() override;
+
+    // As an undo step.
+    void addItem(PaintItem *item);
+    void deleteCurrentItem();
+    // For the undo steps.
+    void insertItem(PaintItem *item);
+    void removeItem(PaintItem *item);
+
+    bool hasItems() const { return !items.isEmpty(); }
+    const QList<PaintItem *> &paintItems() const { return items; } // the first is at the back
+    PaintItem *currentItem() const { return current; }
+
+    // The next click makes an item.
+    void setCreateMode();
+    // The next clicks report the pixels under them. Switching it off also ends the create mode.
+    void setPickerMode(bool on);
+    // Invalid outside the picture.
+    QColor pickColor(const QPoint &pixel) const;
+    // The part of the picture that is in sight.
+    QRect visibleItemRect() const;
+
+    PaintCallback *creationCallback = nullptr;
+    QUndoStack undoStack;
+
+public slots:
+    void undo();
+    void redo();
+
+signals:
+    void selectionChanged(PaintItem *item);
+    // These two while picking, in picture pixels.
+    void positionChanged(QPoint pixel);
+    void clicked(QPoint pixel);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    QPointF itemScale() const;
+    QPoint toItem(const QPoint &position, double factor = 1) const;
+    QPoint toPixel(const QPoint &position) const { return toItem(position, devicePixelRatioF()); }
+    QRectF handleRect(const QPoint &handle) const;
+    int handleAt(const QPoint &position) const;
+    void select(PaintItem *item);
+    bool createItemAt(const QPoint &point);
+    void selectAt(const QPoint &position);
+    void finishCreation();
+    void updateCursor(const QPoint &position);
+    void openContextMenu(const QPoint &globalPosition);
+
+    QList<PaintItem *> items;
+    QPointer<PaintItem> current;
+    int handle = PaintItem::NoHandle; // that the mouse drags
+    bool createMode = false;
+    bool pickerMode = false;
+    bool justCreated = false; // the current item, by the press that is still going on
+};
+
+// What the view asks of the panel that chooses the tools.
+class PaintCallback : public QObject {
+    Q_OBJECT
+
+public:
+    using QObject::QObject;
+
+    // For the current tool, and owned by the caller. Null when the tool makes nothing.
+    PaintItem *createItem() const;
+    bool isNotPencil() const;
+};

@@ -1,0 +1,28 @@
+// A speech bubble or another shape from an SVG file, drawn in the user's colours.
+#pragma once
+
+#include "tools/paint/paintitem.h"
+
+class PaintCallout : public PaintColorItem, public PaintFillObject {
+    Q_OBJECT
+
+public:
+    explicit PaintCallout(const QString &file, QObject *parent = nullptr);
+
+    void loadSvg(const QString &file);
+
+    bool hitTest(const QPoint &point) const override { return rect.contains(point); }
+    void paint(QPainter *painter, bool selected) const override;
+    void dragHandle(const QPoint &point, int handle) override;
+    int startCreate(const QPoint &point) override;
+    void updateHandles() override;
+    PaintProperties properties(bool withColors) const override;
+    void setProperties(const PaintProperties &values) override;
+
+    QString filename;
+    QByteArray svgData;
+    QRect rect;
+
+private:
+    QString styleText() const;
+};

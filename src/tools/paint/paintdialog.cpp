@@ -1,0 +1,65 @@
+#include "tools/paint/paintdialog.h"
+
+#include "core/pathparts.h"
+#include "core/settingshelper.h"
+#include "tools/paint/paintwidget.h"
+#include "widgets/cursorscope.h"
+#include "widgets/dlgmessage.h"
+
+#include <QPointer>
+#include <QVBoxLayout>
+
+PaintDialog::PaintDialog(QWidget *parent)
+    : QDialog(parent,
+        Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
+            | Qt::WindowCloseButtonHint)
+    , panel(new PaintWidget(this))
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(panel);
+    setWindowTitle(panel->windowTitle());
+    connect(panel, &PaintWidget::accepted, this, &PaintDialog::accept);
+    connect(panel, &PaintWidget::rejected, this, &PaintDialog::reject);
+    connect(panel, &PaintWidget::titleChangeRequest, this, &PaintDialog::onTitleChange);
+}
+
+Bitmap PaintDialog::edit(const QString &path, const Bitmap &image)
+{
+    panel->setImage(PathParts(path).fileName(), image);
+    resize(700, 400);
+    SettingsHelper helper("Paint");
+    panel->restoreSettings(helper);
+    const QPointer<PaintDialog> alive = this;
+    exec();
+    if (!alive)
+        return Bitmap();
+    panel->saveSettings(helper);
+    return result;
+}
+
+void PaintDialog::accept()
+{
+    {
+        const CursorScope cursor(Qt::WaitCursor);
+        result = panel->result();
+    }
+    if (result.isNull())
+        QMessageBox::critical(this, QCoreApplication::translate("Misc", "Error"),
+            QCoreApplication::translate("Misc", "An error occurred during processing!"));
+    else
+        QDialog::accept();
+}
+
+void PaintDialog::reject()
+{
+    const QPointer<PaintDialog> alive = this;
+    const bool leaves = !panel->isModified()
+        || DlgMessage::confirm(this, tr("Draw"), tr("Do you want to exit drawing and discard your changes?"),
+               DlgMessage::DiscardDrawing)
+            == QMessageBox::Ok;
+    if (alive && leaves)
+        QDialog::reject();
+}
+
+#include "moc_paintdialog.cpp"

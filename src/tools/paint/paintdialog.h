@@ -1,0 +1,29 @@
+// The window of the paint editor. Runs once; GUI thread.
+#pragma once
+
+#include "image/bitmap.h"
+
+#include <QDialog>
+
+class PaintWidget;
+
+class PaintDialog : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit PaintDialog(QWidget *parent);
+
+    // The picture with the drawing in it, or null when the user has cancelled.
+    Bitmap edit(const QString &path, const Bitmap &image);
+
+public slots:
+    void accept() override;
+    // Asks before a drawing is lost.
+    void reject() override;
+
+private:
+    void onTitleChange(const QString &title) { setWindowTitle(title); }
+
+    PaintWidget *panel;
+    Bitmap result;
+};

@@ -1,0 +1,93 @@
+// The drawn items: rectangle, ellipse, line with arrow heads, and free-hand stroke.
+#pragma once
+
+#include "tools/paint/paintitem.h"
+
+#include <QPainterPath>
+
+// Reshaped by its corners; with Shift it becomes a square.
+class PaintRectangle : public Paint2ColorsItem {
+    Q_OBJECT
+
+public:
+    using Paint2ColorsItem::Paint2ColorsItem;
+
+    bool hitTest(const QPoint &point) const override;
+    void paint(QPainter *painter, bool selected) const override;
+    void dragHandle(const QPoint &point, int handle) override;
+    int startCreate(const QPoint &point) override;
+    void updateHandles() override;
+    void keepInside() override;
+    bool isEmpty() override;
+
+    QRect rect;
+};
+
+class PaintEllipse : public Paint2ColorsItem {
+    Q_OBJECT
+
+public:
+    using Paint2ColorsItem::Paint2ColorsItem;
+
+    bool hitTest(const QPoint &point) const override;
+    void paint(QPainter *painter, bool selected) const override;
+    void dragHandle(const QPoint &point, int handle) override;
+    int startCreate(const QPoint &point) override;
+    void updateHandles() override;
+    bool isEmpty() override;
+
+    QRect rect;
+};
+
+// With Shift it stays horizontal, with Ctrl vertical.
+class PaintLine : public PaintColorItem,
+                  public PaintLineStyleObject,
+                  public PaintLineModeObject,
+                  public PaintFillObject {
+    Q_OBJECT
+
+public:
+    enum LineHandle { StartPoint, EndPoint };
+
+    using PaintColorItem::PaintColorItem;
+
+    bool hitTest(const QPoint &point) const override;
+    void paint(QPainter *painter, bool selected) const override;
+    void dragHandle(const QPoint &point, int handle) override;
+    int startCreate(const QPoint &point) override;
+    void updateHandles() override;
+    bool isEmpty() override;
+    PaintProperties properties(bool withColors) const override;
+    void setProperties(const PaintProperties &values) override;
+
+    QPoint p1;
+    QPoint p2;
+};
+
+// The heads take the painter's pen, as a solid line, and its brush. They are `factor` times as long as the line is thick.
+void drawArrowLine(QPainter *painter, const QPointF &p1, const QPointF &p2, int thickness, int factor, bool bothEnds);
+
+class PaintPencil : public PaintColorItem {
+    Q_OBJECT
+
+public:
+    using PaintColorItem::PaintColorItem;
+
+    bool hitTest(const QPoint &point) const override;
+    void paint(QPainter *painter, bool selected) const override;
+    void dragHandle(const QPoint &point, int handle) override;
+    bool beginStroke(const QPoint &point) override;
+    bool addStrokePoint(const QPoint &point) override;
+    bool endStroke(const QPoint &point) override;
+    void updateHandles() override;
+    QRect boundingRect() const override { return bounds; }
+
+    QPoint firstPoint;
+    QList<QPoint> points;
+    bool stroking = false;
+    QRect bounds; // of the finished stroke
+
+private:
+    void updateBounds();
+    QPainterPath path() const;
+};

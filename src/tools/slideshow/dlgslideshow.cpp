@@ -1,0 +1,185 @@
+#include "tools/slideshow/dlgslideshow.h"
+#include "ui_dlgslideshow.h"
+
+#include "core/filedialogs.h"
+#include "core/settingshelper.h"
+#include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/slideshow/slideshow.h"
+#include "tools/slideshow/slideshowlaunch.h"
+#include "widgets/formbinder.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+#include <QPointer>
+
+static const char settingsGroup[] = "Slideshow";
+
+DlgSlideshow::DlgSlideshow(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgSlideshow>())
+{
+    ui->setupUi(this);
+    ui->teInfo->setPresetsVisible(false);
+    ui->teInfo->setFileIndexEnabled(true);
+    ui->cpTextColor->alpha = ui->cpTextBackColor->alpha = true;
+    ui->cbPosition->addItems(SlideshowOptions::textPositionNames());
+}
+
+DlgSlideshow::~DlgSlideshow() = default;
+
+void DlgSlideshow::execForFiles(const QStringList &files)
+{
+    connectControls();
+    restoreSettings();
+    ui->wFilelist->addFiles(files);
+    setAttribute(Qt::WA_DeleteOnClose);
+    setModal(false);
+    show();
+}
+
+void DlgSlideshow::connectControls()
+{
+    enableWith(ui->rbFixed, { ui->sbWidth, ui->sbHeight, ui->label_3, ui->label_4 });
+    enableWith(ui->rbUseTimer, { ui->sbTimer });
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgSlideshow::onStart);
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(this, &QDialog::rejected, this, &DlgSlideshow::onClose);
+    connect(ui->pbOpen, &QPushButton::clicked, this, &DlgSlideshow::onOpen);
+    connect(ui->pbSave, &QPushButton::clicked, this, &DlgSlideshow::onSave);
+    connect(ui->tbTransition, &QToolButton::clicked, this, &DlgSlideshow::onTransition);
+    connect(ui->tbAudio, &QToolButton::clicked, this, &DlgSlideshow::onChooseAudio);
+}
+
+void DlgSlideshow::restoreSettings()
+{
+    SettingsHelper helper(settingsGroup);
+    QSettings &settings = helper.settings();
+    restoreGeometry(settings.value("geometry").toByteArray());
+    ui->wFilelist->restoreSettings(&settings);
+    SlideshowOptions options;
+    readSlideshowSettings(settings, options);
+    showOptions(options);
+    exchangeFolder = settings.value("dstPath").toString();
+    audioFile = settings.value("audiofilename").toString();
+    ui->cbAudio->setChecked(settings.value("useAudio").toBool());
+    ui->cbRelativePath->setChecked(settings.value("relativePath").toBool());
+}
+
+void DlgSlideshow::onClose()
+{
+    SettingsHelper helper(settingsGroup);
+    QSettings &settings = helper.settings();
+    settings.setValue("geometry", saveGeometry());
+    writeSlideshowSettings(settings, currentOptions());
+    settings.setValue("dstPath", exchangeFolder);
+    settings.setValue("audiofilename", audioFile);
+    settings.setValue("useAudio", ui->cbAudio->isChecked());
+    settings.setValue("relativePath", ui->cbRelativePath->isChecked());
+    ui->wFilelist->saveSettings(&settings);
+}
+
+void DlgSlideshow::bind(const FormBinder &form, SlideshowOptions &options) const
+{
+    form.field(ui->cbRandom, options.randomOrder);
+    form.field(ui->cbLoop, options.loop);
+    form.field(ui->cbStretch, options.stretch);
+    form.field(ui->cbTitlebar, options.titleBar);
+    form.field(ui->cbOnTop, options.onTop);
+    form.field(ui->cbTransition, options.useEffects);
+    form.field(ui->cpBackColor, options.backgroundColor);
+    form.field(ui->sbTimer, options.timer);
+    form.field(ui->sbWidth, options.winWidth);
+    form.field(ui->sbHeight, options.winHeight);
+    form.either(ui->rbUseTimer, ui->rbUseKeyboard, options.useTimer);
+    form.either(ui->rbFullscreen, ui->rbFixed, options.fullScreen);
+    form.field(ui->cbTextBackColor, options.useTextBackColor);
+    form.field(ui->cpTextBackColor, options.textBackColor);
+    form.field(ui->cpTextColor, options.textColor);
+    form.field(ui->pbFont, options.font);
+    form.field(ui->gbInfo, options.showInfo);
+    form.field(ui->cbPosition, options.textPosition);
+    form.field(ui->cbAutoHide, options.cursorAutoHide);
+    form.field(ui->sbOpacity, options.opacity);
+}
+
+SlideshowOptions DlgSlideshow::currentOptions() const
+{
+    SlideshowOptions options;
+    bind(FormBinder::Store, options);
+    options.info = ui->teInfo->text();
+    options.files = ui->wFilelist->fileNames();
+    options.effects = effects;
+    options.effectDuration = effectDuration;
+    if (ui->cbAudio->isChecked())
+        options.audioFile = audioFile;
+    return options;
+}
+
+void DlgSlideshow::showOptions(SlideshowOptions options)
+{
+    bind(FormBinder::Load, options);
+    ui->teInfo->setText(options.info, QString());
+    effects = options.effects;
+    effectDuration = options.effectDuration;
+}
+
+void DlgSlideshow::onStart()
+{
+    SlideshowOptions options = currentOptions();
+    const QPointer<DlgSlideshow> alive = this;
+    if (!options.files.isEmpty() && expandFolderEntries(options) && alive)
+        new Slideshow(options, options.fullScreen ? this : nullptr);
+}
+
+void DlgSlideshow::execForFolder(QWidget *parent, const QString &folder)
+{
+    SlideshowOptions options;
+    {
+        const SettingsHelper helper(settingsGroup);
+        readSlideshowSettings(helper.settings(), options);
+        if (helper.settings().value("useAudio").toBool())
+            options.audioFile = helper.settings().value("audiofilename").toString();
+    }
+    options.files = QStringList(folder);
+    const QPointer<QWidget> alive = parent;
+    if (expandFolderEntries(options) && alive)
+        new Slideshow(options, parent);
+}
+
+void DlgSlideshow::onOpen()
+{
+    const QString path = QFileDialog::getOpenFileName(parentWidget(), tr("Import Slideshow"), exchangeFolder, "*.sld");
+    SlideshowOptions options;
+    if (path.isEmpty() || !openSlideshowFile(this, path, options))
+        return;
+    showOptions(options);
+    ui->wFilelist->addFiles(options.files);
+    audioFile = options.audioFile;
+    ui->cbAudio->setChecked(!audioFile.isEmpty());
+}
+
+void DlgSlideshow::onSave()
+{
+    // Only by its suffix is the file known as a slideshow.
+    const QString path = chooseSaveFile(parentWidget(), tr("Export Slideshow"), exchangeFolder + '/', "sld");
+    if (!path.isEmpty() && !writeSlideshowFile(path, currentOptions(), ui->cbRelativePath->isChecked()))
+        QMessageBox::warning(this, windowTitle(), tr("The slideshow could not be saved:") + '\n' + path);
+}
+
+void DlgSlideshow::onTransition()
+{
+    const QPointer<DlgTransitionEffects> dialog = new DlgTransitionEffects(this);
+    dialog->execForEffects(effects, effectDuration);
+    delete dialog;
+}
+
+void DlgSlideshow::onChooseAudio()
+{
+    audioFile = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Choose audio file"), audioFile,
+        QCoreApplication::translate("Audio", "Audio Files") + " (*.mp3);;"
+            + QCoreApplication::translate("Misc", "All Files") + " (*)");
+    if (!audioFile.isEmpty())
+        ui->cbAudio->setChecked(true);
+}
+
+#include "moc_dlgslideshow.cpp"

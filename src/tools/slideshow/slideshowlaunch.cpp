@@ -1,0 +1,72 @@
+#include "tools/slideshow/slideshowlaunch.h"
+
+#include "disk/folderwalk.h"
+#include "tools/slideshow/slideshow.h"
+#include "widgets/longwork.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QMessageBox>
+#include <QSet>
+
+static bool isShown(const QString &name)
+{
+    static const QSet<QString> extensions = { "jpg", "jpe", "jpeg", "psd", "gif", "png", "bmp", "tif", "tiff", "ppm",
+        "pgm", "pbm", "pnm", "pcx", "iff", "lbm", "tga", "crw", "nef", "cr2", "dng", "dpx", "webp", "psp", "pspimage" };
+    const int dot = name.lastIndexOf('.');
+    return dot >= 0 && extensions.contains(name.mid(dot + 1).toLower());
+}
+
+static QStringList collectImages(const QString &folder, const std::atomic<bool> *stop)
+{
+    QStringList images;
+    FolderWalk().read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
+        for (const platform::FolderEntry &entry : entries) {
+            if (!entry.facts.isDir && isShown(entry.name))
+                images += path + entry.name;
+        }
+        return !stop || !*stop;
+    });
+    return images;
+}
+
+QStringList collectFolderImages(const QString &folder)
+{
+    return collectImages(folder, nullptr);
+}
+
+bool expandFolderEntries(SlideshowOptions &options)
+{
+    QStringList files;
+    const QString text = QCoreApplication::translate("Slideshow", "Looking for pictures...");
+    const bool done = runLongWork(text, [&](LongWork &work) {
+        for (const QString &file : qAsConst(options.files)) {
+            if (file.endsWith('/') && QFileInfo(file).isDir())
+                files += collectImages(file, &work.stop);
+            else
+                files += file;
+        }
+    });
+    if (done)
+        options.files = files;
+    return done;
+}
+
+bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &options)
+{
+    if (readSlideshowFile(path, options))
+        return true;
+    QMessageBox::warning(parent, QCoreApplication::translate("Slideshow", "Slideshow"),
+        QCoreApplication::translate("Slideshow", "The file is no slideshow, or it can't be read:") + '\n' + path);
+    return false;
+}
+
+bool startSlideshowFile(QWidget *parent, const QString &path)
+{
+    SlideshowOptions options;
+    if (!openSlideshowFile(parent, path, options))
+        return false;
+    if (expandFolderEntries(options))
+        new Slideshow(options, parent);
+    return true;
+}

@@ -1,0 +1,254 @@
+// A user in the paint editor, and what becomes of the picture.
+#include "core/appsettings.h"
+#include "image/zovfrontend.h"
+#include "platform/colorprofiles.h"
+#include "tests/tools/adjust/editrun.h"
+#include "tools/paint/paintbitmapview.h"
+#include "tools/paint/paintdialog.h"
+#include "tools/paint/paintshapes.h"
+#include "tools/paint/painttext.h"
+#include "tools/paint/paintwidget.h"
+
+#include <QPlainTextEdit>
+#include <QSpinBox>
+#include <QToolButton>
+
+using namespace testing;
+
+namespace {
+
+class Editor {
+public:
+    Editor()
+        : dialog(nullptr)
+        , view(dialog.findChild<PaintBitmapView *>())
+    {
+        AppSettings::instance()->showAgain = 0;
+    }
+
+    // Answers what the editor answers. Its questions get the given answers, the last one for good.
+    Bitmap edit(const Bitmap &picture, const std::function<void()> &use, QDialogButtonBox::StandardButton button,
+        QList<QMessageBox::StandardButton> answers = { QMessageBox::Yes })
+    {
+        QObject user;
+        whenShown<PaintDialog>(&user, [&](PaintDialog *) {
+            view->zoom100();
+            use();
+            press(button);
+            if (dialog.isVisible())
+                press(button);
+        });
+        whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            ++questions;
+            box->button(answers.size() > 1 ? answers.takeFirst() : answers.first())->click();
+        });
+        return dialog.edit("/photos/beach.jpg", picture);
+    }
+
+    void press(QDialogButtonBox::StandardButton button)
+    {
+        dialog.findChild<QDialogButtonBox *>("buttonBox")->button(button)->click();
+    }
+
+    void choose(const char *tool) { dialog.findChild<QToolButton *>(tool)->click(); }
+
+    // In picture pixels.
+    void mouse(QEvent::Type type, const QPoint &pixel)
+    {
+        const QPoint position = pixel - view->scrollPosition();
+        QMouseEvent event(type, position, view->mapToGlobal(position),
+            type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton,
+            type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(view, &event);
+    }
+
+    void drag(const QPoint &from, const QPoint &to)
+    {
+        mouse(QEvent::MouseButtonPress, from);
+        mouse(QEvent::MouseMove, to);
+        mouse(QEvent::MouseButtonRelease, to);
+    }
+
+    PaintDialog dialog;
+    PaintBitmapView *view;
+    int questions = 0;
+};
+
+} // namespace
+
+static Bitmap withMetadata(const Bitmap &picture, const QByteArray &profile = QByteArray())
+{
+    Bitmap copy = picture;
+    copy.detach();
+    copy.setDpi(144, 144, false);
+    const QByteArray xmp = "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>";
+    ZOV_METADATA_BLOCK **blocks = &copy.zovBitmap()->metadata;
+    zovSetMetadataBlock(blocks, ZOV_BLOCK_XMP, xmp.constData(), size_t(xmp.size()));
+    if (!profile.isEmpty())
+        zovSetMetadataBlock(blocks, ZOV_BLOCK_ICC, profile.constData(), size_t(profile.size()));
+    return copy;
+}
+
+static bool holds(const Bitmap &picture, int blockType)
+{
+    for (const ZOV_METADATA_BLOCK *block = picture.metadata(); block; block = block->next) {
+        if (block->type == blockType)
+            return true;
+    }
+    return false;
+}
+
+class PaintEditorTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void everyKindOfPictureKeepsWhatIsNotPaintedOver()
+    {
+        for (const auto &[kind, plain] : everyKindOfPicture()) {
+            const Bitmap picture = withMetadata(plain);
+            Editor editor;
+            const auto use = [&] {
+                editor.choose("tbAddRectangle");
+                editor.dialog.findChild<QComboBox *>("cbFill")->setCurrentIndex(PaintFillObject::FillOnly);
+                editor.drag({ 10, 10 }, { 30, 30 });
+            };
+            const Bitmap result = editor.edit(picture, use, QDialogButtonBox::Ok);
+            QVERIFY2(!result.isNull(), kind);
+            QCOMPARE(editor.questions, 0);
+            QCOMPARE(result.size(), picture.size());
+            QCOMPARE(result.xDpi(), 144);
+            QVERIFY2(holds(result, ZOV_BLOCK_XMP), kind);
+
+            const QImage before = (picture.type() == ZOV_CMYK ? picture.toRgb() : picture)
+                                      .toImage()
+                                      .convertToFormat(QImage::Format_ARGB32);
+            QImage after = result.toImage().convertToFormat(QImage::Format_ARGB32);
+            QCOMPARE(after.pixel(20, 20), 0xFFFFFFFF); // the filling colour
+            QVERIFY2(after.copy(0, 0, 64, 9) == before.copy(0, 0, 64, 9), kind);
+            QVERIFY2(after.copy(32, 0, 32, 48) == before.copy(32, 0, 32, 48), kind);
+        }
+    }
+
+    void coloursAreThoseOnTheScreenWhateverTheProfile()
+    {
+        const QByteArray profile = readFile(platform::adobeRgbCompatibleProfile());
+        if (profile.isEmpty())
+            QSKIP("no wide profile on this system");
+        const Bitmap picture = withMetadata(Bitmap::fromImage(noise(64, 48)), profile);
+        Editor editor;
+        const auto use = [&] {
+            editor.choose("tbAddRectangle");
+            editor.dialog.findChild<QComboBox *>("cbFill")->setCurrentIndex(PaintFillObject::FillOnly);
+            editor.drag({ 10, 10 }, { 30, 30 });
+            static_cast<PaintRectangle *>(editor.view->currentItem())->fillColor = QColor(200, 100, 50);
+            static_cast<PaintRectangle *>(editor.view->currentItem())->opacity = 255;
+        };
+        const Bitmap result = editor.edit(picture, use, QDialogButtonBox::Ok);
+        QVERIFY(holds(result, ZOV_BLOCK_ICC));
+        QVERIFY(result.toImage().copy(32, 0, 32, 48) == picture.toImage().copy(32, 0, 32, 48));
+        const QColor shown = result.toSrgb().toImage().pixelColor(20, 20);
+        QVERIFY2(qAbs(shown.red() - 200) < 4 && qAbs(shown.green() - 100) < 4 && qAbs(shown.blue() - 50) < 4,
+            qPrintable(shown.name()));
+    }
+
+    void aDrawingIsNotLostWithoutAQuestion()
+    {
+        const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
+        Editor empty;
+        QVERIFY(empty.edit(picture, [] {}, QDialogButtonBox::Cancel).isNull());
+        QCOMPARE(empty.questions, 0);
+
+        Editor drawn;
+        const auto use = [&] {
+            drawn.choose("tbAddLine");
+            drawn.drag({ 5, 5 }, { 40, 30 });
+        };
+        // "No" leaves the editor open, and the second attempt is answered with "Yes".
+        QVERIFY(drawn.edit(picture, use, QDialogButtonBox::Cancel, { QMessageBox::No, QMessageBox::Yes }).isNull());
+        QCOMPARE(drawn.questions, 2);
+        QVERIFY(drawn.view->hasItems());
+    }
+
+    void undoTakesBackWhatWasAddedAndDeleted()
+    {
+        Editor editor;
+        PaintBitmapView *view = editor.view;
+        const auto use = [&] {
+            editor.choose("tbAddRectangle");
+            editor.drag({ 5, 5 }, { 5, 5 }); // a click draws nothing, and the tool stays
+            QVERIFY(!view->hasItems() && !view->currentItem() && !view->undoStack.canUndo());
+            QVERIFY(editor.dialog.findChild<QToolButton *>("tbAddRectangle")->isChecked());
+            editor.drag({ 5, 5 }, { 25, 25 });
+            editor.drag({ 30, 5 }, { 50, 25 });
+            QCOMPARE(view->paintItems().size(), 2);
+            const QPointer<PaintItem> second = view->currentItem();
+
+            // On the item itself the tool moves instead of drawing.
+            editor.drag({ 40, 15 }, { 45, 20 });
+            QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(35, 10));
+
+            view->deleteCurrentItem();
+            QCOMPARE(view->paintItems().size(), 1);
+            view->undo();
+            QCOMPARE(view->currentItem(), second.data());
+            view->undo();
+            view->undo();
+            QVERIFY(!view->hasItems());
+            view->redo();
+            QCOMPARE(view->paintItems().size(), 1);
+
+            // What can't be redone any more is gone for good.
+            editor.choose("tbAddEllipse");
+            editor.drag({ 30, 30 }, { 50, 45 });
+            QVERIFY(!second);
+
+            // During the drag, too, nothing is lost and nothing is left behind.
+            editor.choose("tbAddLine");
+            editor.mouse(QEvent::MouseButtonPress, { 2, 40 });
+            editor.mouse(QEvent::MouseMove, { 20, 45 });
+            view->undo();
+            editor.mouse(QEvent::MouseButtonRelease, { 20, 45 });
+            QCOMPARE(view->paintItems().size(), 2);
+            view->redo();
+            QCOMPARE(view->paintItems().size(), 3);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void controlsShowAndChangeTheSelectedItem()
+    {
+        Editor editor;
+        const auto spin = [&](const char *name) { return editor.dialog.findChild<QSpinBox *>(name); };
+        const auto use = [&] {
+            editor.choose("tbPencil");
+            spin("sbPOpacity")->setValue(50);
+            editor.drag({ 5, 5 }, { 25, 8 });
+            auto *stroke = qobject_cast<PaintPencil *>(editor.view->currentItem());
+            QVERIFY(stroke);
+            QCOMPARE(stroke->opacity, 127);
+            spin("sbPThickness")->setValue(9);
+            QCOMPARE(stroke->thickness, 9);
+
+            editor.choose("tbAddText");
+            editor.dialog.findChild<QPlainTextEdit *>("teText")->clear();
+            editor.drag({ 5, 20 }, { 5, 20 });
+            auto *text = qobject_cast<PaintText *>(editor.view->currentItem());
+            QVERIFY(text);
+            QCOMPARE(editor.dialog.focusWidget()->objectName(), QString("teText"));
+            QTest::keyClicks(editor.dialog.focusWidget(), "dux"); // keys that choose tools elsewhere
+            QCOMPARE(text->text, QString("dux"));
+
+            editor.choose("tbSelect");
+            editor.drag({ 15, 7 }, { 15, 7 });
+            QCOMPARE(editor.view->currentItem(), static_cast<PaintItem *>(stroke));
+            QCOMPARE(spin("sbPOpacity")->value(), 50);
+            QCOMPARE(spin("sbPThickness")->value(), 9);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+};
+
+TEST_CLASS(PaintEditorTest)
+#include "painteditor_test.moc"
