@@ -1,14 +1,11 @@
 #include "tools/compare/comparewidget.h"
 
-#include "core/appsettings.h"
-#include "core/icons.h"
 #include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "image/shareddecode.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/templates/templatedata.h"
-#include "items/templates/templatefilecache.h"
 #include "tools/compare/compareframe.h"
 #include "tools/compare/compareviewab.h"
 #include "views/filelist/myhistogram.h"
@@ -26,7 +23,6 @@ static const int viewLimit = 4;
 
 CompareWidget::CompareWidget(QWidget *parent)
     : QWidget(parent)
-    , fileCache(std::make_unique<TemplateFileCache>())
     , bar(new QToolBar(this))
     , pages(new QStackedWidget(this))
 {
@@ -43,8 +39,6 @@ CompareWidget::CompareWidget(QWidget *parent)
     restoreSettings();
     createShortcuts();
 }
-
-CompareWidget::~CompareWidget() = default;
 
 void CompareWidget::createToolBar()
 {
@@ -183,6 +177,13 @@ void CompareWidget::setModel(ItemModel *list, const QItemSelectionModel *selecti
     model = list;
     // Later: the file may only be about to take its new name.
     connect(model, &ItemModel::rowsRemoved, this, &CompareWidget::removeLostFiles, Qt::QueuedConnection);
+    const auto refreshInfo = [this] {
+        for (const Entry &entry : qAsConst(entries))
+            entry.frame->view()->refreshInfo();
+    };
+    connect(model, &ItemModel::dataChanged, this, refreshInfo);
+    connect(model, &ItemModel::rowsRemoved, this, refreshInfo);
+    connect(model, &ItemModel::rowsInserted, this, refreshInfo);
 
     QStringList files;
     for (int row : selectedRowNumbers(selection)) {
@@ -338,8 +339,10 @@ void CompareWidget::showInActiveView(const QModelIndex &index)
         return;
     entries[active].index = index;
     loadIntoView(active, item->filePath());
-    updateSplitAvailability();
-    arrangeFrames();
+    if (mode == SplitAB)
+        setViewCount(viewCount);
+    else
+        updateSplitAvailability();
 }
 
 void CompareWidget::loadIntoView(int i, const QString &path)
@@ -349,12 +352,8 @@ void CompareWidget::loadIntoView(int i, const QString &path)
     view->loadPage(path, 0);
     // Also when it can't be read: the commands must not mean the file before it.
     view->setFileName(path);
-    for (const Entry &entry : qAsConst(entries)) {
-        if (autoFit->isChecked() && entry.frame->view() != view && entry.frame->view()->hasImage()) {
-            matchZoom(entry.frame->view(), int(entry.frame->view()->zoomX() * 100), view);
-            break;
-        }
-    }
+    if (autoFit->isChecked())
+        joinZoom(view);
     enableCommands(entries[i].frame, true);
     updateInfo(i);
     updateTabText(i);
@@ -368,28 +367,23 @@ void CompareWidget::onInfo()
     }
 }
 
+// The checksum takes a while, so it is only worked out when it is shown.
 void CompareWidget::updateInfo(int i)
 {
     if (!info->isChecked())
         return;
-    const QModelIndex index = fileIndex(i);
-    TemplateData known;
-    known.flags = TemplateData::HasRatingAndLabel;
-    if (const ItemData *item = ItemModel::itemOf(index)) {
-        known.ratingAndLabel = item->ratingAndLabel();
-        if (item->isTagged())
-            known.flags |= TemplateData::IsTagged;
-        known.listIndex = index.row();
-        known.listCount = model->rowCount();
-    }
-    const auto fill = [this, known](TemplateData &data) {
-        data.fileCache = fileCache.get();
-        data.ratingAndLabel = known.ratingAndLabel;
-        data.listIndex = known.listIndex;
-        data.listCount = known.listCount;
-        data.flags |= known.flags;
-    };
     MyBitmapView *view = entries[i].frame->view();
+    const auto fill = [this, view](TemplateData &data) {
+        const QModelIndex index = fileIndex(indexOfView(view));
+        data.flags |= TemplateData::HasRatingAndLabel;
+        if (const ItemData *item = ItemModel::itemOf(index)) {
+            data.ratingAndLabel = item->ratingAndLabel();
+            data.listIndex = index.row();
+            data.listCount = model->rowCount();
+            if (item->isTagged())
+                data.flags |= TemplateData::IsTagged;
+        }
+    };
     const ViewSettings *settings = ViewSettings::instance();
     const QString checksum = crc->isChecked() ? QString("CRC: %1\n").arg(view->bitmap().crc()) : QString();
     view->setInfoOverlay(checksum + settings->infoTemplate, settings->infoColor, settings->infoBackColor,

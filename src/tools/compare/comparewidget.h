@@ -4,18 +4,15 @@
 #pragma once
 
 #include <QPersistentModelIndex>
-#include <QPointer>
 #include <QWidget>
 
 #include <functional>
-#include <memory>
 
 class CompareFrame;
 class CompareWidgetAB;
 class ItemModel;
 class ItemSelection;
 class MyBitmapView;
-class MyBitmapWidget;
 class QActionGroup;
 class QCheckBox;
 class QGridLayout;
@@ -24,7 +21,6 @@ class QRadioButton;
 class QStackedWidget;
 class QTabWidget;
 class QToolBar;
-class TemplateFileCache;
 struct SettingsPair;
 
 class CompareWidget : public QWidget {
@@ -34,7 +30,6 @@ public:
     enum Mode { Normal = 0, Tabs = 1, SplitAB = 2 }; // stored
 
     explicit CompareWidget(QWidget *parent = nullptr);
-    ~CompareWidget() override;
 
     // The selection is that of the view which asked for the comparison.
     void setModel(ItemModel *model, const QItemSelectionModel *selection);
@@ -93,6 +88,7 @@ private:
     void onFit(MyBitmapView *source, int mode);
     void onScrolled(MyBitmapView *source, Qt::Orientation direction, int position);
     void onAutoFit();
+    void joinZoom(MyBitmapView *view);
     void matchZoom(const MyBitmapView *source, int zoom, MyBitmapView *follower) const;
 
     // comparewidget_commands.cpp
@@ -118,7 +114,6 @@ private:
     int mode = Normal;
     const CompareFrame *alignedFrame = nullptr; // dragged alone, with the right button
     const MyBitmapView *zoomSource = nullptr;   // whose zoom leaves the others where they are
-    std::unique_ptr<TemplateFileCache> fileCache;
 
     QToolBar *bar;
     QAction *autoFitAction = nullptr;

@@ -6,7 +6,6 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
-#include "items/templates/templatefilecache.h"
 #include "tools/compare/compareframe.h"
 #include "views/filelist/thumbpainting.h"
 #include "views/files/dlgfile.h"
@@ -151,12 +150,8 @@ void CompareWidget::removeLostFiles()
 
 void CompareWidget::changeMarks(const QPersistentModelIndex &file, const RowCommand &change)
 {
-    if (!file.isValid())
-        return;
-    change(model, { file.row() });
-    fileCache = std::make_unique<TemplateFileCache>();
-    for (int i = 0; i < entries.size(); ++i)
-        updateInfo(i);
+    if (file.isValid())
+        change(model, { file.row() });
 }
 
 static auto ratingCommand(int rating)

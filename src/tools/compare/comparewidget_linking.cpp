@@ -115,6 +115,17 @@ void CompareWidget::onScrolled(MyBitmapView *source, Qt::Orientation direction, 
     }
 }
 
+// A new picture takes the size of the others, unless it is the one that fills its window.
+void CompareWidget::joinZoom(MyBitmapView *view)
+{
+    if (view->fitMode() != MyBitmapView::NoFit)
+        return onZoom(view, int(view->zoomX() * 100));
+    const auto other = std::find_if(entries.cbegin(), entries.cend(),
+        [=](const Entry &entry) { return entry.frame->view() != view && entry.frame->view()->hasImage(); });
+    if (other != entries.cend())
+        matchZoom(other->frame->view(), int(other->frame->view()->zoomX() * 100), view);
+}
+
 void CompareWidget::onAutoFit()
 {
     const MyBitmapView *first = entries.first().frame->view();

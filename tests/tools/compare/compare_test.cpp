@@ -253,6 +253,24 @@ private slots:
         QCOMPARE(shown(), QString("a d"));
     }
 
+    void comparesWhatTheBrowserLists()
+    {
+        QVERIFY(QDir(folder->path()).mkdir("deep") && QFile::copy(at("a.jpg"), at("deep/f.jpg")));
+        QVERIFY(writeFile(at("notes.txt"), "no picture"));
+        ItemModel mixed;
+        mixed.setFileList({ at("deep/f.jpg"), at("notes.txt"), at("b.jpg"), at("c.jpg") }, "found");
+        ItemSelectionModel selection(&mixed);
+        selection.selectAll(false);
+        window = std::make_unique<CompareWindow>(nullptr);
+        window->setModel(&mixed, &selection);
+        window->show();
+        QCOMPARE(shown(), QString("b c f"));
+        press(Qt::ALT + Qt::Key_3);
+        press(Qt::CTRL + Qt::Key_2);
+        QCOMPARE(ItemModel::itemOf(mixed.indexOfFilePath(at("deep/f.jpg")))->rating(), 2);
+        QVERIFY(window->title().endsWith("-3"));
+    }
+
     void tabsShowTheSamePlace()
     {
         open({ "a.jpg", "b.jpg", "c.jpg" });
