@@ -11,6 +11,9 @@ pkg_check_modules(xcb REQUIRED IMPORTED_TARGET xcb xcb-keysyms)
 pkg_check_modules(exempi REQUIRED IMPORTED_TARGET exempi-2.0)
 pkg_check_modules(video REQUIRED IMPORTED_TARGET libavcodec libavformat libavutil libswscale mpv)
 
+find_path(dlibHeaders dlib/image_processing/frontal_face_detector.h REQUIRED)
+find_library(dlibLibrary dlib REQUIRED)
+
 # These are opened at their first use, so only their headers are needed.
 pkg_check_modules(optionalCodecs REQUIRED libopenjp2 OpenEXR)
 find_path(jxrHeaders JXRGlue.h PATH_SUFFIXES jxrlib REQUIRED)

@@ -3,6 +3,7 @@
 #include "browser/browserwindow.h"
 #include "browser/commandstate.h"
 #include "browser/filecommands.h"
+#include "browser/selectiontools.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -127,7 +128,7 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
         parts.files->setPathname(path);
         parts.files->setRecursive(ItemModel::SubfoldersMode);
     });
-    add(BrowserWindow::tr("Search..."), [=] { parts.window->onSearch(); })->setVisible(!isHiddenCommand("cmd_search"));
+    add(BrowserWindow::tr("Search..."), [=] { parts.tools->searchFiles(QString(), path); });
     add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });
     menu->addSeparator();
     add(BrowserWindow::tr("Start slideshow"), [=] {

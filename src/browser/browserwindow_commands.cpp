@@ -139,18 +139,18 @@ void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
 void BrowserWindow::onCompare() { parts.tools->compare(); }
 void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
-void BrowserWindow::onExport() { NOT_BUILT("exporting"); }
+void BrowserWindow::onExport() { parts.tools->exportPicture(); }
 void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
-void BrowserWindow::onImport() { NOT_BUILT("importing and sorting"); }
+void BrowserWindow::onImport() { parts.tools->importFiles(); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
 void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
-void BrowserWindow::onSearch() { NOT_BUILT("searching"); }
+void BrowserWindow::onSearch() { parts.tools->searchFiles(); }
 void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
 void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }
 void BrowserWindow::onSplit() { parts.tools->splitPictures(); }
 void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
-void BrowserWindow::onTagPhoto() { NOT_BUILT("face tagging"); }
+void BrowserWindow::onTagPhoto() { parts.tools->nameFaces(); }
 void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
 void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }

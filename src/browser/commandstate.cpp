@@ -114,7 +114,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
             "cmd_videoGallery", "cmd_selectNone", "cmd_copyPathname", "cmd_copyFilename", "cmd_copyName" });
     enable(anyFile && !archive, { "cmd_archive", "cmd_changeTime" });
     enable(anyItem && onDisk, { "cmd_setComment", "cmd_properties" });
-    enable(anyFile && onDisk, { "cmd_editGPS", "cmd_export", "cmd_ftp", "cmd_email" });
+    enable(anyFile && onDisk, { "cmd_editGPS", "cmd_tagPhoto", "cmd_export", "cmd_ftp", "cmd_email" });
     enable(fileCount > 1 && onDisk, { "cmd_compare" });
     enable(onDisk, { "cmd_newFolder" });
 

@@ -26,11 +26,15 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "views/filelist/mythumbview.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/useraction.h"
@@ -258,6 +262,23 @@ void SelectionTools::setWallpaper()
     });
 }
 
+void SelectionTools::importFiles()
+{
+    const QPointer<DlgImport> dialog = new DlgImport(parts.window);
+    dialog->execImport();
+    delete dialog;
+}
+
+void SelectionTools::exportPicture()
+{
+    const QString file = committedSelection().filePaths(SelectionSource::Selected).value(0);
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgExport> dialog = new DlgExport(parts.window);
+    dialog->init(file, Bitmap());
+    delete dialog;
+}
+
 void SelectionTools::makeSlideshow()
 {
     (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(SelectionSource::Selected));
@@ -282,10 +303,38 @@ void SelectionTools::listFiles()
     });
 }
 
+void SelectionTools::nameFaces()
+{
+    const QPointer<DlgTagPhoto> dialog = new DlgTagPhoto(parts.window);
+    dialog->execFor(committedSelection());
+    delete dialog;
+}
+
 QString SelectionTools::operationFolder() const
 {
     const QString shown = parts.files->pathname();
     return shown.startsWith(':') ? parts.folders->currentPathname() : shown;
+}
+
+void SelectionTools::searchFiles(const QString &name, const QString &folder)
+{
+    auto *dialog = parts.window->findChild<DlgSearch *>();
+    if (!dialog) {
+        dialog = new DlgSearch(parts.window);
+        connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
+            if (!files.isEmpty())
+                parts.files->showFileList(files, ":search");
+            parts.window->activateWindow();
+            parts.files->setFocus(Qt::OtherFocusReason);
+        });
+        dialog->execSearch(operationFolder());
+    }
+    if (!folder.isEmpty())
+        dialog->setFolder(folder);
+    if (!name.isEmpty())
+        dialog->setName(name);
+    dialog->raise();
+    dialog->activateWindow();
 }
 
 void SelectionTools::findSimilarFiles()

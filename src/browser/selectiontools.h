@@ -38,10 +38,15 @@ public:
     void splitPictures();
     void joinPictures();
     void setWallpaper();
+    void exportPicture();
+    void importFiles();
     void makeSlideshow();
     void makeVideoGalleries();
     void listFiles();
     void findSimilarFiles();
+    void nameFaces();
+    // Without a folder, in the one that is shown.
+    void searchFiles(const QString &name = QString(), const QString &folder = QString());
     // A tool-bar button of the user's own, whose data are a program, template or script and the arguments.
     void runButton(const QAction *button);
 

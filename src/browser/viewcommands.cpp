@@ -6,6 +6,7 @@
 #include "browser/browserwindow.h"
 #include "browser/commandstate.h"
 #include "browser/mylittletoolbar.h"
+#include "browser/selectiontools.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumbview.h"
@@ -75,7 +76,7 @@ void ViewCommands::connectQuickFilters()
     };
     connect(model, &ItemModel::filterChanged, this, followModel);
     connect(model, &ItemModel::folderChanged, this, followModel);
-    connect(search, &ToolbarSearch::fullSearch, parts.window, &BrowserWindow::onSearch);
+    connect(search, &ToolbarSearch::fullSearch, this, [this](const QString &text) { parts.tools->searchFiles(text); });
     connect(parts.toolBar, &MyLittleToolBar::ratingChanged, model, &ItemModel::setQuickRatingFilter);
 }
 

@@ -17,6 +17,8 @@
 #include <list>
 #include <string>
 
+struct CatalogSearch;
+struct CatalogSearchHit;
 struct ZOV_BITMAP;
 class ZovFileInfo;
 
@@ -260,6 +262,9 @@ public:
     QList<TextNumber> getPropValueCounts(int prop);
     QList<TextNumber> getTaggedImageList(); // path and id of the files that have a category
     QList<int> searchByKeywords(const QString &folder, bool subfolders, const QString &text, bool regexp);
+    // Tells of each file as it is found, while the other threads wait for the catalog.
+    int searchFiles(const CatalogSearch &search, const std::function<bool()> &stopped,
+        const std::function<void(const CatalogSearchHit &)> &found);
     QList<TextNumber> getSavedSearches();
     QString getSavedSearch(int searchId);
     int deleteSavedSearch(int searchId);

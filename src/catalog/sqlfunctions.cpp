@@ -41,6 +41,11 @@ static void wildcard(sqlite3_context *context, int, sqlite3_value **arguments)
     match(context, arguments, 1, Qt::CaseSensitive, QRegExp::Wildcard);
 }
 
+static void wildcardNoCase(sqlite3_context *context, int, sqlite3_value **arguments)
+{
+    match(context, arguments, 1, Qt::CaseInsensitive, QRegExp::Wildcard);
+}
+
 static void contains(sqlite3_context *context, int, sqlite3_value **arguments)
 {
     sqlite3_result_int(context, std::strstr(utf8Of(arguments[0]), utf8Of(arguments[1])) != nullptr);
@@ -72,6 +77,7 @@ void registerCatalogFunctions(sqlite3 *connection)
         { "regexp", regexp },
         { "regexp_nocase", regexpNoCase },
         { "regexp2", wildcard },
+        { "regexp2_nocase", wildcardNoCase },
         { "contains", contains },
         { "notcontains", notContains },
         { "starts", starts },

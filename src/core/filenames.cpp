@@ -107,3 +107,12 @@ QString foldAccents(const QString &name)
         folded += foldLetter(letter);
     return folded;
 }
+
+QString withoutForbiddenCharacters(QString name)
+{
+    for (QChar &character : name) {
+        if (QStringLiteral(":?*<>/\\").contains(character))
+            character = '-';
+    }
+    return name;
+}

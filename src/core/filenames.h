@@ -16,3 +16,6 @@ QString uniqueOutputName(PathParts parts, const QString &suffix);
 
 // Replaces accented letters by plain ones.
 QString foldAccents(const QString &name);
+
+// Names travel to other systems, which allow less.
+QString withoutForbiddenCharacters(QString name);

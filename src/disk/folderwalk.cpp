@@ -33,7 +33,7 @@ bool FolderWalk::read(const QString &folder, const Visitor &visit)
 bool FolderWalk::enter(const QString &folder)
 {
     const QString canonical = QFileInfo(folder).canonicalFilePath();
-    if (entered.contains(canonical))
+    if (entered.contains(canonical) || (!entered.isEmpty() && platform::isSystemTree(canonical)))
         return false;
     entered.insert(canonical);
     return true;
@@ -51,6 +51,8 @@ void FolderWalk::arrange(Entries &entries) const
         const int order = platform::compareNames(a.name, b.name);
         return order ? order < 0 : a.name < b.name;
     });
+    if (order)
+        std::stable_sort(entries.begin(), entries.end(), order);
 }
 
 void FolderWalk::readSubfolders(const QString &folder, const Entries &entries, const Visitor &visit)

@@ -21,7 +21,9 @@ public:
 
     bool recursive = true;
     bool parentsLast = false; // else a folder comes before its subfolders
-    bool sorted = true;       // by name, as the browser sorts; else as the disk has them
+    bool sorted = true;       // else as the disk has them
+    // By name, as the browser sorts, unless it is given.
+    std::function<bool(const platform::FolderEntry &one, const platform::FolderEntry &other)> order;
     Hidden hidden = LeaveOut;
 
     // False when the folder can't be read or the visitor ended the walk. Subfolders that can't be read are

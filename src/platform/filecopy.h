@@ -51,6 +51,12 @@ bool copyFile(const QString &from, const QString &to, bool replace);
 // One step within one file system; never copies.
 bool renameEntry(const QString &from, const QString &to, bool replace);
 
+// Gives a file a second name, on file systems that can do that.
+bool addName(const QString &file, const QString &newName, bool replace);
+
+// Whether the content stays when the original is deleted: the copy is a file of its own, or a second name.
+bool outlasts(const QString &copy, const QString &original);
+
 // A durable folder is on the disk afterwards, so that what is moved into it can be found after a power cut.
 bool createFolder(const QString &path, bool durable);
 

@@ -35,6 +35,9 @@ FileFacts readFileFacts(const QString &path);
 // and devices are left out: opening one may never return. False when the folder can't be read.
 bool listFolder(const QString &folder, QVector<FolderEntry> *entries);
 
+// Such as "/proc": what lies there is made up by the system, without end.
+bool isSystemTree(const QString &canonicalPath);
+
 } // namespace platform
 
 Q_DECLARE_TYPEINFO(platform::FolderEntry, Q_MOVABLE_TYPE);

@@ -19,6 +19,7 @@
 #include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 
 void AbstractViewWindow::onEnhance()
@@ -173,7 +174,7 @@ void AbstractViewWindow::onPrintSelection()
 
 void AbstractViewWindow::onExport()
 {
-    NOT_BUILT("exporting");
+    imageSaver->exportImage();
 }
 
 void AbstractViewWindow::onConvert()

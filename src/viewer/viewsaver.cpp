@@ -9,6 +9,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
 #include "viewer/viewedits.h"
@@ -184,6 +185,21 @@ void ViewSaver::saveSelection()
     Bitmap part;
     showIfReplaced(
         saveUnderNewName(area.isEmpty() ? Bitmap(view->bitmap()) : crop.process(part, view->bitmap(), area), false));
+}
+
+void ViewSaver::exportImage()
+{
+    if (window->currentFilename().isEmpty() || !prepareImage())
+        return;
+    const QScopedValueRollback<bool> guard(busy, true);
+    const QPointer<DlgExport> dialog = new DlgExport(window);
+    dialog->init(window->currentFilename(), Bitmap(window->bitmapView()->bitmap()));
+    const QString written = dialog ? dialog->exportedFile() : QString();
+    delete dialog;
+    if (written.isEmpty())
+        return;
+    emit window->fileChanged(written);
+    showIfReplaced({ written });
 }
 
 // The user may have given a part of the image the name of the shown file.

@@ -24,6 +24,7 @@ public:
     // With `saveAs` the window goes on with the new file, else it keeps its own.
     bool saveCurrent(bool saveAs);
     void saveSelection();
+    void exportImage();
     void saveToolResult(const Bitmap &bitmap, bool askForName, bool goOn);
 
     // A question or the write is under way: the image must not be replaced.

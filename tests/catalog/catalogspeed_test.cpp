@@ -1,6 +1,7 @@
 // Measures a catalog of 500,000 files in 5,000 folders. It takes some gigabytes, and runs only when
 // VISTORIA_LARGE_CATALOG is set.
 #include "catalog/blobtext.h"
+#include "catalog/catalogsearch.h"
 #include "tests/catalog/catalogfixture.h"
 
 #include "libzov/core/zov.h"
@@ -40,13 +41,43 @@ class CatalogSpeedTest : public QObject {
                    "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<5000) "
                    "INSERT INTO Folders SELECT i, '/photos/' || i || '/' FROM n;"
                    "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<500000) "
-                   "INSERT INTO Images SELECT i, 1+(i-1)/100, 'IMG_' || i || '.jpg', 1000000, '20240102 03:04:05', "
+                   "INSERT INTO Images SELECT i, 1+(i-1)/100, 'IMG_' || i || '.jpg', 1000000, printf('%d%02d%02d 03:04:05', 2000+i/25000, 1+i%12, 1+i%28), "
                    "max(0, abs(random())%10-4), 0, printf('%.1000c', 'm') FROM n;"
                    "INSERT INTO TagsTree SELECT ImageID, 1+ImageID%7 FROM Images;"
                    "INSERT INTO TagsTree SELECT ImageID, 8+ImageID/7%7 FROM Images;")
             && !db->execBound(
                 "INSERT INTO Thumbs.Datas SELECT ImageID, FolderID, iif(ImageID%100=0, ?, 'x') FROM Images",
                 { BlobText::encoded(db->encodeThumbnail(picture)) });
+    }
+
+    // The slowest of the searches that people make most.
+    static double searchMs(CDB *db)
+    {
+        SqlCondition rating, from, to;
+        rating.append(SearchEqual, "Rating", 5);
+        from.append(SearchGreaterOrEqual, "ModifiedDate", "20150301 00:00:00");
+        to.append(SearchLessOrEqual, "ModifiedDate", "20150401 99:99:99");
+        CatalogSearch everywhere;
+        everywhere.folder = "/";
+        everywhere.withSubfolders = true;
+        CatalogSearch byRating = everywhere, byCategory = everywhere, byDate = everywhere, byName = everywhere;
+        byRating.addCondition(CatalogSearch::Images, rating);
+        byCategory.addCondition(CatalogSearch::Categories, CatalogSearch::categoryCondition(SearchIs, { 3, 9 }));
+        byDate.addCondition(CatalogSearch::Images, from);
+        byDate.addCondition(CatalogSearch::Images, to);
+        byName.name = "*1234*";
+
+        double slowest = 0;
+        const std::pair<const char *, const CatalogSearch &> searches[] = { { "search by rating", byRating },
+            { "search by category", byCategory }, { "search by date", byDate }, { "search by name", byName } };
+        for (const auto &[what, search] : searches) {
+            int found = 0;
+            slowest = qMax(slowest, medianMs(what, 3, [&, &search = search](int) {
+                db->searchFiles(search, [] { return false; }, [&](const CatalogSearchHit &) { ++found; });
+            }));
+            qInfo("%d files", found / 3);
+        }
+        return slowest;
     }
 
 private slots:
@@ -82,6 +113,7 @@ private slots:
         const double filter = medianMs("rating and category", 5,
             [&](int run) { found = db->getImagesByFilter({ 1 + run }, {}, { 3 + run }, false, true, 0, {}).size(); });
         QVERIFY(found > 6000);
+        const double search = searchMs(db);
         medianMs("the counts of all categories", 3, [&](int) { db->getTagCounts({}); });
         medianMs("one rating", 21, [&](int run) { db->setRatingById(1000 * run + 1, 3); });
 
@@ -89,6 +121,7 @@ private slots:
         QVERIFY(thumbnail < 1);
         QVERIFY(folder < 5);
         QVERIFY(filter < 200);
+        QVERIFY(search < 1000);
     }
 };
 

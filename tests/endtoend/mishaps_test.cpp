@@ -166,6 +166,51 @@ class MishapsTest : public QObject {
         }
     }
 
+    // The photo "a.png" with its sidecar, rated 4 when the program runs.
+    bool makePhotoWithSidecar()
+    {
+        return makePhotos(photos(), "png") && QFile::remove(photos() + "/c.png")
+            && writeFile(photos() + "/a.xmp", "edits of a raw developer");
+    }
+
+    // Whether the folder holds all of it under that name, and the catalog its rating.
+    bool hasWholePhoto(const QString &folder, const QString &name, const Contents &before) const
+    {
+        const Contents files = contentsOf(folder);
+        const QStringList rated = catalogRows(home->catalogFile(),
+            "SELECT Pathname || Filename FROM Images JOIN Folders USING (FolderID) WHERE Rating = 4");
+        return files.value(name + ".png") == before["a.png"] && files.value(name + ".xmp") == before["a.xmp"]
+            && rated.contains(folder + '/' + name + ".png");
+    }
+
+    // The next run begins with a fresh folder and catalog.
+    void putBack(const Contents &before, const QStringList &folders)
+    {
+        for (const QString &folder : folders) {
+            for (const QString &name : contentsOf(folder).keys())
+                QVERIFY(QFile::remove(folder + '/' + name));
+        }
+        for (auto file = before.begin(); file != before.end(); ++file)
+            QVERIFY(writeFile(photos() + '/' + file.key(), file.value()));
+        for (const char *name : { "Lumora.db", "Lumora.db-journal" })
+            QFile::remove(home->catalogFile(name));
+    }
+
+    void prepareImport(const QString &destination)
+    {
+        QVERIFY(writeFile(home->filePath("import.keys"), "[Browser]\ncmd_import Ctrl+Alt+I\n"));
+        home->set("Start/shortcut", home->filePath("import.keys"));
+        home->set("ImportSort/srcFolder", QStringList{ photos() });
+        home->set("ImportSort/dstFolder", QStringList{ destination });
+        home->set("ImportSort/move", true);
+    }
+
+    static bool import()
+    {
+        press("ctrl+alt+i");
+        return answer("^Import and sort$", "Return");
+    }
+
 private slots:
     void initTestCase()
     {
@@ -241,6 +286,27 @@ private slots:
         QCOMPARE(catalogRows(
                      home->catalogFile(), "SELECT Pathname FROM Images JOIN Folders USING (FolderID) WHERE Rating = 4"),
             QStringList{ photos() + '/' });
+    }
+
+    void importFindsNoRoom_data() { addObstacles(); }
+    void importFindsNoRoom()
+    {
+        QFETCH(Obstacle, obstacle);
+        const QString library = home->filePath("library");
+        QVERIFY(QDir().mkdir(library) && makePhotoWithSidecar());
+        BlockedFolder folder(library, obstacle);
+        prepareImport(library);
+        BLOCK_OR_SKIP(folder.block());
+        const Contents before = contentsOf(photos());
+
+        QProcess *program = home->start({ "." });
+        QVERIFY(select(red));
+        press("ctrl+4");
+        QVERIFY(import() && answerUntilGone("Copy Warning", "Escape"));
+        QVERIFY(answerUntilGone("Import", "Return") && dismiss("Import and sort"));
+        QVERIFY(quits(program));
+        QVERIFY(hasWholePhoto(photos(), "a", before));
+        QCOMPARE(contentsOf(photos()), before);
     }
 
     void catalogAndSettingsCannotBeWritten_data() { addObstacles(); }
@@ -355,6 +421,61 @@ private slots:
             QFile::remove(other.filePath("a.png"));
         };
         killAtEveryStep(move);
+    }
+
+    void killedWhileImporting_data()
+    {
+        QTest::addColumn<QString>("disk");
+        QTest::newRow("to another disk") << "/dev/shm";
+        QTest::newRow("to another folder") << QString();
+    }
+
+    void killedWhileImporting()
+    {
+        QFETCH(QString, disk);
+        const QTemporaryDir target((disk.isEmpty() ? home->filePath(disk) : disk) + "/XXXXXX-photos");
+        QVERIFY(target.isValid() && makePhotoWithSidecar());
+        prepareImport(target.path());
+        const Contents before = contentsOf(photos());
+
+        Change move{ "photos", { "." }, {}, {}, {}, {} };
+        move.prepare = [] { return select(red) && (press("ctrl+4"), true); };
+        move.begin = import;
+        move.isDone = [&] {
+            if (!contentsOf(photos()).isEmpty() || activeTitle().endsWith("Vistoria"))
+                return contentsOf(photos()).isEmpty();
+            press("Escape");
+            return false;
+        };
+        move.check = [&] {
+            QVERIFY(hasWholePhoto(photos(), "a", before) || hasWholePhoto(target.path(), "a", before));
+            putBack(before, { photos(), target.path() });
+        };
+        killAtEveryStep(move);
+    }
+
+    void killedWhileRenaming()
+    {
+        home->set("Companion/useForOther", true);
+        home->set("Rename/useTemplate", true);
+        home->set("Rename/template", QStringList{ "new_#" });
+        QVERIFY(makePhotoWithSidecar());
+        const Contents before = contentsOf(photos());
+
+        Change rename{ "/photos/", { "." }, {}, {}, {}, {} };
+        rename.prepare = [] { return select(red) && (press("ctrl+4"), true); };
+        rename.begin = [] {
+            press("ctrl+a");
+            press("F2");
+            // The list holds the sidecar, which follows by itself.
+            return answerUntilGone("Companion renaming", "Return") && answer("^Batch rename", "Return");
+        };
+        rename.isDone = [&] { return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" }); };
+        rename.check = [&] {
+            QVERIFY(hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before));
+            putBack(before, { photos() });
+        };
+        killAtEveryStep(rename);
     }
 
     void killedWhileUpdatingTheCatalog()

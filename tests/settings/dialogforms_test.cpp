@@ -45,14 +45,18 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
+#include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/transfer/dlgfilelisting.h"
+#include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -204,6 +208,18 @@ static void capturePage()
     QString url;
     int width = 0;
     runWebCaptureDialog(nullptr, url, width);
+}
+
+static void searchFiles()
+{
+    QSettings &settings = AppSettings::instance()->settings();
+    settings.setValue("Search/default",
+        "rating equal_to 4\nfiledate_modified between 2020.01.02-00:00:00 2021.01.02-00:00:00\nfilesize between 1 5 mb\n"
+        "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
+    auto *dialog = new DlgSearch;
+    dialog->execSearch("/");
+    dialog->hide(); // to open it again as a modal one
+    dialog->exec();
 }
 
 static void runSlideshowDialog()
@@ -382,8 +398,12 @@ private slots:
                 } },
             { "gallery", [] { DlgVideoGallery(nullptr).run({}); } },
             { "listing", [] { DlgFileListing(nullptr).execFor(SelectionSource()); } },
+            { "import", [] { DlgImport(nullptr).execImport(); } },
+            { "export", [this] { DlgExport(nullptr).init(folder.filePath("old.png"), Bitmap()); } },
             { "similar", [this] { DlgSimilar(nullptr).execFor(folder.path()); } },
             { "alike", alike },
+            { "search", searchFiles },
+            { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
             { "capture", capturePage },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },

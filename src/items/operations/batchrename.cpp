@@ -1,10 +1,12 @@
 #include "items/operations/batchrename.h"
 
 #include "catalog/cdb.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/renamefile.h"
 #include "platform/filecopy.h"
 
 #include <QFile>
+#include <QRandomGenerator>
 
 static const int longestNameInBytes = 255;
 
@@ -32,42 +34,167 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     }
 }
 
-// It shows the old name, in case the program never gets to the second step.
-static QString temporaryName(int number, const QString &oldName)
+namespace {
+
+// The files get their new names beside the old ones, the descriptions and the catalog follow, and only then the old
+// names go. So each photo is whole under one of them whenever the program ends. Where files can't have two names,
+// and for folders, the first step renames.
+class NameChange {
+public:
+    NameChange(const BatchRenameEntry &entry, const QString &from, const QString &to)
+        : entry(entry)
+        , from(from)
+        , to(to)
+    {
+    }
+
+    bool giveNewName()
+    {
+        if (entry.copied && from == entry.oldName) {
+            state = IsCopy;
+            return platform::copyFile(entry.folder + from, entry.folder + to, false);
+        }
+        state = HasBothNames;
+        if (!entry.isDir && platform::addName(entry.folder + from, entry.folder + to, false))
+            return true;
+        state = IsRenamed;
+        return renameOnDisk(entry.folder, from, to);
+    }
+
+    void takeNewNameBack() const
+    {
+        if (state == IsRenamed)
+            renameOnDisk(entry.folder, to, from);
+        else
+            QFile::remove(entry.folder + to);
+    }
+
+    void describe(DescriptionFile &descriptions) const
+    {
+        descriptions.load(entry.folder);
+        if (state == IsRenamed)
+            descriptions.renameEntry(from, to);
+        else if (const QString text = descriptions.description(from); !text.isEmpty())
+            descriptions.setDescription(to, text);
+    }
+
+    void changeCatalog() const
+    {
+        if (state != IsCopy)
+            renameInCatalog(
+                entry.folder, from, FileOperation::File(entry.folder + from, entry.isDir, entry.imageId), to);
+    }
+
+    void dropOldName(DescriptionFile &descriptions) const
+    {
+        if (state == HasBothNames && QFile::remove(entry.folder + from))
+            descriptions.removeEntry(entry.folder + from);
+    }
+
+private:
+    enum State { IsCopy, HasBothNames, IsRenamed };
+
+    const BatchRenameEntry &entry;
+    QString from, to;
+    State state = IsRenamed;
+};
+
+} // namespace
+
+static bool changeNames(std::vector<NameChange> &changes, const std::function<void()> &advance)
 {
-    QString name = QStringLiteral("tmp-lumora-%1-%2").arg(QString::number(number), oldName);
+    for (size_t i = 0; i < changes.size(); ++i) {
+        advance();
+        if (changes[i].giveNewName())
+            continue;
+        while (i > 0)
+            changes[--i].takeNewNameBack();
+        return false;
+    }
+    DescriptionFile descriptions;
+    for (const NameChange &change : changes)
+        change.describe(descriptions);
+    descriptions.save();
+    {
+        const CatalogTransaction transaction(CDB::instance());
+        for (const NameChange &change : changes)
+            change.changeCatalog();
+    }
+    for (const NameChange &change : changes) {
+        advance();
+        change.dropOldName(descriptions);
+    }
+    return true;
+}
+
+// It shows the old name, in case the program never gets to the second step, and companions stay together by it.
+static QString temporaryName(const QString &prefix, int number, const QString &oldName)
+{
+    QString name = prefix + oldName;
+    if (name.toUtf8().size() <= longestNameInBytes)
+        return name;
+    name = prefix + QString::number(number) + '-' + oldName;
     while (name.toUtf8().size() > longestNameInBytes)
         name.chop(name.at(name.size() - 1).isLowSurrogate() ? 2 : 1);
     return name;
 }
 
-bool renameAll(const QVector<BatchRenameEntry> &entries, const std::function<void(int)> &progress)
+// Whether a name is wanted that another of the files still has. Memory cards ignore the case.
+static bool isAnyNameInTheWay(const QVector<BatchRenameEntry> &entries)
 {
-    // Every file goes to a temporary name first, so that names can be swapped or shifted.
-    const int count = entries.size();
-    const auto move = [&](int step, bool back) {
-        const BatchRenameEntry &entry = entries[step % count];
-        const QString temporary = temporaryName(step % count, entry.oldName);
-        QString from = step < count ? entry.oldName : temporary, to = step < count ? temporary : entry.newName;
-        if (entry.copied && step < count) {
-            const QString copy = entry.folder + to;
-            return back ? QFile::remove(copy) : platform::copyFile(entry.folder + from, copy, false);
-        }
-        if (back)
-            from.swap(to);
-        return renameItemFile(
-            entry.folder, from, FileOperation::File(entry.folder + from, entry.isDir, entry.imageId), to);
-    };
-
-    const CatalogTransaction transaction(CDB::instance());
-    for (int step = 0; step < 2 * count; ++step) {
-        if (progress)
-            progress(step);
-        if (move(step, false))
-            continue;
-        while (--step >= 0)
-            move(step, true);
-        return false;
+    QHash<QString, int> owners;
+    for (int i = 0; i < entries.size(); ++i)
+        owners.insert((entries[i].folder + entries[i].oldName).toLower(), i);
+    for (int i = 0; i < entries.size(); ++i) {
+        if (owners.value((entries[i].folder + entries[i].newName).toLower(), i) != i)
+            return true;
     }
-    return true;
+    return false;
+}
+
+static QString oldPathOf(const BatchRenameEntry &entry)
+{
+    return entry.folder + entry.oldName;
+}
+
+bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void(int)> &progress)
+{
+    // Companions right behind their photos: not every file system lets a photo keep its old name until all is done.
+    QVector<BatchRenameEntry> entries = chosen;
+    std::sort(entries.begin(), entries.end(),
+        [](const BatchRenameEntry &one, const BatchRenameEntry &other) { return oldPathOf(one) < oldPathOf(other); });
+
+    const bool inTwoSteps = isAnyNameInTheWay(entries);
+    int step = 0;
+    const auto advance = [&] {
+        if (progress)
+            progress(inTwoSteps ? step / 2 : step);
+        ++step;
+    };
+    // Names are swapped and shifted by way of others, which nobody has.
+    const QString prefix = QStringLiteral("tmp-lumora-%1-").arg(QRandomGenerator::global()->bounded(1000000));
+    std::vector<NameChange> toTemporary, toFinal, back;
+    QStringList copies;
+    for (int i = 0; i < entries.size(); ++i) {
+        const BatchRenameEntry &entry = entries[i];
+        if (!inTwoSteps && entry.oldName == entry.newName)
+            continue;
+        const QString between = inTwoSteps ? temporaryName(prefix, i, entry.oldName) : entry.oldName;
+        if (inTwoSteps)
+            toTemporary.emplace_back(entry, entry.oldName, between);
+        toFinal.emplace_back(entry, between, entry.newName);
+        if (!entry.copied)
+            back.emplace_back(entry, between, entry.oldName);
+        else if (inTwoSteps)
+            copies.append(entry.folder + between);
+    }
+    if (!changeNames(toTemporary, advance))
+        return false;
+    if (changeNames(toFinal, advance))
+        return true;
+    if (inTwoSteps)
+        changeNames(back, [] {});
+    for (const QString &copy : qAsConst(copies))
+        QFile::remove(copy);
+    return false;
 }

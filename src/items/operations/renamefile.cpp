@@ -8,7 +8,7 @@
 #include "platform/filecopy.h"
 
 // On a memory card a name that differs in case alone is taken, by the file itself.
-static bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName)
+bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName)
 {
     const auto rename = [](const QString &from, const QString &to) { return platform::renameEntry(from, to, false); };
     if (newName.contains('/'))
@@ -36,6 +36,13 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
     if (!descriptions.save() && leftBehind && !leftBehind->contains(descriptions.path()))
         leftBehind->append(descriptions.path());
 
+    renameInCatalog(folder, oldName, file, newName);
+    return true;
+}
+
+void renameInCatalog(
+    const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName)
+{
     // A list that has not been loaded that far knows no id yet, though the row is there.
     CDB *catalog = CDB::instance();
     const QString stored = catalogSettings().toStoredPath(folder);
@@ -43,7 +50,6 @@ bool renameItemFile(const QString &folder, const QString &oldName, const FileOpe
         catalog->renameFolder(file.imageId(), stored, oldName, newName);
     else if (const int id = file.imageId() > 0 ? file.imageId() : catalog->getImageId(stored, oldName); id > 0)
         catalog->renameImage(id, newName);
-    return true;
 }
 
 bool renameItemFileWithCompanions(

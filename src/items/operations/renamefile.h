@@ -16,6 +16,11 @@ struct CompanionRename {
 QVector<CompanionRename> companionRenames(const QString &folder, const QString &oldName, const QString &newName,
     const QSet<QString> &leavingPaths = {});
 
+// The two halves of renameItemFile(), without the description. Any thread.
+bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName);
+void renameInCatalog(
+    const QString &folder, const QString &oldName, const FileOperation::FileBase &file, const QString &newName);
+
 // `leftBehind` gets the paths of the companions and description files that did not follow. Any thread.
 bool renameItemFile(const QString &folder, const QString &oldName, const FileOperation::FileBase &file,
     const QString &newName, QStringList *leftBehind = nullptr);

@@ -21,6 +21,14 @@ QString IptcFields::text(int dataset, const QString &separator) const
     return isIptcListDataset(dataset) ? value.toStringList().join(separator) : value.toString();
 }
 
+QStringList IptcFields::allValues() const
+{
+    QStringList texts;
+    for (const QVariant &value : fields)
+        texts += value.toStringList();
+    return texts;
+}
+
 void IptcFields::setText(int dataset, const QString &text)
 {
     setList(dataset, isIptcListDataset(dataset) ? text.split(';', Qt::SkipEmptyParts) : QStringList(text));
@@ -61,6 +69,14 @@ void IptcFields::merge(const IptcFields &other, int mode)
 QTextCodec *IptcFields::codec(bool utf8)
 {
     return utf8 ? nullptr : codecByIndex(MyThumbSettings::instance()->defaultCodec);
+}
+
+void IptcFields::fromMetadata(const ZOV_METADATA_BLOCK *blocks)
+{
+    clear();
+    IptcRecord record;
+    if (zovIptcRead(blocks, &record))
+        fromRecord(&record, record.utf8, true);
 }
 
 void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists)

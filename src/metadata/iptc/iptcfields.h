@@ -8,11 +8,14 @@
 class QTextCodec;
 class QXmlStreamReader;
 struct ZOV_IPTC;
+struct ZOV_METADATA_BLOCK;
 
 class IptcFields {
 public:
     QString text(int dataset, const QString &separator) const;
     // A list dataset takes the text split at ";".
+    QStringList list(int dataset) const { return fields.value(dataset).toStringList(); }
+    QStringList allValues() const;
     void setText(int dataset, const QString &text);
     void setList(int dataset, const QStringList &values);
     void setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec, bool replace);
@@ -20,6 +23,8 @@ public:
     // The other's single texts replace ours; with mode 1 its lists are appended to ours, else they replace them.
     void merge(const IptcFields &other, int mode);
 
+    // Takes the place of what the map holds. Empty without an IPTC block.
+    void fromMetadata(const ZOV_METADATA_BLOCK *blocks);
     // Adds to what the map holds.
     void fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists);
     // Frees what the record held.

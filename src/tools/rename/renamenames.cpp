@@ -13,16 +13,6 @@
 #include <cmath>
 #include <numeric>
 
-// Names travel to other systems.
-static QString withoutForbiddenCharacters(QString name)
-{
-    for (QChar &character : name) {
-        if (QStringLiteral(":?*<>/\\").contains(character))
-            character = '-';
-    }
-    return name;
-}
-
 static QString firstLettersUpper(QString name)
 {
     QChar previous = ' ';

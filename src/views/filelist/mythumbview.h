@@ -83,7 +83,7 @@ public:
     void setRecursive(int mode);
     int filterType() const;
     void setFilterFlags(int type, int custom);
-    void showFileList(const QStringList &paths);
+    void showFileList(const QStringList &paths, const QString &title = ":misc");
     void showCatalogRequest(const CatalogRequest &request);
 
     // Commands on the selection

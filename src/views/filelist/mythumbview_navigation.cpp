@@ -187,9 +187,9 @@ void MyThumbView::setFilter(const QString &string)
     selection->selectFiles(selected);
 }
 
-void MyThumbView::showFileList(const QStringList &paths)
+void MyThumbView::showFileList(const QStringList &paths, const QString &title)
 {
-    files->setFileList(paths, ":misc");
+    files->setFileList(paths, title);
 }
 
 void MyThumbView::showCatalogRequest(const CatalogRequest &request)

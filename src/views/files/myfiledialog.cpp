@@ -4,10 +4,13 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
+#include "platform/filecopy.h"
+#include "platform/folderlisting.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
 #include "views/files/copier/qtcopydialog.h"
+#include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QDir>
@@ -75,6 +78,56 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     for (int i = 0; i < sources.size(); ++i)
         queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), targets[i], false);
     run();
+}
+
+void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
+{
+    begin({}, move);
+    const int flags = QtFileCopier::FollowLinks | (move ? int(QtFileCopier::SourceWillGo) : 0);
+    for (Transfer &file : *files) {
+        descriptions.pickUp(file.source);
+        const int id = copier->copy(file.source, file.target, flags);
+        if (id >= 0)
+            requests.insert(id, { nullptr, 0, move, &file });
+    }
+    run();
+}
+
+void MyFileDialog::noteArrival(const Request &request, const QString &target)
+{
+    Transfer &file = *request.transfer;
+    file.arrived = true;
+    file.target = target;
+    descriptions.arrived(file.source, target, request.moves);
+    if (!request.moves)
+        copyInCatalog(file.source, target);
+}
+
+QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
+{
+    QStringList left;
+    runLongWork(tr("Moving..."), [&](LongWork &work) {
+        work.count = files.size();
+        {
+            CatalogTransaction changes(CDB::instance());
+            CatalogPathFilter filter;
+            for (const Transfer &file : files) {
+                if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
+                    continue;
+                if (filter.isAllowed(folderOfPath(file.target)))
+                    CDB::instance()->moveImage(storedFolderOf(file.source), fileNameOfPath(file.source),
+                        storedFolderOf(file.target), fileNameOfPath(file.target));
+                changes.commitWhenOld();
+            }
+        }
+        for (const Transfer &file : files) {
+            ++work.done;
+            const bool mayGo = !work.stop && platform::outlasts(file.target, file.source);
+            if (QFileInfo::exists(file.source) && !(mayGo && QFile::remove(file.source)))
+                left.append(file.source);
+        }
+    });
+    return left;
 }
 
 static bool leadsIntoItself(const QString &path, const QString &folder)
@@ -156,6 +209,13 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
     }
 }
 
+// Whoever skips what an interrupted copy has brought already still wants the companions that it hasn't.
+static bool hasArrivedBefore(const QString &path, const QString &target)
+{
+    const platform::FileFacts source = platform::readFileFacts(path), present = platform::readFileFacts(target);
+    return present.isFile && present.size == source.size && present.modified == source.modified;
+}
+
 void MyFileDialog::joinCompanions()
 {
     QHash<QString, int> idsByPath;
@@ -171,7 +231,8 @@ void MyFileDialog::joinCompanions()
         const QString path = copier->sourceFilePath(id), targetFolder = folderOfPath(copier->destinationFilePath(id));
         if (!mayMeetOthers.contains(targetFolder))
             mayMeetOthers.insert(targetFolder, QFileInfo::exists(targetFolder));
-        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id) || !isPictureOrFilm(fileNameOfPath(path)))
+        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id) || !isPictureOrFilm(fileNameOfPath(path))
+            || hasArrivedBefore(path, copier->destinationFilePath(id)))
             continue;
         for (const QString &name : finder.companions(folderOfPath(path), fileNameOfPath(path))) {
             const int companion = idsByPath.value(folderOfPath(path) + name, -1);
@@ -209,9 +270,15 @@ void MyFileDialog::onStateChanged(QtFileCopier::State state)
 void MyFileDialog::onFinished(int id, bool error)
 {
     const QString source = copier->sourceFilePath(id), target = copier->destinationFilePath(id);
-    if (error || !transaction || platform::samePath(source, target))
-        return;
     const Request request = requests.value(id);
+    // What a transfer has moved may be one file under both names.
+    if (error || !transaction || (!request.transfer && platform::samePath(source, target)))
+        return;
+    if (request.transfer) {
+        noteArrival(request, target);
+        transaction->commitWhenOld();
+        return;
+    }
     descriptions.arrived(source, target, request.moves);
     if (request.moves) {
         moveInCatalog(request, source, target);

@@ -1,5 +1,5 @@
-// Copies or moves a selection behind the modal progress dialog, and keeps descriptions and the
-// catalog in step with each file that arrives. GUI thread; a local object for one operation.
+// Copies or moves files behind the modal progress dialog, and keeps descriptions and the catalog in
+// step with each file that arrives. GUI thread; a local object for one operation.
 #pragma once
 
 #include "core/catalogsettings.h"
@@ -31,6 +31,16 @@ public:
     void copyFilesAs(const ItemSelection &selection, const QStringList &targets);
     void moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent = true);
 
+    struct Transfer {
+        QString source, target; // the target is what it has become, once the file has arrived
+        bool arrived = false;
+    };
+    // For photos whose companions have to be safe before anything is deleted: a move only copies, at the price of
+    // a rename, and is ended by deleteSources(). Links are followed.
+    void transferFiles(QVector<Transfer> *files, bool move);
+    // Gives the ratings and categories to the files that have arrived. Answers the sources that could not go.
+    static QStringList deleteSources(const QVector<Transfer> &files);
+
 signals:
     void folderAboutToBeMoved(const QString &pathname);
     // Also for folders and for all that is in them; those have the id 0.
@@ -41,6 +51,7 @@ private:
         ItemData *item = nullptr; // may be gone by the end; ask the model first
         int imageId = 0;
         bool moves = false;
+        Transfer *transfer = nullptr;
     };
 
     void begin(const ItemSelection &selection, bool move);
@@ -51,6 +62,7 @@ private:
     void onFinished(int id, bool error);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
+    void noteArrival(const Request &request, const QString &target);
 
     QtFileCopier *copier;
     QPointer<QtCopyDialog> progressDialog;

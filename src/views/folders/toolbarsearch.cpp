@@ -4,7 +4,6 @@
 #include "core/displaytext.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
-#include "widgets/commands/commandinfo.h"
 #include "widgets/themedmenu.h"
 
 #include <QWidgetAction>
@@ -37,12 +36,10 @@ ToolbarSearch::ToolbarSearch(QWidget *parent)
     magnifier->setMenu(searchInMenu);
     magnifier->setPopupMode(QToolButton::InstantPopup);
 
-    if (!isHiddenCommand("cmd_search")) {
-        QToolButton *advanced = addButton(TrailingPosition);
-        advanced->setText("...");
-        advanced->setToolTip(tr("Advanced search"));
-        connect(advanced, &QToolButton::clicked, this, [this] { emit fullSearch(text()); });
-    }
+    QToolButton *advanced = addButton(TrailingPosition);
+    advanced->setText("...");
+    advanced->setToolTip(tr("Advanced search"));
+    connect(advanced, &QToolButton::clicked, this, [this] { emit fullSearch(text()); });
 
     const QSettings &settings = AppSettings::instance()->settings();
     history = settings.value(historyKey).toStringList();

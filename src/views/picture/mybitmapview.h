@@ -204,6 +204,7 @@ public:
     void customRatio(int &width, int &height) const;
     // For lossless crops of files that were turned or mirrored while loading.
     QRect selectionInFileOrientation() const;
+    int appliedOrientation() const; // an EXIF value
 
     // Floating panels
 
@@ -338,7 +339,6 @@ private:
     void createMovie();
     void stepAnimation(void (MyMovie::*step)());
     void updateColorTransform();
-    int appliedOrientation() const;
 
     // mybitmapview_painting.cpp
     QRect imageRect() const { return QRect(-scroll, displayed); }

@@ -22,10 +22,8 @@ QString labelText(int label)
 bool isHiddenCommand(const QByteArray &name)
 {
     // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // search
-        "cmd_search", "cmd_tagPhoto",
-        // import, export, sharing
-        "cmd_export", "cmd_import", "cmd_webUpload", "cmd_plugins",
+    static const QSet<QByteArray> hidden = { // sharing
+        "cmd_webUpload", "cmd_plugins",
         // capture, scanning, printing
         "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
     };

@@ -116,6 +116,26 @@ bool platform::renameEntry(const QString &from, const QString &to, bool replace)
     return renameNative(native(from), native(to), replace);
 }
 
+bool platform::addName(const QString &file, const QString &newName, bool replace)
+{
+    const std::string name = replace ? hiddenNameBeside(native(newName)) : native(newName);
+    if (link(native(file).c_str(), name.c_str()) != 0)
+        return false;
+    if (!replace || renameNative(name, native(newName), true))
+        return true;
+    unlink(name.c_str());
+    return false;
+}
+
+bool platform::outlasts(const QString &copy, const QString &original)
+{
+    struct stat one, other;
+    if (lstat(native(copy).c_str(), &one) != 0 || !S_ISREG(one.st_mode)
+        || lstat(native(original).c_str(), &other) != 0)
+        return false;
+    return one.st_dev != other.st_dev || one.st_ino != other.st_ino || one.st_nlink > 1;
+}
+
 bool platform::createFolder(const QString &path, bool durable)
 {
     const std::string name = native(path);
@@ -125,7 +145,9 @@ bool platform::createFolder(const QString &path, bool durable)
 bool platform::copyFile(const QString &from, const QString &to, bool replace)
 {
     FileCopy copy;
-    if (!copy.openSource(from) || !copy.createTarget(to, false))
+    struct stat old;
+    const bool replaces = replace && lstat(native(to).c_str(), &old) == 0;
+    if (!copy.openSource(from) || !copy.createTarget(to, replaces))
         return false;
     FileCopy::Result result;
     do

@@ -128,4 +128,13 @@ bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
     return true;
 }
 
+bool isSystemTree(const QString &canonicalPath)
+{
+    for (const char *tree : { "/proc", "/sys", "/dev" }) {
+        if (canonicalPath == QLatin1String(tree))
+            return true;
+    }
+    return false;
+}
+
 } // namespace platform

@@ -116,9 +116,18 @@ struct FollowLinksNode : ChainNode {
 
 struct RenameNode : ChainNode {
     using ChainNode::ChainNode;
+
+    bool giveName() const
+    {
+        if (request.flags & QtFileCopier::SourceWillGo && platform::addName(source, destination, attempt.overwrite))
+            return true;
+        return (request.isMove || request.flags & QtFileCopier::SourceWillGo)
+            && platform::renameEntry(source, destination, attempt.overwrite);
+    }
+
     bool handle() override
     {
-        if (!request.isMove || !platform::renameEntry(source, destination, attempt.overwrite))
+        if (!giveName())
             return passOn();
         for (int child : request.children)
             attempt.thread->finishWithoutCopy(child);
@@ -182,7 +191,8 @@ struct CopyFileNode : ChainNode {
             return fail(force ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
         if (old.exists() && !old.isWritable() && !force)
             return fail(QtFileCopier::CannotOpenDestination);
-        if (!copy.createTarget(destination, replace || request.isMove))
+        if (!copy.createTarget(
+                destination, replace || request.isMove || request.flags & QtFileCopier::SourceWillGo))
             return fail(force && replace ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
         return transfer(copy, replace);
     }

@@ -34,6 +34,8 @@ public:
         Force = 2,          // also replaces a write-protected file
         MakeLinks = 4,
         FollowLinks = 8,
+        // The caller deletes the source of a copy that has arrived, so a second name of the same file will do.
+        SourceWillGo = 16,
     };
     using CopyFlags = int;
 

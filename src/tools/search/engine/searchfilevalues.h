@@ -1,0 +1,61 @@
+// What a search knows of one file. Each part is read when a condition first asks for it, and only once.
+// A local object of the thread that tests the file; the search that it points to outlives it.
+#pragma once
+
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfileinfo.h"
+#include "metadata/iptc/iptcfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/folderlisting.h"
+
+#include <memory>
+#include <mutex>
+#include <optional>
+
+// Shared by the files of a search, which come folder by folder.
+class SearchDescriptions {
+public:
+    QString description(const QString &path);
+
+private:
+    std::mutex mutex;
+    DescriptionFile file;
+};
+
+class SearchFileValues {
+public:
+    SearchFileValues(const QString &path, SearchDescriptions &descriptions)
+        : path(path)
+        , descriptions(descriptions)
+    {
+    }
+    // A file of the catalog, which keeps what the file holds beside XMP.
+    SearchFileValues(const QString &path, int imageId, SearchDescriptions &descriptions)
+        : path(path)
+        , descriptions(descriptions)
+        , fromCatalog(true)
+        , id(imageId)
+    {
+    }
+
+    const QString path;
+
+    int imageId(); // 0 or less without a row in the catalog
+    const platform::FileFacts &facts();
+    void setFacts(const platform::FileFacts &known) { fileFacts = known; }
+    const ZovFileInfo &information(); // invalid when the file can't be read
+    const ZOV_TAG_LIST *exifTags();   // or null
+    const IptcFields &iptc();
+    const XmpMetadata &xmp();
+    QString description() { return descriptions.description(path); }
+
+private:
+    SearchDescriptions &descriptions;
+    const bool fromCatalog = false;
+    std::optional<int> id;
+    std::optional<platform::FileFacts> fileFacts;
+    std::optional<ZovFileInfo> info;
+    std::optional<IptcFields> iptcFields;
+    std::optional<XmpMetadata> xmpPacket;
+    std::optional<std::unique_ptr<ZOV_TAG_LIST, void (*)(ZOV_TAG_LIST *)>> tags;
+};

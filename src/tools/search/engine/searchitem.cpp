@@ -1,0 +1,531 @@
+#include "tools/search/engine/searchitem.h"
+
+#include "catalog/cdb.h"
+#include "tools/search/engine/searchfieldtable.h"
+#include "tools/search/engine/searchfilevalues.h"
+
+#include <QRegExp>
+
+#include <cmath>
+
+static const char *const operatorWords[] = { "is", "is_not", "is_any_of", "is_all_of", "contains", "does_not_contain",
+    "starts_with", "less_than", "less_than_or_equal", "equal_to", "greater_than", "greater_than_or_equal", "between" };
+static const char *const unitWords[] = { "b", "kb", "mb", "gb" };
+
+template <size_t Count>
+static int indexOfWord(const char *const (&words)[Count], const QString &word)
+{
+    const auto found
+        = std::find_if(words, words + Count, [&](const char *known) { return word == QLatin1String(known); });
+    return found == words + Count ? -1 : int(found - words);
+}
+
+QString searchOperatorText(int op)
+{
+    return QString::fromLatin1(operatorWords[op >= 0 && op < int(std::size(operatorWords)) ? op : SearchIs]);
+}
+
+int searchOperatorFromText(const QString &word)
+{
+    return qMax(int(SearchIs), indexOfWord(operatorWords, word));
+}
+
+QRegExp wildcardPattern(const QString &text, Qt::CaseSensitivity cases)
+{
+    const QRegExp pattern(text, cases, QRegExp::Wildcard);
+    return pattern.isValid() ? pattern : QRegExp(QString(text).replace("[", "[[]"), cases, QRegExp::Wildcard);
+}
+
+static QString takeWord(QString &text)
+{
+    text = text.trimmed();
+    const int end = text.indexOf(' ');
+    const QString word = text.left(end);
+    text = end < 0 ? QString() : text.mid(end);
+    return word;
+}
+
+// An XMP path may have been left empty, or hold blanks.
+static QString takePath(QString &text)
+{
+    QStringList words;
+    while (!text.trimmed().isEmpty()) {
+        QString rest = text;
+        const QString word = takeWord(rest);
+        if (indexOfWord(operatorWords, word) >= 0)
+            break;
+        words.append(word);
+        text = rest;
+    }
+    return words.join(' ');
+}
+
+bool SearchItem::matchFile(SearchFileValues &file) const
+{
+    const SearchFieldTableRow *row = searchFieldRow(key);
+    if (!row || row->kind != SearchFieldTableRow::AllFields)
+        return match(fieldValue(key, file), file);
+    for (const char *field :
+        { "filedate_modified", "filedate_created", "filedate_accessed", "IPTC:null", "EXIF:null" }) {
+        if (match(fieldValue(QString::fromLatin1(field), file), file))
+            return true;
+    }
+    return false;
+}
+
+// ---- Texts ----
+
+static QStringList alternatives(const QString &text)
+{
+    QStringList parts;
+    for (const QString &part : text.split(';')) {
+        if (const QString trimmed = part.trimmed(); !trimmed.isEmpty())
+            parts.append(trimmed);
+    }
+    return parts;
+}
+
+static QString wholeWord(const QString &pattern)
+{
+    return "\\b" + pattern + "\\b";
+}
+
+bool SearchItemText::matchText(const QString &value, bool wholeWords) const
+{
+    const auto isFound = [&](const QString &part) {
+        return QRegExp(wholeWords ? wholeWord(part) : part, Qt::CaseInsensitive).indexIn(value) >= 0;
+    };
+    const auto isSame = [&](const QString &part) { return !value.compare(part, Qt::CaseInsensitive); };
+    switch (op) {
+    case SearchIs:
+        return isSame(text);
+    case SearchIsNot:
+        return !isSame(text);
+    case SearchIsAnyOf: {
+        const QStringList parts = alternatives(text);
+        return std::any_of(parts.begin(), parts.end(), isFound);
+    }
+    case SearchIsAllOf: {
+        const QStringList parts = text.split(' ', Qt::SkipEmptyParts);
+        return !parts.isEmpty() && std::all_of(parts.begin(), parts.end(), isSame);
+    }
+    case SearchContains:
+        return wildcardPattern(text, Qt::CaseInsensitive).indexIn(value) >= 0;
+    case SearchContainsNot:
+        return wildcardPattern(text, Qt::CaseInsensitive).indexIn(value) < 0;
+    case SearchStartsWith:
+        return value.startsWith(text, Qt::CaseInsensitive);
+    default:
+        return false;
+    }
+}
+
+bool SearchItemText::match(const QVariant &value, SearchFileValues &) const
+{
+    switch (value.userType()) {
+    case QMetaType::QStringList: {
+        const QStringList texts = value.toStringList();
+        return std::any_of(texts.begin(), texts.end(), [&](const QString &text) { return matchText(text, true); });
+    }
+    case QMetaType::QString:
+        return matchText(value.toString(), true);
+    case QMetaType::QDateTime:
+        return matchText(value.toDateTime().toString(Qt::ISODate), false);
+    default:
+        return false;
+    }
+}
+
+QString SearchItemText::write() const
+{
+    return searchOperatorText(op) + " [" + text + ']';
+}
+
+void SearchItemText::read(QString stored)
+{
+    op = searchOperatorFromText(takeWord(stored));
+    text = stored.startsWith(" [") ? stored.mid(2) : stored.trimmed();
+    if (text.endsWith(']'))
+        text.chop(1);
+}
+
+SqlCondition SearchItemText::sqlCondition() const
+{
+    SqlCondition sql;
+    if (op == SearchIsAnyOf) {
+        for (const QString &part : alternatives(text)) {
+            sql.text += (sql.text.isEmpty() ? "regexp_nocase(?, " : " OR regexp_nocase(?, ") + column + ')';
+            sql.values.append(wholeWord(part));
+        }
+    } else if (op == SearchIsAllOf) {
+        for (const QString &part : text.split(' ', Qt::SkipEmptyParts)) {
+            sql.text += sql.text.isEmpty() ? "" : " AND ";
+            sql.append(SearchIs, column, part);
+        }
+    } else {
+        sql.append(op, column, text);
+    }
+    if (sql.text.isEmpty())
+        sql.text = "0";
+    return sql;
+}
+
+QString SearchItemText::error() const
+{
+    if (op != SearchIsAnyOf)
+        return {};
+    for (const QString &part : alternatives(text)) {
+        if (const QRegExp pattern(part); !pattern.isValid())
+            return part + ": " + pattern.errorString();
+    }
+    return {};
+}
+
+bool SearchItemText2::match(const QVariant &, SearchFileValues &file) const
+{
+    const auto properties = file.xmp().properties();
+    return std::any_of(properties.begin(), properties.end(), [&](const auto &property) {
+        return property.first.contains(path, Qt::CaseInsensitive) && matchText(property.second, true);
+    });
+}
+
+QString SearchItemText2::write() const
+{
+    return ' ' + path + ' ' + SearchItemText::write();
+}
+
+void SearchItemText2::read(QString text)
+{
+    path = takePath(text);
+    SearchItemText::read(text);
+}
+
+// ---- Ranges ----
+
+template <>
+QString SearchItemRange<int>::toText(const int &value)
+{
+    return QString::number(value);
+}
+
+template <>
+int SearchItemRange<int>::fromText(const QString &text)
+{
+    return text.toInt();
+}
+
+template <>
+QString SearchItemRange<qint64>::toText(const qint64 &value)
+{
+    return QString::number(value);
+}
+
+template <>
+qint64 SearchItemRange<qint64>::fromText(const QString &text)
+{
+    return text.toLongLong();
+}
+
+template <>
+QString SearchItemRange<double>::toText(const double &value)
+{
+    return QString::number(value);
+}
+
+template <>
+double SearchItemRange<double>::fromText(const QString &text)
+{
+    return text.toDouble();
+}
+
+template <>
+QString SearchItemRange<QDate>::toText(const QDate &day)
+{
+    return day.toString("yyyy.MM.dd") + "-00:00:00";
+}
+
+template <>
+QDate SearchItemRange<QDate>::fromText(const QString &text)
+{
+    return QDate::fromString(text.section('-', 0, 0), "yyyy.MM.dd");
+}
+
+// A shutter time of 1/60 s can only be typed as 0.0167.
+static double rounded(double value, int decimals)
+{
+    const double scale = std::pow(10, decimals);
+    return std::round(value * scale) / scale;
+}
+
+template <class Test>
+static bool anyNumber(const QVariant &value, const Test &test)
+{
+    if (value.userType() != QMetaType::QStringList)
+        return test(value.toDouble());
+    const QStringList texts = value.toStringList();
+    return std::any_of(texts.begin(), texts.end(), [&](const QString &text) { return test(text.toDouble()); });
+}
+
+template <>
+bool SearchItemRange<int>::match(const QVariant &value, SearchFileValues &) const
+{
+    return anyNumber(value, [this](double number) { return test(int(qBound(-2e9, std::round(number), 2e9))); });
+}
+
+template <>
+bool SearchItemRange<qint64>::match(const QVariant &value, SearchFileValues &) const
+{
+    return test(value.toLongLong());
+}
+
+template <>
+bool SearchItemRange<double>::match(const QVariant &value, SearchFileValues &) const
+{
+    return anyNumber(value, [this](double number) { return test(rounded(number, decimals)); });
+}
+
+template <>
+bool SearchItemRange<QDate>::match(const QVariant &value, SearchFileValues &) const
+{
+    const QDate day = value.toDate();
+    return day.isValid() && test(day);
+}
+
+template <class Value>
+QString SearchItemRange<Value>::write() const
+{
+    const QString text = searchOperatorText(op) + ' ' + toText(first);
+    return op == SearchBetween ? text + ' ' + toText(second) : text;
+}
+
+template <class Value>
+void SearchItemRange<Value>::read(QString text)
+{
+    op = searchOperatorFromText(takeWord(text));
+    first = fromText(takeWord(text));
+    if (op == SearchBetween)
+        second = fromText(takeWord(text));
+}
+
+template <class Value>
+SqlCondition SearchItemRange<Value>::rangeCondition(const QVariant &from, const QVariant &to) const
+{
+    SqlCondition sql;
+    sql.append(op == SearchBetween ? int(SearchGreaterOrEqual) : op, column, from);
+    if (op == SearchBetween) {
+        sql.text += " AND ";
+        sql.append(SearchLessOrEqual, column, to);
+    }
+    return sql;
+}
+
+template <class Value>
+SqlCondition SearchItemRange<Value>::sqlCondition() const
+{
+    return rangeCondition(first, second);
+}
+
+// The catalog's dates are texts. The chosen days lie inside the range.
+template <>
+SqlCondition SearchItemRange<QDate>::sqlCondition() const
+{
+    const bool untilEvening = op == SearchLess || op == SearchLessOrEqual;
+    return rangeCondition(first.toString("yyyyMMdd") + (untilEvening ? " 99:99:99" : " 00:00:00"),
+        second.toString("yyyyMMdd") + " 99:99:99");
+}
+
+template class SearchItemRange<int>;
+template class SearchItemRange<qint64>;
+template class SearchItemRange<double>;
+template class SearchItemRange<QDate>;
+
+bool SearchItemSize::match(const QVariant &, SearchFileValues &file) const
+{
+    return test(file.facts().size >> (10 * unit));
+}
+
+QString SearchItemSize::write() const
+{
+    return SearchItemRange::write() + ' ' + unitWords[unit];
+}
+
+void SearchItemSize::read(QString text)
+{
+    SearchItemRange::read(text);
+    unit = qMax(0, indexOfWord(unitWords, text.section(' ', -1)));
+}
+
+SqlCondition SearchItemSize::sqlCondition() const
+{
+    return rangeCondition(first << (10 * unit), second << (10 * unit));
+}
+
+bool SearchItemExtra::match(const QVariant &value, SearchFileValues &file) const
+{
+    return value.isValid() && SearchItemRangeInt::match(value, file);
+}
+
+bool SearchItemRangeDbl2::match(const QVariant &, SearchFileValues &file) const
+{
+    const auto properties = file.xmp().properties();
+    return std::any_of(properties.begin(), properties.end(), [&](const auto &property) {
+        return property.first.contains(path, Qt::CaseInsensitive) && SearchItemRangeDbl::match(property.second, file);
+    });
+}
+
+QString SearchItemRangeDbl2::write() const
+{
+    return ' ' + path + ' ' + SearchItemRangeDbl::write();
+}
+
+void SearchItemRangeDbl2::read(QString text)
+{
+    path = takePath(text);
+    SearchItemRangeDbl::read(text);
+}
+
+// ---- Categories, formats and ratios ----
+
+bool SearchItemCategory::match(const QVariant &, SearchFileValues &file) const
+{
+    const CDB::TagTest test = op == SearchContainsNot ? CDB::NoTag : op == SearchIs ? CDB::AllTags : CDB::AnyTag;
+    return file.imageId() > 0 && CDB::instance()->getImageTagIds(file.imageId(), categoryIds, test);
+}
+
+QString SearchItemCategory::write() const
+{
+    QString text = searchOperatorText(op) + " [";
+    for (int id : categoryIds)
+        text += QString::number(id) + ' ';
+    return text + ']';
+}
+
+void SearchItemCategory::read(QString text)
+{
+    // Older searches have no operator.
+    op = text.trimmed().startsWith('[') ? int(SearchContains) : searchOperatorFromText(takeWord(text));
+    categoryIds.clear();
+    for (const QString &id : text.remove('[').remove(']').split(' ', Qt::SkipEmptyParts))
+        categoryIds.append(id.toInt());
+}
+
+SqlCondition SearchItemCategory::sqlCondition() const
+{
+    return CatalogSearch::categoryCondition(op, categoryIds);
+}
+
+bool SearchItemFormat::match(const QVariant &, SearchFileValues &file) const
+{
+    const ZovFileInfo &info = file.information();
+    return info.isValid() && info.info.fileSize > 0 && info.formatIndex() == formatIndex;
+}
+
+QString SearchItemFormat::write() const
+{
+    return QString::fromLatin1(zovGetFormatName(formatIndex));
+}
+
+void SearchItemFormat::read(QString text)
+{
+    formatIndex = zovGetFormatIndexByName(takeWord(text).toLatin1().constData());
+}
+
+SqlCondition SearchItemFormat::sqlCondition() const
+{
+    return { column + "=?", { write() } };
+}
+
+bool SearchItemRatio::match(const QVariant &, SearchFileValues &file) const
+{
+    const ZOV_FILEINFO &info = file.information().info;
+    const qint64 longSide = qMax(info.width, info.height), shortSide = qMin(info.width, info.height);
+    return shortSide > 0 && qAbs(longSide * 100 / shortSide - ratio) <= 1;
+}
+
+QString SearchItemRatio::write() const
+{
+    return QString::number(ratio);
+}
+
+void SearchItemRatio::read(QString text)
+{
+    ratio = takeWord(text).toInt();
+}
+
+SqlCondition SearchItemRatio::sqlCondition() const
+{
+    return { "min(Width, Height)>0 AND max(Width, Height)*100/min(Width, Height) BETWEEN ? AND ?",
+        { ratio - 1, ratio + 1 } };
+}
+
+// ---- What each field is asked with ----
+
+template <class Item>
+static std::unique_ptr<SearchItem> withDecimals(int decimals)
+{
+    auto item = std::make_unique<Item>();
+    item->decimals = decimals;
+    return item;
+}
+
+static std::unique_ptr<SearchItem> itemOfKind(int kind)
+{
+    using Row = SearchFieldTableRow;
+    switch (kind) {
+    case Row::Pathname:
+        return std::make_unique<SearchItemText>(CatalogSearch::Folders, CatalogSearch::folderPath);
+    case Row::Category:
+        return std::make_unique<SearchItemCategory>();
+    case Row::Rating:
+        return std::make_unique<SearchItemExtra>(CatalogSearch::Images, "Rating");
+    case Row::ColorLabel:
+        return std::make_unique<SearchItemExtra>(CatalogSearch::Images, "Color");
+    case Row::FileSize:
+        return std::make_unique<SearchItemSize>(CatalogSearch::Images, "Size");
+    case Row::ModifiedDate:
+        return std::make_unique<SearchItemRangeDate>(CatalogSearch::Images, "ModifiedDate");
+    case Row::CreatedDate:
+    case Row::AccessedDate:
+    case Row::ExifModifiedDate:
+    case Row::ExifTakenDate:
+    case Row::ExifDigitizedDate:
+        return std::make_unique<SearchItemRangeDate>();
+    case Row::Format:
+        return std::make_unique<SearchItemFormat>();
+    case Row::Width:
+        return std::make_unique<SearchItemRangeInt>(CatalogSearch::ImagesInfo, "Width");
+    case Row::Height:
+        return std::make_unique<SearchItemRangeInt>(CatalogSearch::ImagesInfo, "Height");
+    case Row::Ratio:
+        return std::make_unique<SearchItemRatio>();
+    case Row::IsoValue:
+    case Row::FocalLength:
+    case Row::Flash:
+        return std::make_unique<SearchItemRangeInt>();
+    case Row::ExposureTime:
+        return withDecimals<SearchItemRangeDbl>(4);
+    case Row::FNumber:
+    case Row::AllXmpNumbers:
+        return withDecimals<SearchItemRangeDbl>(1);
+    case Row::AnyXmp:
+        return std::make_unique<SearchItemText2>();
+    case Row::AnyXmpNumber:
+        return withDecimals<SearchItemRangeDbl2>(1);
+    default:
+        return std::make_unique<SearchItemText>();
+    }
+}
+
+std::unique_ptr<SearchItem> createSearchItem(const SearchFieldTableRow &row)
+{
+    using Row = SearchFieldTableRow;
+    static constexpr int fromFolderOrCatalog[] = { Row::Pathname, Row::Category, Row::ColorLabel, Row::FileSize,
+        Row::ModifiedDate, Row::CreatedDate, Row::AccessedDate, Row::Annotation };
+    if (!row.key)
+        return nullptr;
+    std::unique_ptr<SearchItem> item = itemOfKind(row.kind);
+    item->key = QString::fromLatin1(row.key);
+    item->readsFile = std::find(std::begin(fromFolderOrCatalog), std::end(fromFolderOrCatalog), row.kind)
+        == std::end(fromFolderOrCatalog);
+    return item;
+}

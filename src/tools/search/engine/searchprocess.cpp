@@ -1,0 +1,196 @@
+#include "tools/search/engine/searchprocess.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "disk/folderwalk.h"
+#include "libzov/core/parallel.h"
+#include "platform/lastslash.h"
+#include "tools/search/engine/searchfilevalues.h"
+#include "tools/search/engine/searchitem.h"
+
+#include <QRegExp>
+
+constexpr int fullBatch = 11;
+constexpr int longestWaitMs = 200; // of a hit for others
+constexpr int filesPerCore = 8;    // between two looks at the hits
+
+QString SearchOptions::patternError() const
+{
+    const QRegExp name(pattern);
+    return regularExpression && !name.isValid() ? name.errorString() : QString();
+}
+
+static Qt::CaseSensitivity caseOf(const SearchOptions &options)
+{
+    return options.caseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
+}
+
+static bool takesAllNames(const SearchOptions &options)
+{
+    return options.pattern.isEmpty() || options.pattern == "**";
+}
+
+SearchProcess::~SearchProcess()
+{
+    stop();
+}
+
+void SearchProcess::start(const SearchOptions &newOptions, const QList<const SearchItem *> &newItems)
+{
+    stop();
+    stopped = false;
+    options = newOptions;
+    items = newItems;
+    QThread::start();
+}
+
+void SearchProcess::stop()
+{
+    requestStop();
+    wait();
+}
+
+void SearchProcess::run()
+{
+    sinceBatch.start();
+    if (options.catalogOnly)
+        searchCatalog();
+    else
+        searchFolder();
+    sendHits();
+}
+
+void SearchProcess::tellFolder(const QString &folder)
+{
+    if (folder == toldFolder)
+        return;
+    toldFolder = folder;
+    emit pathnameChanged(folder);
+}
+
+void SearchProcess::addHit(const QString &path)
+{
+    batch.append(path);
+    if (batch.size() >= fullBatch)
+        sendHits();
+}
+
+void SearchProcess::sendHits()
+{
+    if (!batch.isEmpty())
+        emit filenameFound(std::exchange(batch, {}));
+    sinceBatch.restart();
+}
+
+bool SearchProcess::matches(SearchFileValues &file) const
+{
+    const auto holds = [&](const SearchItem *item) { return item->matchFile(file); };
+    return options.matchAll ? std::all_of(items.begin(), items.end(), holds)
+                            : items.isEmpty() || std::any_of(items.begin(), items.end(), holds);
+}
+
+// The hits come in the order of the files. Opening them keeps all cores busy.
+void SearchProcess::testFiles(int count, const Test &test, const std::function<QString(int)> &path)
+{
+    const bool readsFiles = std::any_of(items.begin(), items.end(), [](auto *item) { return item->readsFile; });
+    const int threads = readsFiles ? QThread::idealThreadCount() : 1;
+    std::vector<char> found(size_t(threads * filesPerCore));
+    for (int first = 0; first < count && !stopped; first += int(found.size())) {
+        const int number = qMin(int(found.size()), count - first);
+        zovParallelTasks(number, threads, [&](int i) { found[size_t(i)] = !stopped && test(first + i); });
+        for (int i = 0; i < number; ++i) {
+            if (found[size_t(i)])
+                addHit(path(first + i));
+        }
+        if (sinceBatch.hasExpired(longestWaitMs))
+            sendHits();
+    }
+}
+
+void SearchProcess::searchFolder()
+{
+    QRegExp name = options.regularExpression ? QRegExp(options.pattern, caseOf(options))
+                                             : wildcardPattern(options.pattern, caseOf(options));
+    const bool allNames = takesAllNames(options);
+    SearchDescriptions descriptions;
+    FolderWalk walk;
+    walk.recursive = options.subfolders;
+    walk.hidden = options.hiddenFiles ? FolderWalk::ListAndEnter : FolderWalk::LeaveOut;
+    tellFolder(options.folder);
+    walk.read(options.folder, [&](const QString &folder, const FolderWalk::Entries &entries) {
+        tellFolder(folder);
+        FolderWalk::Entries files;
+        for (const platform::FolderEntry &entry : entries) {
+            if (!allNames && name.indexIn(entry.name) < 0)
+                continue;
+            if (entry.facts.isFile)
+                files.append(entry);
+            else if (entry.facts.isDir && options.folderNames && !options.pattern.isEmpty())
+                addHit(folder + entry.name);
+        }
+        const auto path = [&](int i) { return folder + files[i].name; };
+        testFiles(
+            files.size(),
+            [&](int i) {
+                SearchFileValues file(path(i), descriptions);
+                file.setFacts(files[i].facts);
+                return matches(file);
+            },
+            path);
+        return !stopped;
+    });
+}
+
+void SearchProcess::searchCatalog()
+{
+    const CatalogSettings settings = catalogSettings();
+    CatalogSearch search;
+    search.folder = settings.toStoredPath(options.folder);
+    search.withSubfolders = options.subfolders;
+    search.basePath = settings.hasBasePath() ? settings.basePath : QString();
+    search.withBaseFolder = !search.basePath.isEmpty() && search.basePath.startsWith(options.folder);
+    if (!takesAllNames(options))
+        search.name
+            = options.regularExpression ? options.pattern : wildcardPattern(options.pattern, caseOf(options)).pattern();
+    search.isRegExp = options.regularExpression;
+    search.caseSensitive = options.caseSensitive;
+    search.matchAll = options.matchAll;
+
+    // What the catalog can't answer alone is asked of each file.
+    QList<const SearchItem *> perFile;
+    for (const SearchItem *item : qAsConst(items)) {
+        if (item->column.isEmpty())
+            perFile.append(item);
+        else
+            search.addCondition(item->tableClass, item->sqlCondition());
+    }
+    items = perFile;
+    search.reportOthers = !options.matchAll && !items.isEmpty();
+    const bool certain = items.isEmpty();
+
+    tellFolder("DB");
+    QVector<CatalogSearchHit> found;
+    CDB::instance()->searchFiles(
+        search, [this] { return stopped.load(); }, [&](const CatalogSearchHit &hit) { found.append(hit); });
+
+    SearchDescriptions descriptions;
+    for (int first = 0, end = 0; first < found.size() && !stopped; first = end) {
+        while (end < found.size() && found[end].folder == found[first].folder)
+            ++end;
+        const QString folder = platform::withLastSlash(settings.fromStoredPath(found[first].folder));
+        tellFolder(folder);
+        const auto path = [&](int i) { return folder + found[first + i].name; };
+        testFiles(
+            end - first,
+            [&](int i) {
+                const CatalogSearchHit &hit = found[first + i];
+                if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))
+                    return true;
+                SearchFileValues file(path(i), hit.imageId, descriptions);
+                return matches(file);
+            },
+            path);
+    }
+}
+
+#include "moc_searchprocess.cpp"

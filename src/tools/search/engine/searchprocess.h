@@ -1,0 +1,67 @@
+// One search, in a folder tree or in the catalog, on a thread of its own. The dialog makes it, starts it once and
+// deletes it. The conditions stay with the dialog, which leaves them alone until the search is over.
+#pragma once
+
+#include <QElapsedTimer>
+#include <QStringList>
+#include <QThread>
+
+#include <atomic>
+#include <functional>
+
+class FolderWalk;
+class SearchDescriptions;
+class SearchFileValues;
+class SearchItem;
+
+struct SearchOptions {
+    // Why the pattern is no regular expression, or empty.
+    QString patternError() const;
+
+    QString folder;  // with its last "/"
+    QString pattern; // for the names; empty or "**" for all
+    bool matchAll = false;
+    bool subfolders = false;
+    bool regularExpression = false;
+    bool catalogOnly = false;
+    bool caseSensitive = false;
+    bool folderNames = false;
+    bool hiddenFiles = false;
+};
+
+class SearchProcess : public QThread {
+    Q_OBJECT
+
+public:
+    using QThread::QThread;
+    ~SearchProcess() override;
+
+    void start(const SearchOptions &options, const QList<const SearchItem *> &items);
+    void requestStop() { stopped = true; } // finished() follows soon
+    void stop();                           // waits for it
+
+signals:
+    void pathnameChanged(const QString &path); // the folder that is being searched
+    void filenameFound(const QStringList &paths);
+
+protected:
+    void run() override;
+
+private:
+    using Test = std::function<bool(int index)>;
+
+    void searchFolder();
+    void searchCatalog();
+    void testFiles(int count, const Test &matches, const std::function<QString(int index)> &path);
+    bool matches(SearchFileValues &file) const;
+    void tellFolder(const QString &folder);
+    void addHit(const QString &path);
+    void sendHits();
+
+    SearchOptions options;
+    QList<const SearchItem *> items; // to be tested file by file
+    std::atomic<bool> stopped{ false };
+    QString toldFolder;
+    QStringList batch;
+    QElapsedTimer sinceBatch;
+};

@@ -1,0 +1,238 @@
+// Where the value of each field comes from.
+#include "tools/search/engine/searchfieldtable.h"
+#include "tools/search/engine/searchfilevalues.h"
+#include "tools/search/engine/searchitem.h"
+
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
+#include "core/pathparts.h"
+#include "image/zovfrontend.h"
+#include "metadata/exif/exiftext.h"
+#include "metadata/metadatablocks.h"
+
+#include <QDateTime>
+#include <QtEndian>
+
+QString SearchDescriptions::description(const QString &path)
+{
+    std::lock_guard guard(mutex);
+    return file.description(path);
+}
+
+// ---- The file ----
+
+int SearchFileValues::imageId()
+{
+    if (!id) {
+        const PathParts parts(path);
+        id = CDB::instance()->getImageId(catalogSettings().toStoredPath(parts.folder), parts.fileName());
+    }
+    return *id;
+}
+
+const platform::FileFacts &SearchFileValues::facts()
+{
+    if (!fileFacts)
+        fileFacts = platform::readFileFacts(path);
+    return *fileFacts;
+}
+
+const ZovFileInfo &SearchFileValues::information()
+{
+    if (!info) {
+        info.emplace();
+        QString folder, name;
+        if (!fromCatalog)
+            ZOV::loadInfo(path, *info, true);
+        else if (!CDB::instance()->getImageMeta(*id, folder, name, *info))
+            info->clear();
+    }
+    return *info;
+}
+
+const ZOV_TAG_LIST *SearchFileValues::exifTags()
+{
+    if (!tags)
+        tags.emplace(zovExifGetTagList(information().info.metadata, 0), zovExifFreeTagList);
+    return tags->get();
+}
+
+const IptcFields &SearchFileValues::iptc()
+{
+    if (!iptcFields) {
+        iptcFields.emplace();
+        iptcFields->fromMetadata(information().info.metadata);
+    }
+    return *iptcFields;
+}
+
+// Read from the file also for the catalog, which does not learn of a sidecar that was changed later.
+const XmpMetadata &SearchFileValues::xmp()
+{
+    if (xmpPacket)
+        return *xmpPacket;
+    xmpPacket.emplace();
+    ZovFileInfo own, sidecar;
+    if (fromCatalog)
+        ZOV::loadInfo(path, own, true);
+    const ZOV_FILEINFO &record = fromCatalog ? own.info : information().info;
+    const bool useSidecar
+        = !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &sidecar.info.metadata);
+    xmpPacket->load(useSidecar ? sidecar.info.metadata : record.metadata);
+    return *xmpPacket;
+}
+
+// ---- EXIF ----
+
+static quint32 unsigned32(const ZOV_TAG_LIST &tags, const uint8_t *bytes)
+{
+    return tags.bigEndian ? qFromBigEndian<quint32>(bytes) : qFromLittleEndian<quint32>(bytes);
+}
+
+static QVariant integerValue(const ZOV_TAG_LIST &tags, const ZOV_TAG &item)
+{
+    const bool isShort = item.type == ZOV_TAG_SHORT || item.type == ZOV_TAG_SSHORT;
+    quint32 value = item.value;
+    if (isShort && item.count == 2) { // some cameras store the ISO value twice
+        const auto *bytes = reinterpret_cast<const uint8_t *>(&item.value);
+        value = tags.bigEndian ? qFromBigEndian<quint16>(bytes) : qFromLittleEndian<quint16>(bytes);
+    }
+    if (item.type == ZOV_TAG_SSHORT)
+        return int(qint16(value));
+    return item.type == ZOV_TAG_SLONG ? QVariant(int(value)) : QVariant(value);
+}
+
+static QVariant valueOf(const ZOV_TAG_LIST &tags, const ZOV_TAG &item)
+{
+    const uint8_t *bytes = item.data ? item.data : reinterpret_cast<const uint8_t *>(&item.value);
+    const QByteArray raw = QByteArray::fromRawData(reinterpret_cast<const char *>(bytes), int(item.size));
+    if (exifTagNeedsRawValue(item.tag))
+        return exifTagValueText(item.tag, QByteArray(raw.constData(), raw.size())).trimmed();
+    switch (item.type) {
+    case ZOV_TAG_SHORT:
+    case ZOV_TAG_LONG:
+    case ZOV_TAG_SSHORT:
+    case ZOV_TAG_SLONG:
+        return item.data ? QVariant() : integerValue(tags, item);
+    case ZOV_TAG_ASCII:
+        return exifTagValueText(item.tag, raw.left(raw.indexOf('\0'))).trimmed();
+    case ZOV_TAG_RATIONAL:
+        if (item.data && item.size == 8) {
+            const quint32 divisor = unsigned32(tags, item.data + 4);
+            return divisor ? QVariant(double(unsigned32(tags, item.data)) / divisor) : QVariant();
+        }
+        return {};
+    default:
+        return {};
+    }
+}
+
+// Of the picture's own directories. Without a tag, the texts of all.
+static QVariant exifTagValue(const ZOV_TAG_LIST *tags, int tag)
+{
+    QStringList texts;
+    for (int i = 0; tags && i < tags->count; ++i) {
+        const ZOV_TAG &item = tags->items[i];
+        if (!(item.ifd & (ZOV_IFD_MAIN | ZOV_IFD_EXIF)) || (tag && item.tag != tag))
+            continue;
+        const QVariant value = valueOf(*tags, item);
+        if (tag && value.isValid())
+            return value;
+        if (value.isValid())
+            texts.append(
+                value.userType() == QMetaType::Double ? QString::number(value.toDouble(), 'f', 3) : value.toString());
+    }
+    return tag ? QVariant() : texts;
+}
+
+static QVariant exifDate(const ZOV_METADATA_BLOCK *blocks, int kind)
+{
+    using Row = SearchFieldTableRow;
+    tm taken, digitized, modified;
+    const int found = zovExifGetDates(blocks, &taken, &digitized, &modified);
+    const int bit = kind == Row::ExifTakenDate ? ZOV_EXIF_DATE_TAKEN
+        : kind == Row::ExifDigitizedDate       ? ZOV_EXIF_DATE_DIGITIZED
+                                               : ZOV_EXIF_DATE_MODIFIED;
+    if (!(found & bit))
+        return {};
+    const tm &date = kind == Row::ExifTakenDate ? taken : kind == Row::ExifDigitizedDate ? digitized : modified;
+    return QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday);
+}
+
+// ---- The fields ----
+
+static QVariant dateOf(qint64 milliseconds)
+{
+    return milliseconds == platform::FileFacts::noTime ? QVariant() : QDateTime::fromMSecsSinceEpoch(milliseconds);
+}
+
+static QVariant markOf(int imageId, int (CDB::*mark)(int))
+{
+    return imageId > 0 ? QVariant((CDB::instance()->*mark)(imageId)) : QVariant();
+}
+
+static QVariant sideOf(const ZovFileInfo &info, int side)
+{
+    return info.isValid() ? QVariant(side) : QVariant();
+}
+
+static QVariant metadataValue(const SearchFieldTableRow &row, SearchFileValues &file)
+{
+    using Row = SearchFieldTableRow;
+    switch (row.kind) {
+    case Row::ExifModifiedDate:
+    case Row::ExifTakenDate:
+    case Row::ExifDigitizedDate:
+        return exifDate(file.information().info.metadata, row.kind);
+    case Row::IptcKeywordList:
+    case Row::IptcCategoryList:
+        return file.iptc().list(row.tag);
+    case Row::AllIptc:
+        return file.iptc().allValues();
+    case Row::AllExif:
+        return exifTagValue(file.exifTags(), 0);
+    case Row::AllXmp:
+    case Row::AllXmpNumbers:
+        return file.xmp().allValues();
+    }
+    if (row.kind >= Row::FirstExif && row.kind <= Row::LastExif)
+        return exifTagValue(file.exifTags(), row.tag);
+    if (row.kind >= Row::FirstIptc && row.kind <= Row::LastIptc)
+        return file.iptc().text(row.tag, ", ");
+    if (row.kind >= Row::FirstXmp && row.kind <= Row::LastXmp)
+        return file.xmp().value(row.xmpPath);
+    return {};
+}
+
+QVariant SearchItem::fieldValue(const QString &key, SearchFileValues &file)
+{
+    using Row = SearchFieldTableRow;
+    const SearchFieldTableRow *row = searchFieldRow(key);
+    if (!row)
+        return {};
+    switch (row->kind) {
+    case Row::AccessedDate:
+        return dateOf(file.facts().accessed);
+    case Row::CreatedDate:
+        return dateOf(file.facts().created);
+    case Row::ModifiedDate:
+        return dateOf(file.facts().modified);
+    case Row::Annotation:
+        return file.description();
+    case Row::Rating:
+        return file.imageId() > 0 ? markOf(file.imageId(), &CDB::getRating) : file.xmp().rating();
+    case Row::ColorLabel:
+        return markOf(file.imageId(), &CDB::getColorLabel);
+    case Row::Width:
+        return sideOf(file.information(), file.information().info.width);
+    case Row::Height:
+        return sideOf(file.information(), file.information().info.height);
+    case Row::Comment:
+        return file.information().info.comment ? QVariant(QString::fromUtf8(file.information().info.comment))
+                                               : QVariant();
+    case Row::Pathname:
+        return file.path.left(file.path.lastIndexOf('/'));
+    default:
+        return metadataValue(*row, file);
+    }
+}

@@ -1,0 +1,303 @@
+#include "tools/search/faces/dlgtagphoto.h"
+#include "ui_dlgtagphoto.h"
+
+#include "core/appsettings.h"
+#include "core/displaytext.h"
+#include "core/mythumbsettings.h"
+#include "core/settingshelper.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "tools/search/faces/tagentrymodel.h"
+#include "views/picture/mybitmapview.h"
+#include "widgets/cursorscope.h"
+#include "widgets/dlgmessage.h"
+#include "widgets/themedmenu.h"
+
+#include <QShortcut>
+#include <QtConcurrentRun>
+
+DlgTagPhoto::DlgTagPhoto(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgTagPhoto>())
+    , faces(new TagEntryModel(this))
+    , names(new TagEntryDelegate(this))
+{
+    ui->setupUi(this);
+    ui->lvFace->setModel(faces);
+    ui->lvFace->setItemDelegate(names);
+    MyBitmapView *view = ui->wPreview->view();
+    view->setFit(MyBitmapView::FitLarger);
+    view->setInteractionFlags(MyBitmapView::SelectionMode);
+    view->setButtonAction(0, MyBitmapView::SelectAction);
+    connectControls();
+}
+
+DlgTagPhoto::~DlgTagPhoto()
+{
+    watcher.waitForFinished();
+}
+
+void DlgTagPhoto::connectControls()
+{
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &DlgTagPhoto::reject);
+    connect(ui->tbPrevious, &QToolButton::clicked, this, &DlgTagPhoto::onPrevious);
+    connect(ui->tbNext, &QToolButton::clicked, this, &DlgTagPhoto::onNext);
+    connect(new QShortcut(Qt::CTRL + Qt::Key_Left, this), &QShortcut::activated, this, &DlgTagPhoto::onPrevious);
+    connect(new QShortcut(Qt::CTRL + Qt::Key_Right, this), &QShortcut::activated, this, &DlgTagPhoto::onNext);
+    connect(ui->pbWrite, &QPushButton::clicked, this, &DlgTagPhoto::onWrite);
+    connect(ui->tbSearch, &QToolButton::clicked, this, &DlgTagPhoto::searchFaces);
+    connect(ui->tbAdd, &QToolButton::clicked, this, &DlgTagPhoto::addRegion);
+    connect(ui->tbRemove, &QToolButton::clicked, this, &DlgTagPhoto::removeSelectedFaces);
+    connect(ui->lvFace, &QWidget::customContextMenuRequested, this, &DlgTagPhoto::onContextMenuRequested);
+    connect(ui->lvFace->selectionModel(), &QItemSelectionModel::selectionChanged, this, &DlgTagPhoto::updateControls);
+    connect(ui->wPreview->view(), &MyBitmapView::selectionChangedEnd, this, &DlgTagPhoto::updateControls);
+    connect(faces, &QAbstractItemModel::dataChanged, this, &DlgTagPhoto::onDataChanged);
+    connect(&watcher, &QFutureWatcherBase::finished, this, &DlgTagPhoto::onFacesReady);
+}
+
+void DlgTagPhoto::execFor(const SelectionSource &source)
+{
+    SettingsHelper helper("TagFace");
+    helper.addPair({ ui->splitter, "splitter" });
+    helper.addPair({ ui->sbThreshold, "threshold", 0.5 });
+    restoreDialogState(helper, this);
+    names->loadHistory(AppSettings::instance()->userDataFolder() + "tagface_history.ini");
+
+    list = source.model();
+    files = source.persistentSelection(SelectionSource::Selected);
+    if (!files.isEmpty())
+        showFile();
+    const QPointer<DlgTagPhoto> alive = this;
+    exec();
+    if (alive)
+        saveDialogState(helper);
+}
+
+void DlgTagPhoto::reject()
+{
+    if (mayLeave())
+        QDialog::reject();
+}
+
+void DlgTagPhoto::stepTo(int position)
+{
+    if (waiting || position < 0 || position >= files.size() || !mayLeave())
+        return;
+    current = position;
+    showFile();
+}
+
+// ---- The picture and its faces ----
+
+void DlgTagPhoto::showFile()
+{
+    const QString path = files.filePath(current); // empty when the file has left the list
+    ui->lInfoNav->setText(tr("%1 / %2").arg(current + 1).arg(files.size()));
+    ui->lInfoNav->setVisible(files.size() > 1);
+    ui->lName->setText(path.section('/', -1));
+    start([path, params = LoadParams::forViewer(path)] { return loadWithFaces(path, params); });
+}
+
+// The pictures travel by value, so the job needs neither the list nor the dialog.
+void DlgTagPhoto::start(const Job &job)
+{
+    waiting = std::make_unique<CursorScope>(Qt::WaitCursor);
+    updateControls();
+    watcher.setFuture(QtConcurrent::run(job));
+}
+
+void DlgTagPhoto::onFacesReady()
+{
+    waiting.reset();
+    const TagFutureResult result = watcher.result();
+    if (result.image != ui->wPreview->view()->bitmap() || result.image.isNull())
+        showPicture(result);
+    faces->setEntries(result.entries);
+    ui->wPreview->view()->setRegions(faces->regions());
+    updateControls();
+}
+
+void DlgTagPhoto::showPicture(const TagFutureResult &result)
+{
+    MyBitmapView *view = ui->wPreview->view();
+    changed = false;
+    hasStoredRegions = result.hasStoredRegions;
+    for (QLabel *label : { ui->lInfo1, ui->lInfo2, ui->lInfo3 })
+        label->clear();
+    if (result.image.isNull()) {
+        view->clear();
+        ui->lInfo1->setText(tr("The file cannot be read."));
+        return;
+    }
+    const QFileInfo file(files.filePath(current));
+    view->setBitmap(QFileInfo(), result.image, result.info);
+    ui->lInfo1->setText(tr("%1 x %2").arg(result.info.info.width).arg(result.info.info.height));
+    ui->lInfo2->setText(formatFileSize(file.size()));
+    ui->lInfo3->setText(dateTimeText(file.lastModified(), " "));
+}
+
+void DlgTagPhoto::updateControls()
+{
+    const MyBitmapView *view = ui->wPreview->view();
+    const bool ready = !waiting && view->hasImage();
+    ui->tbPrevious->setEnabled(!waiting && current > 0);
+    ui->tbNext->setEnabled(!waiting && current < files.size() - 1);
+    ui->tbSearch->setEnabled(ready);
+    ui->lvFace->setEnabled(ready);
+    ui->tbAdd->setEnabled(ready && view->selectionRect().isValid());
+    ui->tbRemove->setEnabled(ready && ui->lvFace->selectionModel()->hasSelection());
+    ui->pbWrite->setEnabled(ready);
+}
+
+// A face that is found again keeps its name.
+void DlgTagPhoto::searchFaces()
+{
+    TagFutureResult known;
+    known.image = ui->wPreview->view()->bitmap();
+    known.entries = faces->entries();
+    changed = true;
+    start([known] {
+        TagFutureResult result = known;
+        result.entries = findFaces(known.image);
+        for (TagEntry &found : result.entries) {
+            for (const TagEntry &old : known.entries) {
+                if (old.region.rect.contains(found.region.rect.center())) {
+                    found.region.name = old.region.name;
+                    found.details = old.details;
+                }
+            }
+        }
+        return result;
+    });
+}
+
+void DlgTagPhoto::changeEntries(const QVector<TagEntry> &entries)
+{
+    changed = true;
+    faces->setEntries(entries);
+    ui->wPreview->view()->setRegions(faces->regions());
+    updateControls();
+}
+
+void DlgTagPhoto::addRegion()
+{
+    MyBitmapView *view = ui->wPreview->view();
+    const QRect area = view->selectionRect().normalized();
+    const QSizeF size = view->bitmap().size();
+    TagEntry entry;
+    entry.region.rect = { area.x() / size.width(), area.y() / size.height(), area.width() / size.width(),
+        area.height() / size.height() };
+    entry.face = cropFace(view->bitmap(), entry.region.rect);
+    view->clearSelection();
+    changeEntries(faces->entries() + QVector<TagEntry>{ entry });
+    const QModelIndex added = faces->index(faces->rowCount() - 1);
+    ui->lvFace->setCurrentIndex(added);
+    ui->lvFace->edit(added);
+}
+
+void DlgTagPhoto::removeSelectedFaces()
+{
+    QVector<TagEntry> remaining;
+    for (int row = 0; row < faces->rowCount(); ++row) {
+        if (!ui->lvFace->selectionModel()->isSelected(faces->index(row)))
+            remaining.append(faces->entries()[row]);
+    }
+    if (remaining.size() < faces->rowCount())
+        changeEntries(remaining);
+}
+
+void DlgTagPhoto::onDataChanged()
+{
+    changed = true;
+    ui->wPreview->view()->setRegions(faces->regions());
+}
+
+void DlgTagPhoto::onContextMenuRequested(const QPoint &point)
+{
+    ThemedMenu menu(this);
+    menu.addAction(tr("Remove"), this, &DlgTagPhoto::removeSelectedFaces)->setEnabled(ui->tbRemove->isEnabled());
+    menu.exec(ui->lvFace->mapToGlobal(point));
+}
+
+// ---- Writing ----
+
+// Regions are stored as the file's own pixels lie.
+static QRectF relativeRectInStoredImage(const QRectF &shown, int orientation)
+{
+    const int back = orientation == 6 ? 8 : orientation == 8 ? 6 : orientation;
+    return relativeRectInShownImage(shown, back);
+}
+
+QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation)
+{
+    if (entries.isEmpty())
+        return { { "mwg-rs.AppliedToDimensions", XmpEdit::Delete, {} }, { "mwg-rs.Regions", XmpEdit::Delete, {} } };
+    if (orientation >= 5)
+        size.transpose();
+    const QString regions = "mwg-rs.Regions/mwg-rs:RegionList",
+                  dimensions = "mwg-rs.Regions/mwg-rs:AppliedToDimensions";
+    QList<XmpEdit> edits{
+        { regions, XmpEdit::Delete, {} },
+        { "mwg-rs.Regions", XmpEdit::CreateStructure, {} },
+        { dimensions, XmpEdit::CreateStructure, {} },
+        { dimensions + "/stDim:unit", XmpEdit::SetValue, "pixel" },
+        { dimensions + "/stDim:w", XmpEdit::SetValue, QString::number(size.width()) },
+        { dimensions + "/stDim:h", XmpEdit::SetValue, QString::number(size.height()) },
+        { regions, XmpEdit::CreateArray, {} },
+    };
+    for (int i = 0; i < entries.size(); ++i) {
+        const TagEntry &entry = entries[i];
+        const QString start = regions + QString("[%1]/").arg(i + 1), area = start + "mwg-rs:Area";
+        const QRectF rect = relativeRectInStoredImage(entry.region.rect, orientation);
+        const auto set = [&](const QString &key, const QString &value) {
+            edits.append({ key, XmpEdit::SetValue, value });
+        };
+        edits.append({ area, XmpEdit::CreateStructure, {} });
+        set(area + "/stArea:unit", "normalized");
+        set(area + "/stArea:x", QString::number(rect.center().x()));
+        set(area + "/stArea:y", QString::number(rect.center().y()));
+        set(area + "/stArea:w", QString::number(rect.width()));
+        set(area + "/stArea:h", QString::number(rect.height()));
+        set(start + "mwg-rs:Name", entry.region.name);
+        set(start + "mwg-rs:Type", "Face");
+        for (const auto &detail : entry.details)
+            set(start + detail.first, detail.second);
+    }
+    return edits;
+}
+
+bool DlgTagPhoto::write()
+{
+    const int row = files.row(current);
+    if (!list || row < 0 || !files.itemData(current))
+        return false;
+    const MyBitmapView *view = ui->wPreview->view();
+    const ZOV_FILEINFO &info = view->fileInfo().info;
+    list->writeFaceRegions({ row },
+        faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()),
+        MyThumbSettings::instance()->metadataOptions, false);
+    hasStoredRegions = faces->rowCount() > 0;
+    changed = false;
+    return true;
+}
+
+void DlgTagPhoto::onWrite()
+{
+    const QString question = tr("This will overwrite XMP face's regions of the file. \n\nDo you want to continue?");
+    if (!hasStoredRegions
+        || DlgMessage::confirm(this, tr("Overwrite face regions"), question, DlgMessage::OverwriteFaceRegions)
+            == QMessageBox::Ok)
+        write();
+}
+
+bool DlgTagPhoto::mayLeave()
+{
+    if (!changed || waiting)
+        return true;
+    const QMessageBox::StandardButton answer = QMessageBox::question(this, windowTitle(),
+        tr("The faces of this picture have changed. Write them into the file?"),
+        QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+    return answer == QMessageBox::No || (answer == QMessageBox::Yes && write());
+}
+
+#include "moc_dlgtagphoto.cpp"

@@ -1,0 +1,68 @@
+// Names the faces of the selected pictures and writes them into the files. GUI thread.
+#pragma once
+
+#include "items/model/itemselection.h"
+#include "tools/search/faces/facedetection.h"
+
+#include <QDialog>
+#include <QFutureWatcher>
+#include <QPointer>
+
+namespace Ui {
+class DlgTagPhoto;
+}
+class CursorScope;
+class ItemModel;
+class SelectionSource;
+class TagEntryDelegate;
+class TagEntryModel;
+
+class DlgTagPhoto : public QDialog {
+    Q_OBJECT
+
+public:
+    explicit DlgTagPhoto(QWidget *parent = nullptr);
+    ~DlgTagPhoto() override;
+
+    void execFor(const SelectionSource &source);
+    void reject() override;
+
+private slots:
+    void onDataChanged();
+    void onContextMenuRequested(const QPoint &point);
+    void onWrite();
+    void onPrevious() { stepTo(current - 1); }
+    void onNext() { stepTo(current + 1); }
+
+private:
+    using Job = std::function<TagFutureResult()>;
+
+    void connectControls();
+    void stepTo(int position);
+    void showFile();
+    void start(const Job &job);
+    void onFacesReady();
+    void showPicture(const TagFutureResult &result);
+    void searchFaces();
+    void addRegion();
+    void removeSelectedFaces();
+    void changeEntries(const QVector<TagEntry> &entries);
+    void updateControls();
+    bool mayLeave();
+    bool write();
+
+    const std::unique_ptr<Ui::DlgTagPhoto> ui;
+    TagEntryModel *const faces;
+    TagEntryDelegate *const names;
+    QFutureWatcher<TagFutureResult> watcher;
+    std::unique_ptr<CursorScope> waiting;
+    ItemSelection files;
+    QPointer<ItemModel> list;
+    int current = 0;
+    bool hasStoredRegions = false;
+    bool changed = false; // by the user, since the file was shown or written
+};
+
+// What makes these faces the only ones of a file. The orientation is the one by which the shown picture, of the given
+// size, was turned.
+QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation);

@@ -1,0 +1,32 @@
+// The faces of a picture: those that its file names, else those that a detector finds. Any thread, where no
+// setting is changed meanwhile.
+#pragma once
+
+#include "image/bitmap.h"
+#include "image/loadparams.h"
+#include "image/zovfileinfo.h"
+#include "metadata/xmp/xmpmetadata.h"
+
+#include <QImage>
+
+struct TagEntry {
+    FaceRegion region; // relative to the shown picture
+    QImage face;       // 128 x 128
+    // What else the file says of it, such as that it is a pet: fields of its region and their values.
+    QList<QPair<QString, QString>> details;
+};
+
+struct TagFutureResult {
+    Bitmap image; // null when the file can't be loaded
+    ZovFileInfo info;
+    QVector<TagEntry> entries;
+    bool hasStoredRegions = false;
+};
+
+TagFutureResult loadWithFaces(const QString &path, const LoadParams &params);
+// Without a look at the file's regions.
+QVector<TagEntry> findFaces(const Bitmap &image);
+// The user's own add-on comes first. It is opened here, so a start without faces doesn't pay for it.
+QList<FaceRegion> detectFaces(const Bitmap &image);
+// The face fitted into a black square; null outside the image.
+QImage cropFace(const Bitmap &image, const QRectF &relative);

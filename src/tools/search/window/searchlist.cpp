@@ -1,0 +1,98 @@
+#include "tools/search/window/searchlist.h"
+
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
+#include "platform/wholefile.h"
+
+#include <QFile>
+#include <QRegularExpression>
+
+static QString filePath()
+{
+    return AppSettings::instance()->userDataFolder() + "search.ini";
+}
+
+// A name may hold "=", and so may the criteria.
+static int endOfName(const QString &line)
+{
+    static const QRegularExpression firstCriterion("=(filename|pathname|recurse) ");
+    const int end = line.indexOf(firstCriterion);
+    return end >= 0 ? end : line.indexOf('=');
+}
+
+// An empty line ends an entry.
+QVector<SearchList::Entry> SearchList::parse(const QString &text)
+{
+    QVector<Entry> entries;
+    bool inside = false;
+    for (QString line : text.split('\n')) {
+        if (line.endsWith('\r'))
+            line.chop(1);
+        const int end = inside ? 0 : endOfName(line);
+        if (line.isEmpty() || end < 0) {
+            inside = false;
+            continue;
+        }
+        if (!inside)
+            entries.append({ line.left(end), {} });
+        entries.last().criteria += line.mid(inside ? 0 : end + 1) + '\n';
+        inside = true;
+    }
+    return entries;
+}
+
+QString SearchList::text(const QVector<Entry> &entries)
+{
+    QString text;
+    for (const Entry &entry : entries)
+        text += entry.name + '=' + entry.criteria + '\n';
+    return text;
+}
+
+void SearchList::load()
+{
+    list.clear();
+    QFile file(filePath());
+    if (file.open(QIODevice::ReadOnly)) {
+        QString text = QString::fromUtf8(file.readAll());
+        list = parse(text.remove(QChar(QChar::ByteOrderMark)));
+        return;
+    }
+    if (file.exists() || !catalogSettings().useCatalog)
+        return;
+    const QList<TextNumber> stored = CDB::instance()->getSavedSearches();
+    for (const TextNumber &search : stored)
+        list.append({ search.text, CDB::instance()->getSavedSearch(search.number).trimmed() + '\n' });
+    if (stored.isEmpty() || !save())
+        return;
+    for (const TextNumber &search : stored)
+        CDB::instance()->deleteSavedSearch(search.number);
+}
+
+SearchList::Entry *SearchList::find(const QString &name)
+{
+    const auto found = std::find_if(list.begin(), list.end(), [&](const Entry &entry) { return entry.name == name; });
+    return found == list.end() ? nullptr : found;
+}
+
+bool SearchList::set(const QString &name, const QString &criteria)
+{
+    if (Entry *entry = find(name))
+        entry->criteria = criteria;
+    else
+        list.append({ name, criteria });
+    return save();
+}
+
+bool SearchList::remove(const QString &name)
+{
+    if (Entry *entry = find(name))
+        list.erase(entry);
+    return save();
+}
+
+bool SearchList::save() const
+{
+    return platform::writeWholeFile(filePath(), "\xEF\xBB\xBF" + text(list).toUtf8());
+}

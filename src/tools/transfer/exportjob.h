@@ -1,0 +1,52 @@
+// Writes a picture as the export dialog is set. Any thread.
+#pragma once
+
+#include "image/bitmap.h"
+#include "image/savesettings.h"
+
+#include <QTemporaryDir>
+
+#include <atomic>
+
+enum ExportColorMode {
+    BlackAndWhite,
+    Colors8,
+    Colors16,
+    Colors32,
+    Colors64,
+    Colors128,
+    Colors256,
+    Greyscale,
+    TrueColor,
+};
+
+struct ExportRecipe {
+    int format = -1;
+    int colorMode = TrueColor;
+    int dithering = 0; // the position in the dialog's list
+    SaveSettings options;
+    BitmapPalette palette; // edited; for a picture that comes out with as many colours
+};
+
+// One encode and what became of it. Shared by the dialog and a worker, which may outlive it.
+struct ExportJob {
+    // Writes the file and reads it back.
+    void run();
+
+    Bitmap source;
+    ExportRecipe recipe;
+    QTemporaryDir folder;
+    QString path;
+    std::atomic<bool> stop{ false };
+    std::atomic<int> percent{ 0 };
+
+    int status = ZOV_ABORTED;
+    Bitmap result;
+    BitmapPalette palette; // that was written
+};
+
+ZOV_SAVE_PARAMS exportParams(const ExportRecipe &recipe);
+
+// The target stays empty when the source has that mode already.
+int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_BITMAP *target);
+void applyPaletteToZovBitmap(const BitmapPalette &palette, ZOV_BITMAP *bitmap);

@@ -1,0 +1,17 @@
+// A combo box whose list shows its texts whole, however narrow the box is.
+#pragma once
+
+#include <QComboBox>
+
+class MyFixedComboBox : public QComboBox {
+    Q_OBJECT
+
+public:
+    explicit MyFixedComboBox(QWidget *parent = nullptr);
+
+protected:
+    bool event(QEvent *event) override;
+
+private:
+    int contentWidth = -1;
+};

@@ -1,0 +1,163 @@
+#include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
+
+#include "core/appsettings.h"
+#include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
+#include "metadata/exiftool/exiftool.h"
+#include "tools/search/faces/dlgtagphoto.h"
+#include "tools/search/faces/tagentrymodel.h"
+
+#include <QListView>
+#include <QMessageBox>
+
+using namespace testing;
+
+static const char portrait[] = "/usr/share/matplotlib/mpl-data/sample_data/grace_hopper.jpg";
+
+// The pixels as a camera stores them that was held as the EXIF value says.
+static QImage asStored(const QImage &upright, int orientation)
+{
+    static const QTransform toStored[] = { {}, {}, { -1, 0, 0, 1, 0, 0 }, { -1, 0, 0, -1, 0, 0 }, { 1, 0, 0, -1, 0, 0 },
+        { 0, 1, 1, 0, 0, 0 }, { 0, -1, 1, 0, 0, 0 }, { 0, -1, -1, 0, 0, 0 }, { 0, 1, -1, 0, 0, 0 } };
+    return upright.transformed(toStored[orientation]);
+}
+
+class DlgTagPhotoTest : public QObject {
+    Q_OBJECT
+
+    const QTemporaryDir folder;
+
+    // Runs the dialog on the folder's first file; `act` is called once its faces are there.
+    void run(const std::function<void(DlgTagPhoto &, TagEntryModel &)> &act) const
+    {
+        ItemModel model;
+        model.openFolder(folder.path() + '/', false);
+        QItemSelectionModel selection(&model);
+        selection.select(model.index(0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        DlgTagPhoto dialog;
+        bool done = false;
+        QObject scope;
+        whileShown<DlgTagPhoto>(&scope, [&](DlgTagPhoto *shown) {
+            if (done || !shown->findChild<QWidget *>("pbWrite")->isEnabled())
+                return;
+            done = true;
+            act(*shown, *shown->findChild<TagEntryModel *>());
+            shown->close();
+        });
+        dialog.execFor(SelectionSource(&selection));
+        QVERIFY(done);
+    }
+
+    QByteArray tags(const QByteArrayList &wanted) const
+    {
+        return ExifTool::instance()
+            ->run(folder.filePath("a.jpg"), QByteArrayList{ "-s3", "-n", "-m" } + wanted)
+            .trimmed();
+    }
+
+private slots:
+    void initTestCase()
+    {
+        startImageLibrary();
+        if (!QFile::exists(portrait))
+            QSKIP("There is no portrait");
+    }
+
+    void namesAFace_data()
+    {
+        QTest::addColumn<int>("orientation");
+        for (int orientation = 1; orientation <= 8; ++orientation)
+            QTest::addRow("%d", orientation) << orientation;
+    }
+
+    void namesAFace()
+    {
+        QFETCH(int, orientation);
+        const QImage upright(portrait);
+        const QImage stored = asStored(upright, orientation);
+        QVERIFY(writeJpeg(folder.filePath("a.jpg"), stored, orientation));
+
+        // The nose, as the detector sees it in the shown picture.
+        QPointF centre;
+        run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
+            QCOMPARE(faces.rowCount(), 1);
+            centre = faces.entries()[0].region.rect.center();
+            QVERIFY(QLineF(centre, { 0.525, 0.408 }).length() < 0.03);
+            QCOMPARE(faces.entries()[0].face.size(), QSize(128, 128));
+            faces.setData(faces.index(0), "Grace", Qt::EditRole);
+            dialog.findChild<QPushButton *>("pbWrite")->click();
+        });
+
+        // Where another program finds it in the stored pixels, there is the same skin.
+        const QByteArrayList place = tags({ "-RegionAreaX", "-RegionAreaY" }).split('\n');
+        QCOMPARE(place.size(), 2);
+        const QPoint there(int(place[0].toDouble() * stored.width()), int(place[1].toDouble() * stored.height()));
+        const QPoint here(int(centre.x() * upright.width()), int(centre.y() * upright.height()));
+        const QImage expected = asStored(upright.copy(here.x() - 20, here.y() - 20, 41, 41), orientation);
+        const QImage found = stored.copy(there.x() - 20, there.y() - 20, 41, 41);
+        qint64 difference = 0;
+        for (int i = 0; i < 41 * 41; ++i)
+            difference += qAbs(qGray(expected.pixel(i % 41, i / 41)) - qGray(found.pixel(i % 41, i / 41)));
+        QVERIFY2(difference / (41 * 41) < 12, qPrintable(QString::number(difference / (41 * 41))));
+        QCOMPARE(tags({ "-RegionName", "-RegionType", "-RegionAppliedToDimensionsW" }),
+            "Grace\nFace\n" + QByteArray::number(stored.width()));
+
+        run([&](DlgTagPhoto &, TagEntryModel &faces) {
+            QCOMPARE(faces.rowCount(), 1);
+            QCOMPARE(faces.entries()[0].region.name, QString("Grace"));
+            QVERIFY(QLineF(faces.entries()[0].region.rect.center(), centre).length() < 0.001);
+        });
+    }
+
+    // What another program has stored about a region stays; a removed face goes.
+    void keepsWhatItDoesNotChange()
+    {
+        QVERIFY(quadrants(400, 300).save(folder.filePath("a.jpg")));
+        tags({ "-overwrite_original",
+            "-RegionInfo={AppliedToDimensions={W=400,H=300,Unit=pixel},RegionList=["
+            "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Rex,Type=Pet,Description=a dog},"
+            "{Area={X=0.7,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face}]}",
+            "-XMP:Subject=dogs" });
+        run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
+            QCOMPARE(faces.rowCount(), 2);
+            faces.setData(faces.index(0), "Max", Qt::EditRole);
+            dialog.findChild<QListView *>()->setCurrentIndex(faces.index(1));
+            dialog.findChild<QToolButton *>("tbRemove")->click();
+            whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+            dialog.findChild<QPushButton *>("pbWrite")->click();
+        });
+        QCOMPARE(tags({ "-RegionName", "-RegionType", "-RegionDescription", "-Subject" }), "Max\nPet\na dog\ndogs");
+
+        run([&](DlgTagPhoto &dialog, TagEntryModel &) {
+            dialog.findChild<QListView *>()->selectAll();
+            dialog.findChild<QToolButton *>("tbRemove")->click();
+            whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+            dialog.findChild<QPushButton *>("pbWrite")->click();
+        });
+        QCOMPARE(tags({ "-RegionName", "-Subject" }), "dogs");
+    }
+
+    void remembersNames()
+    {
+        const QString path = folder.filePath("names.ini");
+        QVERIFY(writeFile(path, "Zo\u00eb\nanna\n"));
+        TagEntryModel faces;
+        faces.setEntries({ {}, {} });
+        {
+            TagEntryDelegate delegate;
+            delegate.loadHistory(path);
+            QCOMPARE(delegate.history(), (QStringList{ "anna", "Zo\u00eb" }));
+            for (const char *name : { "Bob", "Anna", "", "Bob" }) {
+                QLineEdit edit(name);
+                delegate.setModelData(&edit, &faces, faces.index(0));
+            }
+        }
+        QCOMPARE(readFile(path), QByteArray("Bob\nAnna\nanna\nZo\u00eb\n"));
+        QCOMPARE(faces.index(0).data().toString(), QString("Bob"));
+        QCOMPARE(faces.index(1).data().toString(), QString("Enter a name"));
+    }
+};
+
+TEST_CLASS(DlgTagPhotoTest)
+#include "dlgtagphoto_test.moc"

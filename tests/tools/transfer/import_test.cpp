@@ -1,0 +1,280 @@
+// From the plan of an import to what then lies on the disk, in the metadata and in the catalog.
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "tests/items/model/modeltesting.h"
+#include "tests/support/dialogs.h"
+#include "tests/support/phototags.h"
+#include "tools/transfer/dlgimport.h"
+#include "tools/transfer/dlgimportthread2.h"
+#include "views/fields/myfoldercomboedit.h"
+#include "views/files/copier/qtcopydialog.h"
+
+#include <QAbstractButton>
+#include <QDialogButtonBox>
+#include <QDirIterator>
+#include <QMessageBox>
+#include <QProcess>
+
+class ImportTest : public ModelTestBase {
+    Q_OBJECT
+
+    QString card() const { return folder + "card/"; }
+    QString library() const { return folder + "library/"; }
+
+    void makePhotos(const QStringList &names, const QDateTime &date = QDate(2024, 3, 5).startOfDay()) const
+    {
+        for (const QString &name : names) {
+            QVERIFY(testing::writeFile(card() + name, QByteArray()));
+            makePicture("card/" + name, 32, 16);
+            setDate(name, date);
+        }
+    }
+
+    void setDate(const QString &name, const QDateTime &date) const
+    {
+        QFile file(card() + name);
+        QVERIFY(file.open(QIODevice::ReadWrite) && file.setFileTime(date, QFile::FileModificationTime));
+    }
+
+    ImportRules rules() const
+    {
+        ImportRules rules;
+        rules.sourceFolder = card();
+        rules.destinationFolder = library();
+        rules.recursive = true;
+        rules.counter = ImportRules::PerOutputFolder;
+        return rules;
+    }
+
+    static QVector<ImportedFile> planned(const ImportRules &rules, QStringList *undated = nullptr)
+    {
+        DlgImportThread planning(rules);
+        planning.startJob(nullptr);
+        if (undated)
+            *undated = planning.undated;
+        return planning.transferList;
+    }
+
+    // "source>target" for each file, below their folders.
+    QStringList plan(const ImportRules &rules) const
+    {
+        QStringList pairs;
+        for (const ImportedFile &file : planned(rules))
+            pairs.append(file.source.mid(card().size()) + '>' + file.target.mid(library().size()));
+        return pairs;
+    }
+
+    static QStringList filesIn(const QString &path)
+    {
+        QStringList names;
+        for (QDirIterator it(path, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); it.hasNext();)
+            names.append(it.next().mid(path.size()));
+        names.sort();
+        return names;
+    }
+
+    // Answers what the user was told.
+    QStringList import(const ImportRules &rules, bool move, const QString &categories = {}, const QString &iptc = {},
+        MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions)
+    {
+        QStringList messages;
+        QObject user;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            messages.append(box->text());
+            box->button(QMessageBox::Ok)->click();
+        });
+        DlgImportThread2 transfer(options, move, iptc, nullptr);
+        connect(&transfer, &DlgImportThread2::finished, &user, [&] { messages.append("finished"); });
+        transfer.start(planned(rules), categories);
+        return messages;
+    }
+
+private slots:
+    void init()
+    {
+        reset();
+        QVERIFY(QDir().mkpath(card()));
+    }
+
+    void expandsTheFirstPattern()
+    {
+        const QMap<QString, QString> cases = { { "[Y]/[m]", "2024/[m]" }, { "Y/[Y-m]", "Y/2024-03" },
+            { "[y_m_d]", "24_03_05" }, { "[Y", "[Y" }, { "]Y[", "]Y[" }, { "Trip", "Trip" } };
+        const QDateTime date = QDate(2024, 3, 5).startOfDay();
+        for (auto c = cases.begin(); c != cases.end(); ++c)
+            QCOMPARE(expandDatePattern(c.key(), date), c.value());
+    }
+
+    void takesTheLastLevelsOfTheCategories()
+    {
+        QCOMPARE(importKeywords("a|x;b|x;;x"), QStringList{ "x" });
+        QCOMPARE(importKeywords("Places|France|Paris;Family"), QStringList({ "Paris", "Family" }));
+    }
+
+    void keepsCompanionsTogether()
+    {
+        makePhotos({ "1/IMG_1.jpg", "1/IMG_2.jpg", "2/b.png" });
+        makePhotos({ "2/old.jpg" }, QDate(2019, 12, 31).startOfDay());
+        make("card/1/IMG_1.CR2 card/1/IMG_1.xmp card/1/IMG_2.txt card/2/b.mp3 card/2/notes.txt card/.hidden.jpg");
+        ImportRules byDate = rules();
+        byDate.photoFolder = "[Y]";
+        byDate.nameTemplate = "P##";
+        // What can't be read has no date, but a photo takes its companions along.
+        QCOMPARE(plan(byDate),
+            QStringList({ "1/IMG_2.jpg>2024/P01.jpg", "1/IMG_2.txt>2024/P01.txt", "2/b.png>2024/P02.png",
+                "2/b.mp3>2024/P02.mp3", "2/old.jpg>2019/P01.jpg" }));
+        byDate.copyOther = true;
+        QCOMPARE(plan(byDate).filter("Other Files/"),
+            QStringList({ "1/IMG_1.CR2>Other Files/IMG_1.CR2", "1/IMG_1.jpg>Other Files/IMG_1.jpg",
+                "1/IMG_1.xmp>Other Files/IMG_1.xmp", "2/notes.txt>Other Files/notes.txt" }));
+        byDate.copyOther = false;
+        byDate.extensions = "JPG; txt";
+        byDate.from = byDate.to = QDate(2019, 12, 31);
+        QCOMPARE(plan(byDate), QStringList{ "2/old.jpg>2019/P01.jpg" });
+    }
+
+    void noPhotoGetsThePlaceOfAnother()
+    {
+        makePhotos({ "1/A.jpg", "1/a.jpg", "1/b.jpg", "2/A.jpg", "2/c.png" });
+        make("card/2/c.xmp");
+        QCOMPARE(plan(rules()),
+            QStringList({ "1/A.jpg>A.jpg", "1/a.jpg>a.jpg", "1/b.jpg>b.jpg", "2/A.jpg>A-1.jpg", "2/c.png>c.png",
+                "2/c.xmp>c.xmp" }));
+        ImportRules burst = rules();
+        burst.nameTemplate = "{Modified Date [YmdHMS]}";
+        const QString name = "20240305000000";
+        QCOMPARE(plan(burst).last(), "2/c.xmp>" + name + "-4.xmp");
+
+        // A file that would stay where it is has nothing to do.
+        ImportRules inPlace = rules();
+        inPlace.destinationFolder = card() + "1";
+        QCOMPARE(planned(inPlace).first().source, card() + "2/A.jpg");
+        QVERIFY(QFile::link(card(), card() + "2/loop"));
+        QCOMPARE(plan(rules()).size(), 6);
+    }
+
+    void bringsWhatBelongsToThePhoto_data()
+    {
+        QTest::addColumn<bool>("move");
+        QTest::addColumn<QString>("otherDisk");
+        QTest::newRow("copied") << false << QString();
+        QTest::newRow("moved") << true << QString();
+        QTest::newRow("moved to another disk") << true << "/dev/shm/import-XXXXXX";
+    }
+
+    void bringsWhatBelongsToThePhoto()
+    {
+        QFETCH(bool, move);
+        QFETCH(QString, otherDisk);
+        const QTemporaryDir other(otherDisk.isEmpty() ? folder + "XXXXXX" : otherDisk);
+        const QString target = other.path() + "/2024/";
+        makePhotos({ "a.jpg" });
+        make("card/a.xmp");
+        DescriptionFile descriptions;
+        descriptions.setDescription(card() + "a.jpg", "At the lake", true);
+        QVERIFY(descriptions.save());
+        CDB::instance()->setRating(card(), "a.jpg", 4, 1, QDateTime());
+
+        ImportRules renamed = rules();
+        renamed.destinationFolder = other.path();
+        renamed.photoFolder = "[Y]";
+        renamed.nameTemplate = "new";
+        renamed.extensions = "jpg;xmp";
+        QCOMPARE(import(renamed, move), QStringList{ "finished" });
+        QCOMPARE(filesIn(target), QStringList({ "descript.ion", "new.jpg", "new.xmp" }));
+        QCOMPARE(filesIn(card()).contains("a.jpg"), !move);
+        QCOMPARE(filesIn(card()).contains("a.xmp"), !move);
+        QCOMPARE(QFileInfo(target + "new.jpg").lastModified(), QDate(2024, 3, 5).startOfDay());
+        QCOMPARE(DescriptionFile(target).description("new.jpg"), "At the lake");
+        int rating = 0, label = 0;
+        bool tagged = false;
+        CDB::instance()->getRatingColorTag(target, "new.jpg", rating, label, tagged);
+        QCOMPARE(rating, 4);
+    }
+
+    void addsToThePhotosOwnKeywords()
+    {
+        makePhotos({ "a.jpg", "b.png" });
+        ExifTool::instance()->writeTags(card() + "a.jpg",
+            { "-IPTC:Keywords=sea", "-IPTC:Keywords=sky", "-IPTC:City=Rome", "-IPTC:Headline=Old",
+                "-codedcharacterset=utf8" },
+            false, false);
+        setDate("a.jpg", QDate(2020, 1, 2).startOfDay());
+        IptcFields fields;
+        fields.setList(25, { "sky", "sun" });
+        fields.setText(105, "{Filename} in June");
+        const QString iptc = folder + "june.iptc";
+        QVERIFY(fields.saveTemplate(iptc));
+
+        QCOMPARE(import(rules(), true, "Places|Rome;sea", iptc), QStringList{ "finished" });
+        QVERIFY(filesIn(card()).isEmpty());
+        const auto tags = [&](const QString &name) {
+            return QString::fromUtf8(
+                ExifTool::instance()->run(library() + name,
+                    { "-s3", "-sep", "|", "-IPTC:Keywords", "-IPTC:City", "-IPTC:Headline", "-XMP-dc:Subject" }))
+                .split('\n', Qt::SkipEmptyParts);
+        };
+        const QStringList ofPhoto = tags("a.jpg");
+        QCOMPARE(ofPhoto.value(0), "sea|sky|sky|sun|Rome");
+        QCOMPARE(ofPhoto.value(1), "Rome");
+        QCOMPARE(ofPhoto.value(2), "a in June");
+        QCOMPARE(ofPhoto.value(3), "sea|sky|sun|Rome");
+        QCOMPARE(tags("b.png").last(), "Rome|sea");
+        QCOMPARE(QFileInfo(library() + "a.jpg").lastModified(), QDate(2020, 1, 2).startOfDay());
+    }
+
+    void aPhotoStaysUntilAllOfItHasArrived()
+    {
+        makePhotos({ "a.jpg", "b.jpg" });
+        make("card/a.xmp");
+        QVERIFY(testing::writeFile(library() + "a.xmp", "of another photo"));
+        QObject user;
+        testing::whileShown<QDialog>(&user, [](QDialog *dialog) {
+            if (dialog->inherits("DlgFileReplace"))
+                dialog->findChild<QAbstractButton *>("pbSkip")->click();
+        });
+        const QStringList messages = import(rules(), true);
+        QCOMPARE(messages.size(), 1);
+        QVERIFY(messages[0].contains("card/a.xmp"));
+        QCOMPARE(filesIn(card()), QStringList({ "a.jpg", "a.xmp" }));
+        QCOMPARE(testing::readFile(library() + "a.xmp"), "of another photo");
+    }
+
+    void tellsWhenNothingCanBeDone_data()
+    {
+        QTest::addColumn<QString>("destination");
+        QTest::addColumn<QString>("message");
+        QTest::newRow("same folder") << "card"
+                                     << "source and destination folder is the same";
+        QTest::newRow("same folder by a link") << "alias"
+                                               << "source and destination folder is the same";
+        QTest::newRow("nothing there") << "library"
+                                       << "No files to import!";
+    }
+
+    void tellsWhenNothingCanBeDone()
+    {
+        QFETCH(QString, destination);
+        QFETCH(QString, message);
+        QVERIFY(QFile::link(card(), folder + "alias"));
+        QStringList messages;
+        QObject user;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            messages.append(box->text());
+            box->button(QMessageBox::Ok)->click();
+        });
+        testing::whenShown<DlgImport>(&user, [&](DlgImport *dialog) {
+            dialog->findChild<MyFolderComboEdit *>("wSrcFolder")->setFolder(card());
+            dialog->findChild<MyFolderComboEdit *>("wDstFolder")->setFolder(folder + destination);
+            dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+            dialog->reject();
+        });
+        DlgImport().execImport();
+        QCOMPARE(messages.size(), 1);
+        QVERIFY2(messages[0].contains(message), qPrintable(messages[0]));
+    }
+};
+
+TEST_CLASS(ImportTest)
+#include "import_test.moc"
