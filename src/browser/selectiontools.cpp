@@ -26,13 +26,15 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/print/dlgprint.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
-#include "tools/transfer/dlgexport.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "tools/transfer/dlgimport.h"
 #include "views/filelist/mythumbview.h"
@@ -106,6 +108,17 @@ void SelectionTools::sendByEmail()
 void SelectionTools::sendByFtp()
 {
     DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
+}
+
+void SelectionTools::uploadToWeb()
+{
+    const ItemSelection selection = committedSelection().selectionWithCount(SelectionSource::Selected);
+    const QString file = selection.count() > 0 ? selection.at(0).localFilePath() : QString();
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgUpload> dialog = new DlgUpload(parts.window);
+    dialog->execFor(file);
+    delete dialog;
 }
 
 void SelectionTools::showProperties()
@@ -260,6 +273,11 @@ void SelectionTools::setWallpaper()
         delete dialog;
         return false;
     });
+}
+
+void SelectionTools::printPictures()
+{
+    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
 }
 
 void SelectionTools::importFiles()

@@ -22,6 +22,7 @@ public:
     void compare();
     void sendByEmail();
     void sendByFtp();
+    void uploadToWeb();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
@@ -43,6 +44,7 @@ public:
     void makeSlideshow();
     void makeVideoGalleries();
     void listFiles();
+    void printPictures();
     void findSimilarFiles();
     void nameFaces();
     // Without a folder, in the one that is shown.

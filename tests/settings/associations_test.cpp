@@ -24,14 +24,23 @@ private slots:
     void defaultsOfOtherProgramsSurvive()
     {
         const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/mimeapps.list";
+        const QString applications = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
         const QByteArray theirs
-            = "# mine\n[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n\n[Added Associations]\nimage/jpeg=third.desktop;\n";
-        QVERIFY(testing::writeFile(path, theirs));
+            = "# m\xefne\n[Default Applications]\nimage/jpeg=other.desktop\ntext/plain = edit.desktop\r\n\n[Added Associations]\nimage/jpeg=third.desktop;\n";
+        QVERIFY(testing::writeFile(path, theirs) && testing::writeFile(applications + "/other.desktop", "x"));
         QVERIFY(!platform::isDefaultFor("jpg"));
         QVERIFY(platform::setDefaultFor("jpg"));
         QVERIFY(platform::isDefaultFor("jpeg"));
         QVERIFY(platform::clearDefaultFor("jpg"));
         QCOMPARE(testing::readFile(path), theirs);
+
+        // Nothing else opens it, so being registered would be enough.
+        QVERIFY(platform::setDefaultFor("png") && platform::clearDefaultFor("png"));
+        QCOMPARE(testing::readFile(path), theirs + "[Removed Associations]\nimage/png=vistoria.desktop;\n");
+        QVERIFY(platform::setDefaultFor("png"));
+        QVERIFY(!testing::readFile(path).contains("[Removed Associations]\nimage"));
+        QVERIFY(platform::unregisterApplication());
+        QCOMPARE(testing::readFile(path), theirs + "[Removed Associations]\n");
     }
 };
 

@@ -50,6 +50,8 @@ CompareFrame::CompareFrame(QWidget *parent)
     host->setView(new LinkedView(host));
     host->setScrollBarsHidden(ViewSettings::instance()->hideScrollbar);
     applyCompareSettings(view());
+    GridSettings grid;
+    view()->setGridSettings(loadDefaultGrid(grid));
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

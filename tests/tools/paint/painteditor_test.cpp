@@ -131,6 +131,46 @@ private slots:
         }
     }
 
+    void theResultIsWhatTheEditorShowed()
+    {
+        Editor editor;
+        QImage shown;
+        const auto use = [&] {
+            editor.dialog.resize(900, 600);
+            editor.dialog.findChild<QSpinBox *>("sbOpacity")->setValue(40);
+            editor.dialog.findChild<QSpinBox *>("sbThickness")->setValue(5);
+            editor.dialog.findChild<QComboBox *>("cbLineMode")->setCurrentIndex(PaintLineModeObject::ArrowsAtBothEnds);
+            for (const char *effect : { "cbOutline", "cbShadow" })
+                editor.dialog.findChild<QCheckBox *>(effect)->setChecked(true);
+            const std::tuple<const char *, QPoint, QPoint> drawn[] = { { "tbAddRectangle", { 20, 20 }, { 120, 90 } },
+                { "tbAddEllipse", { 60, 50 }, { 200, 170 } }, { "tbAddCallout", { 150, 20 }, { 290, 120 } },
+                { "tbAddText", { 170, 50 }, { 170, 50 } }, { "tbAddLine", { 30, 180 }, { 280, 130 } },
+                { "tbPencil", { 10, 190 }, { 200, 100 } } };
+            for (const auto &[tool, from, to] : drawn) {
+                editor.choose(tool);
+                editor.drag(from, to);
+            }
+            editor.choose("tbSelect");
+            editor.drag({ 295, 5 }, { 295, 5 });
+            QVERIFY(!editor.view->currentItem());
+            QCOMPARE(editor.view->paintItems().size(), 6);
+            shown = editor.view->grab(QRect(-editor.view->scrollPosition(), QSize(300, 200))).toImage();
+        };
+        const QImage result
+            = editor.edit(Bitmap::fromImage(quadrants(300, 200)), use, QDialogButtonBox::Ok).toImage();
+        QCOMPARE(shown.size(), result.size());
+        int different = 0;
+        for (int y = 0; y < result.height(); ++y) {
+            for (int x = 0; x < result.width(); ++x) {
+                const QColor one = shown.pixelColor(x, y), other = result.pixelColor(x, y);
+                different += qMax(qAbs(one.red() - other.red()),
+                                 qMax(qAbs(one.green() - other.green()), qAbs(one.blue() - other.blue())))
+                    > 4;
+            }
+        }
+        QCOMPARE(different, 0);
+    }
+
     void coloursAreThoseOnTheScreenWhateverTheProfile()
     {
         const QByteArray profile = readFile(platform::adobeRgbCompatibleProfile());
