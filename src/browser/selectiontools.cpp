@@ -80,6 +80,11 @@ void SelectionTools::convertInBatch()
         runConvertDialog();
 }
 
+void SelectionTools::compare()
+{
+    emit parts.window->openCompareTab(committedSelection().filePaths(SelectionSource::Selected));
+}
+
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
     editFiles([&](const SelectionSource &source) {
