@@ -81,6 +81,11 @@ void SelectionTools::convertInBatch()
         runConvertDialog();
 }
 
+void SelectionTools::compare()
+{
+    emit parts.window->openCompareTab(committedSelection().filePaths(SelectionSource::Selected));
+}
+
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
     editFiles([&](const SelectionSource &source) {
@@ -344,6 +349,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
             if (!files.isEmpty())
                 parts.files->showFileList(files, ":search");
+            parts.window->window()->raise();
             parts.window->activateWindow();
             parts.files->setFocus(Qt::OtherFocusReason);
         });
