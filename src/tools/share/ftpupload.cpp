@@ -70,7 +70,8 @@ bool FtpUpload::enterFolder(FtpSession &session)
 
     const QString folder = remoteFolder(profile);
     if (folder != QLatin1String("/") && session.enter(folder) != FtpSession::Done) {
-        session.makeFolder(folder);
+        for (int end = folder.indexOf('/', 1); end > 0; end = folder.indexOf('/', end + 1))
+            session.makeFolder(folder.left(end + 1));
         if (session.enter(folder) != FtpSession::Done) {
             if (!aborted)
                 emit problem(tr("Unable to go to folder %1").arg(profile.directory));

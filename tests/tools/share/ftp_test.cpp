@@ -74,7 +74,7 @@ private slots:
         QTest::addColumn<QString>("directory");
         QTest::newRow("passive") << true << "";
         QTest::newRow("active") << false << "/";
-        QTest::newRow("new folder") << true << "päth/";
+        QTest::newRow("new folders") << true << "päth/new/";
     }
     void filesArriveWhole()
     {
