@@ -42,7 +42,7 @@ endfunction()
 # all of them, without main().
 function(add_program_folders)
     add_library(program INTERFACE)
-    add_dependencies(program facetag mapview platform_media systemplayer)
+    add_dependencies(program facetag mapview platform_media printer systemplayer)
     target_link_libraries(program INTERFACE
         program_options library platform_desktop platform_xmp resources $<TARGET_OBJECTS:resources>)
     foreach(folder IN LISTS ARGN)

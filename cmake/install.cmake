@@ -2,7 +2,7 @@
 # and a link in bin/ starts it. The installation may lie below any prefix.
 set(programFolder lib/vistoria)
 
-install(TARGETS vistoria DESTINATION ${programFolder})
+install(TARGETS vistoria Faultnote Typebind DESTINATION ${programFolder})
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/ DESTINATION ${programFolder}
     FILES_MATCHING PATTERN "*.so" PATTERN "*.txt" PATTERN "UI/*" REGEX "/AddOn/" PATTERN "*.qm")
 install(FILES resources/icons/own/program.svg DESTINATION share/icons/hicolor/scalable/apps RENAME vistoria.svg)

@@ -1,5 +1,6 @@
 #include "app/crashreport.h"
 
+#include "core/product.h"
 #include "platform/components.h"
 #include "platform/crash.h"
 
@@ -8,6 +9,7 @@ namespace {
 // The reporter's command line, but for the dump's folder and id.
 struct Reporter {
     QString programFolder, product, version, language, comments;
+    QByteArray server, contact;
 };
 
 bool startReporter(const QString &dumpFolder, const QString &dumpId, void *context, bool)
@@ -19,8 +21,20 @@ bool startReporter(const QString &dumpFolder, const QString &dumpId, void *conte
         dumpId, reporter->comments, uploadAllowed };
     qDebug("Starting %s in . directory", qPrintable(program));
     qDebug("  Arguments : %s", qPrintable(arguments.join(' ')));
+    // Settings, which the reporter can't read by itself.
+    qputenv("VISTORIA_REPORT_SERVER", reporter->server);
+    qputenv("VISTORIA_REPORT_CONTACT", reporter->contact);
     platform::startProgram(program, arguments, ".");
     return true;
+}
+
+// Servers take the reports in the same place, unless the setting names another.
+QByteArray reportAddress()
+{
+    QUrl server = product::address(product::ReportServer);
+    if (!server.isEmpty() && server.path().length() <= 1)
+        server.setPath("/upload.php");
+    return server.toEncoded();
 }
 
 } // namespace
@@ -30,6 +44,7 @@ void setupCrashReporting(const QString &dumpFolder, const QString &product, cons
 {
     // Never freed: a crash may come as late as the destructors of statics.
     static auto *reporter
-        = new Reporter{ QCoreApplication::applicationDirPath(), product, version, language, comments };
+        = new Reporter{ QCoreApplication::applicationDirPath(), product, version, language, comments, reportAddress(),
+              product::address(product::Email).path().toUtf8() };
     platform::installCrashHandler(dumpFolder, startReporter, reporter);
 }

@@ -18,9 +18,10 @@
 #include "core/product.h"
 #include "core/viewsettings.h"
 #include "platform/clipboard.h"
-#include "platform/notbuilt.h"
 #include "platform/session.h"
+#include "platform/trace.h"
 #include "settings/dlgsettings.h"
+#include "tools/share/dlgplugins.h"
 #include "viewer/baseviewwindow.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/dlgmessage.h"
@@ -206,7 +207,9 @@ void Lumora::onAbout()
 
 void Lumora::onPlugins()
 {
-    NOT_BUILT("the add-on manager");
+    const QPointer<DlgPlugins> dialog = new DlgPlugins(this);
+    dialog->execDialog();
+    delete dialog;
 }
 
 void Lumora::onSettings()

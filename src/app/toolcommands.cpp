@@ -2,6 +2,7 @@
 
 #include "app/capture/capture.h"
 #include "app/capture/capturetofile.h"
+#include "app/capture/dlgcapture.h"
 #include "app/convertwindow.h"
 #include "app/dlgnew.h"
 #include "app/pagemanager.h"
@@ -11,11 +12,16 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemselection.h"
+#include "items/model/itemselectionmodel.h"
 #include "items/templates/templateengine.h"
-#include "platform/notbuilt.h"
 #include "platform/session.h"
+#include "tools/acquire/dlgacquireinto.h"
+#include "tools/acquire/twainex.h"
+#include "tools/compare/comparewindow.h"
 #include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
+#include "views/filelist/mythumbview.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 
@@ -82,22 +88,23 @@ void ToolCommands::onSaveAll()
     }
 }
 
-static bool askForCapture(QWidget *, CaptureSettings &)
-{
-    return NOT_BUILT("the capture dialog");
-}
-
 void ToolCommands::onCapture()
 {
     CaptureSettings settings;
-    if (askForCapture(window, settings))
-        startCapture(settings);
+    while (DlgCapture::exec(window, settings) && !startCapture(settings))
+        QMessageBox::warning(window, tr("Capture"),
+            tr("The key \"%1\" is taken by another program.")
+                .arg(QKeySequence(settings.hotKey).toString(QKeySequence::NativeText)));
 }
 
-void ToolCommands::startCapture(const CaptureSettings &settings)
+bool ToolCommands::startCapture(const CaptureSettings &settings)
 {
-    Capture::instance()->arm(window, settings);
+    if (!Capture::instance()->arm(window, settings))
+        return false;
     connect(Capture::instance(), &Capture::captureFinished, this, &ToolCommands::onCaptureFinished);
+    connect(Capture::instance(), &Capture::captureFailed, this,
+        [this] { showNotice(window, tr("Capture"), tr("The screen could not be captured.")); });
+    return true;
 }
 
 void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings &settings)
@@ -132,19 +139,30 @@ void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettin
         QMessageBox::warning(window, tr("Capture"), tr("The capture could not be saved as \"%1\".").arg(path));
 }
 
+TwainEx *ToolCommands::scanner()
+{
+    if (!twain) {
+        twain = new TwainEx(this, window);
+        connect(twain, &TwainEx::scanDone, this, &ToolCommands::onScanDone);
+    }
+    return twain;
+}
+
 void ToolCommands::onSelectSource()
 {
-    NOT_BUILT("choosing a scanner");
+    scanner()->selectSource();
 }
 
 void ToolCommands::onScan()
 {
-    NOT_BUILT("scanning");
+    scanner()->scan();
 }
 
 void ToolCommands::onScanInto()
 {
-    NOT_BUILT("scanning into files");
+    const QPointer<DlgAcquireInto> dialog = new DlgAcquireInto(window);
+    dialog->exec();
+    delete dialog;
 }
 
 void ToolCommands::onScanDone(const Bitmap &bitmap)
@@ -155,7 +173,13 @@ void ToolCommands::onScanDone(const Bitmap &bitmap)
 
 void ToolCommands::onCompare()
 {
-    NOT_BUILT("comparing pictures");
+    BrowserWindow *browser = pages->browser();
+    if (!browser)
+        return;
+    auto *page = new CompareWindow(window);
+    connect(page, &CompareWindow::openRequested, pages, &PageManager::open, Qt::QueuedConnection);
+    pages->addToolPage(page);
+    page->setModel(browser->thumbView()->model(), browser->thumbView()->selectionModel());
 }
 
 void ToolCommands::onConvert(const ItemSelection &selection)

@@ -10,6 +10,7 @@ class BrowserWindow;
 class ItemSelection;
 class PageManager;
 class PageTabs;
+class TwainEx;
 
 class ToolCommands : public QObject {
     Q_OBJECT
@@ -21,7 +22,8 @@ public:
     void onNewImage();
     void onSaveAll();
     void onCapture();
-    void startCapture(const CaptureSettings &settings);
+    // False when the hot key can't be had.
+    bool startCapture(const CaptureSettings &settings);
     void onSelectSource();
     void onScan();
     void onScanInto();
@@ -35,10 +37,12 @@ private:
     void onBrowserCreated(BrowserWindow *browser);
     void onViewerCreated(AbstractViewWindow *viewer);
     void onCaptureFinished(const QImage &image, const CaptureSettings &settings);
+    TwainEx *scanner();
     void saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings);
 
     QWidget *const window;
     PageTabs *const tabs;
     PageManager *const pages;
+    TwainEx *twain = nullptr;
     int clipboardCount = 0, newImageCount = 0;
 };

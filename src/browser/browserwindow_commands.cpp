@@ -15,7 +15,6 @@
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/itemprocess.h"
-#include "platform/notbuilt.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
@@ -137,14 +136,14 @@ void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction
 
 void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
-void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
+void BrowserWindow::onCompare() { parts.tools->compare(); }
 void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
 void BrowserWindow::onExport() { parts.tools->exportPicture(); }
 void BrowserWindow::onFileListing() { parts.tools->listFiles(); }
 void BrowserWindow::onFTP() { parts.tools->sendByFtp(); }
 void BrowserWindow::onImport() { parts.tools->importFiles(); }
 void BrowserWindow::onMultiPage() { parts.tools->makeMultiPageFile(); }
-void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
+void BrowserWindow::onPrint() { parts.tools->printPictures(); }
 void BrowserWindow::onSearch() { parts.tools->searchFiles(); }
 void BrowserWindow::onSimilar() { parts.tools->findSimilarFiles(); }
 void BrowserWindow::onSlideshow() { parts.tools->makeSlideshow(); }
@@ -153,4 +152,4 @@ void BrowserWindow::onStrip() { parts.tools->joinPictures(); }
 void BrowserWindow::onTagPhoto() { parts.tools->nameFaces(); }
 void BrowserWindow::onVideoGallery() { parts.tools->makeVideoGalleries(); }
 void BrowserWindow::onWallpaper() { parts.tools->setWallpaper(); }
-void BrowserWindow::onWebUpload() { NOT_BUILT("uploading"); }
+void BrowserWindow::onWebUpload() { parts.tools->uploadToWeb(); }

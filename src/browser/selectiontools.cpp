@@ -3,6 +3,7 @@
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -26,13 +27,15 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
+#include "tools/print/dlgprint.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/window/dlgsearch.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgftp.h"
-#include "tools/transfer/dlgexport.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "tools/transfer/dlgimport.h"
 #include "views/filelist/mythumbview.h"
@@ -78,6 +81,11 @@ void SelectionTools::convertInBatch()
         runConvertDialog();
 }
 
+void SelectionTools::compare()
+{
+    emit parts.window->openCompareTab(committedSelection().filePaths(SelectionSource::Selected));
+}
+
 void SelectionTools::runConvertDialog(const QString &scriptPath)
 {
     editFiles([&](const SelectionSource &source) {
@@ -101,6 +109,17 @@ void SelectionTools::sendByEmail()
 void SelectionTools::sendByFtp()
 {
     DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
+}
+
+void SelectionTools::uploadToWeb()
+{
+    const ItemSelection selection = committedSelection().selectionWithCount(SelectionSource::Selected);
+    const QString file = selection.count() > 0 ? selection.at(0).localFilePath() : QString();
+    if (file.isEmpty())
+        return;
+    const QPointer<DlgUpload> dialog = new DlgUpload(parts.window);
+    dialog->execFor(file);
+    delete dialog;
 }
 
 void SelectionTools::showProperties()
@@ -257,6 +276,11 @@ void SelectionTools::setWallpaper()
     });
 }
 
+void SelectionTools::printPictures()
+{
+    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
+}
+
 void SelectionTools::importFiles()
 {
     const QPointer<DlgImport> dialog = new DlgImport(parts.window);
@@ -284,7 +308,13 @@ void SelectionTools::makeVideoGalleries()
     const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
     connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
         qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
-    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    const QStringList files = committedSelection().openWithFiles(SelectionSource::Selected);
+    QStringList films;
+    for (const QString &file : files) {
+        if (FileTypeManager::instance()->is(file, FileTypeManager::Video))
+            films += file;
+    }
+    dialog->run(films.isEmpty() ? files : films);
     delete dialog;
 }
 
@@ -319,6 +349,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
             if (!files.isEmpty())
                 parts.files->showFileList(files, ":search");
+            parts.window->window()->raise();
             parts.window->activateWindow();
             parts.files->setFocus(Qt::OtherFocusReason);
         });

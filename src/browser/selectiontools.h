@@ -19,8 +19,10 @@ public:
     void convertInto(int format);
     // In a dialog or, if the user prefers it, in a tab.
     void convertInBatch();
+    void compare();
     void sendByEmail();
     void sendByFtp();
+    void uploadToWeb();
     void showProperties();
     void showOnMap(const QString &service);
     void exportKml();
@@ -42,6 +44,7 @@ public:
     void makeSlideshow();
     void makeVideoGalleries();
     void listFiles();
+    void printPictures();
     void findSimilarFiles();
     void nameFaces();
     // Without a folder, in the one that is shown.

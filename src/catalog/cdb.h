@@ -152,6 +152,9 @@ public:
     void copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
+    // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
+    void giveMarksToCopy(
+        int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size);
     void moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);

@@ -1,5 +1,7 @@
 #include "core/listfile.h"
 
+#include "core/appsettings.h"
+
 #include <QTextStream>
 
 static QString pathOfListLine(const QString &line)
@@ -13,15 +15,28 @@ static QString pathOfListLine(const QString &line)
     return path.section('|', 0, 0);
 }
 
-QStringList readListLines(const QString &listFile)
+static QStringList readLines(const QString &path)
 {
-    QFile file(listFile);
+    QStringList lines;
+    QFile file(path);
     if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
-        return {};
+        return lines;
     QTextStream text(&file);
     text.setCodec("UTF-8");
-    QStringList paths;
     for (QString line; text.readLineInto(&line);)
-        paths.append(pathOfListLine(line));
+        lines.append(line);
+    return lines;
+}
+
+QStringList readListLines(const QString &listFile)
+{
+    QStringList paths = readLines(listFile);
+    std::transform(paths.cbegin(), paths.cend(), paths.begin(), pathOfListLine);
     return paths;
+}
+
+QStringList readPresetLines(const QString &fileName)
+{
+    const QString own = AppSettings::instance()->userDataFolder() + fileName;
+    return readLines(QFile::exists(own) ? own : QCoreApplication::applicationDirPath() + '/' + fileName);
 }

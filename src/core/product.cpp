@@ -8,7 +8,8 @@ static QString setting(const char *key)
 QUrl product::address(Address which)
 {
     static const char *const keys[] = { "website", "forum", "support", "bugReports", "wiki", "donation", "bugTracker",
-        "email", "bluesky", "facebook", "updateServer" };
+        "email", "bluesky", "facebook", "updateServer", "reportServer", "addonServer", "imgurServer",
+        "imageShackServer", "glowFotoServer", "twitPicServer", "twitgooServer", "photoServer" };
     const QString text = setting(keys[which]);
     if (text.isEmpty())
         return {};
@@ -17,7 +18,18 @@ QUrl product::address(Address which)
     return QUrl(text.contains("://") ? text : "https://" + text);
 }
 
+bool product::hasImageHost()
+{
+    const Address hosts[] = { ImgurServer, ImageShackServer, GlowFotoServer, TwitPicServer };
+    return std::any_of(std::begin(hosts), std::end(hosts), [](Address host) { return !address(host).isEmpty(); });
+}
+
 QString product::pageKey()
 {
     return setting("pageKey");
+}
+
+QString product::serverKey(const char *name)
+{
+    return setting(name);
 }

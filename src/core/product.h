@@ -23,13 +23,27 @@ enum Address {
     Email,
     Bluesky,
     Facebook,
-    UpdateServer
+    UpdateServer,
+    ReportServer, // takes crash reports
+    AddonServer,
+    ImgurServer,
+    ImageShackServer,
+    GlowFotoServer,
+    TwitPicServer,
+    TwitgooServer,
+    PhotoServer
 };
 
 // Empty when it is not set. One without a scheme is taken for a web address, Email for "mailto:".
 QUrl address(Address which);
 
+// Whether pictures can be uploaded to any of the public ones.
+bool hasImageHost();
+
 // What the download page wants to see from this release.
 QString pageKey();
+
+// A key that a server gave to this program ("imgurClientId"). It stands among the addresses.
+QString serverKey(const char *name);
 
 } // namespace product

@@ -1,5 +1,7 @@
 #include "image/blurimage.h"
 
+#include <vector>
+
 QImage blurImage(QImage image, const QRect &area, int radius, bool alphaOnly)
 {
     static const int factors[] = { 14, 10, 8, 6, 5, 5, 4, 3, 3, 3, 3, 2, 2, 2, 2, 2, 2 };
@@ -9,28 +11,39 @@ QImage blurImage(QImage image, const QRect &area, int radius, bool alphaOnly)
     if (part.isEmpty())
         return image;
 
-    const int alphaByte = Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? 3 : 0;
-    const auto fade = [=](uchar *first, int step, int count) {
-        for (int channel = 0; channel < 4; ++channel) {
-            if (alphaOnly && channel != alphaByte)
-                continue;
-            uchar *value = first + channel;
-            int sum = *value << 4;
-            for (int i = 1; i < count; ++i) {
-                value += step;
-                sum += ((*value << 4) - sum) * factor / 16;
-                *value = uchar(sum >> 4);
-            }
+    const int firstByte = !alphaOnly ? 0 : Q_BYTE_ORDER == Q_LITTLE_ENDIAN ? 3 : 0;
+    const int byteStep = alphaOnly ? 4 : 1;
+    std::vector<int> sums(size_t(part.width()) * 4);
+    const auto begin = [&](const uchar *bytes, int count) {
+        for (int i = firstByte; i < count; i += byteStep)
+            sums[i] = bytes[i] << 4;
+    };
+    const auto fade = [&](uchar *bytes, int count) {
+        for (int i = firstByte; i < count; i += byteStep) {
+            sums[i] += ((bytes[i] << 4) - sums[i]) * factor / 16;
+            bytes[i] = uchar(sums[i] >> 4);
         }
     };
-    const int row = image.bytesPerLine();
-    uchar *corner = image.scanLine(part.top()) + part.left() * 4;
-    for (const int direction : { 1, -1 }) {
-        const bool back = direction < 0;
-        for (int x = 0; x < part.width(); ++x)
-            fade(corner + x * 4 + (back ? qint64(part.height() - 1) * row : 0), direction * row, part.height());
-        for (int y = 0; y < part.height(); ++y)
-            fade(corner + qint64(y) * row + (back ? (part.width() - 1) * 4 : 0), direction * 4, part.width());
+    // All columns go on together, row by row, as the memory lies.
+    const auto row = [&](int y) { return image.scanLine(part.top() + y) + part.left() * 4; };
+    const int width = part.width(), height = part.height(), rowBytes = width * 4;
+    begin(row(0), rowBytes);
+    for (int y = 1; y < height; ++y)
+        fade(row(y), rowBytes);
+    for (int y = 0; y < height; ++y) {
+        uchar *pixels = row(y);
+        begin(pixels, 4);
+        for (int x = 1; x < width; ++x)
+            fade(pixels + x * 4, 4);
+    }
+    begin(row(height - 1), rowBytes);
+    for (int y = height - 2; y >= 0; --y)
+        fade(row(y), rowBytes);
+    for (int y = 0; y < height; ++y) {
+        uchar *pixels = row(y);
+        begin(pixels + (width - 1) * 4, 4);
+        for (int x = width - 2; x >= 0; --x)
+            fade(pixels + x * 4, 4);
     }
     return image;
 }

@@ -1,7 +1,11 @@
-// What the system knows about the screens.
+// What the system knows about the screens, and what is to be seen on them. Rectangles are in the screen's own
+// pixels, which all screens count together. GUI thread, except displayProfile().
 #pragma once
 
+#include <QImage>
+#include <QRect>
 #include <QString>
+#include <QVector>
 
 class QScreen;
 
@@ -9,5 +13,24 @@ namespace platform {
 
 // The screen's colour profile file, or empty. Any thread; it may wait for a desktop service.
 QString displayProfile(QScreen *screen);
+
+struct WindowInfo {
+    quint64 id = 0;
+    QString title;
+};
+
+// Those of all programs that have a title, the topmost first.
+QVector<WindowInfo> topLevelWindows();
+// 0 when there is none.
+quint64 activeWindow();
+
+// With what the window manager draws around it, as far as it is on the screen. Null when the window is gone.
+QRect windowFrame(quint64 id);
+QRect screenArea(const QScreen *screen);
+QRect desktopArea();
+
+// What the area shows now; null when the desktop refuses it.
+QImage grabRect(const QRect &area);
+QImage cursorImage(QPoint *topLeft);
 
 } // namespace platform

@@ -15,6 +15,8 @@ quint32 setAwake(quint32 flags);
 
 void allowForeground(qint64 processId);
 void bringToForeground(QWidget *window);
+// Of any program; see topLevelWindows().
+void activateWindow(quint64 window);
 QColor accentColor();
 bool hasBlurBehind();
 

@@ -1,15 +1,12 @@
 #include "settings/shellintegration.h"
 
+#include "core/registration.h"
 #include "platform/associations.h"
 
 #include <QProcess>
 
 static const char verb[] = "Vistoria";
 static const char *const folderClasses[] = { "Directory", "Directory\\Background", "Drive" };
-
-static const char associatedExtensions[]
-    = "bmp gif jpg jpe jif jfif jpeg jp2 jpc pcx png psd tga tif tiff webp emf wmf avif jxl heic heif exr hdr "
-      "crw nef raf cr2 arw dng pef srf rw2 cr3 pic iff dds pbm pcd pgm ppm ras rle xbm xpm jxr ico cur sld";
 
 bool hasBrowseWithVerbs()
 {
@@ -32,11 +29,7 @@ void removeBrowseWithVerbs()
 void chooseFileAssociations(QWidget *parent)
 {
     const QString title = QCoreApplication::translate("DlgSettingsIntegration", "File Associations");
-    const QString comment = QCoreApplication::translate("DlgSettingsIntegration",
-        "Vistoria is a fast multi-format graphics browser, viewer, and converter. It reads more than 400 file "
-        "formats.");
-    if (!platform::registerApplication(
-            QCoreApplication::applicationFilePath(), "Vistoria", comment, QString(associatedExtensions).split(' '))) {
+    if (!registerWithSystem(QCoreApplication::applicationFilePath())) {
         QMessageBox::warning(parent, title,
             QCoreApplication::translate("DlgSettingsIntegration", "Vistoria could not be registered with the system."));
     } else if (!platform::openDefaultAppsPage()

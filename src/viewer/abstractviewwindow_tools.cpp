@@ -15,12 +15,14 @@
 #include "tools/create/dlgwallpaper.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
+#include "tools/print/dlgprint.h"
 #include "tools/share/dlgftp.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 #include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
 
 void AbstractViewWindow::onEnhance()
 {
@@ -164,12 +166,19 @@ void AbstractViewWindow::onEditXMP()
 
 void AbstractViewWindow::onPrint()
 {
-    NOT_BUILT("printing");
+    if (view()->ensureFullImage())
+        DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 void AbstractViewWindow::onPrintSelection()
 {
-    NOT_BUILT("printing the selection");
+    const QRect area = bitmapView()->selectionRect();
+    if (area.isEmpty() || !view()->ensureFullImage())
+        return;
+    ZovFileInfo info;
+    info.setPlainImage(area.width(), area.height(), -1);
+    info.loadTransform = bitmapView()->fileInfo().loadTransform;
+    DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap().copy(area), info);
 }
 
 void AbstractViewWindow::onExport()

@@ -1,12 +1,18 @@
+#include "app/capture/areachooser.h"
 #include "app/capture/capture.h"
 #include "app/capture/capturetofile.h"
 #include "app/toolcommands.h"
 #include "image/bitmap.h"
+#include "platform/screen.h"
+#include "tests/support/desktop.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
+#include "viewer/abstractviewwindow.h"
+#include "views/picture/mybitmapview.h"
 #include "widgets/abstractwindow.h"
 
+#include <QClipboard>
 #include <QProcess>
 #include <QScreen>
 #include <QWindow>
@@ -149,6 +155,102 @@ private slots:
             qPrintable(files().join(' ')));
         QCOMPARE(tabs->count(), 0);
         QVERIFY(window->isVisible());
+    }
+
+    void grabsWhatWasAskedFor()
+    {
+        constexpr QRect place(200, 150, 320, 240);
+        QWidget known, cover;
+        known.setWindowTitle("A known window");
+        known.setStyleSheet("background: #12a0c4");
+        cover.setStyleSheet("background: black");
+        for (QWidget *widget : { &known, &cover }) {
+            widget->setGeometry(place);
+            widget->show();
+            QVERIFY(QTest::qWaitForWindowActive(widget));
+        }
+        const QColor wanted("#12a0c4");
+        const auto windows = platform::topLevelWindows();
+        const auto found = std::find_if(
+            windows.begin(), windows.end(), [](const auto &window) { return window.title == "A known window"; });
+        QVERIFY(found != windows.end());
+
+        CaptureSettings settings = afterDelay(0);
+        QImage image;
+        QObject scope;
+        const auto capture = [&] {
+            image = QImage();
+            QVERIFY(tools->startCapture(settings));
+            connect(
+                Capture::instance(), &Capture::captureFinished, &scope, [&](const QImage &taken) { image = taken; });
+            QTRY_VERIFY(!image.isNull());
+        };
+        settings.area = CaptureSettings::ChosenWindow;
+        settings.window = found->id;
+        settings.toClipboard = true;
+        capture();
+        // With the frame, and although another window covered it.
+        QVERIFY(image.width() >= place.width() && image.height() > place.height());
+        QCOMPARE(image.pixelColor(image.width() / 2, image.height() / 2), wanted);
+        QCOMPARE(QApplication::clipboard()->image().size(), image.size());
+
+        settings.area = CaptureSettings::Desktop;
+        capture();
+        QCOMPARE(image.size(), window->screen()->size());
+
+        known.activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(&known));
+        settings.area = CaptureSettings::ActiveWindow;
+        settings.withCursor = true;
+        QCursor::setPos(known.mapToGlobal(known.rect().center()));
+        capture();
+        QVERIFY(image.width() < place.width() + 40);
+        int pointer = 0;
+        for (int y = 60; y < image.height() - 20; ++y) {
+            for (int x = 20; x < image.width() - 20; ++x)
+                pointer += image.pixelColor(x, y) != wanted;
+        }
+        QVERIFY2(pointer > 20 && pointer < 2000, qPrintable(QString::number(pointer)));
+    }
+
+    void rectangleIsDrawnOrCancelled()
+    {
+        CaptureSettings settings = afterDelay(0);
+        settings.area = CaptureSettings::Rectangle;
+        settings.hideWindow = true;
+        const auto startChoosing = [&] {
+            QVERIFY(tools->startCapture(settings));
+            QTRY_VERIFY(qobject_cast<AreaChooser *>(QWidget::keyboardGrabber()));
+        };
+        QSignalSpy failed(Capture::instance(), &Capture::captureFailed);
+        const int before = tabs->count();
+        startChoosing();
+        testing::press("Escape");
+        QTRY_VERIFY(!QWidget::keyboardGrabber() && !window->isMinimized());
+        QCOMPARE(tabs->count(), before);
+        QVERIFY(failed.isEmpty());
+
+        startChoosing();
+        testing::drag(QPoint(420, 330), QPoint(300, 250));
+        QTRY_COMPARE(tabs->count(), before + 1);
+        const auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
+        QVERIFY(viewer);
+        QCOMPARE(viewer->bitmapView()->bitmap().size(), QSize(121, 81));
+    }
+
+    void windowThatIsGoneGivesAMessage()
+    {
+        CaptureSettings settings = afterDelay(0);
+        settings.area = CaptureSettings::ChosenWindow;
+        settings.window = 0x1ffffff;
+        bool told = false;
+        testing::whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            told = true;
+            box->accept();
+        });
+        QVERIFY(tools->startCapture(settings));
+        QTRY_VERIFY(told);
+        QCOMPARE(tabs->count(), 0);
     }
 
     void scannedPictureGetsATab()

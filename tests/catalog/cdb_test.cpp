@@ -104,6 +104,27 @@ private slots:
         QCOMPARE(f.db->getImageId("/q/", "b"), id);
     }
 
+    void marksGoToTheCopyThatRemains()
+    {
+        const CatalogFixture f;
+        const int id = f.rate("/p/a", 4), plain = f.rate("/p/plain", 0);
+        f.db->setColorLabelById(id, 2);
+        f.db->assignTagRaw(id, 3);
+        const int album = f.db->addAlbum("Best");
+        f.db->addImagesToAlbum({ id }, album);
+        f.rate("/q/own", 1);
+
+        f.db->giveMarksToCopy(plain, "/q/", "none", f.date, 10);
+        QCOMPARE(f.db->getImageId("/q/", "none"), -1);
+        f.db->giveMarksToCopy(id, "/q/", "new", f.date, 10);
+        f.db->giveMarksToCopy(id, "/q/", "own", f.date, 10);
+        QCOMPARE(f.ratingOf("/q/new"), 4);
+        QCOMPARE(f.ratingOf("/q/own"), 1);
+        QCOMPARE(f.db->getColorLabel(f.db->getImageId("/q/", "own")), 2);
+        QCOMPARE(categoriesOf(f.db, f.db->getImageId("/q/", "new")), QStringList("Photographs|Family"));
+        QCOMPARE(f.db->getAlbumImages(album).size(), 3);
+    }
+
     void moveFolders()
     {
         const CatalogFixture f;

@@ -17,6 +17,13 @@ private slots:
         const QHash<QString, QString> keys = platform::readKeyGroup(entry, "Desktop Entry");
         QCOMPARE(platform::splitCommand(keys["Exec"]), QStringList({ program, "%F" }));
         QCOMPARE(keys["MimeType"], "image/jpeg;image/png;");
+
+        QTemporaryDir system;
+        QVERIFY(testing::writeFile(
+            system.filePath("applications/vistoria.desktop"), "[Desktop Entry]\nMimeType=image/png;image/webp;\n"));
+        qputenv("XDG_DATA_DIRS", QFile::encodeName(system.path()));
+        QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "png" }));
+        QCOMPARE(platform::readKeyGroup(entry, "Desktop Entry")["MimeType"], "image/jpeg;image/png;image/webp;");
         QVERIFY(platform::unregisterApplication());
         QVERIFY(!QFile::exists(entry));
     }
@@ -24,14 +31,23 @@ private slots:
     void defaultsOfOtherProgramsSurvive()
     {
         const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/mimeapps.list";
+        const QString applications = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
         const QByteArray theirs
-            = "# mine\n[Default Applications]\nimage/jpeg=other.desktop;\ntext/plain=edit.desktop\n\n[Added Associations]\nimage/jpeg=third.desktop;\n";
-        QVERIFY(testing::writeFile(path, theirs));
+            = "# m\xefne\n[Default Applications]\nimage/jpeg=other.desktop\ntext/plain = edit.desktop\r\n\n[Added Associations]\nimage/jpeg=third.desktop;\n";
+        QVERIFY(testing::writeFile(path, theirs) && testing::writeFile(applications + "/other.desktop", "x"));
         QVERIFY(!platform::isDefaultFor("jpg"));
         QVERIFY(platform::setDefaultFor("jpg"));
         QVERIFY(platform::isDefaultFor("jpeg"));
         QVERIFY(platform::clearDefaultFor("jpg"));
         QCOMPARE(testing::readFile(path), theirs);
+
+        // Nothing else opens it, so being registered would be enough.
+        QVERIFY(platform::setDefaultFor("png") && platform::clearDefaultFor("png"));
+        QCOMPARE(testing::readFile(path), theirs + "[Removed Associations]\nimage/png=vistoria.desktop;\n");
+        QVERIFY(platform::setDefaultFor("png"));
+        QVERIFY(!testing::readFile(path).contains("[Removed Associations]\nimage"));
+        QVERIFY(platform::unregisterApplication());
+        QCOMPARE(testing::readFile(path), theirs + "[Removed Associations]\n");
     }
 };
 

@@ -1,7 +1,11 @@
 // Opens every dialog, turns to each of its pages and measures what a user would see there.
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
 #include "app/about/aboutwindow.h"
+#include "app/capture/capture.h"
+#include "app/capture/dlgcapture.h"
 #include "app/dlgnew.h"
+#include "companions/associate/dlgfileassociation.h"
+#include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
@@ -13,6 +17,8 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
+#include "tools/acquire/dlgacquireinto.h"
+#include "tools/acquire/twainex.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgfilterpanel.h"
@@ -45,6 +51,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/print/dlgprint.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
@@ -52,9 +59,11 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/dlgftp.h"
-#include "tools/transfer/dlgexport.h"
+#include "tools/share/dlgplugins.h"
+#include "tools/share/dlgupload.h"
 #include "tools/slideshow/dlgslideshow.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
+#include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "tools/transfer/dlgimport.h"
 #include "viewer/dlggoxy.h"
@@ -259,7 +268,7 @@ static Opener adjustment(Adjustment adjustment)
 class DialogFormsTest : public QObject {
     Q_OBJECT
 
-    QTemporaryDir folder;
+    QTemporaryDir folder, scannerDrivers;
     QStringList faults;
     int pagesSeen = 0;
 
@@ -314,6 +323,8 @@ private slots:
     {
         testing::startImageLibrary();
         startWithDefaults();
+        QVERIFY(testing::writeFile(scannerDrivers.filePath("dll.conf"), "test\n"));
+        qputenv("SANE_CONFIG_DIR", scannerDrivers.path().toLocal8Bit());
         QImage photo(600, 400, QImage::Format_RGB32);
         photo.fill(Qt::darkCyan);
         QVERIFY(photo.save(folder.filePath("old.png")) && photo.copy(0, 0, 300, 400).save(folder.filePath("new.png")));
@@ -361,6 +372,10 @@ private slots:
             { "email", plain<DlgEmail>() },
             { "account", plain<DlgEmailSettings>(SmtpAccount()) },
             { "ftp", [] { DlgFtp::execForFiles(nullptr, {}); } },
+            { "upload", [] { DlgUpload(nullptr).execFor("/photo.jpg"); } },
+            { "addons", plain<DlgPlugins>() },
+            { "associate", plain<DlgFileAssociation>() },
+            { "crash", [] { Faultnote(CrashDetails()).exec(); } },
             { "clean", [] { DlgClean().exec(true); } },
             { "convert",
                 [] {
@@ -404,7 +419,18 @@ private slots:
             { "alike", alike },
             { "search", searchFiles },
             { "faces", [] { DlgTagPhoto().execFor(SelectionSource()); } },
-            { "capture", capturePage },
+            { "webpage", capturePage },
+            { "capture",
+                [] {
+                    CaptureSettings settings;
+                    DlgCapture::exec(nullptr, settings);
+                } },
+            { "print",
+                [this] {
+                    DlgPrint::execForFiles(nullptr, { folder.filePath("old.png"), "/gone.png" });
+                } },
+            { "scan", [] { TwainEx(nullptr, nullptr).scan(); } },
+            { "scanfiles", [] { DlgAcquireInto(nullptr).exec(); } },
             { "name", [] { DlgHistoryList::askName(nullptr, { "Holidays" }); } },
             { "cropsizes", [] { DlgCropSize().editPresets(); } },
             { "size", plain<DlgSizeEdit>() },

@@ -1,12 +1,17 @@
 #include "app/capture/capture.h"
 
+#include "app/capture/areachooser.h"
 #include "app/capture/qxtglobalshortcut.h"
-#include "platform/notbuilt.h"
+#include "platform/screen.h"
+#include "platform/session.h"
 
-static QImage grab(const CaptureSettings &)
-{
-    return NOT_BUILT("grabbing the screen");
-}
+#include <QClipboard>
+#include <QPainter>
+#include <QScreen>
+#include <QWindow>
+
+// Desktops fade windows in and out, and nothing tells when they have done it.
+static constexpr std::chrono::milliseconds settlingTime(300);
 
 Capture *Capture::instance()
 {
@@ -14,30 +19,107 @@ Capture *Capture::instance()
     return capture;
 }
 
-void Capture::arm(QWidget *mainWindow, const CaptureSettings &wanted)
+bool Capture::arm(QWidget *window, const CaptureSettings &wanted)
 {
-    settings = wanted;
     disconnect(this, &Capture::captureFinished, nullptr, nullptr);
-    delete trigger;
+    disconnect(this, &Capture::captureFailed, nullptr, nullptr);
+    delete std::exchange(trigger, nullptr);
+    delete chooser;
+    settings = wanted;
+    mainWindow = window;
     if (settings.method == CaptureSettings::HotKey) {
         auto *key = new QxtGlobalShortcut(QKeySequence(settings.hotKey), this);
+        trigger = key;
+        if (!key->isRegistered())
+            return false;
         // A receiver may show a message, which must not happen inside the key's event filter.
         connect(key, &QxtGlobalShortcut::activated, this, &Capture::makeCapture, Qt::QueuedConnection);
-        trigger = key;
     } else {
         auto *timer = new QTimer(this);
         timer->setSingleShot(true);
-        connect(timer, &QTimer::timeout, this, &Capture::makeCapture);
-        timer->start(std::chrono::seconds(settings.delay));
+        connect(timer, &QTimer::timeout, this, &Capture::onDelayOver);
+        timer->start(std::max<std::chrono::milliseconds>(std::chrono::seconds(settings.delay), settlingTime));
         trigger = timer;
     }
     if (settings.hideWindow && mainWindow)
         mainWindow->showMinimized();
+    return true;
+}
+
+void Capture::onDelayOver()
+{
+    const QWindow *window = settings.hideWindow && mainWindow ? mainWindow->windowHandle() : nullptr;
+    if (window && window->isExposed() && mainWindow->isMinimized())
+        qobject_cast<QTimer *>(trigger)->start(settlingTime);
+    else
+        makeCapture();
 }
 
 void Capture::makeCapture()
 {
-    emit captureFinished(grab(settings), settings);
+    if (chooser)
+        return;
+    if (settings.playSound)
+        QApplication::beep();
+    const QScreen *screen = settings.screen > 0 ? QGuiApplication::screens().value(settings.screen - 1) : nullptr;
+    switch (settings.area) {
+    case CaptureSettings::Desktop:
+        return grab(screen ? platform::screenArea(screen) : platform::desktopArea());
+    case CaptureSettings::ActiveWindow:
+        return grab(platform::windowFrame(platform::activeWindow()));
+    case CaptureSettings::Rectangle:
+        return letUserChoose();
+    case CaptureSettings::ChosenWindow:
+        // Others may cover it.
+        platform::activateWindow(settings.window);
+        QTimer::singleShot(settlingTime, this, [this] { grab(platform::windowFrame(settings.window)); });
+    }
+}
+
+static void drawCursor(QImage &image, const QPoint &corner)
+{
+    QPoint place;
+    const QImage cursor = platform::cursorImage(&place);
+    if (!image.isNull() && !cursor.isNull())
+        QPainter(&image).drawImage(place - corner, cursor);
+}
+
+void Capture::grab(const QRect &area)
+{
+    QImage image = platform::grabRect(area);
+    if (settings.withCursor)
+        drawCursor(image, area.topLeft());
+    finish(image);
+}
+
+void Capture::letUserChoose()
+{
+    QImage frozen = platform::grabRect(platform::desktopArea());
+    if (frozen.isNull())
+        return finish(frozen);
+    if (settings.withCursor)
+        drawCursor(frozen, QPoint());
+    chooser = new AreaChooser(frozen);
+    connect(chooser, &AreaChooser::chosen, this, [this, frozen](const QRect &area) {
+        chooser->hide();
+        std::exchange(chooser, nullptr)->deleteLater();
+        if (area.isEmpty())
+            emit captureFinished(QImage(), settings);
+        else
+            finish(frozen.copy(area));
+    });
+    chooser->show();
+}
+
+void Capture::finish(const QImage &image)
+{
+    // A receiver may arm the next capture.
+    const CaptureSettings order = settings;
+    emit captureFinished(image, order);
+    if (image.isNull())
+        emit captureFailed();
+    else if (order.toClipboard)
+        QGuiApplication::clipboard()->setImage(image);
 }
 
 #include "moc_capture.cpp"

@@ -4,19 +4,26 @@
 
 #include <QImage>
 #include <QObject>
+#include <QPointer>
+
+class AreaChooser;
 
 struct CaptureSettings {
     enum Area { Desktop, ActiveWindow, Rectangle, ChosenWindow };
     enum Method { HotKey, Delay };
     enum OpenMethod { ViewMode, DrawMode, SaveToFolder };
 
-    Area area = Desktop;
-    int screen = 0;
-    Method method = HotKey;
+    int area = Desktop;
+    int screen = 0;     // 0 for all, else counted from 1
+    quint64 window = 0; // as platform::topLevelWindows() knows it
+    int method = HotKey;
     int delay = 0; // seconds
     QString hotKey;
     bool hideWindow = false;
-    OpenMethod openMethod = ViewMode;
+    bool withCursor = false;
+    bool toClipboard = false;
+    bool playSound = false;
+    int openMethod = ViewMode;
     QString outputFolder;
     QString outputFormat; // a short name, such as "png"
 };
@@ -28,7 +35,8 @@ public:
     static Capture *instance();
 
     // Ends the earlier order and lets its receivers go, so connect afterwards. The window may be null.
-    void arm(QWidget *mainWindow, const CaptureSettings &wanted);
+    // False, with nothing armed, when somebody else holds the hot key.
+    bool arm(QWidget *mainWindow, const CaptureSettings &wanted);
 
 public slots:
     void makeCapture();
@@ -36,10 +44,19 @@ public slots:
 signals:
     // The image is null when the capture was cancelled or has failed.
     void captureFinished(const QImage &image, const CaptureSettings &settings);
+    // Follows captureFinished(), but not when the user has cancelled.
+    void captureFailed();
 
 private:
     using QObject::QObject;
 
+    void onDelayOver();
+    void grab(const QRect &area);
+    void letUserChoose();
+    void finish(const QImage &image);
+
     CaptureSettings settings;
+    QPointer<QWidget> mainWindow;
+    QPointer<AreaChooser> chooser;
     QObject *trigger = nullptr;
 };

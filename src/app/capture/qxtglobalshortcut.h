@@ -18,6 +18,7 @@ public:
     // Only the first key of the sequence counts. False when the system refuses it.
     bool setShortcut(const QKeySequence &shortcut);
     QKeySequence shortcut() const { return combination; }
+    bool isRegistered() const { return registered; }
     bool isEnabled() const { return enabled; }
 
 public slots:

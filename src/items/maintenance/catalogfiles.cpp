@@ -158,9 +158,10 @@ void MyImportCatalogProcess::importFile(const QString &filePath, const QStringLi
 
     constexpr int barSeparator = 1;
     const int imageId = database->getImageId(folder, name);
-    if (imageId > 0)
+    if (imageId > 0) {
         database->setImageKeywords(imageId, categories, barSeparator, false);
         database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
+    }
 }
 
 #include "moc_catalogfiles.cpp"

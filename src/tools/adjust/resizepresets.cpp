@@ -1,11 +1,8 @@
 #include "tools/adjust/resizepresets.h"
 
-#include "core/appsettings.h"
+#include "core/listfile.h"
 
-#include <QCoreApplication>
 #include <QDataStream>
-#include <QFile>
-#include <QTextStream>
 
 constexpr int currentVersion = 3;
 
@@ -108,16 +105,8 @@ static ResizePresetLine parseLine(const QString &text)
 
 QList<ResizePresetLine> readResizePresets()
 {
-    const QString name = "ResizePresets.txt";
-    QFile file(AppSettings::instance()->userDataFolder() + name);
-    if (!file.exists())
-        file.setFileName(QCoreApplication::applicationDirPath() + '/' + name);
     QList<ResizePresetLine> lines;
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Text))
-        return lines;
-    QTextStream stream(&file);
-    stream.setCodec("UTF-8");
-    for (QString text; stream.readLineInto(&text);) {
+    for (const QString &text : readPresetLines("ResizePresets.txt")) {
         const ResizePresetLine line = parseLine(text);
         // Anything else would make a picture of no size.
         if (line.percent > 0 || (line.width > 0 && line.height > 0))

@@ -4,8 +4,8 @@
 #include "core/pathparts.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
-#include "tools/create/pictureload.h"
 
 #include <QPainter>
 

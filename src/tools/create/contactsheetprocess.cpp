@@ -3,11 +3,10 @@
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
-#include "items/model/iteminfo.h"
-#include "items/templates/templateengine.h"
+#include "items/templates/caption.h"
 #include "libzov/core/parallel.h"
-#include "tools/create/pictureload.h"
 
 #include <QPainter>
 
@@ -171,21 +170,8 @@ void ContactSheetProcess::loadCell(const QString &path, const QSize &area, Cell 
     cell->readable = !ZOV::load(path, &bitmap, load, &info);
     if (cell->readable && !area.isEmpty())
         cell->picture = makeThumbnail(&bitmap, area, params.fill);
-    if (params.info.isEmpty())
-        return;
-
-    TemplateData data;
-    data.path = QDir::toNativeSeparators(path);
-    data.setItemSource(new ItemFileInfo(path));
-    data.annotation = cell->annotation;
-    data.flags |= TemplateData::HasAnnotation;
-    if (cell->readable) {
-        data.loadedImage = &info.info;
-        data.metadata = info.info.metadata;
-    }
-    data.readCatalogInfo();
-    data.keepSlash = 1;
-    expandTemplateString(params.info, cell->caption, data);
+    if (!params.info.isEmpty())
+        cell->caption = expandCaption(params.info, path, info, cell->annotation);
 }
 
 void ContactSheetProcess::writePage(const Bitmap &page, int number)

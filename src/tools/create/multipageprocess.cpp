@@ -1,9 +1,9 @@
 #include "tools/create/multipageprocess.h"
 
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/core/parallel.h"
-#include "tools/create/pictureload.h"
 
 static constexpr int thumbnailSize = 192;
 

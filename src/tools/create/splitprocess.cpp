@@ -2,9 +2,9 @@
 
 #include "core/filenames.h"
 #include "core/pathparts.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
-#include "tools/create/pictureload.h"
 
 static int ceilDivided(int side, int count)
 {

@@ -1,9 +1,9 @@
 #include "tools/create/stripprocess.h"
 
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
-#include "tools/create/pictureload.h"
 
 #include <mutex>
 

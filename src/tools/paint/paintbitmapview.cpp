@@ -111,8 +111,8 @@ void PaintBitmapView::select(PaintItem *item)
 {
     current = item;
     handle = PaintItem::NoHandle;
+    dropLayers();
     emit selectionChanged(item);
-    update();
 }
 
 void PaintBitmapView::addItem(PaintItem *item)
@@ -134,7 +134,8 @@ void PaintBitmapView::removeItem(PaintItem *item)
     items.removeOne(item);
     if (current == item)
         select(nullptr);
-    update();
+    else
+        dropLayers();
 }
 
 void PaintBitmapView::deleteCurrentItem()
@@ -155,7 +156,7 @@ void PaintBitmapView::finishCreation()
         // No signal: the tool stays chosen.
         current.clear();
         delete item;
-        update();
+        dropLayers();
     } else {
         undoStack.push(new PaintUndo(this, item));
     }
@@ -259,9 +260,9 @@ void PaintBitmapView::selectAt(const QPoint &position)
             current->setStartPoint(point);
         }
     }
+    dropLayers();
     if (current != before)
         emit selectionChanged(current);
-    update();
 }
 
 void PaintBitmapView::mouseMoveEvent(QMouseEvent *event)
@@ -346,11 +347,34 @@ void PaintBitmapView::openContextMenu(const QPoint &globalPosition)
     } else {
         items.removeOne(current);
         items.insert(chosen == toBack ? 0 : items.size(), current);
+        dropLayers();
     }
-    update();
 }
 
 // ---- Painting ----
+
+void PaintBitmapView::dropLayers()
+{
+    lowerLayer = upperLayer = QImage();
+    update();
+}
+
+void PaintBitmapView::paintLayer(QPainter &painter, QImage &layer, const QList<PaintItem *> &part)
+{
+    if (part.isEmpty())
+        return;
+    const QSize wanted = (QSizeF(size()) * devicePixelRatioF()).toSize();
+    if (layer.size() != wanted) {
+        layer = QImage(wanted, QImage::Format_ARGB32_Premultiplied);
+        layer.setDevicePixelRatio(devicePixelRatioF());
+        layer.fill(Qt::transparent);
+        QPainter layerPainter(&layer);
+        layerPainter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+        layerPainter.setTransform(layerTransform);
+        ::paintItems(layerPainter, part);
+    }
+    painter.drawImage(0, 0, layer);
+}
 
 void PaintBitmapView::paintEvent(QPaintEvent *event)
 {
@@ -360,14 +384,20 @@ void PaintBitmapView::paintEvent(QPaintEvent *event)
         return;
 
     const QPointF scale = itemScale();
-    painter.save();
-    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
-    painter.translate(-scrollPosition());
-    painter.scale(scale.x(), scale.y());
-    ::paintItems(painter, items, current);
-    painter.restore();
+    const QTransform transform(scale.x(), 0, 0, scale.y(), -scrollPosition().x(), -scrollPosition().y());
+    if (layerTransform != transform)
+        lowerLayer = upperLayer = QImage();
+    layerTransform = transform;
+    const int place = current ? items.indexOf(current) : items.size();
+    paintLayer(painter, lowerLayer, items.mid(0, place));
     if (!current)
         return;
+    painter.save();
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
+    painter.setTransform(transform);
+    ::paintItems(painter, { current }, current);
+    painter.restore();
+    paintLayer(painter, upperLayer, items.mid(place + 1));
 
     if (!current->handles.isEmpty()) {
         painter.setPen(Qt::white);

@@ -69,6 +69,8 @@ private:
     void finishCreation();
     void updateCursor(const QPoint &position);
     void openContextMenu(const QPoint &globalPosition);
+    void paintLayer(QPainter &painter, QImage &layer, const QList<PaintItem *> &part);
+    void dropLayers();
 
     QList<PaintItem *> items;
     QPointer<PaintItem> current;
@@ -76,6 +78,10 @@ private:
     bool createMode = false;
     bool pickerMode = false;
     bool justCreated = false; // the current item, by the press that is still going on
+
+    // Only the current item changes. Those below and above it are painted once, as they look in the widget.
+    QImage lowerLayer, upperLayer;
+    QTransform layerTransform;
 };
 
 // What the view asks of the panel that chooses the tools.

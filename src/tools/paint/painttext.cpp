@@ -205,17 +205,26 @@ void PaintText::paintOutlined(QPainter *painter) const
             const int x = alignment == Qt::AlignHCenter ? free / 2 : alignment == Qt::AlignRight ? free : 0;
             letters.addText(x, metrics.overlinePos() + i * metrics.height(), textFont, lines[i]);
         }
-        QPainterPathStroker stroker;
-        stroker.setWidth(outlineSize);
-        ring = stroker.createStroke(letters).subtracted(letters);
     }
     painter->setRenderHint(QPainter::Antialiasing);
     painter->translate(box.topLeft());
-    painter->setPen(QPen(outlineColor, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin));
+    const QPen edge(outlineColor, 1, Qt::SolidLine, Qt::SquareCap, Qt::MiterJoin);
+    if (opacity >= 255) {
+        // The letters cover the inner half of the outline.
+        painter->strokePath(letters, QPen(outlineColor, outlineSize + 1, Qt::SolidLine, Qt::FlatCap, Qt::BevelJoin));
+    } else {
+        if (ring.isEmpty()) {
+            QPainterPathStroker stroker;
+            stroker.setWidth(outlineSize);
+            ring = stroker.createStroke(letters).subtracted(letters);
+        }
+        painter->setPen(edge);
+        painter->setBrush(outlineColor);
+        painter->drawPath(ring);
+    }
+    painter->setPen(edge);
     painter->setBrush(withOpacity(color));
     painter->drawPath(letters);
-    painter->setBrush(outlineColor);
-    painter->drawPath(ring);
     painter->translate(-box.topLeft());
 }
 

@@ -159,8 +159,10 @@ void DlgFtp::onOk()
         upload->abort();
         return;
     }
-    if (state == Idle)
+    if (state == Idle) {
         queue = files;
+        isHalfSent = false;
+    }
     start();
 }
 
@@ -176,22 +178,29 @@ void DlgFtp::start()
 
     QVector<FtpUpload::File> items;
     for (const QString &path : qAsConst(queue))
-        items.append({ path, fileNameOfPath(path) });
+        items.append({ path, fileNameOfPath(path), isHalfSent && items.isEmpty() });
+    problems.clear();
     upload = std::make_unique<FtpUpload>(profileFromFields(), items);
     connect(upload.get(), &FtpUpload::stateChanged, this, [this](const QString &text) { addLogLine(text); });
     connect(upload.get(), &FtpUpload::fileStarted, this, [this, items](int index) {
-        addLogLine(items[index].remoteName, "label0.png");
+        fileLine = addLogLine(items[index].remoteName);
+        markFile(tr("Uploading..."), "label0.png");
         ui->pb1->setValue(0);
         ui->pb2->setValue(index);
     });
     connect(upload.get(), &FtpUpload::transferred, this,
         [this](qint64 bytes, qint64 total) { ui->pb1->setValue(total > 0 ? int(bytes * 100 / total) : 100); });
     connect(upload.get(), &FtpUpload::fileSent, this, [this](int index) {
-        markLastLogLine(tr("Uploaded"), "label3.png");
+        markFile(tr("Uploaded"), "label3.png");
+        fileLine = nullptr;
         ui->pb1->setValue(100);
         ui->pb2->setValue(index + 1);
     });
-    connect(upload.get(), &FtpUpload::problem, this, [this](const QString &text) { addLogLine(text, "label1.png"); });
+    connect(upload.get(), &FtpUpload::problem, this, [this](const QString &text) {
+        endFile();
+        addLogLine(text, "label1.png");
+        problems.append(text);
+    });
     connect(upload.get(), &FtpUpload::finished, this, &DlgFtp::onUploadFinished);
     upload->start();
 }
@@ -199,9 +208,19 @@ void DlgFtp::start()
 void DlgFtp::onUploadFinished()
 {
     queue = queue.mid(upload->handledFiles());
+    isHalfSent = upload->hasBrokenOff() || (isHalfSent && upload->handledFiles() == 0);
     setState(queue.isEmpty() ? Idle : Interrupted);
-    addLogLine(tr("## Upload finished at %1").arg(QDateTime::currentDateTime().toString()));
-    writeLogFile();
+    endLog();
+    if (problems.isEmpty())
+        return;
+    constexpr int shown = 10;
+    QString text = problems.mid(0, shown).join('\n');
+    if (problems.size() > shown)
+        text += "\n...";
+    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Information, tr("FTP"), text, QMessageBox::Ok, this);
+    box->setTextFormat(Qt::PlainText); // file names are the user's words
+    box->exec();
+    delete box;
 }
 
 void DlgFtp::onBack()
@@ -214,35 +233,45 @@ void DlgFtp::done(int result)
 {
     if (state == Uploading) {
         upload.reset();
-        addLogLine(tr("Aborted."));
-        writeLogFile();
+        endLog();
     }
     saveProfiles();
     QDialog::done(result);
 }
 
-void DlgFtp::addLogLine(const QString &text, const QString &icon)
+QListWidgetItem *DlgFtp::addLogLine(const QString &text, const QString &icon)
 {
     auto *line = new QListWidgetItem(icon.isEmpty() ? QIcon() : namedIcon(icon), text, ui->lwLog);
     line->setData(Qt::UserRole, text);
     ui->lwLog->setCurrentItem(line);
+    return line;
 }
 
-void DlgFtp::markLastLogLine(const QString &status, const QString &icon)
+void DlgFtp::markFile(const QString &status, const QString &icon)
 {
-    QListWidgetItem *line = ui->lwLog->item(ui->lwLog->count() - 1);
-    line->setText(line->data(Qt::UserRole).toString() + " : " + status);
-    line->setIcon(namedIcon(icon));
+    fileLine->setText(fileLine->data(Qt::UserRole).toString() + " : " + status);
+    fileLine->setIcon(namedIcon(icon));
 }
 
-void DlgFtp::writeLogFile() const
+// Without a success.
+void DlgFtp::endFile()
 {
+    if (fileLine)
+        markFile(tr("Upload canceled"), "label1.png");
+    fileLine = nullptr;
+}
+
+void DlgFtp::endLog()
+{
+    endFile();
+    addLogLine(tr("## Upload finished at %1").arg(QDateTime::currentDateTime().toString()));
+
     QFile file(AppSettings::instance()->userDataFolder() + "lumora_ftp_log.txt");
     if (!file.open(QIODevice::Append | QIODevice::Text))
         return;
     for (int i = 0; i < ui->lwLog->count(); ++i)
         file.write(ui->lwLog->item(i)->text().toUtf8() + '\n');
-    file.write("\n");
+    file.write("\n\n\n");
 }
 
 #include "moc_dlgftp.cpp"

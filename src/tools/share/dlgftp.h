@@ -9,6 +9,7 @@
 #include <memory>
 
 class FtpUpload;
+class QListWidgetItem;
 
 namespace Ui {
 class DlgFtpClass;
@@ -41,14 +42,18 @@ private:
     void onUploadFinished();
     void onBack();
     void done(int result) override;
-    void addLogLine(const QString &text, const QString &icon = QString());
-    void markLastLogLine(const QString &status, const QString &icon);
-    void writeLogFile() const;
+    QListWidgetItem *addLogLine(const QString &text, const QString &icon = QString());
+    void markFile(const QString &status, const QString &icon);
+    void endFile();
+    void endLog();
 
     std::unique_ptr<Ui::DlgFtpClass> ui;
     std::unique_ptr<FtpUpload> upload;
     QVector<FtpProfile> profiles;
     const QStringList files;
     QStringList queue; // still to be sent
+    QListWidgetItem *fileLine = nullptr; // of the file on its way
+    QStringList problems;
+    bool isHalfSent = false; // the first of the queue
     State state = Idle;
 };

@@ -1,7 +1,7 @@
 #include "tools/share/email.h"
 
-#include "platform/mail.h"
 #include "tools/share/mailattachments.h"
+#include "tools/share/mapimail.h"
 #include "tools/share/qxtsmtp.h"
 
 #include <QProgressDialog>
@@ -94,7 +94,8 @@ QString Email::readAttachments(QxtMailMessage &message, const MailAttachments &a
 
 QString Email::sendByClient(const QxtMailMessage &message, const MailAttachments &attachments)
 {
-    if (!platform::mailClientAvailable())
+    MapiMail mail;
+    if (!mail.isLoaded())
         return tr("MAPI not installed on your system!");
     platform::MailRequest request;
     request.to = message.recipients;
@@ -102,7 +103,8 @@ QString Email::sendByClient(const QxtMailMessage &message, const MailAttachments
     request.body = message.body;
     request.files = attachments.paths;
     request.names = attachments.names;
-    return platform::composeMail(request) ? QString() : tr("The mail client could not be started.");
+    mail.logon();
+    return mail.send(request) ? QString() : tr("The mail client could not be started.");
 }
 
 QString Email::sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account)

@@ -13,6 +13,11 @@ QString FtpProfile::hostName() const
     return QUrl(host.contains("://") ? host : "ftp://" + host).host();
 }
 
+bool FtpProfile::hasFtpAddress() const
+{
+    return !hostName().isEmpty() && (!host.contains("://") || host.startsWith("ftp://", Qt::CaseInsensitive));
+}
+
 static QString keyOf(int index)
 {
     return QString::number(index + 1);

@@ -10,6 +10,8 @@ class QSettings;
 struct FtpProfile {
     // Fit to be shown and logged: what the user typed may hold a password.
     QString hostName() const;
+    // Servers of another kind get no password in the clear.
+    bool hasFtpAddress() const;
 
     QString name;
     QString host; // with or without "ftp://"

@@ -98,7 +98,7 @@ static bool isSafe(const QString &path)
 
 FtpSession::Result FtpSession::logIn()
 {
-    return handle ? enter("/") : NoConnection;
+    return handle && profile.hasFtpAddress() ? enter("/") : NoConnection;
 }
 
 FtpSession::Result FtpSession::enter(const QString &folder)
@@ -135,6 +135,18 @@ FtpSession::Result FtpSession::list(const QString &folder, QStringList *names)
     for (const QString &line : lines)
         names->append(line.section('/', -1).remove('\r'));
     return result;
+}
+
+FtpSession::Result FtpSession::findFile(const QString &path)
+{
+    if (!isSafe(path))
+        return Refused;
+    QByteArray size; // which would go to the standard output
+    begin(path);
+    curl->setOption(handle, CURLOPT_NOBODY, 1L);
+    curl->setOption(handle, CURLOPT_WRITEFUNCTION, collect);
+    curl->setOption(handle, CURLOPT_WRITEDATA, &size);
+    return perform();
 }
 
 FtpSession::Result FtpSession::put(const QString &path, QIODevice *content)

@@ -1,13 +1,10 @@
 #include "tools/share/ftpupload.h"
 
 #include "core/pathparts.h"
-#include "image/bitmap.h"
-#include "image/loadoptions.h"
-#include "image/zovfrontend.h"
+#include "tools/share/fittedcopy.h"
 #include "tools/share/ftpsession.h"
 
 #include <QFile>
-#include <QTemporaryFile>
 
 FtpUpload::FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent)
     : QThread(parent)
@@ -43,15 +40,10 @@ void FtpUpload::run()
     if (!enterFolder(session))
         return;
 
-    // Only a listing of the folder itself can tell what is there.
-    QStringList existing;
-    if (!profile.overwrite)
-        session.list(remoteFolder(profile), &existing);
     for (int i = 0; i < files.size(); ++i) {
         size = QFileInfo(files[i].path).size();
-        if (aborted || !send(session, i, existing))
+        if (aborted || !send(session, i))
             return;
-        existing.append(files[i].remoteName);
         ++handled;
     }
 }
@@ -78,7 +70,8 @@ bool FtpUpload::enterFolder(FtpSession &session)
 
     const QString folder = remoteFolder(profile);
     if (folder != QLatin1String("/") && session.enter(folder) != FtpSession::Done) {
-        session.makeFolder(folder);
+        for (int end = folder.indexOf('/', 1); end > 0; end = folder.indexOf('/', end + 1))
+            session.makeFolder(folder.left(end + 1));
         if (session.enter(folder) != FtpSession::Done) {
             if (!aborted)
                 emit problem(tr("Unable to go to folder %1").arg(profile.directory));
@@ -89,35 +82,49 @@ bool FtpUpload::enterFolder(FtpSession &session)
     return true;
 }
 
-// A smaller copy; false sends the file as it is.
-static bool writeResized(const QString &path, const FtpProfile &profile, QTemporaryFile &copy)
+// False when the file is there, or the connection is gone.
+bool FtpUpload::mayWrite(FtpSession &session, const File &file)
 {
-    ZovScopedBitmap bitmap;
-    ZovFileInfo info;
-    const LoadOptions &options = *LoadOptions::instance();
-    if (!profile.resize || ZOV::loadWithSettings(path, &bitmap, options, &info)
-        || zovResizeFit(&bitmap, nullptr, profile.width, profile.height, ZOV_FIT_KEEP_RATIO, ZOV_RESIZE_TRIANGLE)
-        || !copy.open())
-        return false;
-    const int format = zovFormatIsWritable(info.formatIndex()) ? info.formatIndex() : zovGetFormatIndexByName("png");
-    return ZOV::saveWithSettings(copy.fileName(), &bitmap, format, options.saveSettings) == ZOV_OK;
+    const QString path = remoteFolder(profile) + file.remoteName;
+    const QString folder = folderOfPath(path), name = fileNameOfPath(path);
+    if (!remoteNames.contains(folder)) {
+        QStringList names;
+        if (session.list(folder, &names) == FtpSession::Done)
+            remoteNames[folder] = QSet<QString>(names.begin(), names.end());
+    }
+    bool exists = remoteNames.value(folder).contains(name);
+    if (!remoteNames.contains(folder)) {
+        // Some servers refuse to list an empty folder, others any.
+        const FtpSession::Result result = session.findFile(path);
+        exists = result == FtpSession::Done;
+        if (!exists && result != FtpSession::Refused) {
+            if (!aborted)
+                emit problem(tr("The file %1 could not be sent.").arg(name));
+            return false;
+        }
+    }
+    if (exists)
+        emit problem(tr("The file called %1 already exists.").arg(file.remoteName));
+    else if (remoteNames.contains(folder))
+        remoteNames[folder].insert(name); // two of the files may share it
+    return !exists;
 }
 
-bool FtpUpload::send(FtpSession &session, int index, const QStringList &existing)
+bool FtpUpload::send(FtpSession &session, int index)
 {
     const File &file = files[index];
     const QString name = fileNameOfPath(file.path);
-    if (!profile.overwrite && existing.contains(file.remoteName)) {
-        emit problem(tr("The file called %1 already exists.").arg(file.remoteName));
+    if (!profile.overwrite && !file.isHalfSent && !mayWrite(session, file))
         return false;
-    }
     if (!QFile::exists(file.path)) {
         emit problem(tr("The file called %1 doesn't exist.").arg(file.path));
         return true;
     }
     emit fileStarted(index);
     QTemporaryFile copy;
-    QFile content(writeResized(file.path, profile, copy) ? copy.fileName() : file.path);
+    const bool resized = profile.resize
+        && writeFittedCopy(file.path, { profile.width, profile.height }, nullptr, copy) == CopyResult::Written;
+    QFile content(resized ? copy.fileName() : file.path);
     if (!content.open(QIODevice::ReadOnly)) {
         emit problem(tr("Unable to load the file %1: %2.").arg(name, content.errorString()));
         return true;
@@ -126,8 +133,10 @@ bool FtpUpload::send(FtpSession &session, int index, const QStringList &existing
     if (result == FtpSession::Done) {
         ++sent;
         emit fileSent(index);
-    } else if (!aborted) {
-        emit problem(tr("The file %1 could not be sent.").arg(name));
+    } else {
+        brokenOff = true;
+        if (!aborted)
+            emit problem(tr("The file %1 could not be sent.").arg(name));
     }
     return result == FtpSession::Done;
 }

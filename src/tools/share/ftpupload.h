@@ -17,6 +17,7 @@ public:
     struct File {
         QString path;
         QString remoteName; // may lead into subfolders
+        bool isHalfSent = false; // by an upload that broke off: what is there may be overwritten
     };
 
     FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent = nullptr);
@@ -26,6 +27,8 @@ public:
     // To be asked when it has finished. Files that can't be read are passed over: they are handled, but not sent.
     int handledFiles() const { return handled; }
     bool hasSentAll() const { return sent == files.size(); }
+    // The next file may lie on the server in part.
+    bool hasBrokenOff() const { return brokenOff; }
 
 signals:
     // "Logged onto ..."
@@ -39,11 +42,14 @@ signals:
 private:
     void run() override;
     bool enterFolder(FtpSession &session);
-    bool send(FtpSession &session, int index, const QStringList &existing);
+    bool send(FtpSession &session, int index);
+    bool mayWrite(FtpSession &session, const File &file);
 
     const FtpProfile profile;
     const QVector<File> files;
+    QHash<QString, QSet<QString>> remoteNames; // by folder, as far as the server lists them
     std::atomic<bool> aborted = false;
+    std::atomic<bool> brokenOff = false;
     std::atomic<int> handled = 0;
     std::atomic<int> sent = 0;
 };

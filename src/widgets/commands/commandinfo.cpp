@@ -2,9 +2,8 @@
 
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/product.h"
 #include "platform/components.h"
-
-#include <QSet>
 
 QString commandText(const CommandInfo &command, const char *menuName)
 {
@@ -21,15 +20,11 @@ QString labelText(int label)
 
 bool isHiddenCommand(const QByteArray &name)
 {
-    // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { // comparison
-        "cmd_compare",
-        // import, export, sharing
-        "cmd_webUpload", "cmd_plugins",
-        // capture, scanning, printing
-        "cmd_capture", "cmd_twainSource", "cmd_twainScan", "cmd_twainScanInto", "cmd_print", "cmd_printSelection"
-    };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
-    return hidden.contains(name);
+    if (name == "cmd_webUpload")
+        return !product::hasImageHost();
+    if (name == "cmd_plugins")
+        return product::address(product::AddonServer).isEmpty();
+    return false;
 }

@@ -270,6 +270,9 @@ static void resetAppSettings()
     settings->settings().setValue("Start/fixedSize", QSize(1100, 700));
     for (const char *link : { "website", "forum", "support", "bugReports", "wiki", "donation" })
         settings->settings().setValue(QString("Addresses/") + link, "maker.test");
+    // Nobody answers there.
+    for (const char *server : { "imgurServer", "addonServer" })
+        settings->settings().setValue(QString("Addresses/") + server, "127.0.0.1:9");
 }
 
 static void forgetAdditions()

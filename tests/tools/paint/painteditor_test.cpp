@@ -3,12 +3,14 @@
 #include "image/zovfrontend.h"
 #include "platform/colorprofiles.h"
 #include "tests/tools/adjust/editrun.h"
+#include "tools/paint/paint2colorsbutton.h"
 #include "tools/paint/paintbitmapview.h"
 #include "tools/paint/paintdialog.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "tools/paint/paintwidget.h"
 
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QToolButton>
@@ -131,6 +133,46 @@ private slots:
         }
     }
 
+    void theResultIsWhatTheEditorShowed()
+    {
+        Editor editor;
+        QImage shown;
+        const auto use = [&] {
+            editor.dialog.resize(900, 600);
+            editor.dialog.findChild<QSpinBox *>("sbOpacity")->setValue(40);
+            editor.dialog.findChild<QSpinBox *>("sbThickness")->setValue(5);
+            editor.dialog.findChild<QComboBox *>("cbLineMode")->setCurrentIndex(PaintLineModeObject::ArrowsAtBothEnds);
+            for (const char *effect : { "cbOutline", "cbShadow" })
+                editor.dialog.findChild<QCheckBox *>(effect)->setChecked(true);
+            const std::tuple<const char *, QPoint, QPoint> drawn[] = { { "tbAddRectangle", { 20, 20 }, { 120, 90 } },
+                { "tbAddEllipse", { 60, 50 }, { 200, 170 } }, { "tbAddCallout", { 150, 20 }, { 290, 120 } },
+                { "tbAddText", { 170, 50 }, { 170, 50 } }, { "tbAddLine", { 30, 180 }, { 280, 130 } },
+                { "tbPencil", { 10, 190 }, { 200, 100 } } };
+            for (const auto &[tool, from, to] : drawn) {
+                editor.choose(tool);
+                editor.drag(from, to);
+            }
+            editor.choose("tbSelect");
+            editor.drag({ 295, 5 }, { 295, 5 });
+            QVERIFY(!editor.view->currentItem());
+            QCOMPARE(editor.view->paintItems().size(), 6);
+            shown = editor.view->grab(QRect(-editor.view->scrollPosition(), QSize(300, 200))).toImage();
+        };
+        const QImage result
+            = editor.edit(Bitmap::fromImage(quadrants(300, 200)), use, QDialogButtonBox::Ok).toImage();
+        QCOMPARE(shown.size(), result.size());
+        int different = 0;
+        for (int y = 0; y < result.height(); ++y) {
+            for (int x = 0; x < result.width(); ++x) {
+                const QColor one = shown.pixelColor(x, y), other = result.pixelColor(x, y);
+                different += qMax(qAbs(one.red() - other.red()),
+                                 qMax(qAbs(one.green() - other.green()), qAbs(one.blue() - other.blue())))
+                    > 4;
+            }
+        }
+        QCOMPARE(different, 0);
+    }
+
     void coloursAreThoseOnTheScreenWhateverTheProfile()
     {
         const QByteArray profile = readFile(platform::adobeRgbCompatibleProfile());
@@ -245,6 +287,60 @@ private slots:
             QCOMPARE(editor.view->currentItem(), static_cast<PaintItem *>(stroke));
             QCOMPARE(spin("sbPOpacity")->value(), 50);
             QCOMPARE(spin("sbPThickness")->value(), 9);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void aPresetSetsTheToolUp()
+    {
+        Editor editor;
+        const auto child = [&](const char *name) { return editor.dialog.findChild<QAbstractButton *>(name); };
+        auto *thickness = editor.dialog.findChild<QSpinBox *>("sbThickness");
+        auto *colors = editor.dialog.findChild<Paint2ColorsButton *>();
+        const auto use = [&] {
+            editor.choose("tbAddLine");
+            thickness->setValue(9);
+            colors->setColors(Qt::red, Qt::green);
+            QTimer::singleShot(0, &editor.dialog, [] {
+                auto *question = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+                question->findChild<QComboBox *>()->setEditText("Thick & plain");
+                question->findChild<QCheckBox *>()->setChecked(false); // without the colours
+                question->accept();
+            });
+            child("pbAddPreset")->click();
+
+            thickness->setValue(1);
+            colors->setColors(Qt::blue, Qt::green);
+            editor.choose("tbSelect");
+            QTimer::singleShot(0, &editor.dialog, [] {
+                auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+                menu->setActiveAction(menu->actions().value(0));
+                QTest::keyClick(menu, Qt::Key_Return);
+            });
+            child("tbPresets")->click();
+            QVERIFY(child("tbAddLine")->isChecked());
+            editor.drag({ 5, 5 }, { 40, 30 });
+            const auto *line = qobject_cast<PaintLine *>(editor.view->currentItem());
+            QVERIFY(line);
+            QCOMPARE(line->thickness, 9);
+            QCOMPARE(line->color, QColor(Qt::blue));
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void theEyedropperTakesColoursFromThePicture()
+    {
+        Editor editor;
+        auto *colors = editor.dialog.findChild<Paint2ColorsButton *>();
+        const auto use = [&] {
+            colors->setColors(Qt::black, Qt::white);
+            editor.choose("tbPipette");
+            editor.drag({ 10, 40 }, { 10, 40 });
+            QCOMPARE(colors->first(), QColor(Qt::blue));
+            editor.drag({ 10, 60 }, { 10, 60 }); // beside the picture
+            QCOMPARE(colors->first(), QColor(Qt::blue));
+            QCOMPARE(colors->second(), QColor(Qt::white));
+            QVERIFY(!editor.view->hasItems());
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
     }

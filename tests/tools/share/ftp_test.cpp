@@ -14,7 +14,7 @@ class FtpTest : public QObject {
 
     struct Outcome {
         int handled;
-        bool sentAll;
+        bool sentAll, brokenOff;
         QStringList problems;
     };
 
@@ -44,7 +44,7 @@ class FtpTest : public QObject {
         connect(&upload, &FtpUpload::finished, &loop, &QEventLoop::quit);
         upload.start();
         loop.exec();
-        return { upload.handledFiles(), upload.hasSentAll(), problems };
+        return { upload.handledFiles(), upload.hasSentAll(), upload.hasBrokenOff(), problems };
     }
 
 private slots:
@@ -74,7 +74,7 @@ private slots:
         QTest::addColumn<QString>("directory");
         QTest::newRow("passive") << true << "";
         QTest::newRow("active") << false << "/";
-        QTest::newRow("new folder") << true << "päth/";
+        QTest::newRow("new folders") << true << "päth/new/";
     }
     void filesArriveWhole()
     {
@@ -102,9 +102,26 @@ private slots:
         const Outcome kept = send(files);
         QVERIFY(!kept.sentAll && kept.handled == 1 && kept.problems.first().contains("b.txt"));
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
+        // In subfolders, too, and what an upload of ours has left.
+        QVERIFY(writeFile(at("server/x/sub/b.txt"), "old"));
+        QVERIFY(!send({ { at("a b.txt"), "sub/b.txt" } }).sentAll);
+        QCOMPARE(readFile(at("server/x/sub/b.txt")), QByteArray("old"));
+        QVERIFY(send({ { at("a b.txt"), "sub/b.txt", true } }).sentAll);
+        QVERIFY(!send({ { at("a b.txt"), "new.txt" }, { at("a b.txt"), "new.txt" } }).sentAll);
+
         profile.overwrite = true;
         QVERIFY(send(files).sentAll);
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("first"));
+    }
+
+    // Files can be asked for where folders can't be listed.
+    void existingFilesOfASecretiveServer()
+    {
+        QVERIFY(writeFile(at("server/b.txt"), "old") && startServer("secretive"));
+        const Outcome kept = send({ { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } });
+        QVERIFY(kept.handled == 1 && kept.problems.first().contains("b.txt"));
+        QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
+        QCOMPARE(readFile(at("server/b.txt")), QByteArray("old"));
     }
 
     void resizedOnTheWay()
@@ -139,10 +156,13 @@ private slots:
         cleanup();
         QVERIFY(startServer("broken"));
         const Outcome broken = send(file);
-        QVERIFY(!broken.sentAll);
+        QVERIFY(!broken.sentAll && broken.brokenOff && !refused.brokenOff && !missing.brokenOff);
         QCOMPARE(broken.handled, 0);
         QCOMPARE(broken.problems.size(), 1);
 
+        profile.host = "sftp://127.0.0.1"; // no place for a password in the clear
+        QVERIFY(send(file).problems.first().contains("host name"));
+        profile.host = "127.0.0.1";
         server->kill();
         server->waitForFinished();
         const Outcome nobody = send(file);

@@ -1,7 +1,7 @@
-"""An FTP server for the tests: ftpserver.py FOLDER [silent|broken]
+"""An FTP server for the tests: ftpserver.py FOLDER [silent|broken|secretive]
 
 Serves the folder to ann and prints its port. A silent server accepts a connection and says nothing; a
-broken one goes away in the middle of each file.
+broken one goes away in the middle of each file; a secretive one lists no folder.
 """
 import os
 import socket
@@ -29,6 +29,8 @@ authorizer.add_user("ann", "pass wörd", folder, perm="elradfmwMT")
 FTPHandler.authorizer = authorizer
 if manner == ["broken"]:
     FTPHandler.dtp_handler = BrokenTransfer
+if manner == ["secretive"]:
+    FTPHandler.ftp_NLST = lambda handler, path: handler.respond("550 Nobody may look.")
 server = FTPServer(("127.0.0.1", 0), FTPHandler)
 print(server.address[1], flush=True)
 server.serve_forever()

@@ -15,6 +15,7 @@ static const char slideshowEntry[] = "vistoria-slideshow.desktop";
 static const char slideshowExtension[] = "sld";
 static const char folderType[] = "inode/directory";
 static const char defaultsGroup[] = "Default Applications";
+static const char removedGroup[] = "Removed Associations";
 static const char ownTypePrefix[] = "application/x-vistoria-";
 
 static QString applicationsFolder()
@@ -108,34 +109,107 @@ static bool declareOwnTypes(const QStringList &extensions)
     return true;
 }
 
-static QStringList defaultsFor(const QString &type)
+// The lines of the file in which the user and all programs keep their choices. They are bytes, and what isn't
+// changed is written back as it was.
+class AssociationsFile {
+public:
+    AssociationsFile()
+    {
+        QFile file(defaultsFile());
+        readable = !file.exists() || file.open(QIODevice::ReadOnly);
+        if (file.isOpen())
+            lines = (before = file.readAll()).split('\n');
+    }
+
+    // The first one in the list of a type comes first with the user, too.
+    void add(const char *group, const QString &type, const QString &entry)
+    {
+        remove(group, type, entry);
+        const int start = findGroup(group, true);
+        const QByteArray key = type.toUtf8();
+        for (int i = start; isInGroup(i); ++i) {
+            if (keyOf(lines[i]) == key) {
+                lines[i].insert(lines[i].indexOf('=') + 1, entry.toUtf8() + ';');
+                return;
+            }
+        }
+        lines.insert(start, key + '=' + entry.toUtf8() + ';');
+    }
+
+    // Without a type, from all of them.
+    void remove(const char *group, const QString &type, const QString &entry)
+    {
+        const QByteArray key = type.toUtf8();
+        for (int i = findGroup(group, false); isInGroup(i); ++i) {
+            const int equals = lines[i].indexOf('=');
+            if (equals < 0 || lines[i].startsWith('#') || (!type.isEmpty() && keyOf(lines[i]) != key))
+                continue;
+            QByteArrayList entries = lines[i].mid(equals + 1).split(';');
+            const int before = entries.size();
+            entries.erase(std::remove_if(entries.begin(), entries.end(),
+                              [&](const QByteArray &name) { return name.trimmed() == entry.toUtf8(); }),
+                entries.end());
+            if (entries.size() == before)
+                continue;
+            const QByteArray rest = entries.join(';');
+            if (rest.trimmed().isEmpty())
+                lines.removeAt(i--);
+            else
+                lines[i] = lines[i].left(equals + 1) + rest;
+        }
+    }
+
+    bool save() const
+    {
+        const QByteArray content = lines.join('\n');
+        return readable
+            && (content == before
+                || (QDir().mkpath(QFileInfo(defaultsFile()).path())
+                    && platform::writeWholeFile(defaultsFile(), content)));
+    }
+
+private:
+    static QByteArray keyOf(const QByteArray &line) { return line.left(line.indexOf('=')).trimmed(); }
+    bool isInGroup(int index) const { return index < lines.size() && !lines[index].startsWith('['); }
+
+    // The line after its heading.
+    int findGroup(const char *group, bool make)
+    {
+        const QByteArray heading = '[' + QByteArray(group) + ']';
+        for (int i = 0; i < lines.size(); ++i) {
+            if (lines[i].trimmed() == heading)
+                return i + 1;
+        }
+        if (!make)
+            return lines.size();
+        if (!lines.isEmpty() && lines.last().isEmpty())
+            lines.removeLast();
+        lines << heading << QByteArray();
+        return lines.size() - 1;
+    }
+
+    QByteArray before;
+    QByteArrayList lines;
+    bool readable;
+};
+
+static bool hasInstalledDefault(const QString &type, const QString &except)
 {
-    return splitKeyList(readKeyGroup(defaultsFile(), defaultsGroup).value(type));
+    const QStringList entries = splitKeyList(readKeyGroup(defaultsFile(), defaultsGroup).value(type));
+    return std::any_of(entries.begin(), entries.end(), [&except](const QString &entry) {
+        return entry != except && !QStandardPaths::locate(QStandardPaths::ApplicationsLocation, entry).isEmpty();
+    });
 }
 
-// Every other line of the file belongs to other programs and stays as it is.
-static bool setDefaults(const QString &type, const QStringList &entries)
+// The user's own entry hides the installed one, and must not open less than that.
+static QStringList installedTypes()
 {
-    QFile file(defaultsFile());
-    if (file.exists() && !file.open(QIODevice::ReadOnly))
-        return false;
-    QStringList lines = file.isOpen() ? QString::fromUtf8(file.readAll()).split('\n') : QStringList();
-    if (!lines.isEmpty() && lines.last().isEmpty())
-        lines.removeLast();
-
-    const QString heading = QString("[%1]").arg(defaultsGroup);
-    int start = 0;
-    while (start < lines.size() && lines[start].trimmed() != heading)
-        ++start;
-    if (start == lines.size())
-        lines << heading;
-    for (int i = start + 1; i < lines.size() && !lines[i].startsWith('['); ++i) {
-        if (lines[i].section('=', 0, 0).trimmed() == type)
-            lines.removeAt(i--);
+    QStringList types;
+    for (const QString &entry : QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, mainEntry)) {
+        if (entry != applicationsFolder() + mainEntry)
+            types += splitKeyList(readKeyGroup(entry, "Desktop Entry").value("MimeType"));
     }
-    if (!entries.isEmpty())
-        lines.insert(start + 1, type + '=' + entries.join(';') + ';');
-    return writeLines(defaultsFile(), lines);
+    return types;
 }
 
 bool registerApplication(
@@ -148,6 +222,7 @@ bool registerApplication(
         if (extension != slideshowExtension)
             types << typeOf(extension);
     }
+    types += installedTypes();
     types.removeDuplicates();
 
     bool written = writeEntry(mainEntry, name, quotedArgument(program) + " %F", types,
@@ -164,6 +239,13 @@ bool unregisterApplication()
 {
     const bool removed = removeIfPresent(applicationsFolder() + mainEntry)
         && removeIfPresent(applicationsFolder() + slideshowEntry) && removeIfPresent(ownTypesFile());
+    // An installation for all users stays, and what the user has withdrawn from it.
+    if (QStandardPaths::locate(QStandardPaths::ApplicationsLocation, mainEntry).isEmpty()) {
+        AssociationsFile file;
+        for (const char *group : { defaultsGroup, removedGroup })
+            file.remove(group, QString(), mainEntry);
+        file.save();
+    }
     runTool("update-mime-database", { mimeFolder() });
     refreshApplications();
     return removed;
@@ -171,22 +253,28 @@ bool unregisterApplication()
 
 bool isDefaultFor(const QString &extension)
 {
-    return defaultsFor(typeOf(extension)).value(0) == entryFor(extension);
+    // The system's own answer names any program that is registered when nothing is chosen.
+    return splitKeyList(readKeyGroup(defaultsFile(), defaultsGroup).value(typeOf(extension))).value(0)
+        == entryFor(extension);
 }
 
 bool setDefaultFor(const QString &extension)
 {
     // The former opener stays behind ours, and is back once ours is cleared.
-    QStringList entries = defaultsFor(typeOf(extension));
-    entries.removeAll(entryFor(extension));
-    entries.prepend(entryFor(extension));
-    return setDefaults(typeOf(extension), entries);
+    AssociationsFile file;
+    file.remove(removedGroup, typeOf(extension), entryFor(extension));
+    file.add(defaultsGroup, typeOf(extension), entryFor(extension));
+    return file.save();
 }
 
 bool clearDefaultFor(const QString &extension)
 {
-    QStringList entries = defaultsFor(typeOf(extension));
-    return entries.removeAll(entryFor(extension)) == 0 || setDefaults(typeOf(extension), entries);
+    AssociationsFile file;
+    file.remove(defaultsGroup, typeOf(extension), entryFor(extension));
+    // Where nothing else is chosen, being registered would be enough to stay the opener.
+    if (!hasInstalledDefault(typeOf(extension), entryFor(extension)))
+        file.add(removedGroup, typeOf(extension), entryFor(extension));
+    return file.save();
 }
 
 static QString verbEntry(const QString &verb)
@@ -216,9 +304,11 @@ bool addFolderVerb(const QString &className, const QString &verb, const QString 
     refreshApplications();
 
     // Where no opener is named, the user's own entries come first, and ours would replace the file manager.
-    if (!former.isEmpty() && former != verbEntry(verb) && folderOpener() == verbEntry(verb))
-        return setDefaults(folderType, { former });
-    return true;
+    if (former.isEmpty() || former == verbEntry(verb) || folderOpener() != verbEntry(verb))
+        return true;
+    AssociationsFile file;
+    file.add(defaultsGroup, folderType, former);
+    return file.save();
 }
 
 bool removeFolderVerb(const QString &className, const QString &verb)

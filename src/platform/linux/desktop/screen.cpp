@@ -1,5 +1,6 @@
 #include "platform/screen.h"
 
+#include "platform/linux/desktop/x11.h"
 #include "platform/wholefile.h"
 
 #include <QCryptographicHash>
@@ -11,11 +12,6 @@
 #include <QScreen>
 #include <QStandardPaths>
 #include <QX11Info>
-
-#include <xcb/xcb.h>
-
-#include <cstring>
-#include <memory>
 
 static const QString colorService = "org.freedesktop.ColorManager";
 
@@ -48,31 +44,6 @@ static QString profileFromColorService(const QString &outputName)
     return profiles.isEmpty() ? QString() : colorProperty(profiles.first(), "Profile", "Filename").toString();
 }
 
-template <class Reply>
-using XcbReply = std::unique_ptr<Reply, decltype(&std::free)>;
-
-static QByteArray rootWindowProfile()
-{
-    if (!QX11Info::isPlatformX11())
-        return QByteArray();
-    xcb_connection_t *connection = QX11Info::connection();
-    const char name[] = "_ICC_PROFILE";
-    const XcbReply<xcb_intern_atom_reply_t> atom(
-        xcb_intern_atom_reply(connection, xcb_intern_atom(connection, true, std::strlen(name), name), nullptr),
-        std::free);
-    if (!atom || atom->atom == XCB_ATOM_NONE)
-        return QByteArray();
-
-    constexpr uint32_t maxWords = 8 << 20;
-    const auto request
-        = xcb_get_property(connection, false, QX11Info::appRootWindow(), atom->atom, XCB_ATOM_ANY, 0, maxWords);
-    const XcbReply<xcb_get_property_reply_t> property(xcb_get_property_reply(connection, request, nullptr), std::free);
-    if (!property)
-        return QByteArray();
-    return QByteArray(static_cast<const char *>(xcb_get_property_value(property.get())),
-        xcb_get_property_value_length(property.get()));
-}
-
 static QString cachedProfileFile(const QByteArray &profile)
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation);
@@ -90,6 +61,8 @@ QString platform::displayProfile(QScreen *screen)
     const QString file = profileFromColorService(screen->name());
     if (!file.isEmpty())
         return file;
-    const QByteArray profile = rootWindowProfile();
+    const QByteArray profile = QX11Info::isPlatformX11()
+        ? windowProperty(xcb_window_t(QX11Info::appRootWindow()), "_ICC_PROFILE")
+        : QByteArray();
     return profile.isEmpty() ? QString() : cachedProfileFile(profile);
 }

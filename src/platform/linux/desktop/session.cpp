@@ -1,6 +1,7 @@
 #include "platform/session.h"
 
 #include "platform/linux/desktop/bus.h"
+#include "platform/linux/desktop/x11.h"
 
 #include <QApplication>
 #include <QPalette>
@@ -10,7 +11,6 @@
 #include <QX11Info>
 
 #include <functional>
-#include <xcb/xcb.h>
 
 using Release = std::function<void()>;
 
@@ -62,24 +62,20 @@ void platform::allowForeground(qint64)
     // Here a window needs nobody's leave to come forward.
 }
 
-// As a pager would ask: window managers deny it to an application that wasn't the last one used.
-static void askToActivate(WId window)
+void platform::activateWindow(quint64 window)
 {
-    xcb_connection_t *connection = QX11Info::connection();
-    static const char name[] = "_NET_ACTIVE_WINDOW";
-    xcb_intern_atom_reply_t *atom
-        = xcb_intern_atom_reply(connection, xcb_intern_atom(connection, false, sizeof name - 1, name), nullptr);
-    if (!atom)
+    if (!QX11Info::isPlatformX11())
         return;
+    // As a pager would ask: window managers deny it to an application that wasn't the last one used.
+    xcb_connection_t *connection = QX11Info::connection();
     constexpr uint32_t fromPager = 2;
     xcb_client_message_event_t message = {};
     message.response_type = XCB_CLIENT_MESSAGE;
     message.format = 32;
     message.window = xcb_window_t(window);
-    message.type = atom->atom;
+    message.type = atomOf("_NET_ACTIVE_WINDOW");
     message.data.data32[0] = fromPager;
     message.data.data32[1] = uint32_t(QX11Info::getTimestamp());
-    free(atom);
     QX11Info::setAppUserTime(message.data.data32[1]);
     xcb_send_event(connection, false, xcb_window_t(QX11Info::appRootWindow()),
         XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
@@ -92,7 +88,7 @@ void platform::bringToForeground(QWidget *window)
     window = window->window();
     // The window manager brings a minimised window back as it was; Qt may have forgotten that it was maximised.
     if (QX11Info::isPlatformX11())
-        askToActivate(window->winId());
+        activateWindow(window->winId());
     else
         window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     window->raise();

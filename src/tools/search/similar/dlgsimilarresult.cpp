@@ -1,7 +1,9 @@
 #include "tools/search/similar/dlgsimilarresult.h"
 #include "ui_dlgsimilarresult.h"
 
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -81,7 +83,7 @@ void DlgSimilarResult::setupPanels()
     }
 }
 
-void DlgSimilarResult::setupModel(const QVector<SimilarFiles> &groups, SimilarMethod method)
+void DlgSimilarResult::setupModel(const QVector<SimilarFiles> &groups)
 {
     if (method != SameFileName)
         ui->cbSort->addItem(tr("Filename"), SimilarEntryModel::ByName);
@@ -100,14 +102,15 @@ void DlgSimilarResult::setupModel(const QVector<SimilarFiles> &groups, SimilarMe
         ui->twList->selectionModel(), &QItemSelectionModel::selectionChanged, this, &DlgSimilarResult::showSelection);
 }
 
-bool DlgSimilarResult::execFor(const QVector<SimilarFiles> &groups, SimilarMethod method)
+bool DlgSimilarResult::execFor(const QVector<SimilarFiles> &groups, SimilarMethod searchMethod)
 {
+    method = searchMethod;
     for (QWidget *widget : QList<QWidget *>{ ui->label_12, ui->lCurPerc, ui->lRefPerc })
         widget->setVisible(method == SimilarImageContent);
     SettingsHelper helper("SimilarR");
     helper.addPair({ ui->splitter, "splitter" });
     restoreDialogState(helper, this);
-    setupModel(groups, method);
+    setupModel(groups);
     ui->twList->setFocus();
     select(0, 1);
     showSelection();
@@ -160,14 +163,11 @@ void DlgSimilarResult::fillPanel(Panel &panel, const SimilarFile &file)
     if (panel.file == file)
         return;
     panel.file = file;
-    const QLocale locale;
-    const QDateTime modified = QDateTime::fromMSecsSinceEpoch(file ? file->modified : 0);
+    const QDateTime modified = file && file->modified ? QDateTime::fromMSecsSinceEpoch(file->modified) : QDateTime();
     panel.name->setText(file ? file->name(true) : QString());
     panel.folder->setText(file ? platform::nativePath(folderOfPath(file->path)) : QString());
     panel.size->setText(file ? formatFileSize(file->size) : QString());
-    panel.date->setText(file ? locale.toString(modified.date(), QLocale::ShortFormat) + ' '
-                + locale.toString(modified.time(), QLocale::LongFormat)
-                             : QString());
+    panel.date->setText(dateTimeText(modified, " "));
     panel.crc->setText(file ? QString::number(file->crc) : QString());
     if (!file || !panel.view->set(file->path, false, true))
         panel.view->clear();
@@ -233,18 +233,28 @@ void DlgSimilarResult::onThumbContextMenu(const QPoint &position)
 }
 
 // Hours may lie between the search and the deletion. Only then is there a question.
-bool DlgSimilarResult::confirmLastCopy(const SimilarFile &file)
+bool DlgSimilarResult::confirmLastCopy(const SimilarFile &file, const SimilarFile &copy)
 {
-    const SimilarFiles others = model->others(file);
-    const bool hasCopy
-        = std::any_of(others.begin(), others.end(), [](const SimilarFile &other) { return other->isUnchanged(); });
-    if (hasCopy && file->isUnchanged())
+    if (copy && file->isUnchanged())
         return true;
     return QMessageBox::warning(this, tr("Delete file"),
                tr("The files have changed since they were compared: there may be no other copy of \"%1\". Delete it?")
                    .arg(file->name(true)),
                QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel)
         == QMessageBox::Yes;
+}
+
+// The user sees two equal files, and can't know which of them has the stars.
+static void keepMarks(const SimilarFileEntry &file, const SimilarFileEntry &copy)
+{
+    CDB *catalog = CDB::instance();
+    const auto stored
+        = [](const SimilarFileEntry &entry) { return catalogSettings().toStoredPath(folderOfPath(entry.path)); };
+    const int imageId = catalog->getImageId(stored(file), file.name(true));
+    if (imageId > 0 && CatalogPathFilter().isAllowed(folderOfPath(copy.path))) {
+        catalog->giveMarksToCopy(
+            imageId, stored(copy), copy.name(true), QDateTime::fromMSecsSinceEpoch(copy.modified), copy.size);
+    }
 }
 
 // Sidecars and the like. Another picture that goes with the file is none of its copies.
@@ -262,8 +272,11 @@ static ItemSelection withCompanions(const QString &path, bool wanted)
 
 void DlgSimilarResult::deleteEntry(const SimilarFile &file)
 {
-    if (!file || (QFileInfo::exists(file->path) && !confirmLastCopy(file)))
+    const SimilarFile copy = file ? model->copyOf(file) : nullptr;
+    if (!file || (QFileInfo::exists(file->path) && !confirmLastCopy(file, copy)))
         return;
+    if (method == SameFileData && copy)
+        keepMarks(*file, *copy);
     ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
     selection.removeSharedCompanions();
     std::vector<FileOperation::File> files;

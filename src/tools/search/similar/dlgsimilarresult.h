@@ -37,7 +37,7 @@ private:
     };
 
     void setupPanels();
-    void setupModel(const QVector<SimilarFiles> &groups, SimilarMethod method);
+    void setupModel(const QVector<SimilarFiles> &groups);
     QModelIndex selectedIndex() const;
     void select(int row, int column);
     void showSelection();
@@ -48,13 +48,14 @@ private:
     void onSortChanged(int item);
     void onThumbContextMenu(const QPoint &position);
 
-    bool confirmLastCopy(const SimilarFile &file);
+    bool confirmLastCopy(const SimilarFile &file, const SimilarFile &copy);
     void deleteEntry(const SimilarFile &file);
     void copyEntry(const SimilarFile &file);
     void moveEntry(const SimilarFile &file);
     void removeEntry(const SimilarFile &file);
 
     std::unique_ptr<Ui::DlgSimilarResult> ui;
+    SimilarMethod method = SameFileName;
     SimilarEntryModel *model = nullptr;
     Panel reference, selected;
 };

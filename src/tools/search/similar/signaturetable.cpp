@@ -38,17 +38,17 @@ void SignatureTable::append(const ImageSignature &signature)
 }
 
 ZOV_VECTORIZED void SignatureTable::compare(
-    int firstRow, int endRow, int firstColumn, int endColumn, uint8_t *out) const
+    const std::vector<int> &rows, int firstColumn, int endColumn, uint8_t *out) const
 {
     for (int column = firstColumn; column < endColumn; ++column) {
         const Entry &b = entries[column];
-        for (int row = firstRow; row < endRow; ++row) {
-            const Entry &a = entries[row];
+        for (size_t row = 0; row < rows.size(); ++row) {
+            const Entry &a = entries[rows[row]];
             const double lengths = a.length + b.length;
             const double distance = a.isEmpty || b.isEmpty ? 1
                 : lengths > 0                              ? std::sqrt(double(squaredDistance(a, b))) / lengths
                                                            : 0;
-            out[size_t(row - firstRow) * entries.size() + column] = uint8_t(std::max(100 - 100 * distance, 0.0));
+            out[row * entries.size() + column] = uint8_t(std::max(100 - 100 * distance, 0.0));
         }
     }
 }

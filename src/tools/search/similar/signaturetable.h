@@ -15,7 +15,7 @@ public:
     // Percent, as ImageSignature::normalizedDistance() with the text rule gives them, but never below 0. For each of
     // the rows there is one line of `out`, which has a place for every entry; those from `firstColumn` to `endColumn`
     // are filled.
-    void compare(int firstRow, int endRow, int firstColumn, int endColumn, uint8_t *out) const;
+    void compare(const std::vector<int> &rows, int firstColumn, int endColumn, uint8_t *out) const;
 
 private:
     static constexpr int inner = gridSize - 2;

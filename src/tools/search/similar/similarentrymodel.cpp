@@ -31,18 +31,17 @@ SimilarFile SimilarEntryModel::entry(const QModelIndex &index) const
     return index.isValid() ? groups.value(index.row()).value(index.column()) : SimilarFile();
 }
 
-SimilarFiles SimilarEntryModel::others(const SimilarFile &file) const
+SimilarFile SimilarEntryModel::copyOf(const SimilarFile &file) const
 {
-    SimilarFiles list;
     for (const SimilarFiles &group : groups) {
         if (!group.contains(file))
             continue;
         for (const SimilarFile &other : group) {
-            if (other != file && !list.contains(other))
-                list.append(other);
+            if (other != file && other->isUnchanged())
+                return other;
         }
     }
-    return list;
+    return nullptr;
 }
 
 QModelIndex SimilarEntryModel::index(int row, int column, const QModelIndex &parent) const
@@ -178,14 +177,15 @@ void SimilarEntryModel::useAsReference(const QModelIndex &index)
 QImage SimilarEntryModel::preview(const QModelIndex &index)
 {
     const SimilarFile file = entry(index);
-    if (!file || file->previewDone)
+    if (!file || file->previewRequested)
         return file ? file->preview : QImage();
-    file->previewDone = true;
+    file->previewRequested = true;
     loaders.start([this, file] {
         const QImage image = ZOV::thumbnailImage(file->path, previewSide, previewSide, loadParams, nullptr);
         QMetaObject::invokeMethod(this, [this, file, image] {
             file->preview = image;
-            for (int row = 0; !image.isNull() && row < groups.size(); ++row) {
+            file->previewDone = true;
+            for (int row = 0; row < groups.size(); ++row) {
                 if (groups[row].contains(file))
                     updateRow(row);
             }
@@ -218,7 +218,7 @@ void SimilarEntryDelegate::paint(
     const QImage preview = model->preview(index);
     if (!preview.isNull()) {
         style->drawItemPixmap(painter, place, Qt::AlignCenter, QPixmap::fromImage(preview));
-    } else {
+    } else if (file->previewDone) {
         if (file->icon.isNull())
             file->icon = icons.icon(QFileInfo(file->path));
         file->icon.paint(painter, place);

@@ -43,7 +43,8 @@ struct SimilarFileEntry {
 
     // For the list of results.
     QImage preview;
-    bool previewDone = false;
+    bool previewRequested = false;
+    bool previewDone = false; // there may be none
     QIcon icon;
 };
 

@@ -225,29 +225,37 @@ void SimilarProcess2::groupByData()
     groupByKey(files, keys);
 }
 
-void SimilarProcess2::compareAll(
-    const SimilarFiles &files, bool onlyLater, const std::function<void(int, const uint8_t *)> &visitRow)
+void SimilarProcess2::compareAll(const SimilarFiles &files, bool onlyLater, const std::function<bool(int)> &isWanted,
+    const std::function<void(int, const uint8_t *)> &visitRow)
 {
     // The similarities of that many rows fit into memory, and their signatures into a core's own cache.
-    constexpr int rowsAtOnce = 64, columnsAtOnce = 512;
+    constexpr size_t rowsAtOnce = 64;
+    constexpr int columnsAtOnce = 512;
     SignatureTable table;
     for (const SimilarFile &file : files)
         table.append(file->signature);
     const int count = files.size();
-    std::vector<uint8_t> similarities(size_t(rowsAtOnce) * count);
-    for (int first = 0; first < count && !stopped; first += rowsAtOnce) {
-        const int end = qMin(first + rowsAtOnce, count), firstColumn = onlyLater ? first : 0;
+    std::vector<uint8_t> similarities(rowsAtOnce * size_t(count));
+    for (int next = 0; next < count && !stopped;) {
+        std::vector<int> rows;
+        for (; next < count && rows.size() < rowsAtOnce; ++next) {
+            if (isWanted(next))
+                rows.push_back(next);
+        }
+        const int firstColumn = rows.empty() ? count : onlyLater ? rows[0] : 0;
         const int tasks = (count - firstColumn + columnsAtOnce - 1) / columnsAtOnce;
         zovParallelTasks(tasks, QThread::idealThreadCount(), [&](int task) {
             const int column = firstColumn + task * columnsAtOnce;
             if (!stopped)
-                table.compare(first, end, column, qMin(column + columnsAtOnce, count), similarities.data());
+                table.compare(rows, column, qMin(column + columnsAtOnce, count), similarities.data());
         });
-        for (int row = first; row < end && !stopped; ++row)
-            visitRow(row, similarities.data() + size_t(row - first) * count);
+        for (size_t i = 0; i < rows.size() && !stopped; ++i) {
+            if (isWanted(rows[i]))
+                visitRow(rows[i], similarities.data() + i * size_t(count));
+        }
         // The later a row, the fewer remain to be compared with it.
-        const qint64 left = count - end;
-        report(onlyLater ? qint64(count) * count - left * left : end, onlyLater ? qint64(count) * count : count);
+        const qint64 left = count - next;
+        report(onlyLater ? qint64(count) * count - left * left : next, onlyLater ? qint64(count) * count : count);
     }
 }
 
@@ -256,9 +264,8 @@ void SimilarProcess2::groupByContent()
     const SimilarFiles files = collectAllEntries(items);
     std::vector<char> grouped(files.size());
     const int least = qMax(value, 1);
-    compareAll(files, true, [&](int row, const uint8_t *similarities) {
-        if (grouped[row])
-            return;
+    const auto isAlone = [&](int row) { return !grouped[row]; };
+    compareAll(files, true, isAlone, [&](int row, const uint8_t *similarities) {
         SimilarFiles group{ files[row] };
         for (int i = row + 1; i < files.size(); ++i) {
             if (similarities[i] < least || grouped[i])
@@ -295,7 +302,8 @@ void SimilarProcess2::groupByContentBetweenFolders()
 
     QHash<const SimilarFileEntry *, int> groupLedBy;
     const bool inOrder = std::is_sorted(itemOf.begin(), itemOf.end());
-    compareAll(files, inOrder, [&](int row, const uint8_t *similarities) {
+    const auto hasNoEqual = [&](int row) { return files[row]->similarity < 100; };
+    compareAll(files, inOrder, hasNoEqual, [&](int row, const uint8_t *similarities) {
         for (int i = inOrder ? row + 1 : 0; i < files.size() && files[row]->similarity < 100; ++i) {
             const int similarity = similarities[i];
             if (itemOf[i] <= itemOf[row] || similarity <= value - tolerance || similarity <= files[i]->similarity)

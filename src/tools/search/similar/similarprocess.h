@@ -82,8 +82,9 @@ private:
     void groupByData();
     void groupByContent();
     void groupByContentBetweenFolders();
-    // Calls the function for each row in turn, with its similarities to all files or only to the later ones.
-    void compareAll(const SimilarFiles &files, bool onlyLater,
+    // Calls the last function for each wanted row in turn, with its similarities to all files or only to the later
+    // ones. What is wanted may change on the way.
+    void compareAll(const SimilarFiles &files, bool onlyLater, const std::function<bool(int row)> &isWanted,
         const std::function<void(int row, const uint8_t *similarities)> &visitRow);
     void report(qint64 done, qint64 all);
 

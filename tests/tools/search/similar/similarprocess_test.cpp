@@ -1,5 +1,6 @@
 // The search itself: what it takes for equal or similar, and which files it compares at all.
 #include "items/thumbnails/thumbnailmaker.h"
+#include "platform/components.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tools/search/similar/signaturetable.h"
@@ -8,6 +9,7 @@
 #include <QPainter>
 #include <QRandomGenerator>
 
+#include <numeric>
 #include <unistd.h>
 
 using namespace testing;
@@ -179,8 +181,17 @@ private slots:
         QVERIFY(second.transformed(QTransform().rotate(-90)).save(folder.filePath("photos/more/b_upright.jpg")));
         QVERIFY(scene(3).save(folder.filePath("photos/c.png")));
 
+        // As a camera writes it, and as an editor exports it.
+        QVERIFY(QDir(folder.path()).mkpath("camera"));
+        const QString held = folder.filePath("camera/d.jpg");
+        QVERIFY(scene(4).save(held));
+        QCOMPARE(
+            platform::runProgram("exiftool", { "-q", "-n", "-overwrite_original", "-Orientation=6", held }, 60000), 0);
+        QVERIFY(scene(4).transformed(QTransform().rotate(90)).save(folder.filePath("camera/d_exported.jpg")));
+
         Options options{ SimilarImageContent };
         options.value = 70;
+        QCOMPARE(search({ "camera" }, options), QStringList("camera/d.jpg camera/d_exported.jpg"));
         QCOMPARE(search({ "photos" }, options),
             (QStringList{ "photos/a.png photos/a_small.jpg photos/more/a_bright.jpg",
                 "photos/b.png photos/more/b_upright.jpg" }));
@@ -230,8 +241,10 @@ private slots:
             table.append(signatures[i]);
         }
         std::vector<uint8_t> similarities(100 * 100);
-        table.compare(0, 100, 0, 50, similarities.data());
-        table.compare(0, 100, 50, 100, similarities.data());
+        std::vector<int> rows(100);
+        std::iota(rows.begin(), rows.end(), 0);
+        table.compare(rows, 0, 50, similarities.data());
+        table.compare(rows, 50, 100, similarities.data());
         for (int a = 0; a < 100; ++a) {
             for (int b = 0; b < 100; ++b) {
                 const double distance = a == 0 || b == 0 ? 1

@@ -1,4 +1,4 @@
-// How the creation tools load the pictures that they put together. Any thread.
+// How tools load the pictures that they put together on a page or in a file. Any thread.
 #pragma once
 
 #include "image/loadparams.h"

@@ -1,4 +1,4 @@
-#include "tools/create/pictureload.h"
+#include "image/pictureload.h"
 
 #include "libzov/core/pixellayout.h"
 

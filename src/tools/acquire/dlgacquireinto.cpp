@@ -1,0 +1,132 @@
+#include "tools/acquire/dlgacquireinto.h"
+#include "ui_dlgacquireinto.h"
+
+#include "core/filenames.h"
+#include "core/formatlists.h"
+#include "core/settingshelper.h"
+#include "image/bitmap.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
+#include "items/templates/templateengine.h"
+#include "platform/lastslash.h"
+
+#include <QFileDialog>
+#include <QStandardPaths>
+
+static const int historyLength = 10;
+
+DlgAcquireInto::DlgAcquireInto(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgAcquireInto>())
+{
+    ui->setupUi(this);
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("&Scan"));
+    fillSaveFormatCombo(ui->cbFormat, false, false);
+    ui->tbFormat->setSaveSettings(&LoadOptions::instance()->saveSettings);
+    connect(ui->cbFormat, &MyFormatComboBox::formatChanged, ui->tbFormat, &MyFormatSettingsButton::setFormatIndex);
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgAcquireInto::onScan);
+}
+
+DlgAcquireInto::~DlgAcquireInto() = default;
+
+int DlgAcquireInto::exec()
+{
+    const QVector<platform::ScannerInfo> scanners = ScanPanel::findScanners(parentWidget());
+    if (scanners.isEmpty())
+        return Rejected;
+    SettingsHelper helper("ScanInto");
+    helper.addPair({ ui->wFolder, "folder", QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) });
+    helper.addPair({ ui->sbNumber, "number", 1 });
+    helper.addPair({ ui->cbAsk, "ask", true });
+    restoreDialogState(helper, this);
+    ui->wName->addHistory(helper.settings().value("name", QStringList("Scan-###")).toStringList());
+    selectFormatByName(ui->cbFormat, helper.settings().value("format", "png").toString());
+    ui->tbFormat->setFormatIndex(currentFormatIndex(ui->cbFormat));
+
+    const QPointer<DlgAcquireInto> alive = this;
+    ui->wScanner->setScanners(scanners);
+    const int result = alive ? QDialog::exec() : int(Rejected);
+    if (!alive)
+        return result;
+    saveDialogState(helper);
+    helper.settings().setValue("name", ui->wName->history(historyLength));
+    helper.settings().setValue("format", QString::fromLatin1(zovGetFormatName(currentFormatIndex(ui->cbFormat))));
+    return result;
+}
+
+void DlgAcquireInto::onScan()
+{
+    if (!QFileInfo(ui->wFolder->folder()).isDir())
+        QMessageBox::warning(this, windowTitle(), tr("Choose a folder for the scanned pages."));
+    else
+        ui->wScanner->scan([this](const Bitmap &page) { savePage(page); });
+}
+
+QString DlgAcquireInto::pathOf(int number, const QString &folder) const
+{
+    QString name, text = ui->wName->templateText();
+    if (!text.contains('#'))
+        text += "-###";
+    TemplateData data;
+    data.counter = number;
+    data.flags |= TemplateData::ForFileName;
+    expandTemplate(name, text, QString(), QString(), data);
+    return platform::withLastSlash(folder) + name.replace('/', '-') + '.'
+        + QString::fromLatin1(zovGetFormatDefaultExtension(currentFormatIndex(ui->cbFormat)));
+}
+
+// The path for that number, if it is free or the user gives the file up; else that of the next free number.
+QString DlgAcquireInto::freePath(const QString &folder, int *number)
+{
+    QString path = pathOf(*number, folder);
+    if (isNameTaken(path) && ui->cbAsk->isChecked()) {
+        QMessageBox question(QMessageBox::Question, windowTitle(),
+            tr("\"%1\" exists already.").arg(QDir::toNativeSeparators(path)), QMessageBox::NoButton, this);
+        question.setTextFormat(Qt::PlainText);
+        const QAbstractButton *replace = question.addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
+        question.setDefaultButton(question.addButton(tr("&Take the next free number"), QMessageBox::RejectRole));
+        question.exec();
+        if (question.clickedButton() == replace)
+            return path;
+    }
+    while (isNameTaken(path))
+        path = pathOf(++*number, folder);
+    return path;
+}
+
+void DlgAcquireInto::savePage(const Bitmap &page)
+{
+    const int format = currentFormatIndex(ui->cbFormat);
+    for (QString folder = ui->wFolder->folder(); !folder.isEmpty();) {
+        int number = ui->sbNumber->value();
+        const QString path = freePath(folder, &number);
+        if (!ZOV::saveWithSettings(path, page.zovBitmap(), format, LoadOptions::instance()->saveSettings)) {
+            ui->lwSaved->addItem(QDir::toNativeSeparators(path));
+            ui->lwSaved->scrollToBottom();
+            ui->sbNumber->setValue(number + 1);
+            return;
+        }
+        folder = folderForAnotherTry(folder, path);
+        if (!folder.isEmpty())
+            ui->wFolder->setFolder(folder);
+    }
+}
+
+QString DlgAcquireInto::folderForAnotherTry(const QString &folder, const QString &path)
+{
+    QMessageBox question(QMessageBox::Warning, windowTitle(),
+        tr("The page could not be saved as \"%1\".").arg(QDir::toNativeSeparators(path)), QMessageBox::NoButton, this);
+    question.setTextFormat(Qt::PlainText);
+    question.setDefaultButton(question.addButton(tr("Try &again"), QMessageBox::AcceptRole));
+    const QAbstractButton *other = question.addButton(tr("Another &folder..."), QMessageBox::ActionRole);
+    const QAbstractButton *discard = question.addButton(tr("&Discard the page"), QMessageBox::DestructiveRole);
+    question.exec();
+    if (question.clickedButton() == discard)
+        return QString();
+    if (question.clickedButton() != other)
+        return folder;
+    const QString chosen = QFileDialog::getExistingDirectory(this, windowTitle(), folder);
+    return chosen.isEmpty() ? folder : chosen;
+}
+
+#include "moc_dlgacquireinto.cpp"

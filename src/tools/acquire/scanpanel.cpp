@@ -1,0 +1,167 @@
+#include "tools/acquire/scanpanel.h"
+
+#include "core/settingshelper.h"
+#include "image/bitmap.h"
+#include "widgets/longwork.h"
+
+#include <QFormLayout>
+
+static const QString settingsGroup = "Scan";
+
+ScanPanel::ScanPanel(QWidget *parent)
+    : QWidget(parent)
+    , device(new QComboBox(this))
+    , source(new QComboBox(this))
+    , mode(new QComboBox(this))
+    , resolution(new QComboBox(this))
+    , scanner(std::make_shared<platform::Scanner>())
+{
+    auto *form = new QFormLayout(this);
+    form->setContentsMargins(0, 0, 0, 0);
+    form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
+    form->addRow(tr("Scanner"), device);
+    form->addRow(tr("Source"), source);
+    form->addRow(tr("Mode"), mode);
+    form->addRow(tr("Resolution"), resolution);
+    // Only the user's choice counts; the boxes are also filled anew.
+    connect(device, qOverload<int>(&QComboBox::activated), this, &ScanPanel::onDevice);
+    connect(source, qOverload<int>(&QComboBox::activated), this, &ScanPanel::onSource);
+}
+
+QVector<platform::ScannerInfo> ScanPanel::findScanners(QWidget *parent)
+{
+    QVector<platform::ScannerInfo> found;
+    const QPointer<QWidget> alive = parent;
+    const bool completed
+        = runLongWork(tr("Looking for scanners..."), [&](LongWork &) { found = platform::scanners(); });
+    if (completed && found.isEmpty() && alive)
+        QMessageBox::information(parent, tr("Scan"), tr("No scanner was found."));
+    return completed ? found : QVector<platform::ScannerInfo>();
+}
+
+void ScanPanel::rememberDevice(const QString &device)
+{
+    SettingsHelper(settingsGroup).settings().setValue("device", device);
+}
+
+QString ScanPanel::rememberedDevice()
+{
+    return SettingsHelper(settingsGroup).settings().value("device").toString();
+}
+
+void ScanPanel::setScanners(const QVector<platform::ScannerInfo> &scanners)
+{
+    for (const platform::ScannerInfo &info : scanners)
+        device->addItem((info.maker + ' ' + info.model).simplified(), info.device);
+    device->setCurrentIndex(qMax(0, device->findData(rememberedDevice())));
+    onDevice();
+}
+
+// False when the user has stopped it, or this panel has gone meanwhile.
+bool ScanPanel::work(const QString &text, const std::function<void(platform::Scanner &)> &step)
+{
+    const QPointer<ScanPanel> alive = this;
+    const bool completed = runLongWork(text, [step, scanner = scanner](LongWork &) { step(*scanner); });
+    return alive && completed;
+}
+
+void ScanPanel::showError()
+{
+    if (!scanner->error().isEmpty())
+        QMessageBox::warning(this, tr("Scan"), tr("The scanner reports an error: %1").arg(scanner->error()));
+}
+
+void ScanPanel::onDevice()
+{
+    const QString name = device->currentData().toString();
+    if (!work(tr("Preparing the scanner..."), [name](platform::Scanner &scanner) { scanner.open(name); }))
+        return;
+    showError();
+    SettingsHelper stored(settingsGroup);
+    source->clear();
+    source->addItems(scanner->sources());
+    source->setCurrentText(stored.settings().value("source").toString());
+    onSource();
+}
+
+void ScanPanel::onSource()
+{
+    const QString name = source->currentText();
+    if (name.isEmpty() || work(tr("Preparing the scanner..."), [name](platform::Scanner &s) { s.setSource(name); }))
+        fillChoices();
+}
+
+void ScanPanel::fillChoices()
+{
+    SettingsHelper stored(settingsGroup);
+    mode->clear();
+    mode->addItems(scanner->modes());
+    const QString color = stored.settings().value("mode", "Color").toString();
+    mode->setCurrentText(color);
+    resolution->clear();
+    for (const int dpi : scanner->resolutions())
+        resolution->addItem(tr("%1 dpi").arg(dpi), dpi);
+    const int usual = resolution->findData(300);
+    const int last = resolution->findData(stored.settings().value("resolution").toInt());
+    resolution->setCurrentIndex(last >= 0 ? last : qMax(usual, 0));
+    for (QComboBox *choice : { source, mode, resolution })
+        choice->setEnabled(choice->count() > 1);
+}
+
+void ScanPanel::store() const
+{
+    rememberDevice(device->currentData().toString());
+    SettingsHelper stored(settingsGroup);
+    stored.settings().setValue("source", source->currentText());
+    stored.settings().setValue("mode", mode->currentText());
+    stored.settings().setValue("resolution", resolution->currentData());
+}
+
+int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
+{
+    store();
+    const QPointer<ScanPanel> alive = this;
+    const auto prepare = [mode = mode->currentText(), dpi = resolution->currentData().toInt()](platform::Scanner &s) {
+        if (!mode.isEmpty())
+            s.setMode(mode);
+        if (dpi > 0)
+            s.setResolution(dpi);
+    };
+    if (!work(tr("Preparing the scanner..."), prepare))
+        return 0;
+    int pages = 0;
+    bool more = true;
+    while (more) {
+        QImage image;
+        const auto scanPage = [&image, scanner = scanner](LongWork &work) {
+            work.count = 100;
+            image = scanner->scan([&work](int percent) {
+                work.done = percent;
+                return !work.stop;
+            });
+        };
+        const bool completed = runLongWork(tr("Scanning..."), scanPage);
+        if (!alive)
+            return pages;
+        more = completed && !image.isNull() && scanner->hasFeeder();
+        if (image.isNull()) {
+            showError();
+            if (completed && scanner->error().isEmpty() && pages == 0)
+                QMessageBox::information(this, tr("Scan"), tr("There is no paper in the feeder."));
+            break;
+        }
+        Bitmap page = Bitmap::fromImage(image);
+        const double metresPerInch = 0.0254;
+        const int dpi = qRound(image.dotsPerMeterX() * metresPerInch);
+        if (page.isNull())
+            break;
+        page.setDpi(dpi, dpi, false);
+        ++pages;
+        take(page);
+        if (!alive)
+            return pages;
+    }
+    return pages;
+}
+
+#include "moc_scanpanel.cpp"

@@ -1,0 +1,40 @@
+// Chooses a scanner and how it scans, and scans. It remembers the choice. GUI thread.
+#pragma once
+
+#include "platform/scanner.h"
+
+#include <QWidget>
+
+#include <functional>
+#include <memory>
+
+class Bitmap;
+class QComboBox;
+
+class ScanPanel : public QWidget {
+    Q_OBJECT
+
+public:
+    explicit ScanPanel(QWidget *parent = nullptr);
+
+    // Lets the user know when there is none.
+    static QVector<platform::ScannerInfo> findScanners(QWidget *parent);
+    // Makes a device the one that the next panel begins with.
+    static void rememberDevice(const QString &device);
+    static QString rememberedDevice();
+
+    void setScanners(const QVector<platform::ScannerInfo> &scanners);
+    // The sheet on the glass, or all that lie in the feeder. Answers the number of pages.
+    int scan(const std::function<void(const Bitmap &page)> &take);
+
+private:
+    void onDevice();
+    void onSource();
+    void fillChoices();
+    void store() const;
+    bool work(const QString &text, const std::function<void(platform::Scanner &)> &step);
+    void showError();
+
+    QComboBox *device, *source, *mode, *resolution;
+    const std::shared_ptr<platform::Scanner> scanner;
+};

@@ -1,0 +1,69 @@
+// Prints pictures, one or several to a page, as its preview shows them. Serves one command.
+#pragma once
+
+#include "tools/print/printlayout.h"
+#include "tools/print/printpicture.h"
+
+#include <QDialog>
+#include <QThreadPool>
+#include <QTimer>
+
+#include <atomic>
+#include <memory>
+
+class FormBinder;
+class Printer;
+class QDoubleSpinBox;
+class SettingsFields;
+
+namespace Ui {
+class DlgPrint;
+}
+
+class DlgPrint : public QDialog {
+    Q_OBJECT
+
+public:
+    // The whole picture of the viewer, or a part of it.
+    static void execForImage(QWidget *parent, const QString &path, const Bitmap &bitmap, const ZovFileInfo &info);
+    static void execForFiles(QWidget *parent, const QStringList &paths);
+
+    ~DlgPrint() override;
+
+private:
+    struct PagePictures {
+        int first = -1; // the number of its first picture
+        QVector<PrintPicture> pictures;
+        QVector<QImage> previews;
+    };
+
+    DlgPrint(QWidget *parent, const QVector<PrintSource> &sources);
+    static void run(QWidget *parent, const QVector<PrintSource> &sources);
+
+    void connectControls();
+    void listFields(SettingsFields &fields);
+    void bind(FormBinder form);
+    void bindLength(FormBinder form, QDoubleSpinBox *spin, double &points) const;
+    void readPrinter();
+    void showPage(int page);
+    void loadPage();
+    void showLayout();
+
+    void onOptionsChanged();
+    void onSizeChanged(int index);
+    void onPageLoaded(const PagePictures &loaded);
+    void onPrinter();
+    void onPaper();
+    void onPrint();
+
+    std::unique_ptr<Ui::DlgPrint> ui;
+    const std::shared_ptr<Printer> printer; // a job may outlast the dialog
+    const QVector<PrintSource> sources;
+    PrintOptions options;
+    double unit = 1; // points in the user's unit of length
+    int currentPage = 0;
+    PagePictures shown;
+    QTimer reload;
+    std::shared_ptr<std::atomic<bool>> stopLoading;
+    QThreadPool loader;
+};

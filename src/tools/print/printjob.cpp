@@ -1,0 +1,132 @@
+#include "tools/print/printjob.h"
+
+#include "modules/printer.h"
+#include "platform/replacementfile.h"
+#include "widgets/longwork.h"
+
+#include <QPageLayout>
+#include <QPainter>
+
+#include <optional>
+
+static constexpr double pointsPerInch = 72;
+
+namespace {
+
+class PrintJob {
+public:
+    PrintJob(Printer &printer, const PrintOptions &options)
+        : printer(printer)
+        , options(options)
+    {
+    }
+
+    PrintResult::Status run(const QVector<PrintSource> &pictures, LongWork &work);
+
+    QStringList unreadable;
+
+private:
+    bool beginPage(bool landscape);
+    bool printPage(const QVector<PrintSource> &pictures, LongWork &work);
+
+    Printer &printer;
+    const PrintOptions &options;
+    QPainter painter;
+};
+
+} // namespace
+
+bool PrintJob::beginPage(bool landscape)
+{
+    QPagedPaintDevice *device = printer.device();
+    device->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+    if (painter.isActive() ? !device->newPage() : !painter.begin(device))
+        return false;
+    painter.resetTransform();
+    painter.scale(device->logicalDpiX() / pointsPerInch, device->logicalDpiY() / pointsPerInch);
+    return true;
+}
+
+// False when the printer refuses.
+bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
+{
+    QVector<QSizeF> sizes;
+    QStringList captions;
+    for (const PrintSource &source : pictures) {
+        const PrintPicture picture = readPicture(source, options.caption);
+        sizes += picture.size;
+        captions += picture.caption;
+    }
+    const PrintPage page = layOutPage(options, sizes);
+    const double pixelsPerPoint = printer.device()->logicalDpiX() / pointsPerInch;
+    bool begun = false;
+    for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done) {
+        const PrintPlace &place = page.places[i];
+        const QImage image = place.picture.isEmpty()
+            ? QImage()
+            : loadPicture(pictures[i], (place.picture.size() * pixelsPerPoint).toSize());
+        if (image.isNull()) {
+            unreadable += pictures[i].path;
+            continue;
+        }
+        if (!begun && !beginPage(page.landscape))
+            return false;
+        begun = true;
+        drawPicture(painter, place, image);
+        drawCaption(painter, place, captions[i], options);
+    }
+    return true;
+}
+
+PrintResult::Status PrintJob::run(const QVector<PrintSource> &pictures, LongWork &work)
+{
+    // The margins are ours.
+    QPageLayout wholePaper(printer.device()->pageLayout().pageSize(), QPageLayout::Portrait, QMarginsF());
+    wholePaper.setMode(QPageLayout::FullPageMode);
+    printer.device()->setPageLayout(wholePaper);
+
+    work.count = pictures.size();
+    const int perPage = picturesPerPage(options);
+    bool accepted = true;
+    for (int first = 0; first < pictures.size() && accepted && !work.stop; first += perPage)
+        accepted = printPage(pictures.mid(first, perPage), work);
+    if (work.stop || !accepted)
+        printer.abort();
+    const bool anythingPrinted = painter.isActive();
+    const bool ended = anythingPrinted && painter.end();
+    if (work.stop)
+        return PrintResult::Stopped;
+    return accepted && ended && !printer.hasFailed() ? PrintResult::Printed : PrintResult::Failed;
+}
+
+// Qt doesn't notice a full disk.
+static bool isWholePdf(const QString &path)
+{
+    QFile file(path);
+    constexpr int tail = 32;
+    return file.open(QIODevice::ReadOnly) && file.seek(qMax<qint64>(0, file.size() - tail))
+        && file.readAll().contains("%%EOF");
+}
+
+PrintResult printPictures(
+    Printer &printer, const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work)
+{
+    PrintResult result;
+    const QString pdf = printer.pdfFile();
+    std::optional<platform::ReplacementFile> file;
+    if (!pdf.isEmpty()) {
+        file.emplace(pdf);
+        if (file->path().isEmpty())
+            return result;
+        printer.setPdfFile(file->path());
+    }
+    PrintJob job(printer, options);
+    result.status = job.run(pictures, work);
+    result.unreadable = job.unreadable;
+    if (file) {
+        if (result.status == PrintResult::Printed && !(isWholePdf(file->path()) && file->commit()))
+            result.status = PrintResult::Failed;
+        printer.setPdfFile(pdf);
+    }
+    return result;
+}

@@ -1,0 +1,19 @@
+// Prints pictures, one in memory at a time. On a worker, while the GUI thread leaves the printer alone.
+#pragma once
+
+#include "tools/print/printlayout.h"
+#include "tools/print/printpicture.h"
+
+class Printer;
+struct LongWork;
+
+struct PrintResult {
+    enum Status { Printed, Stopped, Failed };
+
+    Status status = Failed;
+    QStringList unreadable; // left out
+};
+
+// Where no picture of a page can be read, there is no page.
+PrintResult printPictures(
+    Printer &printer, const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work);

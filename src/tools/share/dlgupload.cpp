@@ -1,0 +1,278 @@
+#include "tools/share/dlgupload.h"
+
+#include "core/settingshelper.h"
+#include "tools/share/fittedcopy.h"
+#include "tools/share/flickr.h"
+#include "tools/share/password.h"
+#include "tools/share/webuploader.h"
+#include "ui_dlgupload.h"
+#include "widgets/longwork.h"
+
+#include <QDesktopServices>
+#include <QDir>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QStandardItemModel>
+
+namespace {
+
+struct Service {
+    const char *name;
+    product::Address server;
+    std::unique_ptr<WebUploader> (*make)();
+};
+
+template <typename Uploader>
+std::unique_ptr<WebUploader> make()
+{
+    return std::make_unique<Uploader>();
+}
+
+const Service services[] = {
+    { "Imgur", product::ImgurServer, make<ImgurUploader> },
+    { "ImageShack", product::ImageShackServer, make<ImageShackUploader> },
+    { "GlowFoto", product::GlowFotoServer, make<GlowFotoUploader> },
+    { "TwitPic", product::TwitPicServer, make<TwitPicUploader> },
+};
+
+// Not in the list: only stored settings choose it.
+constexpr int photoService = 4;
+constexpr int firstWithAccount = 3;
+
+} // namespace
+
+DlgUpload::DlgUpload(QWidget *parent)
+    : QDialog(parent)
+    , ui(std::make_unique<Ui::DlgUploadClass>())
+{
+    ui->setupUi(this);
+    offerServices();
+    connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &DlgUpload::reject);
+    connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgUpload::upload);
+    connect(ui->tbThumbLink, &QToolButton::clicked, this, [this] { openLink(ui->leThumbLink->text()); });
+    connect(ui->tbImageLink, &QToolButton::clicked, this, [this] { openLink(ui->leImageLink->text()); });
+    connect(ui->cbService, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgUpload::onServiceChanged);
+    connect(ui->tbNewUser, &QToolButton::clicked, this, [this] { ensureFlickr()->getFrob(); });
+    setUploading(false);
+}
+
+DlgUpload::~DlgUpload() = default;
+
+void DlgUpload::execFor(const QString &file)
+{
+    path = file;
+    loadChoices();
+    onServiceChanged();
+    exec();
+    cancelUpload();
+    saveChoices();
+}
+
+// ---- The choices ----
+
+// The places in the list are stored, so those without a host stay, greyed out.
+void DlgUpload::offerServices()
+{
+    auto *model = qobject_cast<QStandardItemModel *>(ui->cbService->model());
+    for (const Service &service : services) {
+        ui->cbService->addItem(service.name);
+        model->item(model->rowCount() - 1)->setEnabled(!product::address(service.server).isEmpty());
+    }
+}
+
+void DlgUpload::loadChoices()
+{
+    const SettingsHelper helper("WebUpload");
+    const QSettings &settings = helper.settings();
+    restoreGeometry(settings.value("geometry").toByteArray());
+    ui->gbResize->setChecked(settings.value("resize").toBool());
+    ui->sbWidth->setValue(settings.value("width").toInt());
+    ui->sbHeight->setValue(settings.value("height").toInt());
+    ui->leUsername->setText(settings.value("user").toString());
+    ui->lePassword->setText(decryptPassword(settings.value("passw").toString()));
+    const QVariantMap accounts = settings.value("flickr").toMap();
+    for (auto account = accounts.begin(); account != accounts.end(); ++account)
+        ui->cbUser->addItem(account.key(), decryptPassword(account.value().toString()));
+
+    int index = qMax(0, settings.value("index").toInt());
+    if (index < photoService && product::address(services[index].server).isEmpty()) {
+        const auto *first = std::find_if(std::begin(services), std::end(services),
+            [](const Service &service) { return !product::address(service.server).isEmpty(); });
+        index = first == std::end(services) ? 0 : int(first - services);
+    }
+    ui->cbService->setCurrentIndex(index < photoService ? index : -1);
+}
+
+void DlgUpload::saveChoices() const
+{
+    const SettingsHelper helper("WebUpload");
+    QSettings &settings = helper.settings();
+    settings.setValue("geometry", saveGeometry());
+    settings.setValue("resize", ui->gbResize->isChecked());
+    settings.setValue("width", ui->sbWidth->value());
+    settings.setValue("height", ui->sbHeight->value());
+    settings.setValue("index", service());
+    settings.setValue("user", ui->leUsername->text());
+    settings.setValue("passw", encryptPassword(ui->lePassword->text()));
+    QVariantMap accounts;
+    for (int i = 0; i < ui->cbUser->count(); ++i)
+        accounts[ui->cbUser->itemText(i)] = encryptPassword(ui->cbUser->itemData(i).toString());
+    settings.setValue("flickr", accounts);
+}
+
+int DlgUpload::service() const
+{
+    return ui->cbService->currentIndex() < 0 ? photoService : ui->cbService->currentIndex();
+}
+
+void DlgUpload::onServiceChanged()
+{
+    const bool isPhotoService = service() == photoService;
+    ui->stackedWidget->setEnabled(service() >= firstWithAccount);
+    ui->stackedWidget->setCurrentIndex(isPhotoService);
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!isPhotoService || ui->cbUser->currentIndex() >= 0);
+    ui->lInfo->setVisible(!isPhotoService);
+}
+
+// ---- The upload ----
+
+void DlgUpload::upload()
+{
+    if (uploader)
+        return cancelUpload();
+    ui->leThumbLink->clear();
+    ui->leImageLink->clear();
+    ui->tbThumbLink->setEnabled(false);
+    ui->tbImageLink->setEnabled(false);
+    const QPointer<DlgUpload> alive = this;
+    const QString file = fileToSend();
+    if (!alive || file.isEmpty())
+        return;
+
+    setUploading(true);
+    if (service() == photoService) {
+        // It can't be cancelled.
+        ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(false);
+        ensureFlickr()->setToken(ui->cbUser->currentData().toString());
+        flickr->upload(QFileInfo(path).fileName(), file);
+        return;
+    }
+    uploader = services[service()].make();
+    connect(uploader.get(), &WebUploader::done, this, &DlgUpload::onFinished);
+    connect(uploader.get(), &WebUploader::uploadProgress, this, &DlgUpload::showProgress);
+    uploader->uploadImage(file, ui->leUsername->text(), ui->lePassword->text());
+}
+
+// The hosts take these formats only. Empty after a failure, of which the user has been told.
+QString DlgUpload::fileToSend()
+{
+    const bool resizes = ui->gbResize->isChecked();
+    if (!resizes && (path.endsWith(".jpg") || path.endsWith(".gif") || path.endsWith(".png")))
+        return path;
+    auto copy = std::make_unique<QTemporaryFile>(QDir::tempPath() + "/lumora_XXXXXX.png");
+    const QSize box = resizes ? QSize(ui->sbWidth->value(), ui->sbHeight->value()) : QSize();
+    CopyResult result = CopyResult::NotSaved;
+    const QPointer<DlgUpload> alive = this;
+    const bool finished = runLongWork(tr("Preparing the image..."),
+        [&, file = path](LongWork &) { result = writeFittedCopy(file, box, "png", *copy); });
+    if (!alive || !finished)
+        return QString();
+    if (result != CopyResult::Written) {
+        QMessageBox::information(this, tr("Upload"),
+            result == CopyResult::NotLoaded ? tr("Unable to load image file...") : tr("Unable to upload image file..."));
+        return QString();
+    }
+    converted = std::move(copy);
+    return converted->fileName();
+}
+
+void DlgUpload::setUploading(bool uploading)
+{
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setText(uploading ? tr("Cancel") : tr("Upload"));
+    ui->progressBar->setRange(0, uploading ? 0 : 100);
+    ui->progressBar->reset();
+}
+
+// Once all is sent, the host may still take its time.
+void DlgUpload::showProgress(int percent)
+{
+    ui->progressBar->setRange(0, percent < 0 || percent == 100 ? 0 : 100);
+    ui->progressBar->setValue(percent);
+}
+
+void DlgUpload::cancelUpload()
+{
+    if (!uploader)
+        return;
+    uploader.reset();
+    setUploading(false);
+}
+
+void DlgUpload::onFinished(const QString &thumbnailLink, const QString &imageLink)
+{
+    if (thumbnailLink.isEmpty() && imageLink.isEmpty()) {
+        // The button keeps its "Cancel", which clears the failed upload away.
+        showProgress(0);
+        QMessageBox::information(this, tr("Upload"), tr("Unable to upload image file..."));
+        return;
+    }
+    uploader.release()->deleteLater(); // it is calling us
+    setUploading(false);
+    ui->leThumbLink->setText(thumbnailLink);
+    ui->leImageLink->setText(imageLink);
+    ui->tbThumbLink->setEnabled(!thumbnailLink.isEmpty());
+    ui->tbImageLink->setEnabled(!imageLink.isEmpty());
+}
+
+// The host wrote it, and another kind of address could start a program.
+void DlgUpload::openLink(const QString &link)
+{
+    const QUrl url(link);
+    if (url.scheme() == "http" || url.scheme() == "https")
+        QDesktopServices::openUrl(url);
+}
+
+// ---- The photo service ----
+
+Flickr *DlgUpload::ensureFlickr()
+{
+    if (!flickr) {
+        flickr = new Flickr(product::address(product::PhotoServer), product::serverKey("photoKey"),
+            product::serverKey("photoSecret"), this);
+        connect(flickr, &Flickr::logged, this, &DlgUpload::onLogged);
+        connect(flickr, &Flickr::error, this, &DlgUpload::onError);
+        connect(flickr, &Flickr::uploaded, this, &DlgUpload::onUploaded);
+        connect(flickr, &Flickr::uploadProgress, this, &DlgUpload::showProgress);
+    }
+    return flickr;
+}
+
+void DlgUpload::onLogged(const QString &userName, const QString &, const QString &token)
+{
+    int index = ui->cbUser->findText(userName, Qt::MatchExactly | Qt::MatchCaseSensitive);
+    if (index < 0) {
+        index = 0;
+        ui->cbUser->insertItem(index, userName);
+    }
+    ui->cbUser->setItemData(index, token);
+    ui->cbUser->setCurrentIndex(index);
+    onServiceChanged();
+}
+
+void DlgUpload::onError(int, const QString &message)
+{
+    setUploading(false);
+    onServiceChanged();
+    QMessageBox box(QMessageBox::Warning, tr("Error"), message, QMessageBox::Ok, this);
+    box.setTextFormat(Qt::PlainText); // the service's words
+    box.exec();
+}
+
+void DlgUpload::onUploaded()
+{
+    setUploading(false);
+    onServiceChanged();
+    QMessageBox::information(this, tr("Upload"), "Image file is correctly uploaded.");
+}
+
+#include "moc_dlgupload.cpp"
