@@ -133,8 +133,10 @@ bool FtpUpload::send(FtpSession &session, int index)
     if (result == FtpSession::Done) {
         ++sent;
         emit fileSent(index);
-    } else if (!aborted) {
-        emit problem(tr("The file %1 could not be sent.").arg(name));
+    } else {
+        brokenOff = true;
+        if (!aborted)
+            emit problem(tr("The file %1 could not be sent.").arg(name));
     }
     return result == FtpSession::Done;
 }
