@@ -12,13 +12,15 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemselection.h"
+#include "items/model/itemselectionmodel.h"
 #include "items/templates/templateengine.h"
-#include "platform/notbuilt.h"
 #include "platform/session.h"
 #include "tools/acquire/dlgacquireinto.h"
 #include "tools/acquire/twainex.h"
+#include "tools/compare/comparewindow.h"
 #include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
+#include "views/filelist/mythumbview.h"
 #include "widgets/notice.h"
 
 #include <QClipboard>
@@ -171,7 +173,13 @@ void ToolCommands::onScanDone(const Bitmap &bitmap)
 
 void ToolCommands::onCompare()
 {
-    NOT_BUILT("comparing pictures");
+    BrowserWindow *browser = pages->browser();
+    if (!browser)
+        return;
+    auto *page = new CompareWindow(window);
+    connect(page, &CompareWindow::openRequested, pages, &PageManager::open, Qt::QueuedConnection);
+    pages->addToolPage(page);
+    page->setModel(browser->thumbView()->model(), browser->thumbView()->selectionModel());
 }
 
 void ToolCommands::onConvert(const ItemSelection &selection)

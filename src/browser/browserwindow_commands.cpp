@@ -15,7 +15,6 @@
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/itemprocess.h"
-#include "platform/notbuilt.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
@@ -137,7 +136,7 @@ void BrowserWindow::onUserAction() { parts.tools->runButton(qobject_cast<QAction
 
 void BrowserWindow::onBanner() { parts.tools->addBanner(); }
 void BrowserWindow::onBatchRename() { parts.fileCommands->batchRename(); }
-void BrowserWindow::onCompare() { NOT_BUILT("comparing pictures"); }
+void BrowserWindow::onCompare() { parts.tools->compare(); }
 void BrowserWindow::onContactSheet() { parts.tools->makeContactSheet(); }
 void BrowserWindow::onExport() { parts.tools->exportPicture(); }
 void BrowserWindow::onFileListing() { parts.tools->listFiles(); }

@@ -3,6 +3,7 @@
 #include "browser/browserdocks.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "items/maintenance/catalogtransfer.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -78,6 +79,11 @@ void SelectionTools::convertInBatch()
         emit parts.window->openConvertTab(committedSelection().persistentSelection(filesAndFolders));
     else
         runConvertDialog();
+}
+
+void SelectionTools::compare()
+{
+    emit parts.window->openCompareTab(committedSelection().filePaths(SelectionSource::Selected));
 }
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)
@@ -302,7 +308,13 @@ void SelectionTools::makeVideoGalleries()
     const QPointer<DlgVideoGallery> dialog = new DlgVideoGallery(parts.window);
     connect(dialog, &DlgVideoGallery::imageCreated, parts.window,
         qOverload<const QString &, const Bitmap &>(&BrowserWindow::openNewTab));
-    dialog->run(committedSelection().openWithFiles(SelectionSource::Selected));
+    const QStringList files = committedSelection().openWithFiles(SelectionSource::Selected);
+    QStringList films;
+    for (const QString &file : files) {
+        if (FileTypeManager::instance()->is(file, FileTypeManager::Video))
+            films += file;
+    }
+    dialog->run(films.isEmpty() ? files : films);
     delete dialog;
 }
 
@@ -337,6 +349,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         connect(dialog, &DlgSearch::resultChanged, this, [this](const QStringList &files) {
             if (!files.isEmpty())
                 parts.files->showFileList(files, ":search");
+            parts.window->window()->raise();
             parts.window->activateWindow();
             parts.files->setFocus(Qt::OtherFocusReason);
         });

@@ -19,6 +19,7 @@ public:
     void convertInto(int format);
     // In a dialog or, if the user prefers it, in a tab.
     void convertInBatch();
+    void compare();
     void sendByEmail();
     void sendByFtp();
     void uploadToWeb();

@@ -37,7 +37,7 @@ constexpr const char *tagSetsTreeTable
 constexpr const char *imagesIndex = "CREATE UNIQUE INDEX Images_idx ON Images(FolderID, Filename)";
 constexpr const char *ratingIndex = "CREATE INDEX Rating_idx on Images(Rating);";
 constexpr const char *colorIndex = "CREATE INDEX Color_idx on Images(Color);";
-// Made by the first search that needs it.
+// Older catalogs get it from the first search for a date.
 constexpr const char *modifiedIndex = "CREATE INDEX IF NOT EXISTS Modified_idx on Images(ModifiedDate);";
 constexpr const char *albumsLinkIndex = "CREATE INDEX Albums_ImageID_idx on AlbumsLink(ImageID);";
 constexpr const char *tagSetsIndex = "CREATE INDEX TagSets_ID_idx on TagSets(TagSetID);";

@@ -80,14 +80,39 @@ SqlCondition CatalogSearch::categoryCondition(int op, const QList<int> &tagIds)
     return { (none ? "Images.ImageID NOT IN (" : "Images.ImageID IN (") + ids + ')', {} };
 }
 
+static bool isAscii(const QString &text)
+{
+    return std::all_of(text.begin(), text.end(), [](QChar letter) { return letter.unicode() < 128; });
+}
+
+static QString likePattern(const QString &wildcard)
+{
+    QString pattern;
+    for (const QChar letter : wildcard) {
+        if (letter == '%' || letter == '_')
+            pattern += '|';
+        pattern += letter == '*' ? QChar('%') : letter == '?' ? QChar('_') : letter;
+    }
+    return pattern;
+}
+
+static SqlCondition nameTest(const CatalogSearch &search)
+{
+    if (search.isRegExp)
+        return { search.caseSensitive ? "regexp(?, Filename)" : "regexp_nocase(?, Filename)", { search.name } };
+    // SQLite's own operators are ten times as fast. They know no other case than that of A to Z.
+    const bool isPlain = isAscii(search.name) && !search.name.contains('[') && !search.name.contains('|');
+    if (search.caseSensitive)
+        return { isPlain ? "Filename GLOB ?" : "regexp2(Filename, ?)", { search.name } };
+    if (isPlain)
+        return { "Filename LIKE ? ESCAPE '|'", { likePattern(search.name) } };
+    return { "regexp2_nocase(Filename, ?)", { search.name } };
+}
+
 static SqlCondition nameCondition(const CatalogSearch &search)
 {
-    static const char *const tests[2][2] = {
-        { "regexp2_nocase(Filename, ?)", "regexp2(Filename, ?)" },
-        { "regexp_nocase(?, Filename)", "regexp(?, Filename)" },
-    };
-    const QByteArray test = tests[search.isRegExp][search.caseSensitive];
-    return { "Images.ImageID IN (SELECT ImageID FROM Images WHERE " + test + ')', { search.name } };
+    const SqlCondition test = nameTest(search);
+    return { "Images.ImageID IN (SELECT ImageID FROM Images WHERE " + test.text + ')', test.values };
 }
 
 static SqlCondition folderCondition(const CatalogSearch &search)

@@ -81,6 +81,7 @@ static QList<QByteArray> newCatalogStatements()
         schema::imagesIndex,
         schema::ratingIndex,
         schema::colorIndex,
+        schema::modifiedIndex,
         schema::imagesInfoTable("ImagesInfo"),
         schema::extraTable("Extra"),
         "CREATE TABLE Tags(TagID INTEGER PRIMARY KEY AUTOINCREMENT, Label CHAR(64), ParentID INTEGER, ID INTEGER, "

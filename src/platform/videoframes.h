@@ -18,8 +18,9 @@ public:
     virtual qint64 bitRate() const = 0;  // bits per second
     virtual int rotation() const = 0;    // clockwise, to make a frame upright: 0, 90, 180 or 270
 
-    // The key frame at or before that time, in RGBA8888 and unturned; null when there is none.
-    virtual QImage frameAt(qint64 ms) = 0;
+    // The key frame at or before that time, in RGBA8888 and unturned; null when there is none. If it lies before
+    // `notBefore`, the frame of that very time instead, which takes longer.
+    virtual QImage frameAt(qint64 ms, qint64 notBefore = 0) = 0;
 };
 
 } // namespace platform

@@ -53,18 +53,18 @@ class CatalogSpeedTest : public QObject {
     // The slowest of the searches that people make most.
     static double searchMs(CDB *db)
     {
-        SqlCondition rating, from, to;
+        SqlCondition rating, days;
         rating.append(SearchEqual, "Rating", 5);
-        from.append(SearchGreaterOrEqual, "ModifiedDate", "20150301 00:00:00");
-        to.append(SearchLessOrEqual, "ModifiedDate", "20150401 99:99:99");
+        days.append(SearchGreaterOrEqual, "ModifiedDate", "20150301 00:00:00");
+        days.text += " AND ";
+        days.append(SearchLessOrEqual, "ModifiedDate", "20150401 99:99:99");
         CatalogSearch everywhere;
         everywhere.folder = "/";
         everywhere.withSubfolders = true;
         CatalogSearch byRating = everywhere, byCategory = everywhere, byDate = everywhere, byName = everywhere;
         byRating.addCondition(CatalogSearch::Images, rating);
         byCategory.addCondition(CatalogSearch::Categories, CatalogSearch::categoryCondition(SearchIs, { 3, 9 }));
-        byDate.addCondition(CatalogSearch::Images, from);
-        byDate.addCondition(CatalogSearch::Images, to);
+        byDate.addCondition(CatalogSearch::Images, days);
         byName.name = "*1234*";
 
         double slowest = 0;
@@ -73,7 +73,8 @@ class CatalogSpeedTest : public QObject {
         for (const auto &[what, search] : searches) {
             int found = 0;
             slowest = qMax(slowest, medianMs(what, 3, [&, &search = search](int) {
-                db->searchFiles(search, [] { return false; }, [&](const CatalogSearchHit &) { ++found; });
+                db->searchFiles(
+                    search, [] { return false; }, [&](const CatalogSearchHit &) { ++found; });
             }));
             qInfo("%d files", found / 3);
         }

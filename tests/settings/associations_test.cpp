@@ -17,6 +17,13 @@ private slots:
         const QHash<QString, QString> keys = platform::readKeyGroup(entry, "Desktop Entry");
         QCOMPARE(platform::splitCommand(keys["Exec"]), QStringList({ program, "%F" }));
         QCOMPARE(keys["MimeType"], "image/jpeg;image/png;");
+
+        QTemporaryDir system;
+        QVERIFY(testing::writeFile(
+            system.filePath("applications/vistoria.desktop"), "[Desktop Entry]\nMimeType=image/png;image/webp;\n"));
+        qputenv("XDG_DATA_DIRS", QFile::encodeName(system.path()));
+        QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "png" }));
+        QCOMPARE(platform::readKeyGroup(entry, "Desktop Entry")["MimeType"], "image/jpeg;image/png;image/webp;");
         QVERIFY(platform::unregisterApplication());
         QVERIFY(!QFile::exists(entry));
     }

@@ -7,6 +7,7 @@
 #include "tests/support/madefiles.h"
 #include "viewer/dlggoxy.h"
 #include "viewer/quickslideshow.h"
+#include "viewer/viewedits.h"
 #include "viewer/viewstatusbar.h"
 #include "views/picture/playbar.h"
 
@@ -229,6 +230,23 @@ private slots:
         board->setText("text");
         f.window->updateMenu();
         QVERIFY(!f.window->commands()->action("cmd_paste")->isEnabled());
+    }
+
+    void drawingIsOneStepUnlessItIsCancelled()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        const Bitmap before = f.window->bitmapView()->bitmap();
+        for (const char *answer : { "Cancel", "OK" }) {
+            f.user.answers << answer;
+            f.window->onDraw();
+            const bool drawn = answer == QLatin1String("OK");
+            QCOMPARE(f.window->bitmapView()->bitmap() == before, !drawn);
+            QCOMPARE(f.window->edits()->undoStack()->count(), int(drawn));
+        }
+        QCOMPARE(f.user.seen, (QStringList{ "Draw [a.png]", "Draw [a.png]" }));
+        f.window->edits()->undoStack()->undo();
+        QVERIFY(f.window->bitmapView()->bitmap() == before);
     }
 
     void deleteKeyWithASelectionKeepsTheFile()

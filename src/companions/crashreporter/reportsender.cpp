@@ -34,6 +34,8 @@ void ReportSender::send(
 
     QNetworkRequest request(url);
     request.setHeader(QNetworkRequest::ContentTypeHeader, body.contentType());
+    // The name by which servers know this form of report.
+    request.setHeader(QNetworkRequest::UserAgentHeader, "Breakpad/1.0 (Windows)");
     request.setTransferTimeout(patienceMs);
     QNetworkReply *reply = network.post(request, body.bytes());
     connect(reply, &QNetworkReply::finished, this, [this, reply] {

@@ -7,6 +7,12 @@
 
 QImage VideoFrameGenerator::frameAt(const QString &path, int percent, qint64 *duration, qint64 *bitRate)
 {
+    return frameBetween(path, -1, percent, duration, bitRate);
+}
+
+QImage VideoFrameGenerator::frameBetween(
+    const QString &path, int previousPercent, int percent, qint64 *duration, qint64 *bitRate)
+{
     platform::trace("==> %s %d \n", qPrintable(path), percent);
     const auto film = platform::VideoFrames::open(path);
     if (!film)
@@ -18,7 +24,8 @@ QImage VideoFrameGenerator::frameAt(const QString &path, int percent, qint64 *du
 
     const qint64 target = percent * film->duration() / 100;
     platform::trace("  MDK ==> %lld  %lld\n", film->duration(), target);
-    const QImage decoded = film->frameAt(target);
+    const qint64 previous = previousPercent < 0 ? -1 : previousPercent * film->duration() / 100;
+    const QImage decoded = film->frameAt(target, previous + 1);
     if (!decoded.isNull()) {
         platform::trace("  MDK2 ==> %lld  %d\n", film->duration(), film->rotation());
         frame = decoded.transformed(QTransform().rotate(film->rotation()));
@@ -30,8 +37,9 @@ QList<QImage> VideoFrameGenerator::framesAt(
     const QString &path, int maxWidth, const QList<int> &percents, qint64 *duration, qint64 *bitRate, QSize *frameSize)
 {
     QList<QImage> frames;
+    int previous = percents.value(0) - 1;
     for (int percent : percents) {
-        const QImage image = frameAt(path, percent, duration, bitRate);
+        const QImage image = frameBetween(path, std::exchange(previous, percent), percent, duration, bitRate);
         if (frameSize)
             *frameSize = image.size();
         frames.append(image.width() > maxWidth ? image.scaledToWidth(maxWidth, Qt::SmoothTransformation) : image);

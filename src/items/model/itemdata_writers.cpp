@@ -148,7 +148,7 @@ bool ItemData::applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOp
     if (isCameraRawFile(fileName()) && !options.updateSidecar) {
         QVariantMap fields;
         for (const XmpEdit &edit : edits) {
-            if (edit.kind == XmpEdit::SetValue)
+            if (edit.kind == XmpEdit::SetValue || edit.kind == XmpEdit::Delete)
                 fields.insert(edit.key, edit.value);
         }
         return writeXmpFields(fields, options, 0);

@@ -6,6 +6,10 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QRegularExpression>
 #include <QTemporaryFile>
 
 static const struct {
@@ -186,14 +190,57 @@ bool writeIptcWithExifTool(const QString &path, const ZOV_IPTC *record)
     return importJson(path, members, { "-f", "-IPTC:CodedCharacterSet=ESC % G" });
 }
 
+// "stArea:x" is "X" there, and "mwg-rs:Name" is "Name".
+static QString regionFieldName(const QString &field)
+{
+    const QString name = field.section(':', -1);
+    return name.left(1).toUpper() + name.mid(1);
+}
+
+// Region fields belong into one structure, which ExifTool replaces as a whole: it goes when no value is left.
+static QString regionMember(const QVariantMap &fields)
+{
+    static const QRegularExpression place(
+        "^[^/]+/mwg-rs:(?:RegionList\\[(\\d+)\\]/(?:mwg-rs:(Area)/)?|AppliedToDimensions/)(.+)$");
+    QMap<int, QJsonObject> regions; // by number; 0 holds the dimensions
+    for (auto field = fields.begin(); field != fields.end(); ++field) {
+        const QRegularExpressionMatch match = place.match(field.key());
+        if (!match.hasMatch() || field->toString().isEmpty())
+            continue;
+        QJsonObject &region = regions[match.captured(1).toInt()];
+        const QString name = regionFieldName(match.captured(3));
+        if (match.captured(2).isEmpty()) {
+            region.insert(name, field->toString());
+            continue;
+        }
+        QJsonObject area = region.value("Area").toObject();
+        area.insert(name, field->toString());
+        region.insert("Area", area);
+    }
+    const QString tag = "XMP-mwg-rs:RegionInfo";
+    if (regions.isEmpty())
+        return member(tag, QString());
+    const QJsonObject dimensions = regions.take(0);
+    QJsonArray list;
+    for (const QJsonObject &region : qAsConst(regions))
+        list.append(region);
+    const QJsonObject info{ { "AppliedToDimensions", dimensions }, { "RegionList", list } };
+    return quoted(tag) + ": " + QString::fromUtf8(QJsonDocument(info).toJson(QJsonDocument::Compact)) + ",\n";
+}
+
 bool writeXmpFieldsWithExifTool(const QString &path, const QVariantMap &fields)
 {
     QString members;
+    QVariantMap regionFields;
     QStringList options{ "-f" };
     for (auto field = fields.begin(); field != fields.end(); ++field) {
         const QString tag = tagOfXmpKey(field.key()), text = field->toString();
         if (field.key() == allKeywordsKey) {
             members += keywordMembers(field->toStringList());
+            continue;
+        }
+        if (field.key().startsWith("mwg-rs.Regions")) {
+            regionFields.insert(field.key(), *field);
             continue;
         }
         if (tag.isEmpty()) {
@@ -208,6 +255,8 @@ bool writeXmpFieldsWithExifTool(const QString &path, const QVariantMap &fields)
         else
             members += member(tag, text);
     }
+    if (!regionFields.isEmpty())
+        members += regionMember(regionFields);
     options.removeDuplicates();
     return importJson(path, members, options);
 }

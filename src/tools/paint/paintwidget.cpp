@@ -431,6 +431,10 @@ void PaintWidget::setToolButtons(const PaintItem *item, QToolButton *other)
         button->setChecked(item && item->inherits(className));
     for (QToolButton *button : { ui->tbSelect, ui->tbPipette })
         button->setChecked(button == other);
+    if (other != ui->tbPipette) {
+        ui->lPos->clear();
+        ui->lColor->clear();
+    }
 }
 
 void PaintWidget::updateSettingsPage(const PaintItem *item)

@@ -197,6 +197,7 @@ void DlgFtp::start()
         ui->pb2->setValue(index + 1);
     });
     connect(upload.get(), &FtpUpload::problem, this, [this](const QString &text) {
+        endFile();
         addLogLine(text, "label1.png");
         problems.append(text);
     });
@@ -207,7 +208,7 @@ void DlgFtp::start()
 void DlgFtp::onUploadFinished()
 {
     queue = queue.mid(upload->handledFiles());
-    isHalfSent = fileLine && !queue.isEmpty();
+    isHalfSent = upload->hasBrokenOff() || (isHalfSent && upload->handledFiles() == 0);
     setState(queue.isEmpty() ? Idle : Interrupted);
     endLog();
     if (problems.isEmpty())
@@ -252,11 +253,17 @@ void DlgFtp::markFile(const QString &status, const QString &icon)
     fileLine->setIcon(namedIcon(icon));
 }
 
-void DlgFtp::endLog()
+// Without a success.
+void DlgFtp::endFile()
 {
     if (fileLine)
         markFile(tr("Upload canceled"), "label1.png");
     fileLine = nullptr;
+}
+
+void DlgFtp::endLog()
+{
+    endFile();
     addLogLine(tr("## Upload finished at %1").arg(QDateTime::currentDateTime().toString()));
 
     QFile file(AppSettings::instance()->userDataFolder() + "lumora_ftp_log.txt");

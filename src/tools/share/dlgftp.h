@@ -44,6 +44,7 @@ private:
     void done(int result) override;
     QListWidgetItem *addLogLine(const QString &text, const QString &icon = QString());
     void markFile(const QString &status, const QString &icon);
+    void endFile();
     void endLog();
 
     std::unique_ptr<Ui::DlgFtpClass> ui;

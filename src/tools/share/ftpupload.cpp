@@ -70,7 +70,8 @@ bool FtpUpload::enterFolder(FtpSession &session)
 
     const QString folder = remoteFolder(profile);
     if (folder != QLatin1String("/") && session.enter(folder) != FtpSession::Done) {
-        session.makeFolder(folder);
+        for (int end = folder.indexOf('/', 1); end > 0; end = folder.indexOf('/', end + 1))
+            session.makeFolder(folder.left(end + 1));
         if (session.enter(folder) != FtpSession::Done) {
             if (!aborted)
                 emit problem(tr("Unable to go to folder %1").arg(profile.directory));
@@ -132,8 +133,10 @@ bool FtpUpload::send(FtpSession &session, int index)
     if (result == FtpSession::Done) {
         ++sent;
         emit fileSent(index);
-    } else if (!aborted) {
-        emit problem(tr("The file %1 could not be sent.").arg(name));
+    } else {
+        brokenOff = true;
+        if (!aborted)
+            emit problem(tr("The file %1 could not be sent.").arg(name));
     }
     return result == FtpSession::Done;
 }

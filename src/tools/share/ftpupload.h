@@ -27,6 +27,8 @@ public:
     // To be asked when it has finished. Files that can't be read are passed over: they are handled, but not sent.
     int handledFiles() const { return handled; }
     bool hasSentAll() const { return sent == files.size(); }
+    // The next file may lie on the server in part.
+    bool hasBrokenOff() const { return brokenOff; }
 
 signals:
     // "Logged onto ..."
@@ -47,6 +49,7 @@ private:
     const QVector<File> files;
     QHash<QString, QSet<QString>> remoteNames; // by folder, as far as the server lists them
     std::atomic<bool> aborted = false;
+    std::atomic<bool> brokenOff = false;
     std::atomic<int> handled = 0;
     std::atomic<int> sent = 0;
 };

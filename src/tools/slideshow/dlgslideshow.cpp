@@ -148,7 +148,7 @@ void DlgSlideshow::execForFolder(QWidget *parent, const QString &folder)
 
 void DlgSlideshow::onOpen()
 {
-    const QString path = QFileDialog::getOpenFileName(parentWidget(), tr("Import Slideshow"), exchangeFolder, "*.sld");
+    const QString path = QFileDialog::getOpenFileName(this, tr("Import Slideshow"), exchangeFolder, "*.sld");
     SlideshowOptions options;
     if (path.isEmpty() || !openSlideshowFile(this, path, options))
         return;
@@ -161,7 +161,7 @@ void DlgSlideshow::onOpen()
 void DlgSlideshow::onSave()
 {
     // Only by its suffix is the file known as a slideshow.
-    const QString path = chooseSaveFile(parentWidget(), tr("Export Slideshow"), exchangeFolder + '/', "sld");
+    const QString path = chooseSaveFile(this, tr("Export Slideshow"), exchangeFolder + '/', "sld");
     if (!path.isEmpty() && !writeSlideshowFile(path, currentOptions(), ui->cbRelativePath->isChecked()))
         QMessageBox::warning(this, windowTitle(), tr("The slideshow could not be saved:") + '\n' + path);
 }

@@ -152,8 +152,8 @@ void Slideshow::placeWindow()
     options.winWidth = qBound(1, options.winWidth, largest);
     options.winHeight = qBound(1, options.winHeight, largest);
     setFixedSize(options.winWidth, options.winHeight);
-    const QRect area = screen->availableGeometry();
-    move((area.center() - rect().center()).x(), qMax(area.top(), (area.center() - rect().center()).y()));
+    const QPoint corner = screen->availableGeometry().center() - rect().center();
+    move(corner.x(), qMax(screen->availableGeometry().top(), corner.y())); // the title bar in sight
     show();
 }
 
@@ -171,10 +171,10 @@ SlideRenderer Slideshow::renderer() const
     return result;
 }
 
-void Slideshow::step(Step step, bool inListOrder)
+void Slideshow::step(Step wanted, bool inListOrder)
 {
     timer.stop();
-    if (advance(step, inListOrder))
+    if (advance(wanted, inListOrder))
         showCurrent();
     else
         close();
@@ -277,6 +277,8 @@ void Slideshow::readAhead()
 void Slideshow::onAnimationFinished()
 {
     fitItemInView(view, item, Qt::KeepAspectRatio);
+    if (item->isChanging())
+        return; // a key was quicker than this signal
     if (const Step next = std::exchange(pendingStep, Stay))
         step(next);
     else if (!shown.movie)

@@ -72,8 +72,8 @@ private:
     void placeWindow();
     SlideRenderer renderer() const;
 
-    void step(Step step, bool inListOrder = false);
-    void stepWhenFree(Step step, bool inListOrder = false);
+    void step(Step wanted, bool inListOrder = false);
+    void stepWhenFree(Step wanted, bool inListOrder = false);
     bool advance(Step step, bool inListOrder);
     void showCurrent();
     void onLoaded(const Slide &slide);

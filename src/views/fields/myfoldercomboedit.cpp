@@ -20,6 +20,7 @@ MyFolderComboEdit::MyFolderComboEdit(QWidget *parent, bool withFavorites)
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     combo->completer()->setCaseSensitivity(Qt::CaseSensitive); // "pics" is not the "Pics" of the history
+    combo->completer()->setCompletionMode(QCompleter::PopupCompletion); // the parent of a known folder can be typed
     QToolButton *browse = createBrowseButton(this);
 
     auto *row = new QHBoxLayout(this);

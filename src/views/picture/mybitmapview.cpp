@@ -262,6 +262,16 @@ void MyBitmapView::centerOn(int x, int y)
     update();
 }
 
+void MyBitmapView::showPlaceOf(const MyBitmapView &other)
+{
+    if (fit != other.fit || horizontalZoom != other.horizontalZoom) {
+        fit = other.fit;
+        horizontalZoom = other.horizontalZoom;
+        relayout();
+    }
+    scrollTo(other.scroll);
+}
+
 void MyBitmapView::resizeEvent(QResizeEvent *)
 {
     if (!hasImage())

@@ -126,6 +126,8 @@ public:
     void setZoomLevelsFixed(int step);
     const QVector<int> &zoomLevels() const { return zoomSteps; }
     void centerOn(int x, int y);
+    // Of a picture of the same size, in a view of the same size.
+    void showPlaceOf(const MyBitmapView &other);
     void setPixelAspectRatio(double ratio);
     double pixelAspectRatio() const { return aspectRatio; }
     void setAdjustZoomDpi(bool on);

@@ -5,8 +5,6 @@
 #include "core/product.h"
 #include "platform/components.h"
 
-#include <QSet>
-
 QString commandText(const CommandInfo &command, const char *menuName)
 {
     QString text = command.text ? QCoreApplication::translate(menuName, command.text) : QString();
@@ -22,13 +20,11 @@ QString labelText(int label)
 
 bool isHiddenCommand(const QByteArray &name)
 {
-    // Take a command off this list together with the NOT_BUILT of its slot.
-    static const QSet<QByteArray> hidden = { "cmd_compare" };
     if (name == "cmd_removeBg") // needs an add-on
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
     if (name == "cmd_webUpload")
         return !product::hasImageHost();
     if (name == "cmd_plugins")
         return product::address(product::AddonServer).isEmpty();
-    return hidden.contains(name);
+    return false;
 }

@@ -61,5 +61,5 @@ QString labelText(int label);
 // Translated, with the colour label's name filled in.
 QString commandText(const CommandInfo &command, const char *menuName);
 
-// The command's tool doesn't exist yet. Its action is there, but no menu, button or key shows it.
+// An add-on or a server that the command needs is not there. Its action is, but no menu, button or key shows it.
 bool isHiddenCommand(const QByteArray &name);

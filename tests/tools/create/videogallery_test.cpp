@@ -8,9 +8,9 @@ class VideoGalleryTest : public QObject {
     Q_OBJECT
 
     const QTemporaryDir scratch;
+    // Ten seconds with a single key frame. The first half is red, the second green.
     const QString film = scratch.filePath("film.mp4");
 
-    // Ten seconds, of which the first half is red and the second green.
     static void setUp(VideoGalleryProcess *process)
     {
         process->width = 1024;
@@ -28,7 +28,7 @@ private slots:
         startImageLibrary();
         QVERIFY(
             ffmpeg({ "-f", "lavfi", "-i", "color=red:320x240:d=10:r=10,drawbox=0:0:320:240:lime:fill:enable='gte(t,5)'",
-                "-g", "5", "-pix_fmt", "yuv420p", film }));
+                "-g", "1000", "-pix_fmt", "yuv420p", film }));
     }
 
     void arrangesFrames()

@@ -3,12 +3,14 @@
 #include "image/zovfrontend.h"
 #include "platform/colorprofiles.h"
 #include "tests/tools/adjust/editrun.h"
+#include "tools/paint/paint2colorsbutton.h"
 #include "tools/paint/paintbitmapview.h"
 #include "tools/paint/paintdialog.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "tools/paint/paintwidget.h"
 
+#include <QMenu>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QToolButton>
@@ -285,6 +287,60 @@ private slots:
             QCOMPARE(editor.view->currentItem(), static_cast<PaintItem *>(stroke));
             QCOMPARE(spin("sbPOpacity")->value(), 50);
             QCOMPARE(spin("sbPThickness")->value(), 9);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void aPresetSetsTheToolUp()
+    {
+        Editor editor;
+        const auto child = [&](const char *name) { return editor.dialog.findChild<QAbstractButton *>(name); };
+        auto *thickness = editor.dialog.findChild<QSpinBox *>("sbThickness");
+        auto *colors = editor.dialog.findChild<Paint2ColorsButton *>();
+        const auto use = [&] {
+            editor.choose("tbAddLine");
+            thickness->setValue(9);
+            colors->setColors(Qt::red, Qt::green);
+            QTimer::singleShot(0, &editor.dialog, [] {
+                auto *question = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+                question->findChild<QComboBox *>()->setEditText("Thick & plain");
+                question->findChild<QCheckBox *>()->setChecked(false); // without the colours
+                question->accept();
+            });
+            child("pbAddPreset")->click();
+
+            thickness->setValue(1);
+            colors->setColors(Qt::blue, Qt::green);
+            editor.choose("tbSelect");
+            QTimer::singleShot(0, &editor.dialog, [] {
+                auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+                menu->setActiveAction(menu->actions().value(0));
+                QTest::keyClick(menu, Qt::Key_Return);
+            });
+            child("tbPresets")->click();
+            QVERIFY(child("tbAddLine")->isChecked());
+            editor.drag({ 5, 5 }, { 40, 30 });
+            const auto *line = qobject_cast<PaintLine *>(editor.view->currentItem());
+            QVERIFY(line);
+            QCOMPARE(line->thickness, 9);
+            QCOMPARE(line->color, QColor(Qt::blue));
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void theEyedropperTakesColoursFromThePicture()
+    {
+        Editor editor;
+        auto *colors = editor.dialog.findChild<Paint2ColorsButton *>();
+        const auto use = [&] {
+            colors->setColors(Qt::black, Qt::white);
+            editor.choose("tbPipette");
+            editor.drag({ 10, 40 }, { 10, 40 });
+            QCOMPARE(colors->first(), QColor(Qt::blue));
+            editor.drag({ 10, 60 }, { 10, 60 }); // beside the picture
+            QCOMPARE(colors->first(), QColor(Qt::blue));
+            QCOMPARE(colors->second(), QColor(Qt::white));
+            QVERIFY(!editor.view->hasItems());
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
     }

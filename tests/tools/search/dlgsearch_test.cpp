@@ -58,8 +58,8 @@ private slots:
         QTRY_VERIFY(browse->isVisible() && browse->hasFocus());
         QCOMPARE(child<QLabel>(dialog, "lInfo")->text(), QString("Finished: 2 file(s) found."));
         click(dialog, "pbBrowse");
-        QCOMPARE(results[0][0].toStringList(),
-            (QStringList { folder.filePath("sea 1.txt"), folder.filePath("sea 2.txt") }));
+        QCOMPARE(
+            results[0][0].toStringList(), (QStringList{ folder.filePath("sea 1.txt"), folder.filePath("sea 2.txt") }));
 
         click(dialog, "pbBack");
         child<QLineEdit>(dialog, "leFilename")->setText("(");
@@ -140,7 +140,8 @@ private slots:
         const QString path = AppSettings::instance()->userDataFolder() + "search.ini";
         QFile::remove(path);
         const CatalogFixture catalog;
-        QVERIFY(!catalog.db->exec("INSERT INTO Search (Label, Value) VALUES('old', 'recurse 0' || char(10) || 'all 1')"));
+        QVERIFY(
+            !catalog.db->exec("INSERT INTO Search (Label, Value) VALUES('old', 'recurse 0' || char(10) || 'all 1')"));
         SearchList list;
         list.load();
         QCOMPARE(list.entries().value(0).criteria, QString("recurse 0\nall 1\n"));

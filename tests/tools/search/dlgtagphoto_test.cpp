@@ -1,7 +1,7 @@
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 
-#include "core/appsettings.h"
+#include "core/metadataupdateoptions.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/exiftool/exiftool.h"
@@ -136,6 +136,29 @@ private slots:
             dialog.findChild<QPushButton *>("pbWrite")->click();
         });
         QCOMPARE(tags({ "-RegionName", "-Subject" }), "dogs");
+    }
+
+    // Only ExifTool may write into camera raw files.
+    void writesIntoRawFiles()
+    {
+        const QTemporaryDir raws;
+        const QString path = raws.filePath("a.dng");
+        QCOMPARE(Bitmap::fromImage(quadrants(400, 300)).save(path, zovGetFormatIndexByName("tiff")), 0);
+        const auto regionsAfter = [&](const QVector<TagEntry> &entries) {
+            ItemModel model;
+            model.openFolder(raws.path() + '/', false);
+            model.writeFaceRegions({ 0 }, faceEdits(entries, { 400, 300 }, 1), MetadataUpdateOptions(), false);
+            return ExifTool::instance()->run(path, { "-s3", "-n", "-RegionName", "-RegionAreaX" }).trimmed();
+        };
+        QVector<TagEntry> people(11);
+        for (int i = 0; i < people.size(); ++i) {
+            people[i].region.rect = { 0.01 * i, 0.1, 0.2, 0.2 };
+            people[i].region.name = QString(QChar('a' + i));
+        }
+        QCOMPARE(regionsAfter(people),
+            "a, b, c, d, e, f, g, h, i, j, k\n0.1, 0.11, 0.12, 0.13, 0.14, 0.15, 0.16, 0.17, 0.18, 0.19, 0.2");
+        QCOMPARE(regionsAfter(people.mid(2, 1)), "c\n0.12");
+        QCOMPARE(regionsAfter({}), "");
     }
 
     void remembersNames()

@@ -14,7 +14,7 @@ class FtpTest : public QObject {
 
     struct Outcome {
         int handled;
-        bool sentAll;
+        bool sentAll, brokenOff;
         QStringList problems;
     };
 
@@ -44,7 +44,7 @@ class FtpTest : public QObject {
         connect(&upload, &FtpUpload::finished, &loop, &QEventLoop::quit);
         upload.start();
         loop.exec();
-        return { upload.handledFiles(), upload.hasSentAll(), problems };
+        return { upload.handledFiles(), upload.hasSentAll(), upload.hasBrokenOff(), problems };
     }
 
 private slots:
@@ -74,7 +74,7 @@ private slots:
         QTest::addColumn<QString>("directory");
         QTest::newRow("passive") << true << "";
         QTest::newRow("active") << false << "/";
-        QTest::newRow("new folder") << true << "päth/";
+        QTest::newRow("new folders") << true << "päth/new/";
     }
     void filesArriveWhole()
     {
@@ -156,7 +156,7 @@ private slots:
         cleanup();
         QVERIFY(startServer("broken"));
         const Outcome broken = send(file);
-        QVERIFY(!broken.sentAll);
+        QVERIFY(!broken.sentAll && broken.brokenOff && !refused.brokenOff && !missing.brokenOff);
         QCOMPARE(broken.handled, 0);
         QCOMPARE(broken.problems.size(), 1);
 

@@ -34,7 +34,7 @@ using Record = std::vector<uint8_t>;
 
 static bool readHeader(ZOV_STREAM *stream, RlaHeader *header)
 {
-    uint8_t bytes[headerSize];
+    uint8_t bytes[headerSize] = {};
     ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
     const auto number = [&in] { return int(int16_t(in.be16())); };
     for (int *side : { &header->left, &header->right, &header->bottom, &header->top, &header->activeLeft,

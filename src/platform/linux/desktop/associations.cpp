@@ -201,6 +201,17 @@ static bool hasInstalledDefault(const QString &type, const QString &except)
     });
 }
 
+// The user's own entry hides the installed one, and must not open less than that.
+static QStringList installedTypes()
+{
+    QStringList types;
+    for (const QString &entry : QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, mainEntry)) {
+        if (entry != applicationsFolder() + mainEntry)
+            types += splitKeyList(readKeyGroup(entry, "Desktop Entry").value("MimeType"));
+    }
+    return types;
+}
+
 bool registerApplication(
     const QString &program, const QString &name, const QString &comment, const QStringList &extensions)
 {
@@ -211,6 +222,7 @@ bool registerApplication(
         if (extension != slideshowExtension)
             types << typeOf(extension);
     }
+    types += installedTypes();
     types.removeDuplicates();
 
     bool written = writeEntry(mainEntry, name, quotedArgument(program) + " %F", types,

@@ -39,10 +39,12 @@ public:
     qint64 duration() const override { return qMax<qint64>(0, format->duration / (AV_TIME_BASE / 1000)); }
     qint64 bitRate() const override { return format->bit_rate; }
     int rotation() const override;
-    QImage frameAt(qint64 ms) override;
+    QImage frameAt(qint64 ms, qint64 notBefore) override;
 
 private:
     bool seekAndDecode(qint64 ms, AVFrame *frame);
+    void decodeUpTo(qint64 ms, qint64 notBefore, AVFrame *frame);
+    qint64 timeOf(const AVFrame &frame) const;
     bool decode(AVFrame *frame);
 
     const int timeoutMs;
@@ -123,6 +125,26 @@ bool FfmpegFrames::seekAndDecode(qint64 ms, AVFrame *frame)
     return decode(frame);
 }
 
+// In milliseconds; 0 when it is not known.
+qint64 FfmpegFrames::timeOf(const AVFrame &frame) const
+{
+    const qint64 start = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
+    const qint64 time = frame.best_effort_timestamp;
+    return time == AV_NOPTS_VALUE ? 0 : av_rescale_q(av_sat_sub64(time, start), stream->time_base, { 1, 1000 });
+}
+
+// Goes on from the key frame in `frame` if that is too early.
+void FfmpegFrames::decodeUpTo(qint64 ms, qint64 notBefore, AVFrame *frame)
+{
+    const Owned<AVFrame> next(av_frame_alloc());
+    if (!next || timeOf(*frame) >= notBefore)
+        return;
+    while (timeOf(*frame) < ms && decode(next.get())) {
+        av_frame_unref(frame);
+        av_frame_move_ref(frame, next.get());
+    }
+}
+
 // The pixels of DV, DVD and many camcorders are not square.
 int displayWidth(const AVFrame &frame, AVRational pixelShape)
 {
@@ -151,7 +173,7 @@ QImage toImage(const AVFrame &frame, int width)
     return QImage(rgba->data[0], width, frame.height, rgba->linesize[0], QImage::Format_RGBA8888).copy();
 }
 
-QImage FfmpegFrames::frameAt(qint64 ms)
+QImage FfmpegFrames::frameAt(qint64 ms, qint64 notBefore)
 {
     deadline.setRemainingTime(timeoutMs);
     const Owned<AVFrame> frame(av_frame_alloc());
@@ -159,6 +181,7 @@ QImage FfmpegFrames::frameAt(qint64 ms)
     const bool decoded = frame && (seekAndDecode(ms, frame.get()) || (ms > 0 && seekAndDecode(0, frame.get())));
     if (!decoded)
         return QImage();
+    decodeUpTo(ms, notBefore, frame.get());
     return toImage(*frame, displayWidth(*frame, av_guess_sample_aspect_ratio(format.get(), stream, frame.get())));
 }
 

@@ -25,6 +25,8 @@ DlgTagPhoto::DlgTagPhoto(QWidget *parent)
     ui->setupUi(this);
     ui->lvFace->setModel(faces);
     ui->lvFace->setItemDelegate(names);
+    ui->splitter->setSizes({ 440, 360 });
+    ui->buttonBox->button(QDialogButtonBox::Close)->setAutoDefault(false); // Enter ends a name
     MyBitmapView *view = ui->wPreview->view();
     view->setFit(MyBitmapView::FitLarger);
     view->setInteractionFlags(MyBitmapView::SelectionMode);
@@ -115,6 +117,8 @@ void DlgTagPhoto::onFacesReady()
     faces->setEntries(result.entries);
     ui->wPreview->view()->setRegions(faces->regions());
     updateControls();
+    ui->lvFace->setFocus();
+    ui->lvFace->setCurrentIndex(faces->index(0));
 }
 
 void DlgTagPhoto::showPicture(const TagFutureResult &result)

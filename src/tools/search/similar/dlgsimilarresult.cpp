@@ -163,14 +163,11 @@ void DlgSimilarResult::fillPanel(Panel &panel, const SimilarFile &file)
     if (panel.file == file)
         return;
     panel.file = file;
-    const QLocale locale;
-    const QDateTime modified = QDateTime::fromMSecsSinceEpoch(file ? file->modified : 0);
+    const QDateTime modified = file && file->modified ? QDateTime::fromMSecsSinceEpoch(file->modified) : QDateTime();
     panel.name->setText(file ? file->name(true) : QString());
     panel.folder->setText(file ? platform::nativePath(folderOfPath(file->path)) : QString());
     panel.size->setText(file ? formatFileSize(file->size) : QString());
-    panel.date->setText(file ? locale.toString(modified.date(), QLocale::ShortFormat) + ' '
-                + locale.toString(modified.time(), QLocale::LongFormat)
-                             : QString());
+    panel.date->setText(dateTimeText(modified, " "));
     panel.crc->setText(file ? QString::number(file->crc) : QString());
     if (!file || !panel.view->set(file->path, false, true))
         panel.view->clear();

@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "image/zovfrontend.h"
+#include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/ops/zovops.h"
 #include "platform/folderlisting.h"
 #include "tools/search/similar/signaturetable.h"
@@ -43,9 +44,12 @@ void SimilarFileEntry::computeSignature(
 
     constexpr int box = 256;
     ZovScopedBitmap thumbnail;
-    if (!ZOV::LoadThumbnail(path, &thumbnail, box, box, params, nullptr))
+    ZovFileInfo info;
+    if (!ZOV::LoadThumbnail(path, &thumbnail, box, box, params, &info))
         return;
     crc = libdeflate_crc32(0, thumbnail.data, size_t(thumbnail.height) * thumbnail.bytesPerLine);
+    // Many programs turn the pixels of a copy as the photo's orientation asks for.
+    turnThumbnailUpright(&thumbnail, info, QSize(box, box));
     // So that a photo resembles its copy that lies on its side.
     if (thumbnail.width < thumbnail.height)
         zovRotate(&thumbnail, nullptr, 90);

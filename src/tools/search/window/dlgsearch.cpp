@@ -16,6 +16,9 @@
 
 enum Page { CriteriaPage, ResultPage };
 
+// With more entries, measuring the longest one takes seconds.
+static constexpr int quickListSize = 20000;
+
 // A window like any other, so that it doesn't lie on what it has found.
 DlgSearch::DlgSearch(QWidget *parent)
     : QDialog(parent,
@@ -349,6 +352,7 @@ void DlgSearch::onApply()
     connect(search, &SearchProcess::filenameFound, this, &DlgSearch::onFilenameFound);
     connect(search, &SearchProcess::finished, this, &DlgSearch::onFinished);
     foundCount = 0;
+    setWindowTitle(tr("Search"));
     ui->lInfo->clear();
     ui->lwList->clear();
     ui->lwList->addItem(tr("Searching..."));
@@ -381,7 +385,7 @@ void DlgSearch::onFinished()
 {
     search->deleteLater();
     search = nullptr;
-    ui->lwList->setUniformItemSizes(false);
+    ui->lwList->setUniformItemSizes(foundCount > quickListSize);
     ui->lwList->addItem(tr("Finished."));
     const QString summary = tr("Finished: %1 file(s) found.").arg(foundCount);
     setWindowTitle(summary);

@@ -421,7 +421,11 @@ static QWidget *newMarkBox(const QStringList &names, QIcon (*icon)(int))
 static SearchField *newMarkField(std::unique_ptr<SearchItem> item, const QStringList &names, QIcon (*icon)(int))
 {
     initThumbFramePixmaps();
-    return new SearchFieldRange(std::move(item), newMarkBox(names, icon), newMarkBox(names, icon), "currentIndex");
+    item->op = SearchEqual; // no file has less than the first, which a new row shows
+    auto *field
+        = new SearchFieldRange(std::move(item), newMarkBox(names, icon), newMarkBox(names, icon), "currentIndex");
+    field->setFromItem();
+    return field;
 }
 
 static SearchField *newFormatField(std::unique_ptr<SearchItem> item)

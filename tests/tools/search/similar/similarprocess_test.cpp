@@ -1,5 +1,6 @@
 // The search itself: what it takes for equal or similar, and which files it compares at all.
 #include "items/thumbnails/thumbnailmaker.h"
+#include "platform/components.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tools/search/similar/signaturetable.h"
@@ -180,8 +181,17 @@ private slots:
         QVERIFY(second.transformed(QTransform().rotate(-90)).save(folder.filePath("photos/more/b_upright.jpg")));
         QVERIFY(scene(3).save(folder.filePath("photos/c.png")));
 
+        // As a camera writes it, and as an editor exports it.
+        QVERIFY(QDir(folder.path()).mkpath("camera"));
+        const QString held = folder.filePath("camera/d.jpg");
+        QVERIFY(scene(4).save(held));
+        QCOMPARE(
+            platform::runProgram("exiftool", { "-q", "-n", "-overwrite_original", "-Orientation=6", held }, 60000), 0);
+        QVERIFY(scene(4).transformed(QTransform().rotate(90)).save(folder.filePath("camera/d_exported.jpg")));
+
         Options options{ SimilarImageContent };
         options.value = 70;
+        QCOMPARE(search({ "camera" }, options), QStringList("camera/d.jpg camera/d_exported.jpg"));
         QCOMPARE(search({ "photos" }, options),
             (QStringList{ "photos/a.png photos/a_small.jpg photos/more/a_bright.jpg",
                 "photos/b.png photos/more/b_upright.jpg" }));
