@@ -79,12 +79,13 @@ PaintWidget::PaintWidget(QWidget *parent)
     connectItemControls();
 
     const QPair<QToolButton *, const char *> icons[] = { { ui->tbSelect, "paint_arrow.png" },
-        { ui->tbPipette, "paint_pipette.png" }, { ui->tbAddLine, "paint_line.png" }, { ui->tbPencil, "paint_pencil.png" },
-        { ui->tbAddRectangle, "paint_rectangle.png" }, { ui->tbAddEllipse, "paint_circle.png" },
-        { ui->tbAddText, "paint_text.png" }, { ui->tbAddImage, "paint_image.png" },
-        { ui->tbAddCallout, "paint_callout.png" }, { ui->tbUndo, "cmd_undo.png" }, { ui->tbRedo, "cmd_redo.png" },
-        { ui->tbGrid, "paint_showGrid.png" }, { ui->tbZoomIn, "min_zoomin.png" }, { ui->tbZoomOut, "min_zoomout.png" },
-        { ui->tbOrgZoom, "min_zoom.png" }, { ui->tbFit, "min_bestfit.png" }, { ui->tbAlign1, "text_align_left.png" },
+        { ui->tbPipette, "paint_pipette.png" }, { ui->tbAddLine, "paint_line.png" },
+        { ui->tbPencil, "paint_pencil.png" }, { ui->tbAddRectangle, "paint_rectangle.png" },
+        { ui->tbAddEllipse, "paint_circle.png" }, { ui->tbAddText, "paint_text.png" },
+        { ui->tbAddImage, "paint_image.png" }, { ui->tbAddCallout, "paint_callout.png" },
+        { ui->tbUndo, "cmd_undo.png" }, { ui->tbRedo, "cmd_redo.png" }, { ui->tbGrid, "paint_showGrid.png" },
+        { ui->tbZoomIn, "min_zoomin.png" }, { ui->tbZoomOut, "min_zoomout.png" }, { ui->tbOrgZoom, "min_zoom.png" },
+        { ui->tbFit, "min_bestfit.png" }, { ui->tbAlign1, "text_align_left.png" },
         { ui->tbAlign2, "text_align_center.png" }, { ui->tbAlign3, "text_align_right.png" },
         { ui->tbUnderline, "text_underline.png" }, { ui->tbItalic, "text_italic.png" }, { ui->tbBold, "text_bold.png" },
         { ui->tbStrike, "text_strikethrough.png" } };
@@ -171,37 +172,30 @@ void PaintWidget::connectItemControls()
 
     const auto valueChanged = qOverload<int>(&QSpinBox::valueChanged);
     const auto indexChanged = qOverload<int>(&QComboBox::currentIndexChanged);
-    connect(ui->sbThickness, valueChanged, this, [this](int value) {
-        changeItem<PaintColorObject>([=](PaintColorObject &item) { item.thickness = value; });
-    });
+    connect(ui->sbThickness, valueChanged, this,
+        [this](int value) { changeItem<PaintColorObject>([=](PaintColorObject &item) { item.thickness = value; }); });
     connect(ui->sbOpacity, valueChanged, this, [this](int value) {
         changeItem<PaintColorObject>([=](PaintColorObject &item) { item.opacity = toAlpha(value); });
     });
-    connect(ui->cbFill, indexChanged, this, [this](int index) {
-        changeItem<PaintFillObject>([=](PaintFillObject &item) { item.fillMode = index; });
-    });
+    connect(ui->cbFill, indexChanged, this,
+        [this](int index) { changeItem<PaintFillObject>([=](PaintFillObject &item) { item.fillMode = index; }); });
     connect(ui->cbLineStyle, indexChanged, this, [this](int index) {
         changeItem<PaintLineStyleObject>([=](PaintLineStyleObject &item) { item.style = index; });
     });
-    connect(ui->cbLineMode, indexChanged, this, [this](int index) {
-        changeItem<PaintLineModeObject>([=](PaintLineModeObject &item) { item.mode = index; });
-    });
-    connect(ui->sbPThickness, valueChanged, this, [this](int value) {
-        changeItem<PaintPencil>([=](PaintPencil &item) { item.thickness = value; });
-    });
-    connect(ui->sbPOpacity, valueChanged, this, [this](int value) {
-        changeItem<PaintPencil>([=](PaintPencil &item) { item.opacity = toAlpha(value); });
-    });
+    connect(ui->cbLineMode, indexChanged, this,
+        [this](int index) { changeItem<PaintLineModeObject>([=](PaintLineModeObject &item) { item.mode = index; }); });
+    connect(ui->sbPThickness, valueChanged, this,
+        [this](int value) { changeItem<PaintPencil>([=](PaintPencil &item) { item.thickness = value; }); });
+    connect(ui->sbPOpacity, valueChanged, this,
+        [this](int value) { changeItem<PaintPencil>([=](PaintPencil &item) { item.opacity = toAlpha(value); }); });
     connect(ui->listWidget, &QListWidget::currentItemChanged, this, [this](const QListWidgetItem *row) {
         if (row)
             changeItem<PaintCallout>([=](PaintCallout &item) { item.loadSvg(row->data(Qt::UserRole).toString()); });
     });
-    connect(ui->sbOpacity_2, valueChanged, this, [this](int value) {
-        changeItem<PaintImage>([=](PaintImage &item) { item.opacity = value; });
-    });
-    connect(ui->cbStretch, &QCheckBox::toggled, this, [this](bool on) {
-        changeItem<PaintImage>([=](PaintImage &item) { item.keepRatio = !on; });
-    });
+    connect(ui->sbOpacity_2, valueChanged, this,
+        [this](int value) { changeItem<PaintImage>([=](PaintImage &item) { item.opacity = value; }); });
+    connect(ui->cbStretch, &QCheckBox::toggled, this,
+        [this](bool on) { changeItem<PaintImage>([=](PaintImage &item) { item.keepRatio = !on; }); });
     connect(ui->pbSetPosition, &QPushButton::pressed, this, &PaintWidget::onImageSetPosition);
 
     onEveryChange({ ui->cbFont, ui->sbFontSize, ui->sbTextOpacity, ui->tbBold, ui->tbItalic, ui->tbUnderline,
@@ -252,8 +246,8 @@ void PaintWidget::createShortcuts()
 // The text field has the focus after each new text. Once it has nothing left to take back, the key is the drawing's.
 bool PaintWidget::eventFilter(QObject *object, QEvent *event)
 {
-    const bool isUndo = event->type() == QEvent::ShortcutOverride
-        && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo);
+    const bool isUndo
+        = event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo);
     if (object != ui->teText || !isUndo || ui->teText->document()->isUndoAvailable())
         return QWidget::eventFilter(object, event);
     event->ignore();
@@ -353,12 +347,12 @@ void PaintWidget::bindSettings(SettingsHelper &helper)
 {
     const QColor grey(128, 128, 128);
     helper.pairs = { { ui->splitter, "splitter1" }, { ui->sbOpacity_2, "imageOpacity", 100 },
-        { ui->cbStretch, "imageStretch", false }, { ui->sbThickness, "thickness", 2 }, { ui->sbOpacity, "opacity", 100 },
-        { ui->cbFill, "fill", 0 }, { ui->cbLineMode, "lineMode", 0 }, { ui->cbLineStyle, "lineStyle", 0 },
-        { ui->sbPThickness, "Pthickness", 2 }, { ui->sbPOpacity, "Popacity", 100 }, { ui->teText, "text", "" },
-        { ui->sbFontSize, "fontSize", 24.0 }, { ui->tbBold, "fontBold", false }, { ui->tbItalic, "fontItalic", false },
-        { ui->tbUnderline, "fontUnderline", false }, { ui->tbStrike, "fontStrike", false },
-        { ui->sbTextOpacity, "fontOpacity", 100 }, { ui->cbBack, "back", false },
+        { ui->cbStretch, "imageStretch", false }, { ui->sbThickness, "thickness", 2 },
+        { ui->sbOpacity, "opacity", 100 }, { ui->cbFill, "fill", 0 }, { ui->cbLineMode, "lineMode", 0 },
+        { ui->cbLineStyle, "lineStyle", 0 }, { ui->sbPThickness, "Pthickness", 2 }, { ui->sbPOpacity, "Popacity", 100 },
+        { ui->teText, "text", "" }, { ui->sbFontSize, "fontSize", 24.0 }, { ui->tbBold, "fontBold", false },
+        { ui->tbItalic, "fontItalic", false }, { ui->tbUnderline, "fontUnderline", false },
+        { ui->tbStrike, "fontStrike", false }, { ui->sbTextOpacity, "fontOpacity", 100 }, { ui->cbBack, "back", false },
         { ui->cpBackColor, "backColor", QColor(Qt::white) }, { ui->cbOutline, "outline", false },
         { ui->cpOutlineColor, "outlineColor", grey }, { ui->sbOutlineSize, "outlineSize", 2.0 },
         { ui->cbShadow, "shadow", false }, { ui->cpShadowColor, "shadowColor", QColor(Qt::black) },
@@ -441,8 +435,8 @@ void PaintWidget::updateSettingsPage(const PaintItem *item)
 {
     ui->pbAddPreset->setEnabled(item && !item->inherits("PaintPencil"));
     ui->gbPresets->setVisible(item);
-    ui->stackedWidget->setCurrentWidget(!item ? ui->page
-            : item->inherits("PaintPencil")   ? ui->page_5
+    ui->stackedWidget->setCurrentWidget(!item  ? ui->page
+            : item->inherits("PaintPencil")    ? ui->page_5
             : item->inherits("PaintColorItem") ? ui->linePage
             : item->inherits("PaintText")      ? ui->page_2
             : item->inherits("PaintImage")     ? ui->page_3
@@ -519,7 +513,7 @@ void PaintWidget::showText(const PaintText &text)
     ui->tbUnderline->setChecked(text.isUnderline);
     ui->teText->setPlainText(text.text);
     ui->teText->selectAll(); // so that typing replaces it
-    (text.alignment == Qt::AlignRight         ? ui->tbAlign3
+    (text.alignment == Qt::AlignRight            ? ui->tbAlign3
             : text.alignment == Qt::AlignHCenter ? ui->tbAlign2
                                                  : ui->tbAlign1)
         ->setChecked(true);

@@ -105,7 +105,7 @@ private:
     PaintBitmapView *view;
     Bitmap picture;
     PaintToolKind tool = SelectTool;
-    QString imageFile; // that the image tool inserts
+    QString imageFile;    // that the image tool inserts
     bool loading = false; // the controls are being filled from an item
 };
 
