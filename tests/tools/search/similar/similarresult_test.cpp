@@ -91,6 +91,20 @@ private slots:
         QCOMPARE(rows(model), (QStringList{ "img10 img2 img9", "large small" }));
     }
 
+    void arrowKeysReachShorterGroups()
+    {
+        const SimilarFiles f = makeFiles({ "a", "b", "c", "d", "e" });
+        SimilarEntryModel model({ { f[0], f[1], f[2] }, { f[3], f[4] } }, SameFileData, nullptr);
+        SimilarResultView view;
+        view.setModel(&model);
+        view.setCurrentIndex(model.index(0, 2));
+        for (const auto &[key, row, column] :
+            { std::tuple(Qt::Key_Down, 1, 1), { Qt::Key_Down, 1, 1 }, { Qt::Key_Up, 0, 1 }, { Qt::Key_Up, 0, 1 } }) {
+            QTest::keyClick(&view, key);
+            QCOMPARE(view.currentIndex(), model.index(row, column));
+        }
+    }
+
     void deletingHitsWhatIsShown()
     {
         const SimilarFiles f = makeFiles({ "a", "b", "c", "d", "e" });
