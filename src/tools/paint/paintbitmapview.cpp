@@ -219,8 +219,7 @@ void PaintBitmapView::mousePressEvent(QMouseEvent *event)
         emit clicked(toPixel(event->pos()));
         return;
     }
-    const bool onCurrent
-        = current && (handleAt(event->pos()) != PaintItem::NoHandle || current->hitTest(point));
+    const bool onCurrent = current && (handleAt(event->pos()) != PaintItem::NoHandle || current->hitTest(point));
     if (!createMode || onCurrent || !createItemAt(point))
         selectAt(event->pos());
 }

@@ -144,10 +144,10 @@ private slots:
             editor.dialog.findChild<QComboBox *>("cbLineMode")->setCurrentIndex(PaintLineModeObject::ArrowsAtBothEnds);
             for (const char *effect : { "cbOutline", "cbShadow" })
                 editor.dialog.findChild<QCheckBox *>(effect)->setChecked(true);
-            const std::tuple<const char *, QPoint, QPoint> drawn[] = { { "tbAddRectangle", { 20, 20 }, { 120, 90 } },
-                { "tbAddEllipse", { 60, 50 }, { 200, 170 } }, { "tbAddCallout", { 150, 20 }, { 290, 120 } },
-                { "tbAddText", { 170, 50 }, { 170, 50 } }, { "tbAddLine", { 30, 180 }, { 280, 130 } },
-                { "tbPencil", { 10, 190 }, { 200, 100 } } };
+            const std::tuple<const char *, QPoint, QPoint> drawn[]
+                = { { "tbAddRectangle", { 20, 20 }, { 120, 90 } }, { "tbAddEllipse", { 60, 50 }, { 200, 170 } },
+                      { "tbAddCallout", { 150, 20 }, { 290, 120 } }, { "tbAddText", { 170, 50 }, { 170, 50 } },
+                      { "tbAddLine", { 30, 180 }, { 280, 130 } }, { "tbPencil", { 10, 190 }, { 200, 100 } } };
             for (const auto &[tool, from, to] : drawn) {
                 editor.choose(tool);
                 editor.drag(from, to);
@@ -158,8 +158,7 @@ private slots:
             QCOMPARE(editor.view->paintItems().size(), 6);
             shown = editor.view->grab(QRect(-editor.view->scrollPosition(), QSize(300, 200))).toImage();
         };
-        const QImage result
-            = editor.edit(Bitmap::fromImage(quadrants(300, 200)), use, QDialogButtonBox::Ok).toImage();
+        const QImage result = editor.edit(Bitmap::fromImage(quadrants(300, 200)), use, QDialogButtonBox::Ok).toImage();
         QCOMPARE(shown.size(), result.size());
         int different = 0;
         for (int y = 0; y < result.height(); ++y) {
@@ -199,7 +198,10 @@ private slots:
     {
         const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
         Editor empty;
-        QVERIFY(empty.edit(picture, [] {}, QDialogButtonBox::Cancel).isNull());
+        QVERIFY(empty
+                    .edit(
+                        picture, [] {}, QDialogButtonBox::Cancel)
+                    .isNull());
         QCOMPARE(empty.questions, 0);
 
         Editor drawn;
@@ -230,6 +232,15 @@ private slots:
             // On the item itself the tool moves instead of drawing.
             editor.drag({ 40, 15 }, { 45, 20 });
             QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(35, 10));
+
+            // Each corner stays where it is seen, whichever way the item was drawn.
+            editor.drag({ 30, 45 }, { 10, 30 });
+            editor.drag({ 30, 45 }, { 28, 40 });
+            QCOMPARE(static_cast<PaintRectangle *>(view->currentItem())->rect, QRect(QPoint(9, 29), QPoint(27, 39)));
+            view->undo();
+            editor.choose("tbSelect");
+            editor.drag({ 45, 20 }, { 45, 20 });
+            QCOMPARE(view->currentItem(), second.data());
 
             view->deleteCurrentItem();
             QCOMPARE(view->paintItems().size(), 1);
