@@ -1,7 +1,7 @@
 // Marks a call into a tool that doesn't exist yet:
 //
-//     void BrowserWindow::onPrint() { NOT_BUILT("printing"); }
-//     bool hasScanner() { return NOT_BUILT("scanning"); }
+//     void BrowserWindow::onStitch() { NOT_BUILT("panoramas"); }
+//     bool hasOverlap() { return NOT_BUILT("finding what two pictures share"); }
 #pragma once
 
 #include "platform/trace.h"
