@@ -354,12 +354,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         });
         dialog->execSearch(operationFolder());
     }
-    if (!folder.isEmpty())
-        dialog->setFolder(folder);
-    if (!name.isEmpty())
-        dialog->setName(name);
-    dialog->raise();
-    dialog->activateWindow();
+    dialog->askAgain(name, folder);
 }
 
 void SelectionTools::findSimilarFiles()
