@@ -3,15 +3,19 @@
 #include "image/zovfrontend.h"
 #include "platform/colorprofiles.h"
 #include "tests/tools/adjust/editrun.h"
+#include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paint2colorsbutton.h"
 #include "tools/paint/paintbitmapview.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/paint/paintpresets.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "tools/paint/paintwidget.h"
 
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QSpinBox>
 #include <QToolButton>
 
@@ -233,6 +237,10 @@ private slots:
             editor.drag({ 40, 15 }, { 45, 20 });
             QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(35, 10));
 
+            QTest::keyClick(view, Qt::Key_Right);
+            QTest::keyClick(view, Qt::Key_Up);
+            QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(36, 9));
+
             // Each corner stays where it is seen, whichever way the item was drawn.
             editor.drag({ 30, 45 }, { 10, 30 });
             editor.drag({ 30, 45 }, { 28, 40 });
@@ -277,7 +285,9 @@ private slots:
         const auto use = [&] {
             editor.choose("tbPencil");
             spin("sbPOpacity")->setValue(50);
-            editor.drag({ 5, 5 }, { 25, 8 });
+            editor.mouse(QEvent::MouseButtonDblClick, { 5, 5 });
+            editor.mouse(QEvent::MouseMove, { 25, 8 });
+            editor.mouse(QEvent::MouseButtonRelease, { 25, 8 });
             auto *stroke = qobject_cast<PaintPencil *>(editor.view->currentItem());
             QVERIFY(stroke);
             QCOMPARE(stroke->opacity, 127);
@@ -337,6 +347,38 @@ private slots:
             QCOMPARE(line->color, QColor(Qt::blue));
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void presetsAreRenamedReorderedAndDeleted()
+    {
+        const auto names = [] {
+            QList<PaintPreset> presets;
+            readPaintPresets(presets);
+            QStringList names;
+            for (const PaintPreset &preset : qAsConst(presets))
+                names << preset.name;
+            return names;
+        };
+        QVERIFY(writePaintPresets({ { "a", "Line", {} }, { "b", "Text", {} }, { "c", "Line", {} } }));
+        QObject user;
+        whenShown<DlgPresetsManage>(&user, [](DlgPresetsManage *dialog) {
+            const auto closeIt = qScopeGuard([dialog] { dialog->reject(); }); // which keeps the changes
+            auto *list = dialog->findChild<QListWidget *>();
+            list->setCurrentRow(0);
+            list->editItem(list->item(0));
+            auto *edit = list->findChild<QLineEdit *>();
+            QCOMPARE(edit->text(), QString("a")); // without the tool behind it
+            QTest::keyClicks(edit, "Blue arrow");
+            QTest::keyClick(edit, Qt::Key_Return);
+            QCoreApplication::processEvents(); // the list takes the text over
+            QCOMPARE(list->item(0)->text(), QString("Blue arrow [Line]"));
+            dialog->findChild<QToolButton *>("tbUp")->click(); // it is the first
+            dialog->findChild<QToolButton *>("tbDown")->click();
+            list->setCurrentRow(2);
+            dialog->findChild<QToolButton *>("tbDelete")->click();
+        });
+        DlgPresetsManage(nullptr).editPresets();
+        QCOMPARE(names(), (QStringList{ "b", "Blue arrow" }));
     }
 
     void theEyedropperTakesColoursFromThePicture()

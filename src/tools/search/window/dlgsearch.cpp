@@ -66,9 +66,9 @@ void DlgSearch::execSearch(const QString &path)
 {
     restoreDialogState(helper, this);
     if (path.contains('/'))
-        setFolder(path);
+        ui->leFolder->setFolder(path);
     else
-        setName(path);
+        ui->leFilename->setText(path);
     ui->leFilename->selectAll();
     ui->cbDB->setEnabled(catalogSettings().useCatalog);
 
@@ -81,15 +81,19 @@ void DlgSearch::execSearch(const QString &path)
     show();
 }
 
-void DlgSearch::setFolder(const QString &folder)
+void DlgSearch::askAgain(const QString &name, const QString &folder)
 {
-    ui->leFolder->setFolder(folder);
-}
-
-void DlgSearch::setName(const QString &name)
-{
-    ui->leFilename->setText(name);
-    ui->leFilename->selectAll();
+    if (!search) {
+        if (!folder.isEmpty())
+            ui->leFolder->setFolder(folder);
+        if (!name.isEmpty())
+            ui->leFilename->setText(name);
+        showCriteria();
+        ui->leFilename->selectAll();
+    }
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
 }
 
 void DlgSearch::connectControls()
@@ -300,7 +304,12 @@ void DlgSearch::onHistoryRemove()
     if (index < 0)
         return;
     const bool saved = presets.remove(ui->cbHistory->itemText(index));
-    ui->cbHistory->removeItem(index);
+    {
+        const QSignalBlocker blocker(ui->cbHistory);
+        ui->cbHistory->removeItem(index);
+        ui->cbHistory->setCurrentIndex(qMin(index, ui->cbHistory->count() - 1));
+    }
+    onHistoryChanged(ui->cbHistory->currentIndex());
     updateButtons();
     tellIfNotSaved(saved);
 }

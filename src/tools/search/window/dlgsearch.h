@@ -24,8 +24,8 @@ public:
 
     // Shows the dialog for a folder; a text without "/" is a name to look for.
     void execSearch(const QString &path);
-    void setFolder(const QString &folder);
-    void setName(const QString &name);
+    // Comes to the front, ready for the next search unless one is running. What is empty stays as it is.
+    void askAgain(const QString &name, const QString &folder);
 
 signals:
     // Native paths, when the user wants to see them in the browser.
