@@ -280,6 +280,27 @@ private slots:
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
     }
 
+    void thinLinesOfALargePhotoCanBeGrabbed()
+    {
+        Editor editor;
+        const auto use = [&] {
+            editor.choose("tbAddLine");
+            editor.drag({ 0, 0 }, { 150, 100 });
+            const PaintItem *line = editor.view->currentItem();
+            editor.choose("tbSelect");
+            for (const int zoom : { 10000, 1000 }) {
+                editor.view->setZoom(zoom);
+                // Beside the middle of the line, in what the screen shows of it.
+                const QPoint middle = editor.view->mapFromImage({ 75, 50 }) + editor.view->scrollPosition();
+                editor.drag(middle + QPoint(200, 0), middle + QPoint(200, 0));
+                QVERIFY(!editor.view->currentItem());
+                editor.drag(middle + QPoint(2, 0), middle + QPoint(2, 0));
+                QCOMPARE(editor.view->currentItem(), line);
+            }
+        };
+        editor.edit(Bitmap::fromImage(quadrants(3000, 2000)), use, QDialogButtonBox::Ok);
+    }
+
     void controlsShowAndChangeTheSelectedItem()
     {
         Editor editor;
