@@ -9,7 +9,6 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/iptcjob.h"
 #include "items/operations/itemprocess.h"
-#include "platform/notbuilt.h"
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
