@@ -65,6 +65,7 @@ private:
     QPoint toPixel(const QPoint &position) const { return toItem(position, devicePixelRatioF()); }
     QRectF handleRect(const QPoint &handle) const;
     int handleAt(const QPoint &position) const;
+    bool isOn(const PaintItem *item, const QPoint &position) const;
     void select(PaintItem *item);
     bool createItemAt(const QPoint &point);
     void selectAt(const QPoint &position);

@@ -7,11 +7,13 @@
 #include "tools/paint/paint2colorsbutton.h"
 #include "tools/paint/paintbitmapview.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/paint/paintimage.h"
 #include "tools/paint/paintpresets.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "tools/paint/paintwidget.h"
 
+#include <QFileDialog>
 #include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
@@ -278,6 +280,27 @@ private slots:
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
     }
 
+    void thinLinesOfALargePhotoCanBeGrabbed()
+    {
+        Editor editor;
+        const auto use = [&] {
+            editor.choose("tbAddLine");
+            editor.drag({ 0, 0 }, { 150, 100 });
+            const PaintItem *line = editor.view->currentItem();
+            editor.choose("tbSelect");
+            for (const int zoom : { 10000, 1000 }) {
+                editor.view->setZoom(zoom);
+                // Beside the middle of the line, in what the screen shows of it.
+                const QPoint middle = editor.view->mapFromImage({ 75, 50 }) + editor.view->scrollPosition();
+                editor.drag(middle + QPoint(200, 0), middle + QPoint(200, 0));
+                QVERIFY(!editor.view->currentItem());
+                editor.drag(middle + QPoint(2, 0), middle + QPoint(2, 0));
+                QCOMPARE(editor.view->currentItem(), line);
+            }
+        };
+        editor.edit(Bitmap::fromImage(quadrants(3000, 2000)), use, QDialogButtonBox::Ok);
+    }
+
     void controlsShowAndChangeTheSelectedItem()
     {
         Editor editor;
@@ -310,6 +333,43 @@ private slots:
             QCOMPARE(spin("sbPThickness")->value(), 9);
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void insertedPicturesGetASuitableSizeAndPlace()
+    {
+        QTemporaryDir folder;
+        const std::tuple<QSize, QSize> sizes[]
+            = { { { 1000, 500 }, { 200, 100 } }, { { 300, 200 }, { 300, 200 } }, { { 100, 900 }, { 22, 200 } } };
+        for (const auto &[size, inserted] : sizes) {
+            const QString file = folder.filePath(QString::number(size.width()) + ".png");
+            QVERIFY(quadrants(size.width(), size.height()).save(file));
+            Editor editor;
+            const auto use = [&, inserted = inserted] {
+                editor.view->setFit(MyBitmapView::FitAlways);
+                QObject user;
+                whenShown<QFileDialog>(&user, [&](QFileDialog *dialog) {
+                    dialog->findChild<QLineEdit *>("fileNameEdit")->setText(file);
+                    static_cast<QDialog *>(dialog)->accept();
+                });
+                editor.choose("tbAddImage");
+                const auto *image = qobject_cast<PaintImage *>(editor.view->currentItem());
+                QVERIFY(image);
+                QCOMPARE(image->rect.size(), inserted);
+                QVERIFY((image->rect.center() - QPoint(600, 400)).manhattanLength() <= 4);
+
+                auto *position = editor.dialog.findChild<QComboBox *>("cbPosition");
+                auto *margin = editor.dialog.findChild<QSpinBox *>("sbMarginX");
+                const QPoint before = image->rect.topLeft();
+                for (const int index : { -1, 1 }) {
+                    position->setCurrentIndex(index);
+                    margin->setValue(10);
+                    editor.dialog.findChild<QPushButton *>("pbSetPosition")->click();
+                    QCOMPARE(image->rect.topLeft(), index < 0 ? before : QPoint(1210 - inserted.width(), 0));
+                    QCOMPARE(margin->value(), 0);
+                }
+            };
+            editor.edit(Bitmap::fromImage(quadrants(1200, 800)), use, QDialogButtonBox::Ok);
+        }
     }
 
     void aPresetSetsTheToolUp()
