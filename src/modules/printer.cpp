@@ -1,7 +1,9 @@
 #include "modules/printer.h"
 
 #include <QDialogButtonBox>
+#include <QLibrary>
 #include <QPageSetupDialog>
+#include <QPainter>
 #include <QPointer>
 #include <QPrintDialog>
 #include <QPrinter>
@@ -19,8 +21,7 @@ public:
     QString pdfFile() const override { return printer.outputFileName(); }
     void setPdfFile(const QString &path) override;
     QPagedPaintDevice *device() override { return &printer; }
-    void abort() override { printer.abort(); }
-    bool hasFailed() const override { return printer.printerState() == QPrinter::Error; }
+    bool end(QPainter &painter, bool discard) override;
 
 private:
     static bool run(QDialog *dialog)
@@ -42,7 +43,29 @@ bool QtPrinter::choosePrinter(QWidget *parent, const QString &acceptText)
         if (QPushButton *accept = buttons->button(QDialogButtonBox::Ok))
             accept->setText(acceptText);
     }
-    return run(dialog);
+    const QPageSize paper = printer.pageLayout().pageSize();
+    if (!run(dialog))
+        return false;
+    // The dialog begins with the printer's usual paper instead of the chosen one.
+    if (printer.pageLayout().pageSize().isEquivalentTo(QPrinterInfo(printer).defaultPageSize()))
+        printer.setPageSize(paper);
+    return true;
+}
+
+bool QtPrinter::end(QPainter &painter, bool discard)
+{
+    // Qt can't take a job back, and doesn't look at the print server's answer. The server is set for this thread alone.
+    const bool toPaper = printer.outputFormat() != QPrinter::PdfFormat;
+    const auto setServer = reinterpret_cast<void (*)(const char *)>(QLibrary::resolve("cups", 2, "cupsSetServer"));
+    const auto lastStatus = reinterpret_cast<int (*)()>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    const bool hideServer = toPaper && discard && setServer;
+    if (hideServer)
+        setServer("/dev/null");
+    const bool ended = painter.end();
+    if (hideServer)
+        setServer(nullptr);
+    constexpr int firstError = 0x400;
+    return ended && printer.printerState() != QPrinter::Error && (!toPaper || !lastStatus || lastStatus() < firstError);
 }
 
 void QtPrinter::setName(const QString &name)

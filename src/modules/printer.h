@@ -23,8 +23,8 @@ public:
     virtual void setPdfFile(const QString &path) = 0;
 
     virtual QPagedPaintDevice *device() = 0;
-    virtual void abort() = 0;
-    virtual bool hasFailed() const = 0;
+    // Ends a painter on the device and hands the pages over, or drops them. False when they were refused.
+    virtual bool end(QPainter &painter, bool discard) = 0;
 };
 
 // The caller owns it.

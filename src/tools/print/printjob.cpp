@@ -90,13 +90,11 @@ PrintResult::Status PrintJob::run(const QVector<PrintSource> &pictures, LongWork
     bool accepted = true;
     for (int first = 0; first < pictures.size() && accepted && !work.stop; first += perPage)
         accepted = printPage(pictures.mid(first, perPage), work);
-    if (work.stop || !accepted)
-        printer.abort();
-    const bool anythingPrinted = painter.isActive();
-    const bool ended = anythingPrinted && painter.end();
+    const bool isWhole = accepted && !work.stop;
+    const bool printed = painter.isActive() && printer.end(painter, !isWhole);
     if (work.stop)
         return PrintResult::Stopped;
-    return accepted && ended && !printer.hasFailed() ? PrintResult::Printed : PrintResult::Failed;
+    return isWhole && printed ? PrintResult::Printed : PrintResult::Failed;
 }
 
 // Qt doesn't notice a full disk.

@@ -1,7 +1,6 @@
 #include "tools/search/engine/searchprocess.h"
 
 #include "catalog/cdb.h"
-#include "core/catalogsettings.h"
 #include "disk/folderwalk.h"
 #include "libzov/core/parallel.h"
 #include "platform/lastslash.h"
@@ -112,7 +111,7 @@ void SearchProcess::searchFolder()
     QRegExp name = options.regularExpression ? QRegExp(options.pattern, caseOf(options))
                                              : wildcardPattern(options.pattern, caseOf(options));
     const bool allNames = takesAllNames(options);
-    SearchDescriptions descriptions;
+    SearchContext context(options.catalog);
     FolderWalk walk;
     walk.recursive = options.subfolders;
     walk.hidden = options.hiddenFiles ? FolderWalk::ListAndEnter : FolderWalk::LeaveOut;
@@ -132,7 +131,7 @@ void SearchProcess::searchFolder()
         testFiles(
             files.size(),
             [&](int i) {
-                SearchFileValues file(path(i), descriptions);
+                SearchFileValues file(path(i), context);
                 file.setFacts(files[i].facts);
                 return matches(file);
             },
@@ -143,7 +142,7 @@ void SearchProcess::searchFolder()
 
 void SearchProcess::searchCatalog()
 {
-    const CatalogSettings settings = catalogSettings();
+    const CatalogSettings &settings = options.catalog;
     CatalogSearch search;
     search.folder = settings.toStoredPath(options.folder);
     search.withSubfolders = options.subfolders;
@@ -173,7 +172,7 @@ void SearchProcess::searchCatalog()
     CDB::instance()->searchFiles(
         search, [this] { return stopped.load(); }, [&](const CatalogSearchHit &hit) { found.append(hit); });
 
-    SearchDescriptions descriptions;
+    SearchContext context(options.catalog);
     for (int first = 0, end = 0; first < found.size() && !stopped; first = end) {
         while (end < found.size() && found[end].folder == found[first].folder)
             ++end;
@@ -186,7 +185,7 @@ void SearchProcess::searchCatalog()
                 const CatalogSearchHit &hit = found[first + i];
                 if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))
                     return true;
-                SearchFileValues file(path(i), hit.imageId, descriptions);
+                SearchFileValues file(path(i), hit.imageId, context);
                 return matches(file);
             },
             path);
