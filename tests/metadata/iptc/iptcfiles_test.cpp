@@ -25,12 +25,11 @@ static bool mayBeAdded(const QString &tag, int mode)
         || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
 }
 
-// Pictures that the library does not read, a packet with a property twice, and WebP, which has no place for IIM.
+// Pictures that the library does not read, and WebP, which has no place for IIM.
 static bool mayBeRefused(const QString &path, int mode)
 {
     ZovFileInfo file;
-    return !ZOV::loadInfo(path, file, true)
-        || (mode == IptcOnly ? path.endsWith(".webp") : path.endsWith("32-lens_data.jpeg"));
+    return !ZOV::loadInfo(path, file, true) || (mode == IptcOnly && path.endsWith(".webp"));
 }
 
 static const QMap<QString, const char *> knownDifferences = {
@@ -143,6 +142,24 @@ private slots:
         QVERIFY(writeIptcToItemData(item, {}, { IptcOnly, 1, 0 }));
         QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "IPTC:Keywords"), "");
         QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "XMP:Title"), "Sea");
+    }
+
+    void digestTellsWhetherXmpFollowed()
+    {
+        const struct {
+            const char *digest;
+            int mode;
+            bool rightAfterwards;
+        } cases[] = { { "new", IptcAndXmp, true }, { "new", IptcOnly, false },
+            { "00112233445566778899aabbccddeeff", IptcAndXmp, false } };
+        for (const auto &c : cases) {
+            const QString photo = makePhoto("d.jpg");
+            ExifTool::instance()->writeTags(photo, { QString("-IPTCDigest=") + c.digest }, false, false);
+            QVERIFY(changeHeadline(photo, c.mode));
+            const QString stored = ExifTool::instance()->tagValue(photo, "IPTCDigest");
+            QCOMPARE(stored.size(), 32);
+            QCOMPARE(stored == ExifTool::instance()->tagValue(photo, "CurrentIPTCDigest"), c.rightAfterwards);
+        }
     }
 
     void samplesLoseNothing_data()
