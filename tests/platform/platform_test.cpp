@@ -86,6 +86,16 @@ private slots:
         QVERIFY(!(testing::FullDisk(0), moveToTrash({ photo }, nullptr)));
         QCOMPARE(readFile(photo), "pixels");
         QVERIFY(!QFile::exists(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/info/full.jpg.trashinfo"));
+
+        // Another file lies where the trash would be made.
+        const QString trash = qEnvironmentVariable("XDG_DATA_HOME") + "/Trash";
+        QDir().rename(trash, trash + "-");
+        QVERIFY(writeFile(trash, "no folder"));
+        QVERIFY(!moveToTrash({ photo }, nullptr));
+        QCOMPARE(readFile(photo), "pixels");
+        QVERIFY(!QFile::exists("files") && !QFile::exists("info"));
+        QVERIFY(QFile::remove(trash));
+        QDir().rename(trash + "-", trash);
     }
 
     void stampsComeBackExactly()

@@ -23,5 +23,4 @@ signals:
 protected:
     // Panels stand in lists that are scrolled by the wheel, which must not change what it passes over.
     bool event(QEvent *event) override;
-    bool eventFilter(QObject *control, QEvent *event) override;
 };

@@ -67,8 +67,9 @@ MyBitmapView *CompareFrame::view() const
 
 void CompareFrame::setMarked(bool on)
 {
-    QPalette colors = palette();
-    colors.setColor(QPalette::WindowText, on ? markColor() : Qt::white);
+    // White, but not under the dark themes, where it would outshine the mark.
+    QPalette colors;
+    colors.setColor(QPalette::WindowText, on ? markColor() : colors.color(QPalette::Base));
     setPalette(colors);
 }
 

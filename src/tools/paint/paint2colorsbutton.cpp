@@ -30,8 +30,9 @@ void Paint2ColorsButton::paintEvent(QPaintEvent *)
     const struct {
         QRect area;
         QColor color;
-    } squares[] = { { QRect(w - side - 1, w - side - 1, side, side), colors[1] }, { QRect(0, 0, side, side), colors[0] },
-        { QRect(4, w - 9, 8, 8), Qt::white }, { QRect(0, w - 13, 8, 8), Qt::black } };
+    } squares[]
+        = { { QRect(w - side - 1, w - side - 1, side, side), colors[1] }, { QRect(0, 0, side, side), colors[0] },
+              { QRect(4, w - 9, 8, 8), Qt::white }, { QRect(0, w - 13, 8, 8), Qt::black } };
     for (const auto &square : squares) {
         painter.setBrush(square.color);
         painter.drawRect(square.area);

@@ -10,6 +10,8 @@ PaintBitmapWidget::PaintBitmapWidget(QWidget *parent)
     const ViewSettings &settings = *ViewSettings::instance();
     applyZoomSettings(view(), settings);
     view()->setBackgroundColor(settings.backColor);
+    GridSettings grid;
+    view()->setGridSettings(loadDefaultGrid(grid));
 }
 
 #include "moc_paintbitmapwidget.cpp"

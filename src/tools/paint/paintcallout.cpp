@@ -72,10 +72,8 @@ PaintProperties PaintCallout::properties(bool withColors) const
     writeColorProperties(values);
     values["fillMode"] = fillMode;
     values["filename"] = filename;
-    if (withColors) {
-        values["color"] = color;
-        values["fillColor"] = fillColor;
-    }
+    if (withColors)
+        writeFillColors(values, *this, *this);
     return values;
 }
 

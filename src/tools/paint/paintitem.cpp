@@ -43,16 +43,20 @@ void readFillColors(const PaintProperties &values, PaintColorObject &colors, Pai
     filling.fillColor = values["fillColor"].value<QColor>();
 }
 
+void writeFillColors(PaintProperties &values, const PaintColorObject &colors, const PaintFillObject &filling)
+{
+    values["color"] = colors.color;
+    values["fillColor"] = filling.fillColor;
+}
+
 PaintProperties Paint2ColorsItem::properties(bool withColors) const
 {
     PaintProperties values;
     writeColorProperties(values);
     values["style"] = style;
     values["fillMode"] = fillMode;
-    if (withColors) {
-        values["color"] = color;
-        values["fillColor"] = fillColor;
-    }
+    if (withColors)
+        writeFillColors(values, *this, *this);
     return values;
 }
 

@@ -27,8 +27,8 @@ public:
     using QObject::QObject;
 
     virtual bool hitTest(const QPoint &) const { return false; }
-    virtual void paint(QPainter *, bool /*selected*/) const { }
-    virtual void dragHandle(const QPoint &, int /*handle*/) { }
+    virtual void paint(QPainter *, bool /*selected*/) const {}
+    virtual void dragHandle(const QPoint &, int /*handle*/) {}
     virtual void setStartPoint(const QPoint &point) { startPoint = point; }
     // Answers the handle that the mouse drags from now on.
     virtual int startCreate(const QPoint &) { return WholeItem; }
@@ -36,15 +36,15 @@ public:
     virtual bool beginStroke(const QPoint &) { return false; }
     virtual bool addStrokePoint(const QPoint &) { return false; }
     virtual bool endStroke(const QPoint &) { return false; }
-    virtual void updateHandles() { }
+    virtual void updateHandles() {}
     virtual QRect boundingRect() const { return QRect(); }
-    virtual void keepInside() { }
+    virtual void keepInside() {}
     // Whether a new item is too small to be kept.
     virtual bool isEmpty() { return false; }
     // Under the names of the presets file. Without colours, a preset leaves the chosen ones alone.
     virtual PaintProperties properties(bool /*withColors*/) const { return {}; }
     // Takes values of any type that can be converted.
-    virtual void setProperties(const PaintProperties &) { }
+    virtual void setProperties(const PaintProperties &) {}
 
     QList<QPoint> handles;
     QPoint startPoint; // of the current step of a move
@@ -112,5 +112,6 @@ protected:
     QBrush filling() const;
 };
 
-// The colours of an item, as far as it has them.
+// Both colours, or none: values without them leave the item's own.
 void readFillColors(const PaintProperties &values, PaintColorObject &colors, PaintFillObject &filling);
+void writeFillColors(PaintProperties &values, const PaintColorObject &colors, const PaintFillObject &filling);

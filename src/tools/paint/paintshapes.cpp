@@ -6,41 +6,50 @@
 
 // ---- Rectangle and ellipse ----
 
-// The handles on the right and at the bottom lie just outside the last pixels.
-static QList<QPoint> cornersOf(const QRect &rect)
-{
-    const int right = rect.right() + 1, bottom = rect.bottom() + 1;
-    return { rect.topLeft(), { right, rect.top() }, { rect.left(), bottom }, { right, bottom } };
-}
-
-static void dragCorner(QRect &rect, const QPoint &p, int handle, QPoint &startPoint)
+void PaintRectItem::dragHandle(const QPoint &p, int handle)
 {
     const bool square = QGuiApplication::keyboardModifiers() & Qt::ShiftModifier;
     const QRect old = rect;
     const int width = p.x() - old.left(), widthFromRight = old.right() - p.x();
     switch (handle) {
-    case PaintItem::TopLeft:
+    case TopLeft:
         rect.setTopLeft(square ? QPoint(p.x(), old.bottom() - widthFromRight) : p);
         break;
-    case PaintItem::TopRight:
+    case TopRight:
         rect.setTopRight(square ? QPoint(p.x(), old.bottom() - width) : p - QPoint(1, 0));
         break;
-    case PaintItem::BottomLeft:
+    case BottomLeft:
         rect.setBottomLeft(square ? QPoint(p.x(), old.top() + widthFromRight) : p - QPoint(0, 1));
         break;
-    case PaintItem::BottomRight:
+    case BottomRight:
         rect.setBottomRight(square ? QPoint(p.x(), old.top() + width) : p - QPoint(1, 1));
         break;
-    case PaintItem::WholeItem:
+    case WholeItem:
         rect.translate(p - startPoint);
         startPoint = p;
         break;
     }
+    updateHandles();
 }
 
-static bool isEmptyRect(QRect &rect)
+int PaintRectItem::startCreate(const QPoint &point)
 {
+    rect = QRect(point, QSize(0, 0));
+    return BottomRight;
+}
+
+// The handles on the right and at the bottom lie just outside the last pixels.
+void PaintRectItem::updateHandles()
+{
+    const int right = rect.right() + 1, bottom = rect.bottom() + 1;
+    handles = { rect.topLeft(), { right, rect.top() }, { rect.left(), bottom }, { right, bottom } };
+}
+
+bool PaintRectItem::isEmpty()
+{
+    // It may have been drawn upwards or to the left.
     rect = rect.normalized();
+    updateHandles();
     return rect.isEmpty();
 }
 
@@ -59,34 +68,12 @@ void PaintRectangle::paint(QPainter *painter, bool) const
     painter->drawRects(&rect, 1);
 }
 
-void PaintRectangle::dragHandle(const QPoint &point, int handle)
-{
-    dragCorner(rect, point, handle, startPoint);
-    updateHandles();
-}
-
-int PaintRectangle::startCreate(const QPoint &point)
-{
-    rect = QRect(point, QSize(0, 0));
-    return BottomRight;
-}
-
-void PaintRectangle::updateHandles()
-{
-    handles = cornersOf(rect);
-}
-
 void PaintRectangle::keepInside()
 {
     if (rect.x() < 0)
         rect.translate(-rect.x(), 0);
     else if (rect.y() < 0)
         rect.translate(0, -rect.y());
-}
-
-bool PaintRectangle::isEmpty()
-{
-    return isEmptyRect(rect);
 }
 
 bool PaintEllipse::hitTest(const QPoint &point) const
@@ -104,28 +91,6 @@ void PaintEllipse::paint(QPainter *painter, bool) const
     painter->setPen(outline());
     painter->setBrush(filling());
     painter->drawEllipse(rect);
-}
-
-void PaintEllipse::dragHandle(const QPoint &point, int handle)
-{
-    dragCorner(rect, point, handle, startPoint);
-    updateHandles();
-}
-
-int PaintEllipse::startCreate(const QPoint &point)
-{
-    rect = QRect(point, QSize(0, 0));
-    return BottomRight;
-}
-
-void PaintEllipse::updateHandles()
-{
-    handles = cornersOf(rect);
-}
-
-bool PaintEllipse::isEmpty()
-{
-    return isEmptyRect(rect);
 }
 
 // ---- Line ----
@@ -236,10 +201,8 @@ PaintProperties PaintLine::properties(bool withColors) const
     writeColorProperties(values);
     values["style"] = style;
     values["mode"] = mode;
-    if (withColors) {
-        values["color"] = color;
-        values["fillColor"] = fillColor;
-    }
+    if (withColors)
+        writeFillColors(values, *this, *this);
     return values;
 }
 

@@ -5,38 +5,41 @@
 
 #include <QPainterPath>
 
-// Reshaped by its corners; with Shift it becomes a square.
-class PaintRectangle : public Paint2ColorsItem {
+// What fills a rectangle. It is reshaped by the corners; with Shift it becomes a square.
+class PaintRectItem : public Paint2ColorsItem {
     Q_OBJECT
 
 public:
-    using Paint2ColorsItem::Paint2ColorsItem;
-
-    bool hitTest(const QPoint &point) const override;
-    void paint(QPainter *painter, bool selected) const override;
     void dragHandle(const QPoint &point, int handle) override;
     int startCreate(const QPoint &point) override;
     void updateHandles() override;
-    void keepInside() override;
     bool isEmpty() override;
 
     QRect rect;
+
+protected:
+    using Paint2ColorsItem::Paint2ColorsItem;
 };
 
-class PaintEllipse : public Paint2ColorsItem {
+class PaintRectangle : public PaintRectItem {
     Q_OBJECT
 
 public:
-    using Paint2ColorsItem::Paint2ColorsItem;
+    using PaintRectItem::PaintRectItem;
 
     bool hitTest(const QPoint &point) const override;
     void paint(QPainter *painter, bool selected) const override;
-    void dragHandle(const QPoint &point, int handle) override;
-    int startCreate(const QPoint &point) override;
-    void updateHandles() override;
-    bool isEmpty() override;
+    void keepInside() override;
+};
 
-    QRect rect;
+class PaintEllipse : public PaintRectItem {
+    Q_OBJECT
+
+public:
+    using PaintRectItem::PaintRectItem;
+
+    bool hitTest(const QPoint &point) const override;
+    void paint(QPainter *painter, bool selected) const override;
 };
 
 // With Shift it stays horizontal, with Ctrl vertical.
@@ -64,7 +67,8 @@ public:
     QPoint p2;
 };
 
-// The heads take the painter's pen, as a solid line, and its brush. They are `factor` times as long as the line is thick.
+// The heads take the painter's pen, as a solid line, and its brush. They are `factor` times as long as the line is
+// thick.
 void drawArrowLine(QPainter *painter, const QPointF &p1, const QPointF &p2, int thickness, int factor, bool bothEnds);
 
 class PaintPencil : public PaintColorItem {

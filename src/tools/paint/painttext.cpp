@@ -41,9 +41,8 @@ PaintProperties PaintText::properties(bool withColors) const
 
 void PaintText::setProperties(const PaintProperties &values)
 {
-    visitProperties(*this, [&](const char *name, auto &field) {
-        field = values[name].template value<std::decay_t<decltype(field)>>();
-    });
+    visitProperties(*this,
+        [&](const char *name, auto &field) { field = values[name].template value<std::decay_t<decltype(field)>>(); });
     if (values.contains("color"))
         color = values["color"].value<QColor>();
     dropRendering();
@@ -68,16 +67,7 @@ void PaintText::setFont(const PaintTextFont &font)
 
 void PaintText::setEffects(const PaintTextEffects &effects)
 {
-    useBackColor = effects.useBackColor;
-    backColor = effects.backColor;
-    useOutline = effects.useOutline;
-    useShadow = effects.useShadow;
-    outlineSize = effects.outlineSize;
-    outlineColor = effects.outlineColor;
-    shadowColor = effects.shadowColor;
-    shadowBlur = effects.shadowBlur;
-    shadowOffsetX = effects.shadowOffsetX;
-    shadowOffsetY = effects.shadowOffsetY;
+    static_cast<PaintTextEffects &>(*this) = effects;
     layOut();
 }
 
@@ -124,8 +114,11 @@ QColor PaintText::withOpacity(const QColor &opaque) const
 
 void PaintText::layOut()
 {
-    const QSize size = QFontMetrics(font()).boundingRect(QRect(), Qt::AlignCenter, shownText()).size();
-    if (!rect.isEmpty())
+    const QFontMetrics metrics(font());
+    // Without any letter it is still a line high, and so keeps its place for the next ones.
+    const QSize size
+        = metrics.boundingRect(QRect(), Qt::AlignCenter, shownText()).size().expandedTo(QSize(0, metrics.height()));
+    if (!rect.isNull())
         pos += QPoint(rect.width() / 2 - size.width() / 2, rect.height() / 2 - size.height() / 2);
     rect = QRect(pos, size);
     dropRendering();
@@ -189,8 +182,7 @@ void PaintText::paintShadow(QPainter *painter) const
     // The text itself stands in a box that is larger by two on each side.
     const int shift = alignment == Qt::AlignHCenter ? 2 : alignment == Qt::AlignRight ? 4 : 0;
     painter->setRenderHint(QPainter::SmoothPixmapTransform);
-    painter->drawImage(
-        boundingRect().topLeft() + QPoint(shadowOffsetX + shift - room, shadowOffsetY - room), shadow);
+    painter->drawImage(boundingRect().topLeft() + QPoint(shadowOffsetX + shift - room, shadowOffsetY - room), shadow);
 }
 
 void PaintText::paintOutlined(QPainter *painter) const

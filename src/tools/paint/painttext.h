@@ -29,7 +29,7 @@ struct PaintTextEffects {
     int shadowOffsetY = 5;
 };
 
-class PaintText : public PaintItem {
+class PaintText : public PaintItem, public PaintTextEffects {
     Q_OBJECT
 
 public:
@@ -62,16 +62,6 @@ public:
     bool isItalic = false;
     bool isUnderline = false;
     bool isStrike = false;
-    bool useBackColor = false;
-    QColor backColor = Qt::white;
-    bool useOutline = false;
-    bool useShadow = false;
-    double outlineSize = 1;
-    QColor outlineColor = Qt::white;
-    QColor shadowColor = Qt::black;
-    int shadowBlur = 5;
-    int shadowOffsetX = 5;
-    int shadowOffsetY = 5;
     QRect rect;
 
 private:

@@ -60,16 +60,21 @@ signals:
     void titleChangeRequest(const QString &title);
 
 private:
-    // paintwidget.cpp
+    // paintwidget_controls.cpp
+    void prepareControls();
     void connectTools();
     void connectItemControls();
+    void onImageSetPosition();
     void createShortcuts();
-    void bindSettings(SettingsHelper &helper);
+    template <typename Class>
+    void changeItem(const std::function<void(Class &)> &change);
     void fillLineModes();
     void fillLineStyles();
     void fillFillModes();
     void fillCallouts();
 
+    // paintwidget.cpp
+    void bindSettings(SettingsHelper &helper);
     void selectTool(PaintToolKind kind);
     void onSelect();
     void onPipette();
@@ -83,15 +88,12 @@ private:
     void onPositionChanged(const QPoint &pixel);
     void onClicked(const QPoint &pixel);
 
-    template <typename Class>
-    void changeItem(const std::function<void(Class &)> &change);
+    // paintwidget_items.cpp
     void applyFont(PaintText &text) const;
     PaintTextEffects textEffects() const;
-
     void onAddImage();
     QSize insertedSize(const PaintImage &image) const;
     void placeNewImage(PaintImage *image);
-    void onImageSetPosition();
     void moveSelectedImage(PaintImage &image, int position);
 
     // paintwidget_presets.cpp
@@ -105,9 +107,20 @@ private:
     PaintBitmapView *view;
     Bitmap picture;
     PaintToolKind tool = SelectTool;
-    QString imageFile; // that the image tool inserts
+    QString imageFile;    // that the image tool inserts
     bool loading = false; // the controls are being filled from an item
 };
 
 // A bare item of the tool's class; null for the select tool.
 PaintItem *newPaintItem(PaintToolKind kind, const QString &imageFile = QString());
+
+// The controls show the opacity in percent, the items count to 255.
+inline int toAlpha(int percent)
+{
+    return percent * 255 / 100;
+}
+
+inline int toPercent(int alpha)
+{
+    return (alpha * 100 + 127) / 255;
+}

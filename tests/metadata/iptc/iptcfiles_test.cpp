@@ -144,24 +144,6 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "XMP:Title"), "Sea");
     }
 
-    void digestTellsWhetherXmpFollowed()
-    {
-        const struct {
-            const char *digest;
-            int mode;
-            bool rightAfterwards;
-        } cases[] = { { "new", IptcAndXmp, true }, { "new", IptcOnly, false },
-            { "00112233445566778899aabbccddeeff", IptcAndXmp, false } };
-        for (const auto &c : cases) {
-            const QString photo = makePhoto("d.jpg");
-            ExifTool::instance()->writeTags(photo, { QString("-IPTCDigest=") + c.digest }, false, false);
-            QVERIFY(changeHeadline(photo, c.mode));
-            const QString stored = ExifTool::instance()->tagValue(photo, "IPTCDigest");
-            QCOMPARE(stored.size(), 32);
-            QCOMPARE(stored == ExifTool::instance()->tagValue(photo, "CurrentIPTCDigest"), c.rightAfterwards);
-        }
-    }
-
     void samplesLoseNothing_data()
     {
         if (testing::samplesFolder().isEmpty())

@@ -15,6 +15,7 @@
 #include <QMessageBox>
 #include <QRadioButton>
 #include <QShortcut>
+#include <QStandardPaths>
 #include <QTabWidget>
 #include <QToolBar>
 
@@ -226,6 +227,19 @@ private slots:
         QTRY_COMPARE(closing->size(), 1);
     }
 
+    void aFileThatStaysIsStillShown()
+    {
+        open({ "a.jpg", "b.jpg", "c.jpg" });
+        // A trash that takes nothing.
+        const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+        QVERIFY(writeFile(data + "/Trash", "no folder"));
+        AppSettings::instance()->useRecycleBin = true;
+        command(frame("b.jpg"), "Delete");
+        QVERIFY(QFile::remove(data + "/Trash"));
+        QVERIFY(QFile::exists(at("b.jpg")));
+        QCOMPARE(shown(), QString("a b c"));
+    }
+
     void anUnreadableFileDoesNotStandForTheOneBefore()
     {
         open({ "a.jpg", "b.jpg" });
@@ -235,6 +249,8 @@ private slots:
         QVERIFY(broken.isValid());
         comparison()->showInActiveView(broken);
         QVERIFY(!comparison()->activeView()->hasImage());
+        for (const auto *button : window->findChildren<QRadioButton *>())
+            QCOMPARE(button->isEnabled(), button->text() != "A/B");
         command(frame("c.jpg"), "Delete");
         QVERIFY(QFile::exists(at("a.jpg")) && !QFile::exists(at("c.jpg")));
     }

@@ -77,11 +77,11 @@ private slots:
         stroke.beginStroke({ 10, 10 });
         stroke.addStrokePoint({ 60, 10 });
         stroke.endStroke({ 60, 10 });
-        const std::tuple<const PaintItem *, QPoint, bool> cases[] = { { &rectangle, { 8, 10 }, true },
-            { &rectangle, { 7, 10 }, false }, { &ellipse, { 50, 25 }, true }, { &ellipse, { 102, 25 }, true },
-            { &ellipse, { 104, 25 }, false }, { &ellipse, { 0, 0 }, false }, { &line, { 50, 4 }, true },
-            { &line, { 50, 5 }, false }, { &line, { 106, 0 }, false }, { &stroke, { 30, 10 }, true },
-            { &stroke, { 30, 13 }, false } };
+        const std::tuple<const PaintItem *, QPoint, bool> cases[]
+            = { { &rectangle, { 8, 10 }, true }, { &rectangle, { 7, 10 }, false }, { &ellipse, { 50, 25 }, true },
+                  { &ellipse, { 102, 25 }, true }, { &ellipse, { 104, 25 }, false }, { &ellipse, { 0, 0 }, false },
+                  { &line, { 50, 4 }, true }, { &line, { 50, 5 }, false }, { &line, { 106, 0 }, false },
+                  { &stroke, { 30, 10 }, true }, { &stroke, { 30, 13 }, false } };
         for (const auto &[item, point, expected] : cases)
             QVERIFY2(item->hitTest(point) == expected,
                 qPrintable(QString("%1 %2,%3").arg(item->metaObject()->className()).arg(point.x()).arg(point.y())));
@@ -136,7 +136,7 @@ private slots:
         PaintText text;
         text.startCreate({ 100, 100 });
         QVERIFY(text.rect.width() > 20); // the invitation to type
-        for (const char *words : { "A", "A much longer text", "Two\nlines" }) {
+        for (const char *words : { "A", "A much longer text", "", "Two\nlines" }) {
             const QPoint center = text.rect.center();
             text.setText(words);
             QVERIFY((text.rect.center() - center).manhattanLength() <= 2);

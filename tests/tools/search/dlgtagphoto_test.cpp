@@ -118,7 +118,7 @@ private slots:
             "-RegionInfo={AppliedToDimensions={W=400,H=300,Unit=pixel},RegionList=["
             "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Rex,Type=Pet,Description=a dog},"
             "{Area={X=0.7,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face}]}",
-            "-XMP:Subject=dogs" });
+            "-RegionInfoMP={Regions=[{Rectangle=0.2|, 0.3|, 0.2|, 0.2,PersonDisplayName=Rex}]}", "-XMP:Subject=dogs" });
         run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
             QCOMPARE(faces.rowCount(), 2);
             faces.setData(faces.index(0), "Max", Qt::EditRole);
@@ -135,7 +135,7 @@ private slots:
             whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
             dialog.findChild<QPushButton *>("pbWrite")->click();
         });
-        QCOMPARE(tags({ "-RegionName", "-Subject" }), "dogs");
+        QCOMPARE(tags({ "-RegionName", "-RegionPersonDisplayName", "-Subject" }), "dogs");
     }
 
     // Only ExifTool may write into camera raw files.

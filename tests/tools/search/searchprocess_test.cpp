@@ -29,6 +29,7 @@ class SearchProcessTest : public QObject {
     QString search(const SearchOptions &wanted, const QStringList &conditions = {}) const
     {
         SearchOptions options = wanted;
+        options.catalog = catalogSettings();
         if (options.folder.isEmpty())
             options.folder = root;
         std::vector<std::unique_ptr<SearchItem>> items;

@@ -71,6 +71,14 @@ static bool trashOne(const QString &path)
         return false;
 
     QFile note(noteOf(trashedPath));
+    // When it can make no trash folder, Qt takes the current one, where nobody would look.
+    if (QDir::isRelativePath(trashedPath)) {
+        platform::renameEntry(trashedPath, place, false);
+        note.remove();
+        QDir().rmdir("files");
+        QDir().rmdir("info");
+        return false;
+    }
     if (!note.open(QIODevice::ReadOnly))
         return true;
     const QByteArray text = note.readAll(), escaped = withEscapedPlace(text, place);

@@ -2,6 +2,7 @@
 // A local object of the thread that tests the file; the search that it points to outlives it.
 #pragma once
 
+#include "core/catalogsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfileinfo.h"
 #include "metadata/iptc/iptcfields.h"
@@ -13,9 +14,16 @@
 #include <optional>
 
 // Shared by the files of a search, which come folder by folder.
-class SearchDescriptions {
+class SearchContext {
 public:
+    explicit SearchContext(const CatalogSettings &catalog)
+        : catalog(catalog)
+    {
+    }
+
     QString description(const QString &path);
+
+    const CatalogSettings catalog; // the user may change the program's own meanwhile
 
 private:
     std::mutex mutex;
@@ -24,15 +32,15 @@ private:
 
 class SearchFileValues {
 public:
-    SearchFileValues(const QString &path, SearchDescriptions &descriptions)
+    SearchFileValues(const QString &path, SearchContext &context)
         : path(path)
-        , descriptions(descriptions)
+        , context(context)
     {
     }
     // A file of the catalog, which keeps what the file holds beside XMP.
-    SearchFileValues(const QString &path, int imageId, SearchDescriptions &descriptions)
+    SearchFileValues(const QString &path, int imageId, SearchContext &context)
         : path(path)
-        , descriptions(descriptions)
+        , context(context)
         , fromCatalog(true)
         , id(imageId)
     {
@@ -47,10 +55,10 @@ public:
     const ZOV_TAG_LIST *exifTags();   // or null
     const IptcFields &iptc();
     const XmpMetadata &xmp();
-    QString description() { return descriptions.description(path); }
+    QString description() { return context.description(path); }
 
 private:
-    SearchDescriptions &descriptions;
+    SearchContext &context;
     const bool fromCatalog = false;
     std::optional<int> id;
     std::optional<platform::FileFacts> fileFacts;

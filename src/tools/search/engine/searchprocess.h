@@ -2,6 +2,8 @@
 // deletes it. The conditions stay with the dialog, which leaves them alone until the search is over.
 #pragma once
 
+#include "core/catalogsettings.h"
+
 #include <QElapsedTimer>
 #include <QStringList>
 #include <QThread>
@@ -9,8 +11,6 @@
 #include <atomic>
 #include <functional>
 
-class FolderWalk;
-class SearchDescriptions;
 class SearchFileValues;
 class SearchItem;
 
@@ -27,6 +27,7 @@ struct SearchOptions {
     bool caseSensitive = false;
     bool folderNames = false;
     bool hiddenFiles = false;
+    CatalogSettings catalog = catalogSettings(); // so make the options on the GUI thread
 };
 
 class SearchProcess : public QThread {

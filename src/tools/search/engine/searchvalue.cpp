@@ -4,7 +4,6 @@
 #include "tools/search/engine/searchitem.h"
 
 #include "catalog/cdb.h"
-#include "core/catalogsettings.h"
 #include "core/pathparts.h"
 #include "image/zovfrontend.h"
 #include "metadata/exif/exiftext.h"
@@ -13,7 +12,7 @@
 #include <QDateTime>
 #include <QtEndian>
 
-QString SearchDescriptions::description(const QString &path)
+QString SearchContext::description(const QString &path)
 {
     std::lock_guard guard(mutex);
     return file.description(path);
@@ -25,7 +24,7 @@ int SearchFileValues::imageId()
 {
     if (!id) {
         const PathParts parts(path);
-        id = CDB::instance()->getImageId(catalogSettings().toStoredPath(parts.folder), parts.fileName());
+        id = CDB::instance()->getImageId(context.catalog.toStoredPath(parts.folder), parts.fileName());
     }
     return *id;
 }

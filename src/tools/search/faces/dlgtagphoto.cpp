@@ -67,6 +67,7 @@ void DlgTagPhoto::execFor(const SelectionSource &source)
 
     list = source.model();
     files = source.persistentSelection(SelectionSource::Selected);
+    updateControls();
     if (!files.isEmpty())
         showFile();
     const QPointer<DlgTagPhoto> alive = this;
@@ -117,7 +118,9 @@ void DlgTagPhoto::onFacesReady()
     faces->setEntries(result.entries);
     ui->wPreview->view()->setRegions(faces->regions());
     updateControls();
-    ui->lvFace->setFocus();
+    // Not on the number box, which takes Ctrl and an arrow for itself.
+    QWidget *next = ui->lvFace->isEnabled() ? static_cast<QWidget *>(ui->lvFace) : ui->buttonBox;
+    next->setFocus();
     ui->lvFace->setCurrentIndex(faces->index(0));
 }
 
@@ -235,7 +238,9 @@ static QRectF relativeRectInStoredImage(const QRectF &shown, int orientation)
 QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation)
 {
     if (entries.isEmpty())
-        return { { "mwg-rs.AppliedToDimensions", XmpEdit::Delete, {} }, { "mwg-rs.Regions", XmpEdit::Delete, {} } };
+        // Else those of the older schema would be shown the next time.
+        return { { "mwg-rs.AppliedToDimensions", XmpEdit::Delete, {} }, { "mwg-rs.Regions", XmpEdit::Delete, {} },
+            { "MP.RegionInfo", XmpEdit::Delete, {} } };
     if (orientation >= 5)
         size.transpose();
     const QString regions = "mwg-rs.Regions/mwg-rs:RegionList",
@@ -270,6 +275,7 @@ QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orien
     return edits;
 }
 
+// The list names a file that could not be written.
 bool DlgTagPhoto::write()
 {
     const int row = files.row(current);
@@ -277,10 +283,14 @@ bool DlgTagPhoto::write()
         return false;
     const MyBitmapView *view = ui->wPreview->view();
     const ZOV_FILEINFO &info = view->fileInfo().info;
-    list->writeFaceRegions({ row },
-        faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()),
-        MyThumbSettings::instance()->metadataOptions, false);
-    hasStoredRegions = faces->rowCount() > 0;
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    list->writeFaceRegions(
+        { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()), options, false);
+    const ItemData *item = files.itemData(current);
+    const int stored = item ? item->faceRegions(options).size() : 0;
+    if (faces->rowCount() > 0 && stored != faces->rowCount())
+        return false;
+    hasStoredRegions = stored > 0;
     changed = false;
     return true;
 }

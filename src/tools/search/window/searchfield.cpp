@@ -9,6 +9,7 @@
 #include "tools/search/window/mychoicelink.h"
 #include "views/filelist/thumbpainting.h"
 #include "widgets/fields/mytreeviewcombobox.h"
+#include "widgets/wheelguard.h"
 
 #include <QComboBox>
 #include <QDateEdit>
@@ -519,6 +520,7 @@ SearchField *createSearchField(const QString &key, QWidget *container)
     if (!row)
         return nullptr;
     SearchField *field = newField(row->kind, createSearchItem(*row));
+    guardFromWheel(field);
     container->layout()->addWidget(field);
     return field;
 }
