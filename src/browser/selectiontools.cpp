@@ -9,7 +9,6 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/iptcjob.h"
 #include "items/operations/itemprocess.h"
-#include "platform/notbuilt.h"
 #include "platform/shell.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/dlgconvert.h"
@@ -355,12 +354,7 @@ void SelectionTools::searchFiles(const QString &name, const QString &folder)
         });
         dialog->execSearch(operationFolder());
     }
-    if (!folder.isEmpty())
-        dialog->setFolder(folder);
-    if (!name.isEmpty())
-        dialog->setName(name);
-    dialog->raise();
-    dialog->activateWindow();
+    dialog->askAgain(name, folder);
 }
 
 void SelectionTools::findSimilarFiles()

@@ -1,7 +1,6 @@
 // The slots of the commands that open dialogs and tools of their own.
 #include "viewer/abstractviewwindow.h"
 
-#include "platform/notbuilt.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgfilterpanel.h"

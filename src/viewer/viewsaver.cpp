@@ -191,11 +191,15 @@ void ViewSaver::exportImage()
 {
     if (window->currentFilename().isEmpty() || !prepareImage())
         return;
-    const QScopedValueRollback<bool> guard(busy, true);
-    const QPointer<DlgExport> dialog = new DlgExport(window);
-    dialog->init(window->currentFilename(), Bitmap(window->bitmapView()->bitmap()));
-    const QString written = dialog ? dialog->exportedFile() : QString();
-    delete dialog;
+    QString written;
+    {
+        const QScopedValueRollback<bool> guard(busy, true);
+        const QPointer<DlgExport> dialog = new DlgExport(window);
+        dialog->init(window->currentFilename(), Bitmap(window->bitmapView()->bitmap()));
+        if (dialog)
+            written = dialog->exportedFile();
+        delete dialog;
+    }
     if (written.isEmpty())
         return;
     emit window->fileChanged(written);

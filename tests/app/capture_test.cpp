@@ -1,6 +1,7 @@
 #include "app/capture/areachooser.h"
 #include "app/capture/capture.h"
 #include "app/capture/capturetofile.h"
+#include "app/capture/qxtglobalshortcut.h"
 #include "app/toolcommands.h"
 #include "image/bitmap.h"
 #include "platform/screen.h"
@@ -236,6 +237,16 @@ private slots:
         const auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
         QVERIFY(viewer);
         QCOMPARE(viewer->bitmapView()->bitmap().size(), QSize(121, 81));
+    }
+
+    void hotKeyThatIsTakenArmsNothing()
+    {
+        CaptureSettings settings;
+        settings.hotKey = "Ctrl+F11";
+        settings.hideWindow = true;
+        const QxtGlobalShortcut held(QKeySequence(settings.hotKey));
+        QVERIFY(!tools->startCapture(settings));
+        QVERIFY(!window->isMinimized());
     }
 
     void windowThatIsGoneGivesAMessage()

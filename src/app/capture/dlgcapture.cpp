@@ -6,7 +6,6 @@
 #include "core/settingsfields.h"
 #include "core/settingshelper.h"
 #include "platform/screen.h"
-#include "widgets/commands/commandinfo.h"
 #include "widgets/formbinder.h"
 
 #include <QMessageBox>
@@ -52,7 +51,6 @@ DlgCapture::DlgCapture(QWidget *parent)
     for (const platform::WindowInfo &window : platform::topLevelWindows())
         ui->cbWindow->addItem(window.title, window.id);
     ui->rbWindow->setEnabled(ui->cbWindow->count() > 0);
-    ui->rbDraw->setHidden(isHiddenCommand("cmd_paint"));
     fillSaveFormatCombo(ui->cbFormat, false, false);
 
     enableWith(ui->rbDesktop, { ui->cbScreen });
@@ -87,8 +85,6 @@ void DlgCapture::bind(FormBinder form, CaptureSettings &settings)
         // What was chosen may not be there any more.
         if (!ui->rbWindow->isEnabled() && ui->rbWindow->isChecked())
             ui->rbDesktop->setChecked(true);
-        if (ui->rbDraw->isHidden() && ui->rbDraw->isChecked())
-            ui->rbView->setChecked(true);
         ui->cbScreen->setCurrentIndex(qMax(ui->cbScreen->currentIndex(), 0));
     } else {
         settings.window = ui->cbWindow->currentData().toULongLong();

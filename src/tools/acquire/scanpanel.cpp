@@ -117,10 +117,33 @@ void ScanPanel::store() const
     stored.settings().setValue("resolution", resolution->currentData());
 }
 
+// Null when the user has stopped it, the feeder is empty or the scanner has failed.
+static QImage scanPage(const std::shared_ptr<platform::Scanner> &scanner, bool *stopped)
+{
+    QImage image;
+    *stopped = !runLongWork(QCoreApplication::translate("ScanPanel", "Scanning..."), [&](LongWork &work) {
+        work.count = 100;
+        image = scanner->scan([&work](int percent) {
+            work.done = percent;
+            return !work.stop;
+        });
+    });
+    return image;
+}
+
+static Bitmap withResolution(const QImage &image)
+{
+    Bitmap page = Bitmap::fromImage(image);
+    constexpr double metresPerInch = 0.0254;
+    const int dpi = qRound(image.dotsPerMeterX() * metresPerInch);
+    if (!page.isNull())
+        page.setDpi(dpi, dpi, false);
+    return page;
+}
+
 int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
 {
     store();
-    const QPointer<ScanPanel> alive = this;
     const auto prepare = [mode = mode->currentText(), dpi = resolution->currentData().toInt()](platform::Scanner &s) {
         if (!mode.isEmpty())
             s.setMode(mode);
@@ -129,39 +152,25 @@ int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
     };
     if (!work(tr("Preparing the scanner..."), prepare))
         return 0;
-    int pages = 0;
-    bool more = true;
-    while (more) {
-        QImage image;
-        const auto scanPage = [&image, scanner = scanner](LongWork &work) {
-            work.count = 100;
-            image = scanner->scan([&work](int percent) {
-                work.done = percent;
-                return !work.stop;
-            });
-        };
-        const bool completed = runLongWork(tr("Scanning..."), scanPage);
+    const QPointer<ScanPanel> alive = this;
+    for (int pages = 0;; ++pages) {
+        bool stopped = false;
+        const QImage image = scanPage(scanner, &stopped);
         if (!alive)
             return pages;
-        more = completed && !image.isNull() && scanner->hasFeeder();
-        if (image.isNull()) {
+        const Bitmap page = withResolution(image);
+        if (page.isNull()) {
             showError();
-            if (completed && scanner->error().isEmpty() && pages == 0)
+            if (!image.isNull())
+                QMessageBox::warning(this, tr("Scan"), tr("There is not enough memory for the page."));
+            else if (!stopped && scanner->error().isEmpty() && pages == 0)
                 QMessageBox::information(this, tr("Scan"), tr("There is no paper in the feeder."));
-            break;
-        }
-        Bitmap page = Bitmap::fromImage(image);
-        const double metresPerInch = 0.0254;
-        const int dpi = qRound(image.dotsPerMeterX() * metresPerInch);
-        if (page.isNull())
-            break;
-        page.setDpi(dpi, dpi, false);
-        ++pages;
-        take(page);
-        if (!alive)
             return pages;
+        }
+        take(page);
+        if (!alive || stopped || !scanner->hasFeeder())
+            return pages + 1;
     }
-    return pages;
 }
 
 #include "moc_scanpanel.cpp"

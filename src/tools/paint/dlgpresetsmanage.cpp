@@ -106,8 +106,10 @@ void PresetsItemDelegate::setModelData(QWidget *editor, QAbstractItemModel *mode
     const auto *edit = qobject_cast<QLineEdit *>(editor);
     if (!edit)
         return;
-    model->setData(index, rowText(edit->text(), index.data(ToolRole).toString()), Qt::DisplayRole);
-    model->setData(index, edit->text(), NameRole);
+    // The first change already shows the editor what the model holds.
+    const QString name = edit->text();
+    model->setData(index, name, NameRole);
+    model->setData(index, rowText(name, index.data(ToolRole).toString()), Qt::DisplayRole);
 }
 
 #include "moc_dlgpresetsmanage.cpp"

@@ -89,6 +89,23 @@ int PaintBitmapView::handleAt(const QPoint &position) const
     return PaintItem::NoHandle;
 }
 
+// A thin line on a large photo that is shown small would be hard to hit, so there a little beside it counts.
+bool PaintBitmapView::isOn(const PaintItem *item, const QPoint &position) const
+{
+    const QPoint point = toItem(position);
+    if (!item || item->hitTest(point))
+        return item;
+    constexpr int reach = 3, step = 4; // in widget pixels, and in the items' units
+    for (int distance = step; distance * itemScale().x() <= reach; distance += step) {
+        const QPoint across(distance, 0), down(0, distance);
+        for (const QPoint &near : { point + across, point - across, point + down, point - down }) {
+            if (item->hitTest(near))
+                return true;
+        }
+    }
+    return false;
+}
+
 QRect PaintBitmapView::visibleItemRect() const
 {
     const QPointF scale = itemScale();
@@ -219,7 +236,7 @@ void PaintBitmapView::mousePressEvent(QMouseEvent *event)
         emit clicked(toPixel(event->pos()));
         return;
     }
-    const bool onCurrent = current && (handleAt(event->pos()) != PaintItem::NoHandle || current->hitTest(point));
+    const bool onCurrent = handleAt(event->pos()) != PaintItem::NoHandle || isOn(current, event->pos());
     if (!createMode || onCurrent || !createItemAt(point))
         selectAt(event->pos());
 }
@@ -253,7 +270,7 @@ void PaintBitmapView::selectAt(const QPoint &position)
         current.clear();
     const QPoint point = toItem(position);
     for (int i = items.size() - 1; i >= 0 && !current; --i) {
-        if (items[i]->hitTest(point)) {
+        if (isOn(items[i], position)) {
             current = items[i];
             handle = PaintItem::WholeItem;
             current->setStartPoint(point);
@@ -288,7 +305,7 @@ void PaintBitmapView::updateCursor(const QPoint &position)
         setCursor(pickerCursor(devicePixelRatioF()));
     else if (handleAt(position) != PaintItem::NoHandle)
         setCursor(Qt::SizeBDiagCursor);
-    else if (current && current->hitTest(toItem(position)))
+    else if (isOn(current, position))
         setCursor(Qt::SizeAllCursor);
     else
         setCursor(createMode ? Qt::CrossCursor : Qt::ArrowCursor);

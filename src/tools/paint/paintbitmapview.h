@@ -55,6 +55,8 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    // Short strokes follow each other quickly.
+    void mouseDoubleClickEvent(QMouseEvent *event) override { mousePressEvent(event); }
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -63,6 +65,7 @@ private:
     QPoint toPixel(const QPoint &position) const { return toItem(position, devicePixelRatioF()); }
     QRectF handleRect(const QPoint &handle) const;
     int handleAt(const QPoint &position) const;
+    bool isOn(const PaintItem *item, const QPoint &position) const;
     void select(PaintItem *item);
     bool createItemAt(const QPoint &point);
     void selectAt(const QPoint &position);

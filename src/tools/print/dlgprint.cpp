@@ -19,7 +19,7 @@
 #include <QtConcurrent>
 
 static const QString defaultCaption = "{Filename}";
-static constexpr int previewSide = 700;
+static constexpr int previewSide = 1000; // of all pictures of a page together
 
 void DlgPrint::execForImage(QWidget *parent, const QString &path, const Bitmap &bitmap, const ZovFileInfo &info)
 {
@@ -106,6 +106,14 @@ DlgPrint::~DlgPrint()
     if (stopLoading)
         *stopLoading = true;
     loader.waitForDone();
+}
+
+void DlgPrint::keyPressEvent(QKeyEvent *event)
+{
+    // In a number it only confirms what was typed.
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isEnter || !qobject_cast<QAbstractSpinBox *>(focusWidget()))
+        QDialog::keyPressEvent(event);
 }
 
 void DlgPrint::listFields(SettingsFields &fields)
@@ -259,15 +267,16 @@ void DlgPrint::loadPage()
         *stopLoading = true;
     stopLoading = std::make_shared<std::atomic<bool>>(false);
     const int perPage = picturesPerPage(options), first = currentPage * perPage;
+    const int side = qMax(64, previewSide / qMax(options.columns, options.rows));
     const auto load
-        = [this, first, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
+        = [this, first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
               PagePictures page;
               page.first = first;
               for (const PrintSource &source : pictures) {
                   if (*stop)
                       return;
                   const PrintPicture picture = readPicture(source, caption);
-                  const QSize box = picture.size.scaled(previewSide, previewSide, Qt::KeepAspectRatio).toSize();
+                  const QSize box = picture.size.scaled(side, side, Qt::KeepAspectRatio).toSize();
                   const QImage preview = picture.size.isEmpty() ? QImage() : loadPicture(source, box);
                   page.pictures += picture;
                   page.previews += preview;

@@ -30,6 +30,9 @@ public:
 
     ~DlgPrint() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     struct PagePictures {
         int first = -1; // the number of its first picture

@@ -9,14 +9,15 @@
 #include "tools/rename/dlgrenamedup.h"
 #include "ui_dlgrename.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/cursorscope.h"
 #include "widgets/fields/combohistory.h"
 #include "widgets/formbinder.h"
+#include "widgets/longwork.h"
 
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPointer>
 #include <QTimer>
+#include <QtConcurrentRun>
 
 static const int pathRole = Qt::UserRole;
 static const int historyLength = 20;
@@ -59,6 +60,7 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
     for (const ItemSelection::Item &item : selection)
         addFile(item.filePath());
     connectControls();
+    connect(&builder, &QFutureWatcher<QStringList>::finished, this, &DlgRename::onNamesBuilt);
 
     const QTreeWidgetItem *first = ui->twList->topLevelItem(0);
     if (first && ui->gbTemplate->isChecked() && ui->cbNewTemplateDialog->isChecked())
@@ -73,7 +75,10 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
         QTimer::singleShot(0, this, &DlgRename::askAboutCompanions);
 }
 
-DlgRename::~DlgRename() = default;
+DlgRename::~DlgRename()
+{
+    building->stop = true;
+}
 
 void DlgRename::connectControls()
 {
@@ -198,18 +203,61 @@ RenameOptions DlgRename::options() const
 
 void DlgRename::updateFileList()
 {
-    const CursorScope cursor(Qt::WaitCursor);
     const int count = ui->twList->topLevelItemCount();
     setWindowTitle(tr("Batch rename") + " - " + tr("(%1 files)").arg(count));
+    namesAreShown = false;
+    outdated = true;
+    building->stop = true;
+    if (!builder.isRunning())
+        startBuilding();
+}
+
+void DlgRename::startBuilding()
+{
     QVector<RenameEntry> entries;
-    for (int i = 0; i < count; ++i) {
+    for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
         const QTreeWidgetItem *row = ui->twList->topLevelItem(i);
         entries.append({ row->text(Directory), row->text(OldName) });
     }
-    const QStringList names = buildNewNames(entries, options(), &cache);
-    for (int i = 0; i < count; ++i)
-        ui->twList->topLevelItem(i)->setText(NewName, names[i]);
+    outdated = false;
+    building->stop = false;
+    ui->twList->setCursor(Qt::BusyCursor);
+    builder.setFuture(QtConcurrent::run([entries, options = options(), building = building] {
+        return buildNewNames(entries, options, &building->cache, &building->stop);
+    }));
+}
+
+void DlgRename::onNamesBuilt()
+{
+    if (outdated)
+        return startBuilding();
+    const QStringList names = builder.result();
+    {
+        // Each change would be announced to the view by itself.
+        const QSignalBlocker blocker(ui->twList->model());
+        for (int i = 0; i < names.size(); ++i)
+            ui->twList->topLevelItem(i)->setText(NewName, names[i]);
+    }
+    ui->twList->viewport()->update();
     ui->twList->resizeColumnToContents(NewName);
+    ui->twList->unsetCursor();
+    namesAreShown = true;
+}
+
+// Only with the names that the options ask for.
+void DlgRename::accept()
+{
+    while (!namesAreShown) {
+        const QPointer<DlgRename> alive = this;
+        const bool finished = runLongWork({}, [names = QFuture<QStringList>(builder.future())](LongWork &work) {
+            while (!names.isFinished() && !work.stop)
+                QThread::msleep(5);
+        });
+        if (!finished || !alive)
+            return;
+        onNamesBuilt();
+    }
+    QDialog::accept();
 }
 
 void DlgRename::useTemplateOf(const QTreeWidgetItem *row)

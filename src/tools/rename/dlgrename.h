@@ -6,6 +6,7 @@
 #include "tools/rename/renamenames.h"
 
 #include <QDialog>
+#include <QFutureWatcher>
 #include <QSet>
 #include <QTreeWidget>
 
@@ -31,6 +32,8 @@ public:
 
     ~DlgRename() override;
 
+    void accept() override;
+
 private:
     enum Column { OldName, NewName, Directory };
 
@@ -46,6 +49,8 @@ private:
     // The chosen rows, from the front or the back, each to the place that the function names.
     void moveRows(bool fromFront, const std::function<int(int row)> &target);
     void updateFileList();
+    void startBuilding();
+    void onNamesBuilt();
     void useTemplateOf(const QTreeWidgetItem *row);
     void onSelectionChanged();
     void onDuplicateOptions();
@@ -54,7 +59,16 @@ private:
     std::unique_ptr<Ui::DlgRename> ui;
     const ItemSelection &selection;
     DuplicateNameOptions duplicates;
-    TemplateFileCache cache;
+
+    // The names are built on a worker, which has the cache to itself and may outlive the dialog.
+    struct Building {
+        TemplateFileCache cache;
+        std::atomic<bool> stop{ false };
+    };
+    const std::shared_ptr<Building> building = std::make_shared<Building>();
+    QFutureWatcher<QStringList> builder;
+    bool outdated = false; // what is being built
+    bool namesAreShown = false;
     QSet<QString> listedPaths;
 };
 

@@ -179,12 +179,15 @@ static void resolveDuplicateNames(QStringList &names, const DuplicateNameOptions
     }
 }
 
-QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache)
+QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache,
+    const std::atomic<bool> *stop)
 {
     QStringList names;
     int counter = options.start - options.step;
     PathParts previous;
     for (const RenameEntry &entry : entries) {
+        if (stop && *stop)
+            return {};
         const PathParts parts(entry.folder + entry.name);
         const bool sharesNumber = !names.isEmpty() && !options.ignoreExtension && parts.folder == previous.folder
             && parts.baseName == previous.baseName;

@@ -5,6 +5,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <atomic>
+
 class TemplateFileCache;
 
 struct DuplicateNameOptions {
@@ -44,8 +46,9 @@ struct RenameEntry {
     QString name;
 };
 
-// In the order of the entries, which is that of the numbers.
-QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache);
+// In the order of the entries, which is that of the numbers. Empty when it was told to stop.
+QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache,
+    const std::atomic<bool> *stop = nullptr);
 
 // "IMG_0123.jpg" gives "IMG_####", and the number from which it starts.
 QString templateFromFileName(const QString &fileName, int *start);

@@ -11,11 +11,18 @@ static const int durations[] = { 250, 500, 1000, 1500, 2000 }; // in the order o
 static const int normalSpeed = 2;
 static const int previewPause = 500;
 
+static QPixmap sample(const char *name)
+{
+    QPixmap picture(QString(":/lumora/Resources/%1.png").arg(name));
+    picture.setDevicePixelRatio(1); // a sharp screen gets it twice as large, and the preview fits it in
+    return picture;
+}
+
 DlgTransitionEffects::DlgTransitionEffects(QWidget *parent)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgTransitionEffects>())
     , preview(new PixmapItem)
-    , samples{ QPixmap(":/lumora/Resources/sample1.png"), QPixmap(":/lumora/Resources/sample2.png") }
+    , samples{ sample("sample1"), sample("sample2") }
     , previewEffect(FadingTransition)
 {
     ui->setupUi(this);

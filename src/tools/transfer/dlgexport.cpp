@@ -368,7 +368,7 @@ QString DlgExport::suggestedPath(const QString &extension) const
         : settings->saveFolder + fileNameOfPath(name);
 }
 
-// Nobody who exports one picture expects to lose the others that the file holds.
+// Nobody who exports one picture expects to lose others that the file holds, or the quality of the original.
 bool DlgExport::mayReplace(const QString &path)
 {
     ZovFileInfo old;
@@ -376,12 +376,12 @@ bool DlgExport::mayReplace(const QString &path)
         return true;
     uint asked = Loss::Original | Loss::Pictures;
     if (platform::samePath(path, fileName))
-        asked |= Loss::Channels | Loss::Depth;
+        asked |= Loss::Channels | Loss::Depth | Loss::Colors | Loss::Transparency | Loss::Quality;
     const uint losses = Loss::of(old, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe())) & asked;
     if (!losses)
         return true;
     QMessageBox box(QMessageBox::Warning, windowTitle(),
-        tr("The file <%1> holds more than the image that is shown. It would lose %2.").arg(path, Loss::names(losses)),
+        tr("The file <%1> would lose %2. Do you want to replace it all the same?").arg(path, Loss::names(losses)),
         QMessageBox::Cancel, this);
     box.setTextFormat(Qt::PlainText);
     const QAbstractButton *replace = box.addButton(tr("&Replace"), QMessageBox::DestructiveRole);

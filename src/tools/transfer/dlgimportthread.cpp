@@ -186,7 +186,7 @@ void DlgImportThread::planGroup(const QString &folder, ImportGroup &group)
 {
     std::rotate(group.begin(), group.begin() + mainEntryOf(group), group.begin() + mainEntryOf(group) + 1);
     const ImportEntry &main = group.first();
-    Place place = targetPath(folder, main);
+    Place place = targetPath(folder, group);
     ++groupCount;
     if (place.folder.isEmpty())
         return;
@@ -201,8 +201,10 @@ void DlgImportThread::planGroup(const QString &folder, ImportGroup &group)
     }
 }
 
-static QDateTime dateOfPhoto(const ZovFileInfo &info, const QString &path)
+static QDateTime dateOfFile(const QString &path, ZovFileInfo &info)
 {
+    if (!ZOV::loadInfo(path, info, true))
+        return isVideoExtension(PathParts(path).extension) ? QFileInfo(path).lastModified() : QDateTime();
     tm taken, modified;
     const int found = zovExifGetDates(info.info.metadata, &taken, nullptr, &modified);
     QDateTime date = found & ZOV_EXIF_DATE_MODIFIED ? dateTimeOf(modified) : QDateTime();
@@ -211,22 +213,23 @@ static QDateTime dateOfPhoto(const ZovFileInfo &info, const QString &path)
     return date.isValid() ? date : QFileInfo(path).lastModified();
 }
 
-DlgImportThread::Place DlgImportThread::targetPath(const QString &folder, const ImportEntry &entry)
+DlgImportThread::Place DlgImportThread::targetPath(const QString &folder, const ImportGroup &group)
 {
+    const ImportEntry &entry = group.first();
     const QString path = folder + entry.name, suffix = entry.ending().mid(1);
     const QString destination = platform::withLastSlash(rules.destinationFolder);
     ZovFileInfo info;
+    // The raw file of a new camera can't be read, but the JPEG beside it.
     QDateTime date;
-    if (ZOV::loadInfo(path, info, true))
-        date = dateOfPhoto(info, path);
-    else if (isVideoExtension(suffix))
-        date = QFileInfo(path).lastModified();
+    for (int i = 0; i < group.size() && !date.isValid(); ++i)
+        date = dateOfFile(folder + group[i].name, info);
     const bool isMedia = isVideoExtension(suffix) || FileTypeManager::instance()->is(path, FileTypeManager::Audio);
 
     if (!date.isValid()) {
         if (rules.copyOther)
             return { destination + "Other Files/", entry.baseName() };
-        undated.append(path);
+        for (const ImportEntry &member : group)
+            undated.append(folder + member.name);
         return {};
     }
     if (rules.from.isValid() && (date.date() < rules.from || date.date() > rules.to))

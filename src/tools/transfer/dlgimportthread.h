@@ -84,7 +84,8 @@ private:
     static void findCompanions(ImportGroup &group);
     static int mainEntryOf(const ImportGroup &group);
     void planGroup(const QString &folder, ImportGroup &group);
-    Place targetPath(const QString &folder, const ImportEntry &entry);
+    // The main file is the first of the group.
+    Place targetPath(const QString &folder, const ImportGroup &group);
     void avoidOtherTargets(const ImportGroup &group, Place &place);
     void showProgress(const QString &text);
 

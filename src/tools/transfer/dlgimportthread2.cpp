@@ -33,6 +33,14 @@ DlgImportThread2::DlgImportThread2(
 {
 }
 
+static QStringList sourcesOf(const QVector<MyFileDialog::Transfer> &files)
+{
+    QStringList sources;
+    for (const MyFileDialog::Transfer &file : files)
+        sources.append(file.source);
+    return sources;
+}
+
 void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categories)
 {
     keywords = importKeywords(categories);
@@ -56,19 +64,22 @@ void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &
         if (!incomplete.contains(files[i].group))
             complete.append(transfers[i]);
     }
-    stampFiles(arrived);
-    if (move)
+    // Who has stopped the writing can begin anew while the sources are there.
+    const bool stamped = stampFiles(arrived);
+    if (move && stamped)
         notDeleted = MyFileDialog::deleteSources(complete);
+    else if (move)
+        notDeleted = sourcesOf(complete);
     report();
     if (notImported.isEmpty())
         emit finished();
 }
 
-void DlgImportThread2::stampFiles(const QVector<Transfer> &files)
+bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)
 {
     if (!hasTemplate && keywords.isEmpty())
-        return;
-    runLongWork(tr("Writing metadata..."), [&](LongWork &work) {
+        return true;
+    return runLongWork(tr("Writing metadata..."), [&](LongWork &work) {
         work.count = files.size();
         for (; work.done < files.size(); ++work.done) {
             const QString &path = files[work.done].target;

@@ -25,7 +25,7 @@ signals:
 private:
     using Transfer = MyFileDialog::Transfer;
 
-    void stampFiles(const QVector<Transfer> &files);
+    bool stampFiles(const QVector<Transfer> &files);
     bool stampFile(const QString &path) const;
     bool writeTemplate(const QString &path) const;
     bool writeKeywords(const QString &path) const;

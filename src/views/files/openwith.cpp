@@ -71,9 +71,20 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
     }
 }
 
+// One that the user goes on working with is newer.
+static void removeOldCopies()
+{
+    const QDateTime yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const QFileInfo &copy : QDir::temp().entryInfoList({ "lumora_??????.png" }, QDir::Files | QDir::NoSymLinks)) {
+        if (copy.lastModified() < yesterday)
+            QFile::remove(copy.filePath());
+    }
+}
+
 // It stays: the other program may read it long after we have gone.
 static QString temporaryCopy(const Bitmap &bitmap)
 {
+    removeOldCopies();
     QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
     if (!file.open() || bitmap.save(file.fileName(), knownFormatIndex(KnownFormat::Png)) != 0)
         return QString();

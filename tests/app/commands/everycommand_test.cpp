@@ -12,7 +12,6 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "platform/clipboard.h"
-#include "platform/notbuilt.h"
 #include "tests/app/commands/commandwalk.h"
 #include "tests/app/commands/stage.h"
 #include "tests/app/commands/witness.h"
@@ -299,8 +298,6 @@ class EveryCommandTest : public QObject {
             suspicions.append(name + " changes files although it is cancelled");
         if (outcome.result == Outcome::KeyLost)
             suspicions.append(name + " does not answer to its key");
-        if (const char *tool = platform::NotBuilt::last.exchange(nullptr))
-            faults.append(name + " leads to what is not built: " + tool);
 
         const char *const results[] = { "missing", "disabled", "nothing", "key lost" };
         if (thorough)

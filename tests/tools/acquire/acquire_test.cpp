@@ -10,6 +10,7 @@
 #include "tools/acquire/twainex.h"
 
 #include <QDialogButtonBox>
+#include <QInputDialog>
 #include <QListWidget>
 
 static const QString feeder = "Automatic Document Feeder";
@@ -146,6 +147,21 @@ private slots:
         });
         QCOMPARE(scanInto(false), QStringList());
         QCOMPARE(tries, 2);
+    }
+
+    void chosenScannerIsRemembered()
+    {
+        QObject user;
+        QStringList offered;
+        testing::whenShown<QInputDialog>(&user, [&](QInputDialog *dialog) {
+            offered = dialog->comboBoxItems();
+            dialog->setTextValue(offered.last());
+            dialog->accept();
+        });
+        TwainEx(nullptr, nullptr).selectSource();
+        // Two of one kind have to differ in the list.
+        QVERIFY(offered.size() == 2 && offered[0] != offered[1]);
+        QCOMPARE(ScanPanel::rememberedDevice(), QString("test:1"));
     }
 
     void windowClosesAfterTheScan()

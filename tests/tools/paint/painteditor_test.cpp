@@ -3,15 +3,21 @@
 #include "image/zovfrontend.h"
 #include "platform/colorprofiles.h"
 #include "tests/tools/adjust/editrun.h"
+#include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paint2colorsbutton.h"
 #include "tools/paint/paintbitmapview.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/paint/paintimage.h"
+#include "tools/paint/paintpresets.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "tools/paint/paintwidget.h"
 
+#include <QFileDialog>
+#include <QListWidget>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QSpinBox>
 #include <QToolButton>
 
@@ -233,6 +239,10 @@ private slots:
             editor.drag({ 40, 15 }, { 45, 20 });
             QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(35, 10));
 
+            QTest::keyClick(view, Qt::Key_Right);
+            QTest::keyClick(view, Qt::Key_Up);
+            QCOMPARE(static_cast<PaintRectangle *>(second.data())->rect.topLeft(), QPoint(36, 9));
+
             // Each corner stays where it is seen, whichever way the item was drawn.
             editor.drag({ 30, 45 }, { 10, 30 });
             editor.drag({ 30, 45 }, { 28, 40 });
@@ -270,6 +280,27 @@ private slots:
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
     }
 
+    void thinLinesOfALargePhotoCanBeGrabbed()
+    {
+        Editor editor;
+        const auto use = [&] {
+            editor.choose("tbAddLine");
+            editor.drag({ 0, 0 }, { 150, 100 });
+            const PaintItem *line = editor.view->currentItem();
+            editor.choose("tbSelect");
+            for (const int zoom : { 10000, 1000 }) {
+                editor.view->setZoom(zoom);
+                // Beside the middle of the line, in what the screen shows of it.
+                const QPoint middle = editor.view->mapFromImage({ 75, 50 }) + editor.view->scrollPosition();
+                editor.drag(middle + QPoint(200, 0), middle + QPoint(200, 0));
+                QVERIFY(!editor.view->currentItem());
+                editor.drag(middle + QPoint(2, 0), middle + QPoint(2, 0));
+                QCOMPARE(editor.view->currentItem(), line);
+            }
+        };
+        editor.edit(Bitmap::fromImage(quadrants(3000, 2000)), use, QDialogButtonBox::Ok);
+    }
+
     void controlsShowAndChangeTheSelectedItem()
     {
         Editor editor;
@@ -277,7 +308,9 @@ private slots:
         const auto use = [&] {
             editor.choose("tbPencil");
             spin("sbPOpacity")->setValue(50);
-            editor.drag({ 5, 5 }, { 25, 8 });
+            editor.mouse(QEvent::MouseButtonDblClick, { 5, 5 });
+            editor.mouse(QEvent::MouseMove, { 25, 8 });
+            editor.mouse(QEvent::MouseButtonRelease, { 25, 8 });
             auto *stroke = qobject_cast<PaintPencil *>(editor.view->currentItem());
             QVERIFY(stroke);
             QCOMPARE(stroke->opacity, 127);
@@ -300,6 +333,43 @@ private slots:
             QCOMPARE(spin("sbPThickness")->value(), 9);
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void insertedPicturesGetASuitableSizeAndPlace()
+    {
+        QTemporaryDir folder;
+        const std::tuple<QSize, QSize> sizes[]
+            = { { { 1000, 500 }, { 200, 100 } }, { { 300, 200 }, { 300, 200 } }, { { 100, 900 }, { 22, 200 } } };
+        for (const auto &[size, inserted] : sizes) {
+            const QString file = folder.filePath(QString::number(size.width()) + ".png");
+            QVERIFY(quadrants(size.width(), size.height()).save(file));
+            Editor editor;
+            const auto use = [&, inserted = inserted] {
+                editor.view->setFit(MyBitmapView::FitAlways);
+                QObject user;
+                whenShown<QFileDialog>(&user, [&](QFileDialog *dialog) {
+                    dialog->findChild<QLineEdit *>("fileNameEdit")->setText(file);
+                    static_cast<QDialog *>(dialog)->accept();
+                });
+                editor.choose("tbAddImage");
+                const auto *image = qobject_cast<PaintImage *>(editor.view->currentItem());
+                QVERIFY(image);
+                QCOMPARE(image->rect.size(), inserted);
+                QVERIFY((image->rect.center() - QPoint(600, 400)).manhattanLength() <= 4);
+
+                auto *position = editor.dialog.findChild<QComboBox *>("cbPosition");
+                auto *margin = editor.dialog.findChild<QSpinBox *>("sbMarginX");
+                const QPoint before = image->rect.topLeft();
+                for (const int index : { -1, 1 }) {
+                    position->setCurrentIndex(index);
+                    margin->setValue(10);
+                    editor.dialog.findChild<QPushButton *>("pbSetPosition")->click();
+                    QCOMPARE(image->rect.topLeft(), index < 0 ? before : QPoint(1210 - inserted.width(), 0));
+                    QCOMPARE(margin->value(), 0);
+                }
+            };
+            editor.edit(Bitmap::fromImage(quadrants(1200, 800)), use, QDialogButtonBox::Ok);
+        }
     }
 
     void aPresetSetsTheToolUp()
@@ -337,6 +407,38 @@ private slots:
             QCOMPARE(line->color, QColor(Qt::blue));
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void presetsAreRenamedReorderedAndDeleted()
+    {
+        const auto names = [] {
+            QList<PaintPreset> presets;
+            readPaintPresets(presets);
+            QStringList names;
+            for (const PaintPreset &preset : qAsConst(presets))
+                names << preset.name;
+            return names;
+        };
+        QVERIFY(writePaintPresets({ { "a", "Line", {} }, { "b", "Text", {} }, { "c", "Line", {} } }));
+        QObject user;
+        whenShown<DlgPresetsManage>(&user, [](DlgPresetsManage *dialog) {
+            const auto closeIt = qScopeGuard([dialog] { dialog->reject(); }); // which keeps the changes
+            auto *list = dialog->findChild<QListWidget *>();
+            list->setCurrentRow(0);
+            list->editItem(list->item(0));
+            auto *edit = list->findChild<QLineEdit *>();
+            QCOMPARE(edit->text(), QString("a")); // without the tool behind it
+            QTest::keyClicks(edit, "Blue arrow");
+            QTest::keyClick(edit, Qt::Key_Return);
+            QCoreApplication::processEvents(); // the list takes the text over
+            QCOMPARE(list->item(0)->text(), QString("Blue arrow [Line]"));
+            dialog->findChild<QToolButton *>("tbUp")->click(); // it is the first
+            dialog->findChild<QToolButton *>("tbDown")->click();
+            list->setCurrentRow(2);
+            dialog->findChild<QToolButton *>("tbDelete")->click();
+        });
+        DlgPresetsManage(nullptr).editPresets();
+        QCOMPARE(names(), (QStringList{ "b", "Blue arrow" }));
     }
 
     void theEyedropperTakesColoursFromThePicture()

@@ -11,6 +11,7 @@
 #include "widgets/longwork.h"
 
 #include <QDialogButtonBox>
+#include <QDoubleSpinBox>
 #include <QProcess>
 
 using namespace testing;
@@ -205,6 +206,10 @@ private slots:
             if (!isNear(image.pixel(100, 100), qRgb(255, 0, 0)))
                 return; // still loading
             shown = image;
+            auto *margin = dialog->findChild<QDoubleSpinBox *>();
+            margin->setFocus();
+            QTest::keyClick(margin, Qt::Key_Return);
+            QVERIFY(!QFile::exists(pdf));
             buttons->button(QDialogButtonBox::Ok)->click();
         });
         DlgPrint::execForFiles(nullptr, { file("wide.jpg"), file("tall.jpg"), file("wide.jpg") });

@@ -110,7 +110,9 @@ private slots:
         SearchList stored;
         stored.load();
         QCOMPARE(stored.entries().value(1).criteria, QString(criteria));
-        click(dialog, "pbRemove");
+        child<QLineEdit>(dialog, "leFilename")->clear();
+        click(dialog, "pbRemove"); // the other one takes its place
+        QCOMPARE(child<QLineEdit>(dialog, "leFilename")->text(), QString("a=b"));
         close(dialog);
 
         // The conditions come back without a preset.

@@ -118,8 +118,7 @@ private slots:
             "-RegionInfo={AppliedToDimensions={W=400,H=300,Unit=pixel},RegionList=["
             "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Rex,Type=Pet,Description=a dog},"
             "{Area={X=0.7,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face}]}",
-            "-RegionInfoMP={Regions=[{Rectangle=0.2|, 0.3|, 0.2|, 0.2,PersonDisplayName=Rex}]}",
-            "-XMP:Subject=dogs" });
+            "-RegionInfoMP={Regions=[{Rectangle=0.2|, 0.3|, 0.2|, 0.2,PersonDisplayName=Rex}]}", "-XMP:Subject=dogs" });
         run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
             QCOMPARE(faces.rowCount(), 2);
             faces.setData(faces.index(0), "Max", Qt::EditRole);

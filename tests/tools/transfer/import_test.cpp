@@ -122,12 +122,11 @@ private slots:
         byDate.nameTemplate = "P##";
         // What can't be read has no date, but a photo takes its companions along.
         QCOMPARE(plan(byDate),
-            QStringList({ "1/IMG_2.jpg>2024/P01.jpg", "1/IMG_2.txt>2024/P01.txt", "2/b.png>2024/P02.png",
-                "2/b.mp3>2024/P02.mp3", "2/old.jpg>2019/P01.jpg" }));
+            QStringList({ "1/IMG_1.CR2>2024/P01.CR2", "1/IMG_1.jpg>2024/P01.jpg", "1/IMG_1.xmp>2024/P01.xmp",
+                "1/IMG_2.jpg>2024/P02.jpg", "1/IMG_2.txt>2024/P02.txt", "2/b.png>2024/P03.png", "2/b.mp3>2024/P03.mp3",
+                "2/old.jpg>2019/P01.jpg" }));
         byDate.copyOther = true;
-        QCOMPARE(plan(byDate).filter("Other Files/"),
-            QStringList({ "1/IMG_1.CR2>Other Files/IMG_1.CR2", "1/IMG_1.jpg>Other Files/IMG_1.jpg",
-                "1/IMG_1.xmp>Other Files/IMG_1.xmp", "2/notes.txt>Other Files/notes.txt" }));
+        QCOMPARE(plan(byDate).filter("Other Files/"), QStringList{ "2/notes.txt>Other Files/notes.txt" });
         byDate.copyOther = false;
         byDate.extensions = "JPG; txt";
         byDate.from = byDate.to = QDate(2019, 12, 31);

@@ -2,6 +2,7 @@
 #include "catalog/sqlconnection.h"
 #include "core/appsettings.h"
 #include "core/knownformats.h"
+#include "image/bitmap.h"
 #include "items/model/itemselection.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/renamefile.h"
@@ -256,6 +257,20 @@ private slots:
         };
         for (auto c = cases.begin(); c != cases.end(); ++c)
             QCOMPARE(OpenWith::argumentsFor(platform::splitArguments(c.key()), files), c.value());
+    }
+
+    void copiesForOtherProgramsDoNotPileUp()
+    {
+        const QDateTime now = QDateTime::currentDateTime();
+        for (const auto &[name, hours] : { std::pair("lumora_abcdef.png", 25), std::pair("lumora_ghijkl.png", 23) }) {
+            QFile copy(QDir::temp().filePath(name));
+            QVERIFY(copy.open(QIODevice::WriteOnly));
+            QVERIFY(copy.setFileTime(now.addSecs(-3600 * hours), QFile::FileModificationTime));
+        }
+        OpenWith::openImage({ "/bin/true", "" }, "/photo.jpg", nullptr, Bitmap(6, 4, ZOV_RGB));
+        const QStringList copies = QDir::temp().entryList({ "lumora_*.png" });
+        QCOMPARE(copies.size(), 2);
+        QVERIFY(copies.contains("lumora_ghijkl.png"));
     }
 };
 

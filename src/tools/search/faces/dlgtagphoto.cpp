@@ -67,6 +67,7 @@ void DlgTagPhoto::execFor(const SelectionSource &source)
 
     list = source.model();
     files = source.persistentSelection(SelectionSource::Selected);
+    updateControls();
     if (!files.isEmpty())
         showFile();
     const QPointer<DlgTagPhoto> alive = this;

@@ -66,9 +66,9 @@ void DlgSearch::execSearch(const QString &path)
 {
     restoreDialogState(helper, this);
     if (path.contains('/'))
-        setFolder(path);
+        ui->leFolder->setFolder(path);
     else
-        setName(path);
+        ui->leFilename->setText(path);
     ui->leFilename->selectAll();
     ui->cbDB->setEnabled(catalogSettings().useCatalog);
 
@@ -81,19 +81,25 @@ void DlgSearch::execSearch(const QString &path)
     show();
 }
 
-void DlgSearch::setFolder(const QString &folder)
+void DlgSearch::askAgain(const QString &name, const QString &folder)
 {
-    ui->leFolder->setFolder(folder);
-}
-
-void DlgSearch::setName(const QString &name)
-{
-    ui->leFilename->setText(name);
-    ui->leFilename->selectAll();
+    if (!search) {
+        if (!folder.isEmpty())
+            ui->leFolder->setFolder(folder);
+        if (!name.isEmpty())
+            ui->leFilename->setText(name);
+        showCriteria();
+        ui->leFilename->selectAll();
+    }
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
 }
 
 void DlgSearch::connectControls()
 {
+    listTimer.setInterval(200);
+    connect(&listTimer, &QTimer::timeout, this, &DlgSearch::listFound);
     connect(ui->pbAdd, &QPushButton::clicked, this, &DlgSearch::onAdd);
     connect(ui->pbClear, &QPushButton::clicked, this, &DlgSearch::onClearAll);
     connect(ui->pbSaveAs, &QPushButton::clicked, this, &DlgSearch::onHistoryAdd);
@@ -300,7 +306,12 @@ void DlgSearch::onHistoryRemove()
     if (index < 0)
         return;
     const bool saved = presets.remove(ui->cbHistory->itemText(index));
-    ui->cbHistory->removeItem(index);
+    {
+        const QSignalBlocker blocker(ui->cbHistory);
+        ui->cbHistory->removeItem(index);
+        ui->cbHistory->setCurrentIndex(qMin(index, ui->cbHistory->count() - 1));
+    }
+    onHistoryChanged(ui->cbHistory->currentIndex());
     updateButtons();
     tellIfNotSaved(saved);
 }
@@ -371,13 +382,23 @@ void DlgSearch::onPathnameChanged(const QString &path)
     ui->lPathname->setText(QDir::toNativeSeparators(path));
 }
 
+// The list lays out all of its entries after each insertion, so many hits go in together.
 void DlgSearch::onFilenameFound(const QStringList &paths)
 {
-    QStringList native;
     for (const QString &path : paths)
-        native.append(QDir::toNativeSeparators(path));
-    ui->lwList->addItems(native);
-    foundCount += paths.size();
+        unlisted.append(QDir::toNativeSeparators(path));
+    if (foundCount == 0)
+        listFound();
+    else if (!listTimer.isActive())
+        listTimer.start();
+}
+
+void DlgSearch::listFound()
+{
+    listTimer.stop();
+    ui->lwList->addItems(unlisted);
+    foundCount += unlisted.size();
+    unlisted.clear();
     ui->lInfo->setText(tr("Files found (%1):").arg(foundCount));
 }
 
@@ -385,6 +406,7 @@ void DlgSearch::onFinished()
 {
     search->deleteLater();
     search = nullptr;
+    listFound();
     ui->lwList->setUniformItemSizes(foundCount > quickListSize);
     ui->lwList->addItem(tr("Finished."));
     const QString summary = tr("Finished: %1 file(s) found.").arg(foundCount);

@@ -6,6 +6,7 @@
 #include "tools/search/window/searchlist.h"
 
 #include <QDialog>
+#include <QTimer>
 
 namespace Ui {
 class DlgSearchClass;
@@ -24,8 +25,8 @@ public:
 
     // Shows the dialog for a folder; a text without "/" is a name to look for.
     void execSearch(const QString &path);
-    void setFolder(const QString &folder);
-    void setName(const QString &name);
+    // Comes to the front, ready for the next search unless one is running. What is empty stays as it is.
+    void askAgain(const QString &name, const QString &folder);
 
 signals:
     // Native paths, when the user wants to see them in the browser.
@@ -56,6 +57,7 @@ private:
     void tellIfNotSaved(bool saved);
     SearchOptions options() const;
     QString errorIn(const SearchOptions &options) const;
+    void listFound();
     void showCriteria();
     void browse();
     void saveSettings();
@@ -66,4 +68,6 @@ private:
     QVBoxLayout *rows = nullptr;
     SearchProcess *search = nullptr; // a child, only while it runs
     int foundCount = 0;
+    QStringList unlisted; // found since the list was last filled
+    QTimer listTimer;
 };
