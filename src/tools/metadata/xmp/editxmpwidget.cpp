@@ -146,6 +146,7 @@ void EditXMPWidget::setCompactMode()
 {
     compact = true;
     ui->tabWidget->setTabPosition(QTabWidget::West);
+    ui->label_4->setWordWrap(true);
     ui->tabWidget->removeTab(ui->tabWidget->indexOf(ui->tab_8)); // options for writing into files
     for (QWidget *part : QWidgetList{ ui->label_5, ui->lCreationDate, ui->label_6, ui->lModificationDate })
         part->hide();
