@@ -1,5 +1,6 @@
 // Clearing duplicates: a button must hit the file that is shown, and the last copy must stay.
 #include "core/appsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/support/dialogs.h"
@@ -56,6 +57,7 @@ private slots:
     {
         startImageLibrary();
         AppSettings::instance()->useRecycleBin = false;
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
     }
     void init() { folder = std::make_unique<QTemporaryDir>(); }
 
@@ -155,6 +157,8 @@ private slots:
         const struct {
             const char *name;
             std::function<bool()> change;
+            int questions;
+            QStringList left;
         } cases[] = {
             { "new content of the same size and date",
                 [&] {
@@ -162,15 +166,16 @@ private slots:
                     QFile file(a);
                     return writeFile(a, "new text..") && file.open(QIODevice::ReadWrite)
                         && file.setFileTime(date, QFileDevice::FileModificationTime);
-                } },
-            { "a link in its place", [&] { return QFile::remove(a) && QFile::link(b, a); } },
+                },
+                2, { "a", "b" } },
+            // The link itself may go.
+            { "a link in its place", [&] { return QFile::remove(a) && QFile::link(b, a); }, 1, { "b" } },
         };
         for (const auto &c : cases) {
             const SimilarFiles group{ makeFile("a", 10), makeFile("b", 10) };
             QVERIFY(c.change());
-            QVERIFY2(questionsWhenDeletingBoth(group) == 2, c.name);
-            QCOMPARE(left(), (QStringList{ "a", "b" }));
-            QVERIFY(QFile::remove(a));
+            QVERIFY2(questionsWhenDeletingBoth(group) == c.questions, c.name);
+            QCOMPARE(left(), c.left);
         }
     }
 
