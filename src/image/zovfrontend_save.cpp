@@ -130,6 +130,14 @@ static int convertForWriter(ZOV_BITMAP *image, int format)
     return ZOV_OK;
 }
 
+// Colours that no profile explains any more would pass for sRGB.
+static bool needsSrgb(const ZOV_BITMAP &image, int format, const ZOV_SAVE_PARAMS &params)
+{
+    const bool keepsProfile = (params.flags & ZOV_SAVE_KEEP_ICC)
+        && isFormat(format, { "jpeg", "jpegli", "tiff", "png", "webp", "heic", "avif", "jpegxl", "jp2", "pdf", "psd" });
+    return zovFindIccBlock(image.metadata) && (!keepsProfile || (params.useXyb && isFormat(format, { "jpegli" })));
+}
+
 static int convertToSrgb(ZOV_BITMAP *image)
 {
     if (image->dataNotOwned) {
@@ -222,12 +230,12 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
 {
     if (!borrowPixels(bitmap, image))
         return ZOV_NO_MEMORY;
-    if (int status = convertForWriter(image, format))
-        return status;
-    if (params->useXyb && format == zovGetFormatIndexByName("jpegli") && zovFindIccBlock(image->metadata)) {
+    if (needsSrgb(*image, format, *params)) {
         if (int status = convertToSrgb(image))
             return status;
     }
+    if (int status = convertForWriter(image, format))
+        return status;
     joinXmpPackets(image);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;

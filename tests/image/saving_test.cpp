@@ -4,6 +4,8 @@
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
 
+#include <QColorSpace>
+
 using namespace testing;
 
 // What goes into a file beside the pixels, and what becomes of transparency on the way.
@@ -12,6 +14,39 @@ class SavingTest : public QObject {
 
 private slots:
     void initTestCase() { startImageLibrary(); }
+
+    void coloursStayWithAndWithoutTheirProfile()
+    {
+        QImage wide(16, 16, QImage::Format_RGB32);
+        wide.fill(qRgb(70, 200, 60));
+        wide.setColorSpace(QColorSpace::AdobeRgb);
+        const QString original = folder.filePath("wide.png");
+        QVERIFY(wide.save(original));
+        Bitmap picture;
+        QCOMPARE(picture.load(original), ZOV_OK);
+        const QColor expected = picture.toSrgb().toImage().pixelColor(8, 8);
+        QVERIFY(expected != wide.pixelColor(8, 8));
+
+        const struct {
+            const char *format;
+            bool keepProfile, hasProfile;
+        } cases[] = { { "png", true, true }, { "png", false, false }, { "jp2", true, true }, { "tiff", false, false },
+            { "bmp", true, false } };
+        for (const auto &c : cases) {
+            SaveSettings settings = LoadOptions::instance()->saveSettings;
+            settings.keepICC = c.keepProfile;
+            const QString path = folder.filePath(QString("wide.") + c.format);
+            QCOMPARE(
+                ZOV::saveWithSettings(path, picture.zovBitmap(), zovGetFormatIndexByName(c.format), settings), ZOV_OK);
+            Bitmap saved;
+            QCOMPARE(saved.load(path), ZOV_OK);
+            QCOMPARE(bool(zovFindIccBlock(saved.zovBitmap()->metadata)), c.hasProfile);
+            const QColor shown = saved.toSrgb().toImage().pixelColor(8, 8);
+            const int difference = qAbs(shown.red() - expected.red()) + qAbs(shown.green() - expected.green())
+                + qAbs(shown.blue() - expected.blue());
+            QVERIFY2(difference <= 6, c.format);
+        }
+    }
 
     void transparencyStaysOrTurnsWhite()
     {

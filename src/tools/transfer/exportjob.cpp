@@ -74,17 +74,11 @@ ZOV_SAVE_PARAMS exportParams(const ExportRecipe &recipe)
     return params;
 }
 
-// Its writer stores no profile.
-static bool isJpeg2000(int format)
-{
-    return format == knownFormatIndex(KnownFormat::Jp2);
-}
-
 // With fewer colours the profile goes, and below transparent pixels hide colours that would show.
 static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
 {
     const bool keepsColors = recipe.colorMode == TrueColor;
-    const bool keepsProfile = keepsColors && (image.type() & ZOV_TRUE_COLOR) && !isJpeg2000(recipe.format);
+    const bool keepsProfile = keepsColors && (image.type() & ZOV_TRUE_COLOR);
     const Bitmap result = keepsProfile ? image : image.toSrgb();
     if (!result.hasAlpha() || (keepsColors && zovFormatSupportsAlpha(recipe.format)))
         return result;

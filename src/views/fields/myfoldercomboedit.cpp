@@ -21,6 +21,13 @@ MyFolderComboEdit::MyFolderComboEdit(QWidget *parent, bool withFavorites)
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     combo->completer()->setCaseSensitivity(Qt::CaseSensitive); // "pics" is not the "Pics" of the history
     combo->completer()->setCompletionMode(QCompleter::PopupCompletion); // the parent of a known folder can be typed
+    // The pop-up takes the next click, so it goes when it has nothing to add.
+    const auto closeIdlePopup = [this] {
+        const QCompleter *completer = combo->completer();
+        if (completer->completionCount() == 1 && completer->currentCompletion() == combo->currentText())
+            completer->popup()->hide();
+    };
+    connect(combo->lineEdit(), &QLineEdit::textEdited, this, closeIdlePopup, Qt::QueuedConnection);
     QToolButton *browse = createBrowseButton(this);
 
     auto *row = new QHBoxLayout(this);

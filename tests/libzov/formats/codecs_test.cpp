@@ -180,6 +180,63 @@ private slots:
         }
     }
 
+    void unknownCamerasShowTheirPreview()
+    {
+        const QByteArray photo = testing::encoded(gradient(64, 40), "JPEG"),
+                         stamp = testing::encoded(gradient(16, 10), "JPEG");
+        const auto number = [](quint64 value, int size) {
+            return QByteArray::fromHex(QByteArray::number(value, 16).rightJustified(2 * size, '0'));
+        };
+        const auto little = [&](const QList<int> &values) {
+            QByteArray bytes;
+            for (const int value : values)
+                bytes += QByteArray(reinterpret_cast<const char *>(&value), 4);
+            return bytes;
+        };
+        const QByteArray brand = number(24, 4) + "ftypcrx " + number(1, 4) + "crx isom";
+        const QByteArray track = "stsz" + number(0, 4) + number(photo.size(), 4) + number(1, 4) + "co64" + number(0, 4)
+            + number(1, 4) + number(brand.size() + 36, 8);
+        const auto section = [&](const QByteArray &jpeg) {
+            return "SECi" + little({ 0x20000, 2, 18, 0, 0, 0 }) + jpeg;
+        };
+        const QByteArray head = "FOVb" + QByteArray(24, 0) + little({ 2268, 1512, 90 });
+        const int second = head.size() + section(stamp).size(), end = second + section(photo).size();
+        const struct {
+            const char *name;
+            QByteArray file;
+            QSize recorded;
+        } cases[] = {
+            { "a.raf",
+                "FUJIFILMCCD-RAW " + QByteArray(68, 0) + number(100, 4) + number(photo.size(), 4) + QByteArray(8, 0)
+                    + photo,
+                { 64, 40 } },
+            { "a.cr3", brand + track + photo, { 64, 40 } },
+            { "b.cr3", brand + "PRVW" + QByteArray(12, 0) + number(photo.size(), 4) + photo, { 64, 40 } },
+            { "a.x3f",
+                head + section(stamp) + section(photo) + "SECd"
+                    + little(
+                        { 0x20000, 2, head.size(), section(stamp).size(), 0, second, section(photo).size(), 0, end }),
+                { 1512, 2268 } },
+        };
+        for (const auto &c : cases) {
+            const QString path = folder.filePath(c.name);
+            QVERIFY(testing::writeFile(path, c.file));
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.flags |= ZOV_LOAD_RAW_PREVIEW;
+            ZovScopedBitmap bitmap;
+            ZOV_FILEINFO info = {};
+            QVERIFY2(!zovLoadBitmap(QFile::encodeName(path), &bitmap, &params, &info), c.name);
+            QCOMPARE(QSize(bitmap.width, bitmap.height), QSize(64, 40));
+            QCOMPARE(QSize(info.width, info.height), c.recorded);
+            QVERIFY((info.holds & ZOV_HOLDS_RAW) && (info.flags & ZOV_INFO_PREVIEW_ONLY));
+            zovFreeFileInformation(&info);
+            // What asks for the picture itself must not get a stand-in.
+            params.rawFullSize = 1;
+            ZovScopedBitmap full;
+            QVERIFY2(zovLoadBitmap(QFile::encodeName(path), &full, &params, nullptr), c.name);
+        }
+    }
+
     void panasonicRawHasItsExifInThePreview()
     {
         const QByteArray isoSpeed200 = QByteArray::fromHex("ffe10034 457869660000 4d4d002a00000008"

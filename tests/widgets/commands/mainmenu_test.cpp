@@ -15,15 +15,15 @@ static const MenuItemInfo sizeMenu[] = {
     { "cmd_large", "Large", "2picked(int)", nullptr, "size", 7 },
     {},
 };
-static const MenuItemInfo laterMenu[] = { { "cmd_print" }, menuSeparator, { "cmd_nowhere" }, {} };
+static const MenuItemInfo laterMenu[] = { { "cmd_plugins" }, menuSeparator, { "cmd_nowhere" }, {} };
 static const CommandInfo rows[] = {
     { "cmd_open", "Open", "2opened()", "cmd_open.png", nullptr, Qt::CTRL + Qt::Key_O },
     { "cmd_sizeM", "Size", nullptr, nullptr, sizeMenu },
     { "cmd_laterM", "Later", nullptr, nullptr, laterMenu },
-    { "cmd_print", "Print", "2opened()", nullptr, nullptr, Qt::CTRL + Qt::Key_P },
+    { "cmd_plugins", "Add-ons", "2opened()", nullptr, nullptr, Qt::CTRL + Qt::Key_P },
     {},
 };
-static const char *const defaultBar[] = { "cmd_open", "", "cmd_print", "", "cmd_sizeM", nullptr };
+static const char *const defaultBar[] = { "cmd_open", "", "cmd_plugins", "", "cmd_sizeM", nullptr };
 static const CommandSet testCommands = { "MenuView", rows, nullptr, defaultBar };
 
 class CommandWindow : public QMainWindow {
@@ -74,7 +74,7 @@ private slots:
     {
         CommandWindow window;
         QSignalSpy opened(&window, &CommandWindow::opened);
-        window.menu->setEnabled("cmd_print", true);
+        window.menu->setEnabled("cmd_plugins", true);
         window.show();
         QVERIFY(QTest::qWaitForWindowActive(&window));
         QTest::keyClick(&window, Qt::Key_P, Qt::ControlModifier);
@@ -103,14 +103,14 @@ private slots:
     {
         const QKeySequence chords("Ctrl+K, Ctrl+L");
         QVERIFY(ShortcutManager::save("mine.keys", { { "cmd_open", Qt::Key_B } },
-            { { "cmd_sizeM", chords }, { "cmd_open", {} }, { "cmd_print", Qt::Key_Delete } }));
+            { { "cmd_sizeM", chords }, { "cmd_open", {} }, { "cmd_plugins", Qt::Key_Delete } }));
         ShortcutManager::instance()->load(customisationPath("mine.keys"));
         QCOMPARE(ShortcutManager::instance()->fileName, "mine.keys");
 
         const CommandWindow window;
         QVERIFY(window.menu->action("cmd_open")->shortcut().isEmpty());
         QCOMPARE(window.menu->action("cmd_sizeM")->shortcut(), chords);
-        QCOMPARE(window.menu->action("cmd_print")->shortcut(), QKeySequence("Ctrl+P"));
+        QCOMPARE(window.menu->action("cmd_plugins")->shortcut(), QKeySequence("Ctrl+P"));
 
         ShortcutManager::instance()->load("missing.keys");
         QCOMPARE(ShortcutManager::instance()->shortcut("MenuBrowser", "cmd_open"), QKeySequence(Qt::Key_B));

@@ -220,7 +220,8 @@ bool RawFile::isTurnedLater() const
 int RawFile::loadJpegPreview(bool orStamp)
 {
     const libraw_thumbnail_t &preview = raw->thumbnail;
-    const auto reader = [](ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *load) { return zovReadJpeg(stream, load, nullptr, 0); };
+    const auto reader
+        = [](ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *load) { return zovReadJpeg(stream, load, nullptr, 0); };
     const ZovStreamPtr probed(zovOpenMemoryStream(preview.thumb, preview.tlength));
     ZOV_FILEINFO picture;
     if (!probed || zovLoadWithReader(probed.get(), reader, nullptr, nullptr, &picture))
@@ -234,8 +235,8 @@ int RawFile::loadJpegPreview(bool orStamp)
     const bool swapped = isTurnedLater();
     // The preview's own thumbnail is not the one that was asked for.
     const int thumbnailMode = std::exchange(ctx->thumbnailMode, 0);
-    const int status = zovReadJpegEx(jpeg.get(), ctx, description.c_str(), 0, swapped ? height : width,
-        swapped ? width : height, 16, 0, 0, 0);
+    const int status = zovReadJpegEx(
+        jpeg.get(), ctx, description.c_str(), 0, swapped ? height : width, swapped ? width : height, 16, 0, 0, 0);
     ctx->thumbnailMode = thumbnailMode;
     return status;
 }
@@ -334,10 +335,7 @@ static bool claimsTiff(ZOV_STREAM *stream)
 // picture for the whole.
 static int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    TiffStructure tiff;
-    if (!tiff.open(stream->file, stream->size) || !(tiffIsCameraRaw(tiff) || !tiff.isStandard()))
-        return ZOV_NOT_THIS_FORMAT;
-    const TiffPreview preview = tiffLargestJpeg(tiff);
+    const ZovRawPreview preview = zovFindRawPreview(stream);
     ZovBuffer bytes;
     if (!preview.size || !zovSeek(stream, int64_t(preview.offset)) || zovReadBlock(stream, preview.size, &bytes))
         return ZOV_NOT_THIS_FORMAT;
@@ -345,14 +343,15 @@ static int readUnknownCamera(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovLoadRefuse(ctx, "This camera's raw data can't be read");
         return ZOV_TYPE_NOT_SUPPORTED;
     }
-    const std::vector<uint8_t> exif
-        = zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF) ? exifBlockFromTiff(tiff, tiff.firstOffset()) : std::vector<uint8_t>();
+    zovSeek(stream, 0);
+    const std::vector<uint8_t> exif = zovCameraRawExif(stream);
     if (!exif.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, exif.data(), exif.size());
     ctx->info.holds |= ZOV_HOLDS_RAW;
-    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+    ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY | preview.turn;
     const ZovStreamPtr jpeg(zovOpenMemoryStream(bytes.data(), bytes.size()));
-    return jpeg ? zovReadJpeg(jpeg.get(), ctx, "Camera RAW (preview)", 0) : ZOV_NO_MEMORY;
+    return jpeg ? zovReadJpegEx(jpeg.get(), ctx, "Camera RAW (preview)", 0, preview.width, preview.height, 8, 0, 0, 0)
+                : ZOV_NO_MEMORY;
 }
 
 static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

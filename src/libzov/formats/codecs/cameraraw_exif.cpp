@@ -95,7 +95,7 @@ static Bytes exifOfFindings(const libraw_data_t &raw)
     return blockOf(list.get());
 }
 
-static Bytes exifOfFile(ZOV_STREAM *stream)
+Bytes zovCameraRawExif(ZOV_STREAM *stream)
 {
     constexpr size_t headSize = 256 << 10;
     constexpr std::string_view exifMark("Exif\0\0", 6);
@@ -124,7 +124,7 @@ bool zovAddCameraRawExif(ZOV_STREAM *stream, const libraw_data_t &raw, ZOV_LOAD_
 {
     if (!zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF))
         return false;
-    Bytes block = exifOfFile(stream);
+    Bytes block = zovCameraRawExif(stream);
     if (block.empty())
         block = exifOfFindings(raw);
     if (!block.empty())

@@ -115,6 +115,25 @@ int ZovNamedInput::open(ZOV_STREAM *stream)
     return written ? ZOV_OK : ZOV_WRITE_ERROR;
 }
 
+int zovCollect(const std::function<int(ZOV_STREAM *)> &write, std::vector<uint8_t> *coded)
+{
+    struct Memory {
+        ~Memory() { std::free(bytes); }
+        char *bytes = nullptr;
+        size_t size = 0;
+    } memory;
+    const auto file = zovOwned(open_memstream(&memory.bytes, &memory.size), std::fclose);
+    if (!file)
+        return ZOV_NO_MEMORY;
+    ZOV_STREAM stream = { file.get(), 0, "", true, nullptr };
+    if (int status = write(&stream))
+        return status;
+    if (std::fflush(file.get()) || std::ferror(file.get()))
+        return ZOV_NO_MEMORY;
+    coded->assign(memory.bytes, memory.bytes + memory.size);
+    return ZOV_OK;
+}
+
 static std::string_view bytesOfBlock(const ZOV_SAVE_CONTEXT *ctx, int type, bool keep)
 {
     const ZOV_METADATA_BLOCK *block = keep ? zovFindMetadataBlock(ctx->metadata, type) : nullptr;

@@ -5,8 +5,10 @@
 #include "libzov/core/codeclibrary.h"
 #include "libzov/core/zovcodec.h"
 
+#include <functional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Holds an object of a codec library together with the function that frees it.
 template <typename Object, typename Release>
@@ -53,6 +55,9 @@ private:
     std::string name;
     bool isCopy = false;
 };
+
+// What a coder writes to a stream
+int zovCollect(const std::function<int(ZOV_STREAM *)> &write, std::vector<uint8_t> *coded);
 
 // The blocks that a save is to keep; empty where there is none.
 struct ZovKeptBlocks {

@@ -436,6 +436,60 @@ static bool namesBareStream(const char *path)
         && !(zovStrICmp(extension, ".j2k") && zovStrICmp(extension, ".j2c") && zovStrICmp(extension, ".jpc"));
 }
 
+static bool encode(
+    const OpenJpeg &opj, const ZovSavePixels &pixels, const ZOV_SAVE_CONTEXT *ctx, bool bare, ZOV_STREAM *out)
+{
+    const ImagePtr image = imageOf(opj, pixels, ctx->width, ctx->height);
+    opj_cparameters_t params = encoderSettings(opj, ctx, pixels.channels);
+    const CodecStream output(opj, out, false);
+    const auto codec = zovOwned(opj.opj_create_compress(bare ? OPJ_CODEC_J2K : OPJ_CODEC_JP2), opj.opj_destroy_codec);
+    const int threads = zovCodecThreads(ctx->width, ctx->height);
+    return codec && opj.opj_setup_encoder(codec.get(), &params, image.get())
+        && opj.opj_codec_set_threads(codec.get(), threads > 1 ? threads : 0)
+        && opj.opj_start_compress(codec.get(), image.get(), output.get()) && opj.opj_encode(codec.get(), output.get())
+        && opj.opj_end_compress(codec.get(), output.get());
+}
+
+static void putLong(std::string *bytes, size_t offset, size_t value)
+{
+    for (int i = 0; i < 4; ++i)
+        (*bytes)[offset + i] = char(value >> (24 - 8 * i));
+}
+
+// Puts the profile in the place of the colour space that the codec has named, in the box "colr" of the box "jp2h".
+static std::string headerWithProfile(std::string_view header, std::string_view profile)
+{
+    constexpr size_t lengthSize = 4, namedSpaceSize = 15;
+    constexpr std::string_view usesProfile("colr\2\0\0", 7); // method, precedence, approximation
+    const size_t boxes = header.find("jp2h"), color = header.find("colr", boxes);
+    if (color == std::string_view::npos)
+        return {};
+    std::string result(header.substr(0, color));
+    result.append(usesProfile).append(profile);
+    putLong(&result, color - lengthSize, lengthSize + usesProfile.size() + profile.size());
+    result.append(header.substr(color - lengthSize + namedSpaceSize));
+    const size_t oldSize = ByteReader(header.data() + boxes - lengthSize, lengthSize).be32();
+    putLong(&result, boxes - lengthSize, oldSize + result.size() - header.size());
+    return result;
+}
+
+static int writeWithProfile(const std::function<int(ZOV_STREAM *)> &encode, std::string_view profile, ZOV_STREAM *out)
+{
+    constexpr size_t longestHeader = 200;
+    std::vector<uint8_t> coded;
+    if (int status = zovCollect(encode, &coded))
+        return status;
+    const std::string_view file(reinterpret_cast<const char *>(coded.data()), coded.size());
+    const size_t headerSize = std::min(longestHeader, file.size());
+    const std::string header = headerWithProfile(file.substr(0, headerSize), profile);
+    if (header.empty())
+        return ZOV_CODEC_FAILED;
+    return zovWrite(header.data(), header.size(), out)
+            && zovWrite(file.data() + headerSize, file.size() - headerSize, out)
+        ? ZOV_OK
+        : ZOV_WRITE_ERROR;
+}
+
 static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     const OpenJpeg *opj = zovCodec<OpenJpeg>();
@@ -447,18 +501,14 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     ZovSavePixels pixels;
     if (int status = pixels.take(ctx))
         return status;
-    const ImagePtr image = imageOf(*opj, pixels, ctx->width, ctx->height);
-    opj_cparameters_t params = encoderSettings(*opj, ctx, pixels.channels);
-    const CodecStream output(*opj, out.get(), false);
-    const auto codec = zovOwned(opj->opj_create_compress(namesBareStream(source->path) ? OPJ_CODEC_J2K : OPJ_CODEC_JP2),
-        opj->opj_destroy_codec);
-    const int threads = zovCodecThreads(ctx->width, ctx->height);
-    const bool written = codec && opj->opj_setup_encoder(codec.get(), &params, image.get())
-        && opj->opj_codec_set_threads(codec.get(), threads > 1 ? threads : 0)
-        && opj->opj_start_compress(codec.get(), image.get(), output.get()) && opj->opj_encode(codec.get(), output.get())
-        && opj->opj_end_compress(codec.get(), output.get());
-    if (!written)
-        return std::ferror(out->file) ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
+    const bool bare = namesBareStream(source->path);
+    const auto write = [&](ZOV_STREAM *stream) {
+        const bool written = encode(*opj, pixels, ctx, bare, stream);
+        return written ? ZOV_OK : std::ferror(stream->file) ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
+    };
+    const std::string_view profile = bare ? std::string_view() : ZovKeptBlocks(ctx).icc;
+    if (int status = profile.empty() ? write(out.get()) : writeWithProfile(write, profile, out.get()))
+        return status;
     return zovSaveProgress(ctx, 0);
 }
 

@@ -44,26 +44,6 @@ static Bytes deflated(const Bytes &plain)
     return coded;
 }
 
-// For the coders that write to a stream
-static int collect(const std::function<int(ZOV_STREAM *)> &write, Bytes *coded)
-{
-    struct Memory {
-        ~Memory() { std::free(bytes); }
-        char *bytes = nullptr;
-        size_t size = 0;
-    } memory;
-    const auto file = zovOwned(open_memstream(&memory.bytes, &memory.size), std::fclose);
-    if (!file)
-        return ZOV_NO_MEMORY;
-    ZOV_STREAM stream = { file.get(), 0, "", true, nullptr };
-    if (int status = write(&stream))
-        return status;
-    if (std::fflush(file.get()) || std::ferror(file.get()))
-        return ZOV_NO_MEMORY;
-    coded->assign(memory.bytes, memory.bytes + memory.size);
-    return ZOV_OK;
-}
-
 static int writeGroup4(ZOV_STREAM *stream, Bytes &rows, int width)
 {
     for (uint8_t &eight : rows)
@@ -169,10 +149,10 @@ int ZovPageImage::encode(ZOV_SAVE_CONTEXT *ctx)
         filter = "/CCITTFaxDecode";
         filterParameters
             = "<< /K -1 /Columns " + std::to_string(ctx->width) + " /Rows " + std::to_string(ctx->height) + " >>";
-        return collect([&](ZOV_STREAM *stream) { return writeGroup4(stream, rows, ctx->width); }, &data);
+        return zovCollect([&](ZOV_STREAM *stream) { return writeGroup4(stream, rows, ctx->width); }, &data);
     case PackBits:
         filter = "/RunLengthDecode";
-        return collect(
+        return zovCollect(
             [&](ZOV_STREAM *stream) { return writePackBits(stream, rows, rows.size() / ctx->height); }, &data);
     case Lzw:
         filter = "/LZWDecode";
@@ -184,7 +164,7 @@ int ZovPageImage::encode(ZOV_SAVE_CONTEXT *ctx)
         return ZOV_OK;
     case Jpeg:
         filter = "/DCTDecode";
-        return collect([&](ZOV_STREAM *stream) { return writeBareJpeg(stream, ctx); }, &data);
+        return zovCollect([&](ZOV_STREAM *stream) { return writeBareJpeg(stream, ctx); }, &data);
     default:
         data = std::move(rows);
         return ZOV_OK;

@@ -98,6 +98,8 @@ void DlgSearch::askAgain(const QString &name, const QString &folder)
 
 void DlgSearch::connectControls()
 {
+    listTimer.setInterval(200);
+    connect(&listTimer, &QTimer::timeout, this, &DlgSearch::listFound);
     connect(ui->pbAdd, &QPushButton::clicked, this, &DlgSearch::onAdd);
     connect(ui->pbClear, &QPushButton::clicked, this, &DlgSearch::onClearAll);
     connect(ui->pbSaveAs, &QPushButton::clicked, this, &DlgSearch::onHistoryAdd);
@@ -380,13 +382,23 @@ void DlgSearch::onPathnameChanged(const QString &path)
     ui->lPathname->setText(QDir::toNativeSeparators(path));
 }
 
+// The list lays out all of its entries after each insertion, so many hits go in together.
 void DlgSearch::onFilenameFound(const QStringList &paths)
 {
-    QStringList native;
     for (const QString &path : paths)
-        native.append(QDir::toNativeSeparators(path));
-    ui->lwList->addItems(native);
-    foundCount += paths.size();
+        unlisted.append(QDir::toNativeSeparators(path));
+    if (foundCount == 0)
+        listFound();
+    else if (!listTimer.isActive())
+        listTimer.start();
+}
+
+void DlgSearch::listFound()
+{
+    listTimer.stop();
+    ui->lwList->addItems(unlisted);
+    foundCount += unlisted.size();
+    unlisted.clear();
     ui->lInfo->setText(tr("Files found (%1):").arg(foundCount));
 }
 
@@ -394,6 +406,7 @@ void DlgSearch::onFinished()
 {
     search->deleteLater();
     search = nullptr;
+    listFound();
     ui->lwList->setUniformItemSizes(foundCount > quickListSize);
     ui->lwList->addItem(tr("Finished."));
     const QString summary = tr("Finished: %1 file(s) found.").arg(foundCount);

@@ -6,6 +6,7 @@
 #include "tools/search/window/searchlist.h"
 
 #include <QDialog>
+#include <QTimer>
 
 namespace Ui {
 class DlgSearchClass;
@@ -56,6 +57,7 @@ private:
     void tellIfNotSaved(bool saved);
     SearchOptions options() const;
     QString errorIn(const SearchOptions &options) const;
+    void listFound();
     void showCriteria();
     void browse();
     void saveSettings();
@@ -66,4 +68,6 @@ private:
     QVBoxLayout *rows = nullptr;
     SearchProcess *search = nullptr; // a child, only while it runs
     int foundCount = 0;
+    QStringList unlisted; // found since the list was last filled
+    QTimer listTimer;
 };

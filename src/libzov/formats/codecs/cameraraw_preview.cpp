@@ -1,0 +1,97 @@
+// Where a camera raw file keeps the JPEG that the camera showed, for cameras that LibRaw doesn't know.
+#include "libzov/core/bytereader.h"
+#include "libzov/formats/codecs/cameraraw.h"
+#include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/formats/tiff/tiffcontents.h"
+
+using Preview = ZovRawPreview;
+
+static std::string peekAt(ZOV_STREAM *stream, uint64_t offset, size_t count)
+{
+    return offset < uint64_t(stream->size) && zovSeek(stream, int64_t(offset)) ? zovPeek(stream, count) : std::string();
+}
+
+// Fujifilm: the head names it.
+static Preview previewOfRaf(std::string_view head)
+{
+    ByteReader in(head.data(), head.size());
+    if (!in.match("FUJIFILM") || !in.seek(84))
+        return {};
+    const uint64_t offset = in.be32();
+    return { offset, in.be32() };
+}
+
+// Canon's CR3: the first track is one JPEG of full size. A smaller one has a box of its own.
+static Preview previewOfCr3(std::string_view head)
+{
+    const auto after = [&](std::string_view name, size_t gap) {
+        const size_t found = head.find(name), start = found + name.size() + gap;
+        return found != head.npos && start < head.size() ? ByteReader(head.data() + start, head.size() - start)
+                                                         : ByteReader();
+    };
+    ByteReader size = after("stsz", 4), offset = after("co64", 8);
+    const uint32_t common = size.be32();
+    size.skip(4);
+    const Preview track = { offset.be64(), common ? common : size.be32() };
+    if (track.offset && track.size && offset.ok() && size.ok())
+        return track;
+    ByteReader box = after("PRVW", 12);
+    const uint32_t length = box.be32();
+    return box.ok() ? Preview{ uint64_t(box.current() - zovBytesOf(head)), length } : Preview();
+}
+
+// Sigma: a directory at the end names the pictures.
+static Preview previewOfX3f(ZOV_STREAM *stream, std::string_view head)
+{
+    constexpr size_t sizeOffset = 28, mostSections = 64, sectionHead = 28;
+    constexpr uint32_t jpegFormat = 18;
+    ByteReader in(head.data(), head.size());
+    const std::string end = peekAt(stream, uint64_t(stream->size) - 4, 4);
+    if (!in.match("FOVb") || end.size() < 4)
+        return {};
+    in.seek(sizeOffset);
+    const int width = int(in.le32()), height = int(in.le32()), rotation = int(in.le32());
+    const bool isTurned = rotation == 90 || rotation == 270;
+
+    const std::string directory = peekAt(stream, ByteReader(end.data(), 4).le32(), 12 + 12 * mostSections);
+    ByteReader entries(directory.data(), directory.size());
+    if (!entries.match("SECd") || !entries.skip(4))
+        return {};
+    Preview largest;
+    for (uint32_t left = entries.le32(); left && entries.left() >= 12; --left) {
+        const uint32_t offset = entries.le32(), size = entries.le32();
+        entries.skip(4);
+        const std::string section = peekAt(stream, offset, sectionHead);
+        ByteReader picture(section.data(), section.size());
+        if (picture.match("SECi") && picture.skip(8) && picture.le32() == jpegFormat
+            && size > sectionHead + largest.size)
+            largest = { offset + sectionHead, size - sectionHead };
+    }
+    if (isTurned && width > 0 && height > 0) {
+        largest.width = height;
+        largest.height = width;
+        largest.turn = rotation == 90 ? ZOV_INFO_TURN_RIGHT : ZOV_INFO_TURN_LEFT;
+    }
+    return largest;
+}
+
+ZovRawPreview zovFindRawPreview(ZOV_STREAM *stream)
+{
+    constexpr size_t headSize = 256 << 10;
+    TiffStructure tiff;
+    if (tiff.open(stream->file, stream->size)) {
+        if (!tiffIsCameraRaw(tiff) && tiff.isStandard())
+            return {};
+        const TiffPreview jpeg = tiffLargestJpeg(tiff);
+        return { jpeg.offset, jpeg.size };
+    }
+    const std::string head = peekAt(stream, 0, headSize);
+    Preview preview = previewOfRaf(head);
+    if (!preview.size)
+        preview = previewOfX3f(stream, head);
+    zovSeek(stream, 0);
+    if (!preview.size && zovHasBrand(stream, { "crx " }))
+        preview = previewOfCr3(head);
+    const bool isJpeg = peekAt(stream, preview.offset, 3) == "\xFF\xD8\xFF";
+    return isJpeg && preview.size <= uint64_t(stream->size) - preview.offset ? preview : Preview();
+}
