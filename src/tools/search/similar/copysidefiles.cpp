@@ -2,6 +2,7 @@
 
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
@@ -79,8 +80,11 @@ static bool giveSidecar(const QString &path, const QString &copy)
         = usesStem ? companionNameFor(fileNameOfPath(from), name, target.fileName()) : target.fileName() + ".xmp";
     // Some programs note whose sidecar it is.
     const QString owner = "PreservedFileName=\"%1\"";
+    const QByteArray former = owner.arg(name.toHtmlEscaped()).toUtf8();
     QByteArray packet = given.blockData(ZOV_BLOCK_XMP);
-    packet.replace(owner.arg(name.toHtmlEscaped()).toUtf8(), owner.arg(target.fileName().toHtmlEscaped()).toUtf8());
+    if (name == target.fileName() || !packet.contains(former))
+        return platform::copyFile(from, target.folder + newName, false);
+    packet.replace(former, owner.arg(target.fileName().toHtmlEscaped()).toUtf8());
     return !QFileInfo::exists(target.folder + newName) && writeXmpSidecar(target.folder + newName, packet);
 }
 
@@ -106,6 +110,21 @@ bool giveSideFilesToCopy(const QString &path, const QString &copy)
             allGiven &= platform::copyFile(folder + companion, copyFolder + newName, false);
     }
     return allGiven;
+}
+
+QStringList sideFilesInBothPlaces(const QString &path, const QString &copy)
+{
+    const QString folder = folderOfPath(path), name = fileNameOfPath(path);
+    QStringList paths;
+    for (const QString &companion : CompanionFinder().companions(folder, name)) {
+        const QString other = isSidecar(companion)
+            ? ZOV::findXmpSidecar(copy)
+            : folderOfPath(copy) + companionNameFor(companion, name, fileNameOfPath(copy));
+        if (!isPictureOrFilm(companion) && platform::outlasts(other, folder + companion)
+            && sameContent(other, folder + companion, false))
+            paths.append(folder + companion);
+    }
+    return paths;
 }
 
 bool belongsToPicture(const QString &path)

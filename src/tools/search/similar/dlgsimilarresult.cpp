@@ -151,6 +151,7 @@ void DlgSimilarResult::showSelection()
     fillPanel(selected, model->entry(index));
     if (index.isValid())
         model->setData(index, true, SimilarEntryModel::MarkedRowRole);
+    ui->twList->scrollTo(index);
     ui->tbPrevious->setEnabled(index.column() != 1);
     ui->tbNext->setEnabled(index.isValid() && index.column() + 1 < model->groupSize(index.row()));
     for (QToolButton *button :
@@ -290,6 +291,19 @@ static ItemSelection withCompanions(const QString &path, bool wanted)
     return files;
 }
 
+static ItemSelection deletedWith(const SimilarFile &file, const SimilarFile &copy)
+{
+    ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
+    const QStringList chosen = selection.filePaths();
+    // Else each deletion would leave one more of them, for no photo.
+    for (const QString &path : copy ? sideFilesInBothPlaces(file->path, copy->path) : QStringList()) {
+        if (!chosen.contains(path))
+            selection.append(ItemSelection::Item(path, true));
+    }
+    selection.removeSharedCompanions();
+    return selection;
+}
+
 void DlgSimilarResult::deleteEntry(const SimilarFile &file)
 {
     if (!file)
@@ -300,18 +314,16 @@ void DlgSimilarResult::deleteEntry(const SimilarFile &file)
     if (!confirmLoss(file, !copy && !hasAlike(file)))
         return;
     // The user sees two equal files, and can't know which of them has the stars.
-    if (copy) {
-        if (!giveSideFilesToCopy(file->path, copy->path)) {
-            showNotice(this, tr("Delete file"),
-                tr("The file was kept: its keywords or other side files could not be written beside its copy."));
-            return;
-        }
-        giveMarksToCopy(file->path, copy->path);
+    if (copy && !giveSideFilesToCopy(file->path, copy->path)) {
+        showNotice(this, tr("Delete file"),
+            tr("The file was kept: its keywords or other side files could not be written beside its copy."));
+        return;
     }
-    ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
-    selection.removeSharedCompanions();
+    if (copy)
+        giveMarksToCopy(file->path, copy->path);
+
     std::vector<FileOperation::File> files;
-    for (const QString &path : selection.filePaths())
+    for (const QString &path : deletedWith(file, copy).filePaths())
         files.emplace_back(path);
     QList<FileOperation::FileBase *> list;
     for (FileOperation::File &entry : files)
