@@ -426,10 +426,14 @@ static int readFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_DICOM_INFO *
         return info->transferSyntax == "1.2.840.10008.1.2.5" ? decodeRle(data, *info, frame)
                                                              : decodeJpeg(data, info, frame);
     }
+    constexpr uint64_t leastPart = 64; // a file that has less of its picture lies about the size
     const bool isHalved = info->photometric.compare(0, 12, "YBR_FULL_422") == 0;
     const uint64_t size = isHalved ? samples / 3 * 2 : (samples * info->bitsAllocated + 7) / 8;
     zovSkip(stream, int64_t(size * uint64_t(std::min(ctx->imageIndex, info->frames - 1))));
-    frame->resize(std::min<uint64_t>(size, std::max<int64_t>(zovBytesLeft(stream), 0)));
+    const uint64_t left = uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0));
+    if (left < size / leastPart)
+        return ZOV_CORRUPT;
+    frame->resize(std::min(size, left));
     const int status = zovReadExactly(stream, frame->data(), frame->size());
     const bool isWhole = frame->size() == size;
     frame->resize(size);
