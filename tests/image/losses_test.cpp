@@ -83,6 +83,11 @@ private slots:
             { "layer.psd", deepPsdWithLayer(), Loss::Layers | Loss::Pages | Loss::Depth },
             { "plain.dds", texture(1), Loss::Quality },
             { "levels.dds", texture(3), Loss::Quality | Loss::Pictures },
+            // Two bitmaps make four greys, of which the writer knows two.
+            { "greys.pic",
+                QByteArray::fromHex(
+                    "504943DC30300200 0000 1000 0100 0200 0C000000 0000 1000 0100 0200 02000000 0FF0 3333"),
+                Loss::Colors },
             { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
         };
         for (const auto &c : cases) {
