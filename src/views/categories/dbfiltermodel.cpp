@@ -215,9 +215,13 @@ QVariant DBFilterModel::data(const QModelIndex &index, int role) const
 {
     if (index.model() != this || role == Qt::CheckStateRole)
         return {};
+    const CategoryNode *node = nodeFromIndex(index);
+    // The user may rename them at any time.
+    if (role == Qt::DisplayRole && node->type == CategoryNode::ColorLabel && node->tagId > 0)
+        return MyThumbSettings::instance()->labelName(node->tagId);
     if (role != Qt::DecorationRole)
         return CategoryModel::data(index, role);
-    const QIcon icon = nodeFromIndex(index)->icon();
+    const QIcon icon = node->icon();
     return icon.isNull() ? QVariant() : icon;
 }
 
