@@ -84,10 +84,21 @@ bool CDB::getImagePath(int imageId, QString &folder, QString &name)
 bool CDB::getImageMeta(int imageId, QString &folder, QString &name, ZovFileInfo &info)
 {
     QByteArray meta;
-    query("SELECT Meta FROM Images WHERE ImageID=?", { imageId }, [&](const SqlRow &row) { meta = row.bytes(0); });
+    QString storedFolder, storedName;
+    query("SELECT Meta, Pathname, Filename FROM Images JOIN Folders USING (FolderID) WHERE ImageID=?", { imageId },
+        [&](const SqlRow &row) {
+            meta = row.bytes(0);
+            storedFolder = row.text(1);
+            storedName = row.text(2);
+        });
     int itemFlags;
-    if (readStoredMeta(meta, info, itemFlags))
-        return getImagePath(imageId, folder, name);
+    if (readStoredMeta(meta, info, itemFlags)) {
+        if (storedName.isEmpty())
+            return false;
+        folder = storedFolder;
+        name = storedName;
+        return true;
+    }
     info.info.width = info.info.height = 0;
     return false;
 }

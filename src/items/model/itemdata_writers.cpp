@@ -173,7 +173,7 @@ static bool embedIptc(
 
     IptcRecord utf8(*record);
     convertIptcRecordCharset(&utf8, IptcUtf8);
-    if (!storeIptcRecord(&metadata.blocks, &utf8, MyThumbSettings::instance()->utf8Save))
+    if (!storeIptcRecord(&metadata.blocks, &utf8, MyThumbSettings::instance()->utf8Save, mode != IptcOnly))
         return false;
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;

@@ -67,6 +67,17 @@ int zovExifSetImageSize(ZOV_METADATA_BLOCK *list, int width, int height)
     return 1;
 }
 
+int zovExifSetSrgb(ZOV_METADATA_BLOCK *list)
+{
+    ExifBlock exif;
+    if (!exif.open(list))
+        return 0;
+    const int srgb = 1;
+    exif.setInteger(exif.find(ZOV_IFD_EXIF, TiffTag::ColorSpace), srgb);
+    zovExifStrip(list, ZOV_STRIP_INTEROP);
+    return 1;
+}
+
 // Which bytes, counted from the TIFF header, a directory, a value or a thumbnail occupies.
 static std::vector<uint8_t> bytesInUse(const ExifBlock &exif, bool withJpegThumbnail)
 {

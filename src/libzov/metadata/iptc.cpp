@@ -3,6 +3,8 @@
 #include "libzov/metadata/photoshopresources.h"
 #include "libzov/metadata/tiffstructure.h"
 
+#include <QCryptographicHash>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -270,6 +272,28 @@ int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc)
     const std::vector<uint8_t> bytes
         = zovReplaceIptcRecords(old ? old->data : nullptr, old ? old->size : 0, records.data(), records.size());
     return zovSetMetadataBlock(head, ZOV_BLOCK_PHOTOSHOP, bytes.data(), bytes.size());
+}
+
+static QByteArray digestOf(const ZOV_METADATA_BLOCK *block)
+{
+    size_t size;
+    const uint8_t *records = zovFindIptcRecords(block->data, block->size, &size);
+    return QCryptographicHash::hash(
+        QByteArray::fromRawData(reinterpret_cast<const char *>(records), int(size)), QCryptographicHash::Md5);
+}
+
+bool zovIptcDigestIsCurrent(const ZOV_METADATA_BLOCK *list)
+{
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP);
+    const uint8_t *digest = block ? zovFindIptcDigest(block->data, block->size) : nullptr;
+    return digest && !memcmp(digest, digestOf(block).constData(), 16);
+}
+
+void zovIptcRenewDigest(ZOV_METADATA_BLOCK *list)
+{
+    ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP);
+    if (const uint8_t *digest = block ? zovFindIptcDigest(block->data, block->size) : nullptr)
+        memcpy(block->data + (digest - block->data), digestOf(block).constData(), 16);
 }
 
 void zovIptcRemove(ZOV_METADATA_BLOCK **head)

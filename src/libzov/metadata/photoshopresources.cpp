@@ -9,7 +9,7 @@
 
 namespace {
 
-const int iptcResource = 1028, oldThumbnailResource = 1033, thumbnailResource = 1036;
+const int iptcResource = 1028, oldThumbnailResource = 1033, thumbnailResource = 1036, iptcDigestResource = 1061;
 
 struct Resource {
     int id;
@@ -63,6 +63,15 @@ const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size)
             continue;
         if (const uint8_t *records = zovFindIptcRecords(list->data, list->size, size))
             return records;
+    }
+    return nullptr;
+}
+
+const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize)
+{
+    for (const Resource &resource : listResources(block, blockSize)) {
+        if (resource.id == iptcDigestResource && resource.size == 16)
+            return resource.data;
     }
     return nullptr;
 }

@@ -14,6 +14,8 @@ constexpr size_t photoshopSignatureSize = sizeof photoshopSignature;
 const uint8_t *zovFindIptcRecords(const void *block, size_t blockSize, size_t *size);
 // The same from the first block of a list that has any.
 const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
+// The 16 bytes of the MD5 digest that Photoshop keeps of these records; null when there is none.
+const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize);
 // The data of a block with the resources of `block` (may be null), but these IIM records, or none.
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
 // Without the thumbnails, which would go on showing the picture as it was.

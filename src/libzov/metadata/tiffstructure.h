@@ -55,6 +55,7 @@ enum : uint16_t {
     DateTimeOriginal = 36867,
     DateTimeDigitized = 36868,
     MakerNote = 37500,
+    ColorSpace = 40961,
     PixelXDimension = 40962,
     PixelYDimension = 40963,
     InteropPointer = 40965,

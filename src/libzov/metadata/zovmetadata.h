@@ -117,6 +117,8 @@ int zovExifSetOrientation(ZOV_METADATA_BLOCK *list, int orientation);
 int zovExifSetResolution(ZOV_METADATA_BLOCK *list, int xDpi, int yDpi);
 int zovExifSetDates(ZOV_METADATA_BLOCK *list, const tm *taken, const tm *digitized, const tm *modified);
 int zovExifSetImageSize(ZOV_METADATA_BLOCK *list, int width, int height);
+// Marks the colours as sRGB. The interoperability directory, which may say otherwise, goes.
+int zovExifSetSrgb(ZOV_METADATA_BLOCK *list);
 // Non-zero when stored. A block without a thumbnail directory stays as it is.
 int zovExifSetThumbnail(ZOV_METADATA_BLOCK **head, const void *jpeg, int length);
 // With `more` the maker note and the interoperability directory go too.
@@ -174,6 +176,10 @@ void zovIptcMerge(ZOV_IPTC *target, const ZOV_IPTC *source);
 void zovIptcMergeSelected(ZOV_IPTC *newValues, const ZOV_IPTC *fileValues, int flags);
 // 0, or 1 for an empty record or no memory. The block's other resources are kept.
 int zovIptcStoreBlock(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *iptc);
+// Some programs store a digest of the records. While it is right, readers trust the XMP packet; when it is not, the
+// records have changed without XMP, and count for more. Renewing adds none.
+bool zovIptcDigestIsCurrent(const ZOV_METADATA_BLOCK *list);
+void zovIptcRenewDigest(ZOV_METADATA_BLOCK *list);
 // Takes the IPTC data out of a list. The block's other resources are kept.
 void zovIptcRemove(ZOV_METADATA_BLOCK **head);
 void zovIptcFree(ZOV_IPTC *iptc);

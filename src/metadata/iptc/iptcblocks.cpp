@@ -2,7 +2,7 @@
 
 #include "metadata/xmp/iptcxmpmap.h"
 
-bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8)
+bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8, bool xmpAgrees)
 {
     if (isIptcRecordEmpty(record)) {
         zovIptcRemove(head);
@@ -11,7 +11,11 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
     IptcRecord copy(*record);
     if (!keepUtf8)
         convertIptcRecordCharset(&copy, IptcConfiguredCharset);
-    return zovIptcStoreBlock(head, &copy) == 0;
+    if (zovIptcStoreBlock(head, &copy) != 0)
+        return false;
+    if (xmpAgrees)
+        zovIptcRenewDigest(*head);
+    return true;
 }
 
 bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8)
@@ -22,5 +26,5 @@ bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mo
     const bool withXmp = mode >= IptcAndXmp && mode <= XmpAndIptc;
     if (!(withXmp ? iptcToXmpPacket(head, record, true, mode) : iptcKeywordsToXmpPacket(head, record)))
         return false;
-    return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8);
+    return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8, withXmp);
 }

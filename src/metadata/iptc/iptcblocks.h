@@ -4,6 +4,7 @@
 #include "metadata/iptc/iptcrecord.h"
 
 // Replaces the list's IPTC data by a UTF-8 record; an empty record removes them. Other resources of the block stay.
-bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8);
+// `xmpAgrees`: the XMP packet says the same, which other programs are told as well.
+bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8, bool xmpAgrees);
 // False, with the list unchanged, when the mode needs the XMP packet and that is damaged.
 bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mode, bool keepUtf8);

@@ -159,7 +159,8 @@ static bool changeIptc(
         changed |= values != iptcValues(&record, dataset);
         setIptcValues(&record, dataset, values);
     }
-    return !changed || storeIptcRecord(blocks, &record, MyThumbSettings::instance()->utf8Save);
+    return !changed
+        || storeIptcRecord(blocks, &record, MyThumbSettings::instance()->utf8Save, zovIptcDigestIsCurrent(*blocks));
 }
 
 static void applyField(

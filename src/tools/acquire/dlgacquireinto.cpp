@@ -62,16 +62,23 @@ void DlgAcquireInto::onScan()
         ui->wScanner->scan([this](const Bitmap &page) { savePage(page); });
 }
 
-QString DlgAcquireInto::pathOf(int number, const QString &folder) const
+static QString numberedName(const QString &text, int number)
 {
-    QString name, text = ui->wName->templateText();
-    if (!text.contains('#'))
-        text += "-###";
+    QString name;
     TemplateData data;
     data.counter = number;
     data.flags |= TemplateData::ForFileName;
     expandTemplate(name, text, QString(), QString(), data);
-    return platform::withLastSlash(folder) + name.replace('/', '-') + '.'
+    return name.replace('/', '-');
+}
+
+QString DlgAcquireInto::pathOf(int number, const QString &folder) const
+{
+    // A "#" may also be an ordinary character.
+    QString text = ui->wName->templateText();
+    if (numberedName(text, 1) == numberedName(text, 2))
+        text += "-###";
+    return platform::withLastSlash(folder) + numberedName(text, number) + '.'
         + QString::fromLatin1(zovGetFormatDefaultExtension(currentFormatIndex(ui->cbFormat)));
 }
 

@@ -1,7 +1,6 @@
 #include "tools/actions/actionregistry.h"
 
 #include "tools/actions/actionfamilies.h"
-#include "tools/actions/simpleactions.h"
 
 ActionRegistry::ActionRegistry()
 {
@@ -23,32 +22,6 @@ ProcessBase *ActionRegistry::findByScriptName(const QString &name) const
             return process;
     }
     return nullptr;
-}
-
-template <class Action>
-static ProcessBase *findBySwitch(const QList<ProcessBase *> &list, const QByteArray &text)
-{
-    for (ProcessBase *process : list) {
-        const auto *action = dynamic_cast<const Action *>(process);
-        if (action && text == action->row.commandSwitch)
-            return process;
-    }
-    return nullptr;
-}
-
-ProcessBase *ActionRegistry::findNoParamsBySwitch(const QByteArray &commandSwitch) const
-{
-    return findBySwitch<ProcessConvertNoParams>(processList, commandSwitch);
-}
-
-ProcessBase *ActionRegistry::findIntValueBySwitch(const QByteArray &commandSwitch) const
-{
-    return findBySwitch<ProcessConvertIntValue>(processList, commandSwitch);
-}
-
-ProcessBase *ActionRegistry::findFilterBySwitch(const QByteArray &commandSwitch) const
-{
-    return findBySwitch<ProcessConvertFilter>(processList, commandSwitch);
 }
 
 bool actionNameLess(const ProcessBase *first, const ProcessBase *second)

@@ -15,10 +15,6 @@ public:
 
     // Null for a name that belongs to no action.
     ProcessBase *findByScriptName(const QString &name) const;
-    // By the command-line switch, among the generic actions of one class; null for none.
-    ProcessBase *findNoParamsBySwitch(const QByteArray &commandSwitch) const;
-    ProcessBase *findIntValueBySwitch(const QByteArray &commandSwitch) const;
-    ProcessBase *findFilterBySwitch(const QByteArray &commandSwitch) const;
 
 private:
     QList<ProcessBase *> processList;

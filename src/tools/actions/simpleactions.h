@@ -1,5 +1,5 @@
-// The actions that differ only in names, numbers and the library's function: rows of tables. Their
-// classes are visible because old scripts look for the switch of one class.
+// The actions that differ only in names, numbers and the library's function: rows of tables. The
+// viewer's filters have a row of their own.
 #pragma once
 
 #include "tools/actions/libraryaction.h"
@@ -25,10 +25,11 @@ public:
     QWidget *createWidget() const override;
     QByteArray commandLine(const ProcessParams &) const override { return row.commandSwitch; }
 
-    const Row &row;
-
 protected:
     int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &) const override;
+
+private:
+    const Row &row;
 };
 
 // Has one number.
@@ -53,10 +54,11 @@ public:
     QWidget *createWidget() const override;
     QByteArray commandLine(const ProcessParams &params) const override;
 
-    const Row &row;
-
 protected:
     int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const override;
+
+private:
+    const Row &row;
 };
 
 // Has the size of a square window.
@@ -77,8 +79,9 @@ public:
     QWidget *createWidget() const override;
     QByteArray commandLine(const ProcessParams &params) const override;
 
-    const Row &row;
-
 protected:
     int run(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params) const override;
+
+private:
+    const Row &row;
 };

@@ -436,6 +436,8 @@ public:
         if (text.text.isEmpty())
             return true;
         const QString expanded = textForPicture(text.text, sourcePath, image, target);
+        if (expanded.isEmpty()) // a photo without a caption gets no empty box
+            return true;
         if (makePaintable(image) != 0)
             return false;
         const QSize size(image->width, image->height);

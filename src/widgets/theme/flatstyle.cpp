@@ -3,6 +3,7 @@
 #include "core/filedialogs.h"
 #include "core/icons.h"
 
+#include <QComboBox>
 #include <QFileDialog>
 #include <QListView>
 #include <QMainWindow>
@@ -479,6 +480,9 @@ QRect FlatStyle::subControlRect(
 {
     if (const auto *bar = qstyleoption_cast<const QStyleOptionSlider *>(option); bar && control == CC_ScrollBar)
         return scrollBarPart(bar, part);
+    // The first time, the height of the list would be worked out before polish() sets that of its rows.
+    if (const auto *combo = qobject_cast<const QComboBox *>(widget); combo && part == SC_ComboBoxListBoxPopup)
+        combo->view()->ensurePolished();
     const QRect rect = QProxyStyle::subControlRect(control, option, part, widget);
     if (const auto *box = qstyleoption_cast<const QStyleOptionGroupBox *>(option);
         box && (part == SC_GroupBoxLabel || part == SC_GroupBoxCheckBox)) {

@@ -21,7 +21,7 @@ static void storeIptc(Blocks &blocks, const Texts &texts)
     record.utf8 = 1;
     for (int dataset : texts.keys())
         setIptcRecordDataset(&record, dataset, texts[dataset], 0);
-    storeIptcRecord(&blocks.head, &record, true);
+    storeIptcRecord(&blocks.head, &record, true, false);
 }
 
 static IptcFields shownFields(const Blocks &blocks, int mode)
@@ -96,6 +96,21 @@ private slots:
         const XmpMetadata xmp(blocks.head);
         QCOMPARE(xmp.value("dc.subject"), "Paris, foreign, Anna, sea");
         QCOMPARE(xmp.value("lr.hierarchicalSubject"), "France|Paris, People|Anna, sea");
+    }
+
+    // Photoshop's digest of the IPTC records tells whether XMP knows of their last change.
+    void digestIsRightWhereXmpAgrees()
+    {
+        const QByteArray resource("Photoshop 3.0\0"
+                                  "8BIM\x04\x25\0\0\0\0\0\x10"
+                                  "0123456789abcdef",
+            42);
+        for (int mode : { IptcOnly, IptcAndXmp, XmpAndIptc }) {
+            Blocks blocks("<photoshop:Headline>Old</photoshop:Headline>");
+            zovAppendMetadataBlock(&blocks.head, ZOV_BLOCK_PHOTOSHOP, resource.constData(), resource.size());
+            QVERIFY(edit(blocks, { { headline, "New" } }, mode));
+            QCOMPARE(zovIptcDigestIsCurrent(blocks.head), mode != IptcOnly);
+        }
     }
 
     void datesGoBothWays()

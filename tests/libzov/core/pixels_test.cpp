@@ -152,6 +152,17 @@ private slots:
         // Now the embedded profile says that there is nothing left to do.
         QCOMPARE(zovConvertIcc(&bitmap, QFile::encodeName(linear), nullptr, 0, 0, 1), ZOV_OK);
         QVERIFY(std::abs(bitmap.data[0] - 188) <= 1);
+
+        ZovScopedBitmap mapped, grey;
+        fill(&mapped, plain(2, 2, qRgb(128, 128, 128)));
+        QCOMPARE(zovChangeColorDepth(&mapped, &grey, ZOV_TO_256_GREYS), ZOV_OK);
+        QCOMPARE(zovChangeColorDepth(&mapped, nullptr, ZOV_TO_256_COLORS), ZOV_OK);
+        QCOMPARE(zovConvertIcc(&mapped, QFile::encodeName(linear), nullptr, 0, 0, 1), ZOV_OK);
+        QVERIFY(std::abs(mapped.colorMap->green[mapped.data[0]] - 188) <= 1);
+        QCOMPARE(zovConvertIcc(&grey, "*Gray22", nullptr, 0, 0, 1), ZOV_OK);
+        QVERIFY(std::abs(grey.data[0] - 129) <= 1);
+        QCOMPARE(zovConvertIcc(&grey, nullptr, "*Gray22", 0, 0, 1), ZOV_OK);
+        QVERIFY(std::abs(grey.data[0] - 128) <= 1);
     }
 };
 

@@ -60,6 +60,12 @@ private slots:
         row("short.cloe", QByteArray("CLOEII\x8B\x8B\x0F\x01", 10).leftJustified(64, '\0'), "Cloe : Bad format !");
         row("big.dcm", QByteArray(128, '\0') + QByteArray("DICM\2\0\x10\0UI\x13\0", 12) + "1.2.840.10008.1.2.2",
             "DICOM : No support for big endian !");
+        row("lines.vicar", "LBLSIZE=200 FORMAT='BYTE' ORG='BIL' NL=4 NS=4 NB=3 \n" + QByteArray(300, '\0'),
+            "VICAR : Interleaved bands !");
+        row("packed.pds",
+            "PDS_VERSION_ID = PDS3\r\nRECORD_BYTES = 100\r\nLABEL_RECORDS = 3\r\nENCODING_TYPE = \"HUFFMAN\"\r\n"
+            "LINES = 4\r\nLINE_SAMPLES = 4\r\nEND\r\n",
+            "PDS: Can't load compressed files!");
         row("vectors.psp", QByteArray("Paint Shop Pro Image File\n\0\0\0\0\0\0\2\0\0\0", 36), "PSP : Bad Version !");
     }
     void saysWhyItRefuses()
@@ -85,6 +91,47 @@ private slots:
         QCOMPARE(greysOf("words.fits", params).toHex(), QByteArray("00041013"));
         params.fitsMode = 3;
         QCOMPARE(greysOf("words.fits", params).toHex(), QByteArray("001f3f46"));
+    }
+
+    void fitsWithoutClipsShowsItsOwnRange()
+    {
+        const auto longs = [](std::initializer_list<qint32> values) {
+            QByteArray bytes(int(4 * values.size()), '\0');
+            char *at = bytes.data();
+            for (const qint32 value : values) {
+                qToBigEndian(value, at);
+                at += 4;
+            }
+            return bytes;
+        };
+        ZOV_LOAD_PARAMS params;
+        zovSetDefaultLoadParams(&params);
+        testing::writeFile("long.fits", fitsHeader(32) + longs({ -1000000, 0, 500000, 1000000 }));
+        QCOMPARE(greysOf("long.fits", params).toHex(), QByteArray("007fbfff"));
+        const QByteArray clips = card("CBLACK", "0") + card("CWHITE", "50000");
+        testing::writeFile("long.fits", fitsHeader(32, clips) + longs({ -1000000, 0, 25000, 1000000 }));
+        QCOMPARE(greysOf("long.fits", params).toHex(), QByteArray("00007fff"));
+    }
+
+    void fitsTellsWhatASavedOneWouldLack_data()
+    {
+        QTest::addColumn<QByteArray>("cards");
+        QTest::addColumn<int>("size");
+        QTest::addColumn<uint32_t>("expected");
+        QTest::newRow("picture") << card("EXTEND", "T") << 2880 << uint32_t(0);
+        QTest::newRow("observation") << card("TELESCOP", "'Hale'") << 2880 << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("table") << QByteArray() << 3 * 2880 << ZOV_HOLDS_PICTURES;
+    }
+    void fitsTellsWhatASavedOneWouldLack()
+    {
+        QFETCH(QByteArray, cards);
+        QFETCH(int, size);
+        QFETCH(uint32_t, expected);
+        testing::writeFile("holds.fits", fitsHeader(8, cards) + QByteArray(size, '\1'));
+        ZOV_FILEINFO info;
+        QCOMPARE(zovGetFileInformation("holds.fits", -1, 0, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        QCOMPARE(info.holds, expected);
     }
 
     void lightGrowsWithItsFactor()

@@ -94,10 +94,12 @@ private slots:
             zovExifSetImageSize(photo.metadata, 70000, 5);
             zovExifSetResolution(photo.metadata, 254, 254);
             QVERIFY(zovExifSetThumbnail(&photo.metadata, thumbnail.data(), thumbnail.size()));
-            zovExifStrip(photo.metadata, ZOV_STRIP_GPS | ZOV_STRIP_INTEROP);
+            zovExifSetSrgb(photo.metadata);
+            zovExifStrip(photo.metadata, ZOV_STRIP_GPS);
             save("a.jpg", &photo);
             QCOMPARE(tags("a.jpg", "-DateTimeOriginal -CreateDate -ExifImageWidth -IFD0:XResolution -GPSAltitude -Warning"),
                 "2006:05:04 03:02:01|-|70000|100|-|-");
+            QCOMPARE(tags("a.jpg", "-ColorSpace -InteropIndex"), "1|-");
             QVERIFY(run("exiftool -b -ThumbnailImage a.jpg") == thumbnail);
 
             const int size = zovFindMetadataBlock(photo.metadata, ZOV_BLOCK_EXIF)->size;

@@ -305,9 +305,6 @@ void ActionResultsTest::registryFindsActions()
 {
     QCOMPARE(registry.findByScriptName("Oil_painting_2"), const_cast<ProcessBase *>(find("Oil painting 2")));
     QCOMPARE(registry.findByScriptName("Black_White_Points"), const_cast<ProcessBase *>(find("Black/White Points")));
-    QCOMPARE(registry.findNoParamsBySwitch("-noise reduce"), const_cast<ProcessBase *>(find("Reduce noise")));
-    QVERIFY(!registry.findNoParamsBySwitch("-sepia"));
-    QVERIFY(!registry.findIntValueBySwitch("-point"));
     QVERIFY(std::is_sorted(registry.actions().begin(), registry.actions().end(), actionNameLess));
     QSet<QString> names;
     for (const ProcessBase *process : registry.actions())

@@ -1,5 +1,6 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
 #include "image/zovfrontend.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
@@ -254,6 +255,16 @@ private slots:
         QCOMPARE(losses.size(), 1);
         QVERIFY2(losses.first().contains("more than 8 bits") && losses.first().contains("deep.png"),
             qPrintable(losses.first()));
+    }
+
+    // The catalog may be the only place that has them.
+    void marksOfDeletedOriginals()
+    {
+        const CatalogFixture catalog;
+        QVERIFY(catalog.rate(settings.inputs[0], 4) > 0);
+        settings.delOrg = true;
+        run(8);
+        QCOMPARE(catalog.ratingOf(at("out/1.jpg")), 4);
     }
 
     void inPlace()

@@ -2,6 +2,7 @@
 #include "widgets/theme/theme.h"
 #include "widgets/themedmenu.h"
 
+#include <QComboBox>
 #include <QDockWidget>
 #include <QScrollBar>
 
@@ -58,6 +59,16 @@ private slots:
         QMouseEvent drag(QEvent::MouseMove, QPoint(6, 199), Qt::NoButton, Qt::LeftButton, {});
         QApplication::sendEvent(&bar, &drag);
         QCOMPARE(bar.value(), bar.maximum());
+    }
+
+    void shortListsNeedNoScrolling()
+    {
+        applyTheme(Theme::Light);
+        QComboBox combo;
+        combo.addItems({ "Replace", "Ask", "Skip", "Rename" });
+        combo.show();
+        combo.showPopup();
+        QCOMPARE(combo.view()->verticalScrollBar()->maximum(), 0);
     }
 
     void tabsOfDocksKeepTheirWholeNames()

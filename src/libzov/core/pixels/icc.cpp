@@ -33,6 +33,18 @@ static cmsHPROFILE createGray22()
     return profile;
 }
 
+// What sRGB is for colours, its tone curve is for greys.
+static cmsHPROFILE createGreySrgb()
+{
+    const double parameters[] = { 2.4, 1 / 1.055, 0.055 / 1.055, 1 / 12.92, 0.04045 };
+    cmsToneCurve *curve = cmsBuildParametricToneCurve(nullptr, 4, parameters);
+    if (!curve)
+        return nullptr;
+    cmsHPROFILE profile = cmsCreateGrayProfile(cmsD50_xyY(), curve);
+    cmsFreeToneCurve(curve);
+    return profile;
+}
+
 void *zovOpenIccProfileByName(const char *name)
 {
     static const struct {
@@ -57,6 +69,12 @@ void *zovOpenIccProfileFromBlocks(const ZOV_METADATA_BLOCK *list)
 {
     const ZOV_METADATA_BLOCK *block = zovFindIccBlock(list);
     return block && block->data && block->size > 0 ? cmsOpenProfileFromMem(block->data, block->size) : nullptr;
+}
+
+static cmsHPROFILE openProfileFor(const ZOV_BITMAP &bitmap, const char *name)
+{
+    const bool isSrgb = !name || !*name || zovStrICmp(name, "*srgb") == 0;
+    return isSrgb && bitmap.type == ZOV_GREY ? createGreySrgb() : zovOpenIccProfileByName(name);
 }
 
 static cmsUInt32Number pixelFormatOf(const ZOV_BITMAP &bitmap)
@@ -125,7 +143,7 @@ static std::vector<uint8_t> bytesOf(const Profile &profile)
 static int convert(
     const ZOV_BITMAP &from, const Profile &input, ZOV_BITMAP *to, const char *outputName, int blackPoint, int intent)
 {
-    const Profile output(zovOpenIccProfileByName(outputName), cmsCloseProfile);
+    const Profile output(openProfileFor(*to, outputName), cmsCloseProfile);
     if (!input || !output)
         return ZOV_CANNOT_OPEN;
     return zovGuarded([&]() -> int {
@@ -139,15 +157,37 @@ static int convert(
     });
 }
 
+static int convertColorMap(ZOV_BITMAP *bitmap, const Profile &input, const char *outputName, int blackPoint, int intent)
+{
+    uint8_t *const channels[] = { bitmap->colorMap->red, bitmap->colorMap->green, bitmap->colorMap->blue };
+    ZovScopedBitmap colors;
+    if (!zovAllocateBitmap(&colors, ZOV_RGB, 4, 256, 1))
+        return ZOV_NO_MEMORY;
+    for (int i = 0; i < 256; ++i) {
+        for (int channel = 0; channel < 3; ++channel)
+            colors.data[3 * i + channel] = channels[channel][i];
+    }
+    std::swap(colors.metadata, bitmap->metadata);
+    const int status = convert(colors, input, &colors, outputName, blackPoint, intent);
+    std::swap(colors.metadata, bitmap->metadata);
+    for (int i = 0; i < 256; ++i) {
+        for (int channel = 0; channel < 3; ++channel)
+            channels[channel][i] = colors.data[3 * i + channel];
+    }
+    return status;
+}
+
 int zovConvertIcc(
     ZOV_BITMAP *bitmap, const char *inputName, const char *outputName, int ignoreEmbedded, int blackPoint, int intent)
 {
-    if (!bitmap->data || !pixelFormatOf(*bitmap))
+    const bool hasMap = bitmap->type == ZOV_COLORS && bitmap->colorMap;
+    if (!bitmap->data || (!hasMap && !pixelFormatOf(*bitmap)))
         return ZOV_OK;
     Profile input(ignoreEmbedded ? nullptr : zovOpenIccProfileFromBlocks(bitmap->metadata), cmsCloseProfile);
     if (!input)
-        input.reset(zovOpenIccProfileByName(inputName));
-    return convert(*bitmap, input, bitmap, outputName, blackPoint, intent);
+        input.reset(openProfileFor(*bitmap, inputName));
+    return hasMap ? convertColorMap(bitmap, input, outputName, blackPoint, intent)
+                  : convert(*bitmap, input, bitmap, outputName, blackPoint, intent);
 }
 
 int zovConvertCmykByProfile(ZOV_BITMAP *bitmap, const char *assumed, int blackPoint, int intent)

@@ -96,6 +96,7 @@ int RgbeLines::next()
 static int putRgbe(
     ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, RgbeLines *lines, const std::vector<uint8_t> &levels)
 {
+    zovReportFileDepth(header, 32, 3); // what the mantissa and the exponent give
     if (int status = zovLoadBegin(ctx, header))
         return status;
     const int width = header->width;
@@ -234,8 +235,11 @@ static int zovLoadPfm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     const auto nextLine = [stream] {
         std::string line;
-        for (int c; line.size() < 511 && (c = getc_unlocked(stream->file)) != EOF && c != '\n' && c != '\r';)
-            line += char(c);
+        do {
+            line.clear();
+            for (int c; line.size() < 511 && (c = getc_unlocked(stream->file)) != EOF && c != '\n' && c != '\r';)
+                line += char(c);
+        } while (line[0] == '#'); // a comment, as some programs write one
         return line;
     };
     int width = 0, height = 0;

@@ -34,6 +34,7 @@ struct ZOV_DICOM_INFO {
     int bitsAllocated = 8, bitsStored = 8, pixelRepresentation = 0;
     int windowCenter = 0, windowWidth = 0, rescaleIntercept = 0;
     uint8_t palette[256][3] = {};
+    int paletteBits = 16;
     bool hasPalette = false, encapsulated = false;
     std::string transferSyntax, photometric;
     uint32_t pixelLength = 0;
@@ -158,8 +159,9 @@ static bool readElement(ZOV_STREAM *stream, bool isExplicit, Element *element)
 
 static void readPalette(const std::string &value, int channel, ZOV_DICOM_INFO *info)
 {
-    for (size_t i = 0; i < std::min<size_t>(value.size() / 2, 256); ++i)
-        info->palette[i][channel] = uint8_t(value[2 * i + 1]);
+    const size_t entryBytes = info->paletteBits == 8 && value.size() <= 256 ? 1 : 2;
+    for (size_t i = 0; i < std::min<size_t>(value.size() / entryBytes, 256); ++i)
+        info->palette[i][channel] = uint8_t(value[entryBytes * (i + 1) - 1]);
     info->hasPalette = true;
 }
 
@@ -211,6 +213,10 @@ static void useElement(const Element &element, const std::string &value, ZOV_DIC
         break;
     case tag(0x0028, 0x1052):
         info->rescaleIntercept = int(std::clamp(std::strtod(value.c_str(), nullptr), -1e6, 1e6));
+        break;
+    case tag(0x0028, 0x1101):
+        in.skip(4);
+        info->paletteBits = in.le16();
         break;
     case tag(0x0028, 0x1201):
     case tag(0x0028, 0x1202):
@@ -391,7 +397,9 @@ static int decodeJpeg(const std::vector<uint8_t> &data, ZOV_DICOM_INFO *info, st
     if (status == ZOV_NOT_THIS_FORMAT) {
         info->bitsAllocated = 8;
         info->planarFlag = 0;
-        return decodeLossyJpeg(data, *info, frame);
+        const int decoded = decodeLossyJpeg(data, *info, frame);
+        info->photometric = info->samplesPerPixel == 3 ? "RGB" : info->photometric;
+        return decoded;
     }
     if (status)
         return status;
@@ -453,6 +461,16 @@ static void unpackTwelveBits(std::vector<uint8_t> *frame, size_t samples, int ma
     frame->swap(out);
 }
 
+// One channel after the other becomes pixel after pixel.
+static void interleave(std::vector<uint8_t> *frame)
+{
+    const size_t pixels = frame->size() / 3;
+    std::vector<uint8_t> out(3 * pixels);
+    for (size_t i = 0; i < out.size(); ++i)
+        out[i] = (*frame)[i % 3 * pixels + i / 3];
+    frame->swap(out);
+}
+
 // Grey is stretched over what the frame holds; anything else goes by the window that the file gives.
 static void reduceSixteenBits(std::vector<uint8_t> *frame, const ZOV_DICOM_INFO &info, int mask)
 {
@@ -492,20 +510,23 @@ static int zovLoadDicom(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovDicomReadHeader(stream, &info, ctx))
         return status;
     const std::string &syntax = info.transferSyntax;
+    // Everything behind the file's own header is packed here, the picture's size as well.
+    if (syntax == "1.2.840.10008.1.2.1.99")
+        return zovLoadRefuse(ctx, "DICOM : Unknown compression !");
     if (info.columns > longestSide || info.rows > longestSide || info.columns < 1 || info.rows < 1)
         return ZOV_NOT_THIS_FORMAT;
     if (syntax.compare(0, 21, "1.2.840.10008.1.2.4.9") == 0)
         return zovLoadRefuse(ctx, "JPEG 2000 compression not supported");
     const bool isJpeg = syntax == "1.2.840.10008.1.2.4.50" || syntax == "1.2.840.10008.1.2.4.51"
         || syntax == "1.2.840.10008.1.2.4.57" || syntax == "1.2.840.10008.1.2.4.70";
-    if ((info.encapsulated && !isJpeg && syntax != "1.2.840.10008.1.2.5") || syntax == "1.2.840.10008.1.2.1.99")
+    if (info.encapsulated && !isJpeg && syntax != "1.2.840.10008.1.2.5")
         return zovLoadRefuse(ctx, "DICOM : Unknown compression !");
     if ((info.bitsAllocated != 8 && info.bitsAllocated != 12 && info.bitsAllocated != 16)
-        || (info.samplesPerPixel != 1 && info.samplesPerPixel != 3))
+        || (info.samplesPerPixel != 1 && info.samplesPerPixel != 3)
+        || (info.bitsStored > 8 && info.photometric.compare(0, 13, "PALETTE COLOR") == 0))
         return zovLoadRefuse(ctx, "DICOM : Unsupported samples !");
 
     ctx->imageCount = info.frames;
-    const bool isYCbCr = info.samplesPerPixel == 3 && info.photometric.compare(0, 8, "YBR_FULL") == 0;
     ZOV_IMAGE_HEADER header = zovImageHeader(info.columns, info.rows, 8 * info.samplesPerPixel, "DICOM");
     header.compression = isJpeg ? ZOV_COMPRESSION_JPEG : info.encapsulated ? ZOV_COMPRESSION_RLE : ZOV_COMPRESSION_NONE;
     if (info.bitsAllocated > 8)
@@ -515,13 +536,7 @@ static int zovLoadDicom(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     int status = ctx->infoOnly ? ZOV_OK : readFrame(stream, ctx, &info, &frame);
     if (status && status != ZOV_READ_ERROR)
         return status;
-    const bool isPlanar = info.planarFlag && info.samplesPerPixel == 3 && !info.encapsulated;
-    if (isPlanar) {
-        header.planes = 3;
-        header.bitCount = 8;
-        header.flags = ZOV_LINE_SEPARATE_PLANES;
-    }
-    header.linesAreYCbCr = isYCbCr && !isPlanar && !isJpeg;
+    header.linesAreYCbCr = info.samplesPerPixel == 3 && info.photometric.compare(0, 8, "YBR_FULL") == 0;
     if (int begun = zovLoadBegin(ctx, &header))
         return begun;
 
@@ -534,12 +549,10 @@ static int zovLoadDicom(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     else if (frame.size() < samples)
         spreadColors(&frame);
     frame.resize(samples);
-    const size_t lineSize = size_t(header.bytesPerPlane);
-    for (int plane = 0; plane < header.planes; ++plane) {
-        const uint8_t *lines = frame.data() + size_t(plane) * info.rows * lineSize;
-        const int put = zovLoadPutBlock(ctx, lines, lineSize, plane, 0, info.rows, 0, info.columns);
-        status = status ? status : put;
-    }
+    if (info.planarFlag && info.samplesPerPixel == 3 && !info.encapsulated)
+        interleave(&frame);
+    const int put = zovLoadPutBlock(ctx, frame.data(), size_t(header.bytesPerPlane), 0, 0, info.rows, 0, info.columns);
+    status = status ? status : put;
     const bool isInverted = info.photometric.compare(0, 11, "MONOCHROME1") == 0;
     zovLoadEnd(ctx,
         info.hasPalette  ? ZOV_PALETTE_RGB

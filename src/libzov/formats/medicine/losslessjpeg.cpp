@@ -220,28 +220,6 @@ static int readDifference(BitReader &bits, const HuffmanTable &table)
     return value >> (category - 1) ? value : value - (1 << category) + 1;
 }
 
-static int predict(int predictor, int left, int upper, int corner)
-{
-    switch (predictor) {
-    case 1:
-        return left;
-    case 2:
-        return upper;
-    case 3:
-        return corner;
-    case 4:
-        return left + upper - corner;
-    case 5:
-        return left + ((upper - corner) >> 1);
-    case 6:
-        return upper + ((left - corner) >> 1);
-    case 7:
-        return (left + upper) >> 1;
-    default:
-        return 0;
-    }
-}
-
 int Scan::decode(ZovLosslessPicture *picture) const
 {
     const int step = picture->components, width = picture->width;
@@ -268,7 +246,7 @@ int Scan::decode(ZovLosslessPicture *picture) const
                 const int at = x * step + i;
                 const int prediction = isFirst ? (isFirstRow ? start : above[at])
                     : isFirstRow               ? row[at - step]
-                                               : predict(predictor, row[at - step], above[at], above[at - step]);
+                                 : zovPredictSample(predictor, row[at - step], above[at], above[at - step]);
                 row[at] = uint16_t(prediction + readDifference(bits, tables[components[i].table]));
             }
         }

@@ -16,9 +16,11 @@ struct FitsHeader {
     int bits = 0, axes = 0, width = 0, height = 0, depth = 0;
     int zero = 0;
     int clipCards = 0, black = 0, white = 0;
+    bool tellsMore = false; // than how the pixels lie: where the telescope looked, when, how long
 
-    int lowClip() const { return clipCards == 2 ? std::max(black, 0) : 0; }
-    int highClip() const { return clipCards == 2 ? std::min(white, 65535) : 65535; }
+    bool isClipped() const { return clipCards == 2; }
+    int lowClip() const { return isClipped() ? std::max(black, 0) : 0; }
+    int highClip() const { return isClipped() ? std::min(white, 65535) : 65535; }
     size_t planeBytes() const { return size_t(width) * height * (std::abs(bits) / 8); }
 };
 
@@ -45,6 +47,14 @@ static int numberOf(const std::string &value)
     return int(std::clamp(std::strtod(value.c_str(), nullptr), -2147483648.0, 2147483647.0));
 }
 
+static bool isLayoutCard(std::string_view card)
+{
+    static constexpr std::string_view names[] = { "        ", "SIMPLE  ", "BITPIX  ", "NAXIS", "EXTEND  ", "BZERO   ",
+        "BSCALE  ", "DATAMIN ", "DATAMAX ", "CBLACK  ", "CWHITE  ", "COMMENT ", "HISTORY " };
+    return std::any_of(std::begin(names), std::end(names),
+        [card](std::string_view name) { return card.substr(0, name.size()) == name; });
+}
+
 static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHeader *header)
 {
     struct {
@@ -60,6 +70,7 @@ static int zovFitsReadHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, FitsHead
             const int64_t end = zovTell(stream);
             return zovSeek(stream, (end + blockSize - 1) / blockSize * blockSize) ? ZOV_OK : ZOV_READ_ERROR;
         }
+        header->tellsMore = header->tellsMore || !isLayoutCard(card);
         const std::string simple = valueOf(card, "SIMPLE");
         if (!simple.empty() && simple[0] != 'T' && simple[0] != 'F')
             return ZOV_NOT_THIS_FORMAT;
@@ -176,8 +187,9 @@ public:
         , lowClip(header.lowClip())
     {
         const Range range = zovFitsRangeAndMedian(header, firstPlane, mode == Midtones);
-        low = std::max<double>(range.minimum, lowClip);
-        high = std::min<double>(range.maximum, header.highClip());
+        // Without clips a picture may lie anywhere: counts beyond 16 bits, or a sky around zero.
+        low = header.isClipped() ? std::max<double>(range.minimum, lowClip) : range.minimum;
+        high = header.isClipped() ? std::min<double>(range.maximum, header.highClip()) : range.maximum;
         if (mode > MinMax && mode <= Midtones && header.bits != 32)
             table = zovFitsBuildDisplayTable(mode, header, float(range.median));
         if (header.bits == 16) {
@@ -245,7 +257,10 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, std::abs(file.bits), planes);
     if (!ctx->infoOnly && uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0)) < file.planeBytes() * size_t(depth))
         return ZOV_READ_ERROR;
-    ctx->info.holds |= depth > planes ? ZOV_HOLDS_CHANNELS : 0;
+    ctx->info.holds |= (depth > planes ? ZOV_HOLDS_CHANNELS : 0) | (file.tellsMore ? ZOV_HOLDS_DOCUMENT : 0);
+    // Tables and further pictures follow in blocks of their own.
+    if (zovBytesLeft(stream) >= int64_t(file.planeBytes()) * depth + blockSize)
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 

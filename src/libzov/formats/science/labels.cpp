@@ -74,7 +74,8 @@ static int zovLoadVicar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         || readVicarItem(stream->file, &item) != LabelItem::Found)
         return ZOV_NOT_THIS_FORMAT;
     const int labelSize = item.number();
-    int width = 0, height = 0, prefix = 0;
+    int width = 0, height = 0, prefix = 0, bands = 1;
+    bool isByBand = true;
     for (;;) {
         const LabelItem found = readVicarItem(stream->file, &item);
         if (found == LabelItem::Broken)
@@ -87,11 +88,18 @@ static int zovLoadVicar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             height = item.number();
         if (item.keyword == "NBB")
             prefix = std::max(item.number(), 0);
+        if (item.keyword == "NB")
+            bands = item.number();
+        if (item.keyword == "ORG")
+            isByBand = item.value == "'BSQ'";
         if (item.keyword == "FORMAT" && item.value != "'BYTE'")
             return zovLoadRefuse(ctx, "VICAR : Bad data type !");
     }
     if (width <= 0 || height <= 0)
         return ZOV_NOT_THIS_FORMAT;
+    if (bands > 1 && !isByBand)
+        return zovLoadRefuse(ctx, "VICAR : Interleaved bands !");
+    ctx->info.holds |= bands > 1 ? ZOV_HOLDS_CHANNELS : 0;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Video Image Communication And Retrieval");
     zovSeek(stream, labelSize);
     return loadGreyLines(stream, ctx, &header, prefix, 0);
@@ -126,13 +134,14 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!readPdsItem(stream->file, &item)
         || (item.value.find("SFDU_LABEL") == std::string::npos && item.value.find("PDS3") == std::string::npos))
         return ZOV_NOT_THIS_FORMAT;
-    int width = 0, height = 0, prefix = 0, suffix = 0, recordBytes = 0, labelRecords = 0, bits = 8;
+    int width = 0, height = 0, prefix = 0, suffix = 0, recordBytes = 0, labelRecords = 0, bits = 8, bands = 1;
+    bool isByBand = true, isPacked = false;
     const struct {
         std::string_view keyword;
         int *target;
     } numbers[] = { { "IMAGE_LINES", &height }, { "LINES", &height }, { "LINE_SAMPLES", &width },
         { "LINE_PREFIX_BYTES", &prefix }, { "LINE_SUFFIX_BYTES", &suffix }, { "RECORD_BYTES", &recordBytes },
-        { "LABEL_RECORDS", &labelRecords }, { "SAMPLE_BITS", &bits } };
+        { "LABEL_RECORDS", &labelRecords }, { "SAMPLE_BITS", &bits }, { "BANDS", &bands } };
     do {
         if (!readPdsItem(stream->file, &item))
             return ZOV_READ_ERROR;
@@ -140,11 +149,19 @@ static int zovLoadPds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
             if (item.keyword == number.keyword)
                 *number.target = std::max(item.number(), 0);
         }
+        if (item.keyword == "BAND_STORAGE_TYPE")
+            isByBand = item.value.find("SEQUENTIAL") != std::string::npos;
+        isPacked = isPacked || (item.keyword == "ENCODING_TYPE" && item.value.find("N/A") == std::string::npos);
     } while (item.keyword.compare(0, 3, "END") != 0);
     if (width <= 0 || height <= 0)
         return ZOV_NOT_THIS_FORMAT;
     if (bits != 8)
         return zovLoadRefuse(ctx, "PDS: Unsupported bits per sample !");
+    if (isPacked)
+        return zovLoadRefuse(ctx, "PDS: Can't load compressed files!");
+    if (bands > 1 && !isByBand)
+        return zovLoadRefuse(ctx, "PDS: Interleaved bands !");
+    ctx->info.holds |= bands > 1 ? ZOV_HOLDS_CHANNELS : 0;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Planetary Data System");
     zovSeek(stream, int64_t(recordBytes) * labelRecords);
     return loadGreyLines(stream, ctx, &header, prefix, suffix);

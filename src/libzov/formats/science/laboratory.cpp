@@ -34,6 +34,7 @@ static int zovLoadIpLab(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int64_t offset = dataStart + int64_t(imageSize) * std::min(ctx->imageIndex, ctx->imageCount - 1);
     ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 8, "IPLab");
     if (sampleBytes == 2) {
+        ctx->info.holds |= channels > 1 ? ZOV_HOLDS_CHANNELS : 0;
         zovSeek(stream, offset);
         return zovLoadStretched(
             stream, ctx, &header, { type == signedWords ? Format::Signed : Format::Unsigned, 2, isBigEndian });

@@ -1,6 +1,7 @@
 // Scanned documents and maps: a test database of fingerprints and forms, and a drawing program's rasters.
 #include "libzov/formats/common/lines.h"
 #include "libzov/formats/fax/faxpage.h"
+#include "libzov/formats/medicine/losslessjpeg.h"
 
 #include <algorithm>
 #include <string>
@@ -70,38 +71,17 @@ int IheadDecoder::difference()
     return 0;
 }
 
-static int predict(int predictor, int left, int upper, int corner)
-{
-    switch (predictor) {
-    case 1:
-        return left;
-    case 2:
-        return upper;
-    case 3:
-        return corner;
-    case 4:
-        return left + upper - corner;
-    case 5:
-        return left + upper / 2 - corner / 2;
-    case 6:
-        return upper + left / 2 - corner / 2;
-    case 7:
-        return (left + upper) / 2;
-    default:
-        return 0;
-    }
-}
-
 int IheadDecoder::decode(int width, int height, uint8_t *pixels)
 {
     for (int y = 0; y < height; ++y) {
         if (!in.ok())
             return ZOV_READ_ERROR;
         for (int x = 0; x < width; ++x, ++pixels) {
-            const int prediction = x && y ? predict(predictor, pixels[-1], pixels[-width], pixels[-width - 1])
-                : x                       ? pixels[-1]
-                : y                       ? pixels[-width]
-                                          : 128;
+            const int prediction = x && y
+                ? zovPredictSample<true>(predictor, pixels[-1], pixels[-width], pixels[-width - 1])
+                : x ? pixels[-1]
+                : y ? pixels[-width]
+                    : 128;
             *pixels = uint8_t(prediction + difference());
         }
     }

@@ -93,6 +93,7 @@ static int zovLoadViff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const bool isBinary = file.storage == ViffHeader::Bits;
     ZOV_IMAGE_HEADER header
         = zovImageHeader(int(file.width), int(file.height), isBinary ? 1 : 8, "Khoros Visualization image file");
+    ctx->info.holds |= file.bands == 2 || file.bands > 4 ? ZOV_HOLDS_CHANNELS : 0;
     if (file.storage == ViffHeader::Floats)
         return zovLoadStretched(stream, ctx, &header, { ZovSampleFormat::Real, 4, file.isBigEndian });
     if (file.storage == ViffHeader::Words)

@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -26,6 +27,7 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
+    QStringList results;        // saved; under the thread's stateMutex
 };
 
 // One result.
@@ -100,7 +102,7 @@ QString ConvertThread::firstOutputFolder() const
     return firstFolder;
 }
 
-QStringList ConvertThread::convertedInputs() const
+QList<ConvertThread::ConvertedInput> ConvertThread::convertedInputs() const
 {
     const QMutexLocker lock(&stateMutex);
     return wholeInputs;
@@ -264,9 +266,8 @@ static void convertMarkedProfile(ZOV_BITMAP *bitmap, LoadParams &params)
 {
     params.applyInteropProfile = true;
     ZOV::applyInteropProfile(bitmap, params, true);
-    char mark[4] = {};
-    if (zovExifGetInteropIndex(bitmap->metadata, mark) && !strncmp(mark, "R03", 3))
-        zovExifStrip(bitmap->metadata, ZOV_STRIP_INTEROP);
+    if (zovFindIccBlock(bitmap->metadata))
+        zovExifSetSrgb(bitmap->metadata);
 }
 
 int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *result)
@@ -458,6 +459,7 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
         numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
         if (firstFolder.isEmpty())
             firstFolder = folderOfPath(path);
+        item.input->results.append(path);
     }
     emit saved(reportIndex(item.input->index), path, report, status);
 }
@@ -469,10 +471,12 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     {
         const QMutexLocker lock(&stateMutex);
-        wholeInputs.append(path);
+        wholeInputs.append({ path, lossText(item) });
     }
     if (!settings.delOrg)
         return;
+    for (const QString &result : qAsConst(item.input->results))
+        giveMarksToCopy(path, result);
     if (deleteOriginal(path, settings.useRecycleBin))
         reportLosses(item);
     else
@@ -489,12 +493,18 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     item.input->losses |= losses;
 }
 
+QString ConvertThread::lossText(const ConvertItem &item)
+{
+    const uint losses = item.input->losses;
+    return losses ? tr("The original also had: %1").arg(Loss::names(losses)) : QString();
+}
+
 // Only once the original has gone.
 void ConvertThread::reportLosses(const ConvertItem &item)
 {
-    if (const uint losses = item.input->losses)
-        emit info(
-            reportIndex(item.input->index), item.input->path, tr("The original also had: %1").arg(Loss::names(losses)));
+    const QString text = lossText(item);
+    if (!text.isEmpty())
+        emit info(reportIndex(item.input->index), item.input->path, text);
 }
 
 bool deleteOriginal(const QString &path, bool useRecycleBin)

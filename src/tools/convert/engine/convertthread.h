@@ -38,6 +38,11 @@ public:
         int skippedCount = 0;
     };
 
+    struct ConvertedInput {
+        QString path;
+        QString lossText; // what the user loses with it, for the log; empty: nothing
+    };
+
     explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
     ~ConvertThread() override;
 
@@ -48,7 +53,7 @@ public:
     // Where the first result went, with the last "/"; empty when there is none.
     QString firstOutputFolder() const;
     // The inputs of which every page is in a result.
-    QStringList convertedInputs() const;
+    QList<ConvertedInput> convertedInputs() const;
 
 public slots:
     // Returns at once; finished() follows.
@@ -83,6 +88,7 @@ private:
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
     void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);
     void noteLosses(const ConvertItem &item, const ConvertPage &page);
+    static QString lossText(const ConvertItem &item);
     void reportLosses(const ConvertItem &item);
     void finishInput(const ConvertItem &item);
     void reportProgress();
@@ -102,7 +108,7 @@ private:
     mutable QMutex stateMutex; // for all below
     Counts numbers;
     QString firstFolder;
-    QStringList wholeInputs;
+    QList<ConvertedInput> wholeInputs;
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
     QElapsedTimer clock;
 };

@@ -12,7 +12,7 @@
 #include <QPointer>
 
 static const char itemFormat[] = "application/lm-convertitem"; // the row as a 32-bit number
-static const int marginAroundNewItem = 50;
+static const int marginBelowNewItem = 50;
 
 static QWidget *createOptions(const ProcessBase *process)
 {
@@ -116,14 +116,17 @@ void ConvertActionPanel::addAction(ProcessBase *process)
     emit settingsChanged();
 }
 
-// Once it has been laid out.
+// Once it has been laid out. Of a long one the beginning counts.
 void ConvertActionPanel::showLastItem()
 {
     if (items.isEmpty())
         return;
     const auto scroll = [this, item = QPointer<QWidget>(items.last())] {
-        if (item)
-            ensureWidgetVisible(item, marginAroundNewItem, marginAroundNewItem);
+        if (!item)
+            return;
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        ensureVisible(0, item->geometry().bottom(), 0, marginBelowNewItem);
+        ensureVisible(0, item->y(), 0, 0);
     };
     QMetaObject::invokeMethod(this, scroll, Qt::QueuedConnection);
 }

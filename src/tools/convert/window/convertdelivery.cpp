@@ -4,6 +4,7 @@
 #include "disk/archive/archive.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
+#include "platform/pendingfile.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/ftpupload.h"
 #include "widgets/longwork.h"
@@ -80,7 +81,8 @@ static bool writeArchive(const QString &path, const QString &root, const QString
         }
         ++work.done;
     }
-    return archive.close();
+    // The originals may be deleted for it.
+    return archive.close() && platform::syncFolderOf(QFile::encodeName(path).toStdString());
 }
 
 bool ConvertDelivery::pack(QWidget *parent, const Log &log)

@@ -232,17 +232,21 @@ void ConvertStatus::onThreadFinished()
 void ConvertStatus::deleteDelivered()
 {
     const QPointer<ConvertStatus> alive = this;
-    const QStringList originals = thread->convertedInputs();
+    const QList<ConvertThread::ConvertedInput> originals = thread->convertedInputs();
     const bool toRecycleBin = useRecycleBin;
-    QStringList left;
+    QStringList left, losses;
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
-        for (const QString &path : originals) {
-            if (work.stop || !deleteOriginal(path, toRecycleBin))
-                left.append(path);
+        for (const ConvertThread::ConvertedInput &original : originals) {
+            if (work.stop || !deleteOriginal(original.path, toRecycleBin))
+                left.append(original.path);
+            else if (!original.lossText.isEmpty())
+                losses.append(ConvertLog::infoText(original.path, original.lossText));
             ++work.done;
         }
     });
+    if (alive && !losses.isEmpty())
+        write(losses.join('\n'));
     if (alive && !left.isEmpty())
         write(tr("These originals have not been deleted:") + '\n' + left.join('\n'));
 }

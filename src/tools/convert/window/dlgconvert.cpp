@@ -320,6 +320,8 @@ bool DlgConvert::hasPlaceForResults(const ConvertSettings &settings) const
 
 bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 {
+    if (paths.isEmpty())
+        return false;
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
     settings.actions = ui->apActionList->entries();
@@ -331,17 +333,23 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
         return false;
     }
 
-    const QPointer<DlgConvert> alive = this;
-    starting = true;
-    const bool wanted = !paths.isEmpty() && ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
-    if (!alive)
-        return true;
-    starting = false;
-    if (!wanted)
-        return false;
-
     ConvertRunOptions options = ui->tab_3->runOptions();
     options.keepLog = fromHotFolders;
+    const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.actions.isEmpty(),
+        options.output, options.target };
+    if (!fromHotFolders || asked != confirmedForHotFolders) {
+        const QPointer<DlgConvert> alive = this;
+        starting = true;
+        const bool wanted = ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
+        if (!alive)
+            return true;
+        starting = false;
+        if (!wanted)
+            return false;
+    }
+    if (fromHotFolders)
+        confirmedForHotFolders = asked;
+
     runIsOfInputList = !fromHotFolders;
     ui->wFilelist->model()->stopLoading();
     ui->tab_4->logFolder = scriptFolder;

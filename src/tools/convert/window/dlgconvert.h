@@ -87,4 +87,6 @@ private:
     bool titleChanged = false;
     bool starting = false;         // a question before a run is open
     bool runIsOfInputList = false; // and not of the hot folders
+    // The settings of their last run. Nobody may be there to answer the same questions for the next file.
+    QVariantList confirmedForHotFolders;
 };

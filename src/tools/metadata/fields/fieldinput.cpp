@@ -74,10 +74,11 @@ LineInput::LineInput(QWidget *parent)
     caption->addWidget(label);
     caption->addWidget(hintLabel);
     caption->addStretch();
-    grid->addLayout(caption, 0, 0);
+    grid->addLayout(caption, 0, 0, 1, 2);
     grid->addWidget(line, 1, 0);
     grid->addWidget(menuButton, 1, 1);
     label->setBuddy(line);
+    hintLabel->setMinimumWidth(1); // a narrow panel may cut it
     hintLabel->hide();
     setFocusProxy(line);
     connect(line, &ValueCombo::edited, this, &LineInput::checkChange);

@@ -146,8 +146,9 @@ void EditXMPWidget::setCompactMode()
 {
     compact = true;
     ui->tabWidget->setTabPosition(QTabWidget::West);
-    for (QWidget *part :
-        QWidgetList{ ui->label_5, ui->lCreationDate, ui->label_6, ui->lModificationDate, ui->cbOpenLastTab })
+    ui->label_4->setWordWrap(true);
+    ui->tabWidget->removeTab(ui->tabWidget->indexOf(ui->tab_8)); // options for writing into files
+    for (QWidget *part : QWidgetList{ ui->label_5, ui->lCreationDate, ui->label_6, ui->lModificationDate })
         part->hide();
 }
 

@@ -88,18 +88,28 @@ bool SearchProcess::matches(SearchFileValues &file) const
                             : items.isEmpty() || std::any_of(items.begin(), items.end(), holds);
 }
 
-// The hits come in the order of the files. Opening them keeps all cores busy.
+// The hits come in the order of the files. Opening them keeps all cores busy, which then meet after each block: often
+// enough for the user to see hits come in, and no more often than that.
 void SearchProcess::testFiles(int count, const Test &test, const std::function<QString(int)> &path)
 {
     const bool readsFiles = std::any_of(items.begin(), items.end(), [](auto *item) { return item->readsFile; });
     const int threads = readsFiles ? QThread::idealThreadCount() : 1;
-    std::vector<char> found(size_t(threads * filesPerCore));
-    for (int first = 0; first < count && !stopped; first += int(found.size())) {
-        const int number = qMin(int(found.size()), count - first);
-        zovParallelTasks(number, threads, [&](int i) { found[size_t(i)] = !stopped && test(first + i); });
-        for (int i = 0; i < number; ++i) {
-            if (found[size_t(i)])
-                addHit(path(first + i));
+    int blockSize = threads * filesPerCore;
+    QElapsedTimer clock;
+    for (int first = 0, end = 0; first < count && !stopped; first = end) {
+        const QString start = path(first);
+        tellFolder(start.left(start.lastIndexOf('/') + 1));
+        end = qMin(first + blockSize, count);
+        std::vector<char> found(size_t(end - first));
+        clock.start();
+        zovParallelTasks(end - first, threads, [&](int i) { found[size_t(i)] = !stopped && test(first + i); });
+        if (clock.elapsed() < longestWaitMs / 4)
+            blockSize *= 2;
+        else if (clock.elapsed() > longestWaitMs)
+            blockSize = qMax(threads, blockSize / 2);
+        for (int i = first; i < end; ++i) {
+            if (found[size_t(i - first)])
+                addHit(path(i));
         }
         if (sinceBatch.hasExpired(longestWaitMs))
             sendHits();
@@ -173,23 +183,18 @@ void SearchProcess::searchCatalog()
         search, [this] { return stopped.load(); }, [&](const CatalogSearchHit &hit) { found.append(hit); });
 
     SearchContext context(options.catalog);
-    for (int first = 0, end = 0; first < found.size() && !stopped; first = end) {
-        while (end < found.size() && found[end].folder == found[first].folder)
-            ++end;
-        const QString folder = platform::withLastSlash(settings.fromStoredPath(found[first].folder));
-        tellFolder(folder);
-        const auto path = [&](int i) { return folder + found[first + i].name; };
-        testFiles(
-            end - first,
-            [&](int i) {
-                const CatalogSearchHit &hit = found[first + i];
-                if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))
-                    return true;
-                SearchFileValues file(path(i), hit.imageId, context);
-                return matches(file);
-            },
-            path);
-    }
+    const auto path
+        = [&](int i) { return platform::withLastSlash(settings.fromStoredPath(found[i].folder)) + found[i].name; };
+    testFiles(
+        found.size(),
+        [&](int i) {
+            const CatalogSearchHit &hit = found[i];
+            if (certain || (search.reportOthers && !search.conditions.isEmpty() && hit.meetsConditions))
+                return true;
+            SearchFileValues file(path(i), hit.imageId, context);
+            return matches(file);
+        },
+        path);
 }
 
 #include "moc_searchprocess.cpp"

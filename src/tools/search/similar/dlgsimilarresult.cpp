@@ -1,15 +1,14 @@
 #include "tools/search/similar/dlgsimilarresult.h"
 #include "ui_dlgsimilarresult.h"
 
-#include "catalog/cdb.h"
 #include "core/appsettings.h"
-#include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemselection.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
 #include "platform/paths.h"
 #include "tools/search/similar/similarentrymodel.h"
@@ -244,19 +243,6 @@ bool DlgSimilarResult::confirmLastCopy(const SimilarFile &file, const SimilarFil
         == QMessageBox::Yes;
 }
 
-// The user sees two equal files, and can't know which of them has the stars.
-static void keepMarks(const SimilarFileEntry &file, const SimilarFileEntry &copy)
-{
-    CDB *catalog = CDB::instance();
-    const auto stored
-        = [](const SimilarFileEntry &entry) { return catalogSettings().toStoredPath(folderOfPath(entry.path)); };
-    const int imageId = catalog->getImageId(stored(file), file.name(true));
-    if (imageId > 0 && CatalogPathFilter().isAllowed(folderOfPath(copy.path))) {
-        catalog->giveMarksToCopy(
-            imageId, stored(copy), copy.name(true), QDateTime::fromMSecsSinceEpoch(copy.modified), copy.size);
-    }
-}
-
 // Sidecars and the like. Another picture that goes with the file is none of its copies.
 static ItemSelection withCompanions(const QString &path, bool wanted)
 {
@@ -275,8 +261,9 @@ void DlgSimilarResult::deleteEntry(const SimilarFile &file)
     const SimilarFile copy = file ? model->copyOf(file) : nullptr;
     if (!file || (QFileInfo::exists(file->path) && !confirmLastCopy(file, copy)))
         return;
+    // The user sees two equal files, and can't know which of them has the stars.
     if (method == SameFileData && copy)
-        keepMarks(*file, *copy);
+        giveMarksToCopy(file->path, copy->path);
     ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
     selection.removeSharedCompanions();
     std::vector<FileOperation::File> files;
