@@ -41,7 +41,7 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
         return target.compression == tiffWithJpeg;
     if (const Coding *coding = codingOf(target.formatIndex))
         return target.quality != coding->lossless || (target.quality > 0 && (target.ratio || target.sizeTarget));
-    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli" });
+    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli", "dds" });
 }
 
 // Many pictures have an alpha channel without a use for it.
@@ -60,12 +60,23 @@ static bool isTransparent(const ZOV_BITMAP &picture)
     return false;
 }
 
+static bool keepsColors(const ZOV_BITMAP &picture, int format)
+{
+    // From the richest down to the picture's own
+    for (const int type : { ZOV_RGB, ZOV_COLORS, ZOV_GREY, ZOV_BINARY }) {
+        ZOV_BITMAP stored = picture;
+        stored.type = uint16_t(type);
+        if (zovFormatSupportsBitmap(format, &stored))
+            return true;
+        if (type == picture.type || (picture.type & ZOV_TRUE_COLOR))
+            return false;
+    }
+    return true;
+}
+
 static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
 {
-    ZOV_BITMAP trueColor = {};
-    trueColor.type = ZOV_RGB;
-    const bool palette = !zovFormatSupportsBitmap(format, &trueColor);
-    uint losses = (picture.type & ZOV_TRUE_COLOR) && palette ? uint(Loss::Colors) : 0;
+    uint losses = keepsColors(picture, format) ? 0 : uint(Loss::Colors);
     // GIF has one transparent colour, which is all that most of its sources have.
     const bool keepsTransparency = zovFormatSupportsAlpha(format) || isOneOf(format, { "gif" });
     if (isTransparent(picture) && !keepsTransparency)

@@ -161,6 +161,35 @@ private slots:
         }
     }
 
+    // With several files the editors open empty. A keyword typed there joins those that nobody has seen.
+    void unseenValuesStay()
+    {
+        const auto addKeyword = [](QDialog *dialog) {
+            if (auto *list = dialog->findChild<XmpListBox *>("wKeywords"))
+                list->appendItem("Oslo");
+            else
+                dialog->findChild<IptcEditBase *>("wKeywords")->setText("Oslo");
+        };
+        for (Button button : { Button::Save, Button::SaveAll }) {
+            for (bool xmp : { false, true }) {
+                makePhotos(2);
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const auto edit = [&](QDialog *dialog) {
+                    dialog->findChild<QCheckBox *>("cbKeep")->setChecked(button == Button::SaveAll);
+                    addKeyword(dialog);
+                    press(dialog, button);
+                    press(dialog, button);
+                };
+                xmp ? run<DlgEditXMP>({ 0, 1 }, edit) : run<DlgIptc>({ 0, 1 }, edit);
+                QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject").split(", ").toSet(),
+                    QSet<QString>({ "sea 1", "sand", "Oslo" }));
+                const QStringList changed = changes(before, folder + "1.jpg").split('\n');
+                QVERIFY2(
+                    changed.filter(QRegularExpression("Subject|Keywords")) == changed, qPrintable(changed.join('\n')));
+            }
+        }
+    }
+
     void keywordsOfOtherProgramsStay()
     {
         makePhotos(1);
@@ -341,6 +370,20 @@ private slots:
         for (const auto &[tag, value] : expected)
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", tag), value);
         QVERIFY(DescriptionFile().description(folder + "1.jpg").startsWith("Title 1"));
+    }
+
+    // The standard allows 32 characters in each, and a time without a zone says less than one with it.
+    void transferKeepsLongTexts()
+    {
+        const QString text(40, 'x');
+        makePhotos(1);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-m", "-IPTC:By-line=" + text, "-IPTC:CodedCharacterSet=", "-IPTC:ObjectCycle#=p" }, false, false);
+        const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+        AppSettings::instance()->settings().setValue("DlgTransfer/items", QStringList("IPTC:Source"));
+        AppSettings::instance()->settings().setValue("DlgTransfer/values", QStringList(text));
+        QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
+        QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Source : " + text);
     }
 
     void comments()

@@ -210,6 +210,9 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     if (all) {
         job.fields = storeFields();
         job.options.flags = mergeFlags();
+    } else if (hidesMetadata()) {
+        job.fields = storeFields();
+        job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
     } else if (ZOV::loadInfo(files.filePath(0), file, true)) {
         job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode));
         job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;

@@ -90,14 +90,16 @@ QVariantMap DlgEditXMP::changedValues() const
         return list;
     };
     for (const QString &key : values.keys()) {
-        if (texts(values[key]) == texts(fileValues.value(key)))
+        const QStringList shown = texts(values[key]);
+        if (shown == texts(fileValues.value(key)) || (shown.isEmpty() && hidesMetadata()))
             values.remove(key);
     }
     if (values.contains(allKeywordsKey)) {
         const QStringList old = fileValues.value(allKeywordsKey).toStringList();
         const QStringList shown = values.take(allKeywordsKey).toStringList();
         values[addedKeywordsKey] = missingFrom(old, shown);
-        values[removedKeywordsKey] = missingFrom(shown, old);
+        if (!hidesMetadata())
+            values[removedKeywordsKey] = missingFrom(shown, old);
     }
     return values;
 }
