@@ -140,7 +140,7 @@ QString Loss::names(uint losses)
     } texts[] = {
         { RawData, Texts::tr("the camera's raw data") },
         { Document, Texts::tr("the document that the picture shows") },
-        { Layers, Texts::tr("layers") },
+        { Layers, Texts::tr("layers or paths") },
         { Pages, Texts::tr("further pages or frames") },
         { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair, a film or smaller versions)") },
         { Channels, Texts::tr("additional channels") },
