@@ -91,6 +91,12 @@ private slots:
                               << "pbSkip" << all << "a.dng=old";
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
+        // A photo doesn't leave its sidecar behind.
+        for (const char *button : { "pbSkip", "pbCancel" }) {
+            QTest::newRow(button) << "from/a.jpg from/a.xmp to/a.xmp"
+                                  << "move a.jpg" << button << "a.jpg=a.jpg a.xmp=a.xmp"
+                                  << "a.xmp=old";
+        }
         QTest::newRow("other name") << taken << "move a.dng"
                                     << "pbRename b"
                                     << ""
