@@ -214,6 +214,25 @@ private slots:
         }
     }
 
+    void translationsStay()
+    {
+        for (bool xmp : { false, true }) {
+            makePhotos(1);
+            ExifTool::instance()->writeTags(folder + "1.jpg",
+                { "-IPTC:ObjectName=Sea", "-XMP-dc:Title=Sea", "-XMP-dc:Title-en-US=Sea", "-XMP-dc:Title-de-DE=Meer" },
+                false, false);
+            const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+            const auto edit = [&](QDialog *dialog) {
+                dialog->findChild<FieldEditor *>(xmp ? "wDocumentTitle" : "wObjectName")->setText("Lake");
+                press(dialog, Button::Save);
+            };
+            xmp ? run<DlgEditXMP>({ 0 }, edit) : run<DlgIptc>({ 0 }, edit);
+            QCOMPARE(changes(before, folder + "1.jpg"),
+                "+[IPTC] ObjectName : Lake\n+[XMP-dc] Title : Lake\n+[XMP-dc] Title-en-US : Lake\n"
+                "-[IPTC] ObjectName : Sea\n-[XMP-dc] Title : Sea\n-[XMP-dc] Title-en-US : Sea");
+        }
+    }
+
     void keywordsOfOtherProgramsStay()
     {
         makePhotos(1);
