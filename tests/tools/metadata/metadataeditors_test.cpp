@@ -190,6 +190,30 @@ private slots:
         }
     }
 
+    // That of the raw file beside it, for example.
+    void sidecarDoesNotReplaceThePacketOfTheFile()
+    {
+        for (bool xmp : { false, true }) {
+            for (Button button : { Button::Save, Button::SaveAll }) {
+                makePhotos(2);
+                const QByteArray sidecar = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
+                                           " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description"
+                                           " rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
+                                           " photoshop:State='Ohio'/></rdf:RDF></x:xmpmeta>";
+                QVERIFY(testing::writeFile(folder + "1.xmp", sidecar));
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const auto edit = [&](QDialog *dialog) {
+                    dialog->findChild<FieldEditor *>(xmp ? "wCredit" : "wCredits")->setText("me");
+                    press(dialog, button);
+                };
+                xmp ? run<DlgEditXMP>({ 0, 2 }, edit) : run<DlgIptc>({ 0, 2 }, edit);
+                QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Credit : me\n+[XMP-photoshop] Credit : me");
+                QCOMPARE(testing::readFile(folder + "1.xmp"), sidecar);
+                QVERIFY(QFile::remove(folder + "1.xmp"));
+            }
+        }
+    }
+
     void keywordsOfOtherProgramsStay()
     {
         makePhotos(1);
