@@ -3,6 +3,8 @@
 
 #include "catalog/sqlconnection.h"
 
+#include <QHash>
+
 // The numbers are stored with the user's searches, as words.
 enum SearchOperator {
     SearchIs,
@@ -62,3 +64,7 @@ struct CatalogSearchHit {
 };
 
 SqlCondition buildCatalogSearchSql(const CatalogSearch &search);
+
+// What the catalog keeps of the files themselves, by image id. For threads that test many files: asking for one at a
+// time, they would mostly wait for each other.
+QHash<int, QByteArray> getStoredMetas(const QVector<int> &imageIds);

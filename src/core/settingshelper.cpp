@@ -6,7 +6,6 @@
 #include <QMetaProperty>
 #include <QRadioButton>
 #include <QSplitter>
-#include <QTextEdit>
 
 SettingsHelper::SettingsHelper(const QString &group)
     : store(AppSettings::instance()->openSettings())
@@ -66,11 +65,6 @@ static const char *valueProperty(const QObject *widget)
     return own.isValid() ? own.name() : nullptr;
 }
 
-static QTextEdit *templateTextEdit(const QObject *widget)
-{
-    return widget->inherits("TemplateWidget") ? widget->findChild<QTextEdit *>() : nullptr;
-}
-
 static void restoreValue(const SettingsPair &pair, QVariant value)
 {
     QObject *widget = pair.widget;
@@ -79,8 +73,6 @@ static void restoreValue(const SettingsPair &pair, QVariant value)
     } else if (auto *fontCombo = qobject_cast<QFontComboBox *>(widget)) {
         if (const int item = fontCombo->findText(value.toString()); item >= 0)
             fontCombo->setCurrentIndex(item);
-    } else if (QTextEdit *text = templateTextEdit(widget)) {
-        text->setPlainText(value.toString()); // a template may hold tags, which are part of its text
     } else if (auto *splitter = qobject_cast<QSplitter *>(widget)) {
         splitter->restoreState(value.toByteArray());
     } else if (const char *property = valueProperty(widget)) {
@@ -97,8 +89,6 @@ static QVariant currentValue(const SettingsPair &pair)
         return pair.partner->property("checked");
     if (auto *fontCombo = qobject_cast<const QFontComboBox *>(widget))
         return fontCombo->currentFont().family();
-    if (const QTextEdit *text = templateTextEdit(widget))
-        return text->toPlainText();
     if (auto *splitter = qobject_cast<const QSplitter *>(widget))
         return splitter->saveState();
     const char *property = valueProperty(widget);

@@ -11,6 +11,15 @@
 bool FolderWalk::read(const QString &folder, const Visitor &visit)
 {
     ended = false;
+    links.clear();
+    const bool readable = readFolder(folder, visit);
+    while (!ended && !links.isEmpty())
+        readFolder(links.takeFirst(), visit);
+    return readable && !ended;
+}
+
+bool FolderWalk::readFolder(const QString &folder, const Visitor &visit)
+{
     if (folder.isEmpty())
         return false;
     const QString path = platform::withLastSlash(folder);
@@ -27,7 +36,7 @@ bool FolderWalk::read(const QString &folder, const Visitor &visit)
         readSubfolders(path, entries, visit);
     if (!ended && parentsLast && !visit(path, entries))
         ended = true;
-    return !ended;
+    return true;
 }
 
 bool FolderWalk::enter(const QString &folder)
@@ -57,13 +66,16 @@ void FolderWalk::arrange(Entries &entries) const
 
 void FolderWalk::readSubfolders(const QString &folder, const Entries &entries, const Visitor &visit)
 {
-    // Real folders first, so that files are found under the paths by which the catalog knows them.
+    // Real folders first, those elsewhere in the tree too: the catalog knows the files by these paths.
     for (const bool linked : { false, true }) {
         for (const platform::FolderEntry &entry : entries) {
             const platform::FileFacts &facts = entry.facts;
             if (!facts.isDir || facts.isSymLink != linked || (facts.isHidden && hidden != ListAndEnter))
                 continue;
-            read(folder + entry.name, visit);
+            if (linked && !parentsLast)
+                links.append(folder + entry.name);
+            else
+                readFolder(folder + entry.name, visit);
             if (ended)
                 return;
         }

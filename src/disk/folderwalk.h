@@ -31,11 +31,13 @@ public:
     bool read(const QString &folder, const Visitor &visit);
 
 private:
+    bool readFolder(const QString &folder, const Visitor &visit);
     bool enter(const QString &folder);
     void arrange(Entries &entries) const;
     void readSubfolders(const QString &folder, const Entries &entries, const Visitor &visit);
 
     QSet<QString> entered; // canonical paths
+    QStringList links;     // to folders, still to be read
     bool ended = false;
 };
 

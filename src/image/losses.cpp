@@ -41,7 +41,7 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
         return target.compression == tiffWithJpeg;
     if (const Coding *coding = codingOf(target.formatIndex))
         return target.quality != coding->lossless || (target.quality > 0 && (target.ratio || target.sizeTarget));
-    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli" });
+    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli", "dds" });
 }
 
 // Many pictures have an alpha channel without a use for it.
@@ -60,12 +60,34 @@ static bool isTransparent(const ZOV_BITMAP &picture)
     return false;
 }
 
+static bool keepsColors(const ZOV_BITMAP &picture, int format)
+{
+    // From the richest down to the picture's own
+    for (const int type : { ZOV_RGB, ZOV_COLORS, ZOV_GREY, ZOV_BINARY }) {
+        ZOV_BITMAP stored = picture;
+        stored.type = uint16_t(type);
+        if (zovFormatSupportsBitmap(format, &stored))
+            return true;
+        if (type == picture.type || (picture.type & ZOV_TRUE_COLOR))
+            return false;
+    }
+    return true;
+}
+
+// Some readers give more colours than the writer of the same format takes.
+static bool keepsColors(const ZOV_FILEINFO &info, int format)
+{
+    ZOV_BITMAP own = {};
+    own.width = info.width;
+    own.height = info.height;
+    own.type = info.components > 1 ? ZOV_RGB : info.bitsPerComponent == 1 ? ZOV_BINARY : ZOV_GREY;
+    own.colorsUsed = int16_t(1 << std::clamp<int>(info.bitsPerComponent, 1, 8));
+    return keepsColors(own, format);
+}
+
 static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
 {
-    ZOV_BITMAP trueColor = {};
-    trueColor.type = ZOV_RGB;
-    const bool palette = !zovFormatSupportsBitmap(format, &trueColor);
-    uint losses = (picture.type & ZOV_TRUE_COLOR) && palette ? uint(Loss::Colors) : 0;
+    uint losses = keepsColors(picture, format) ? 0 : uint(Loss::Colors);
     // GIF has one transparent colour, which is all that most of its sources have.
     const bool keepsTransparency = zovFormatSupportsAlpha(format) || isOneOf(format, { "gif" });
     if (isTransparent(picture) && !keepsTransparency)
@@ -105,8 +127,9 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
     for (const auto &kind : kinds)
         losses |= kind.isLost ? uint(kind.flag) : 0;
     const int format = target.formatIndex;
-    return picture ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
-                   : losses | ofMetadata(info.comment, info.metadata, format);
+    return picture
+        ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
+        : losses | (keepsColors(info, format) ? 0 : uint(Colors)) | ofMetadata(info.comment, info.metadata, format);
 }
 
 QString Loss::names(uint losses)
@@ -117,13 +140,13 @@ QString Loss::names(uint losses)
     } texts[] = {
         { RawData, Texts::tr("the camera's raw data") },
         { Document, Texts::tr("the document that the picture shows") },
-        { Layers, Texts::tr("layers") },
+        { Layers, Texts::tr("layers or paths") },
         { Pages, Texts::tr("further pages or frames") },
-        { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair or a film)") },
+        { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair, a film or smaller versions)") },
         { Channels, Texts::tr("additional channels") },
         { Depth, Texts::tr("more than 8 bits per channel") },
         { ColorModel, Texts::tr("colours other than RGB") },
-        { Colors, Texts::tr("the number of colours") },
+        { Colors, Texts::tr("some colours") },
         { Transparency, Texts::tr("transparency") },
         { Quality, Texts::tr("some quality") },
         { Comment, Texts::tr("the comment") },

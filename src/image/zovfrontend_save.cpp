@@ -40,6 +40,44 @@ static bool isFormat(int format, std::initializer_list<const char *> names)
         names.begin(), names.end(), [format](const char *name) { return !qstrcmp(name, zovGetFormatName(format)); });
 }
 
+// Some formats take fewer colours than a palette can have, or take them only at one size.
+static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
+{
+    static const struct {
+        uint16_t type;
+        int16_t colors;
+        int mode;
+    } depths[] = {
+        { ZOV_COLORS, 256, ZOV_TO_256_COLORS },
+        { ZOV_COLORS, 216, ZOV_TO_216_COLORS },
+        { ZOV_COLORS, 16, ZOV_TO_16_COLORS },
+        { ZOV_COLORS, 8, ZOV_TO_8_COLORS },
+        { ZOV_GREY, 256, ZOV_TO_256_GREYS },
+        { ZOV_GREY, 216, ZOV_TO_216_GREYS },
+        { ZOV_GREY, 64, ZOV_TO_64_GREYS },
+        { ZOV_GREY, 16, ZOV_TO_16_GREYS },
+        { ZOV_GREY, 4, ZOV_TO_4_GREYS },
+        { ZOV_BINARY, 2, ZOV_TO_BINARY },
+    };
+    const bool isGrey = mode ? mode <= ZOV_TO_256_GREYS : image.type == ZOV_GREY || image.type == ZOV_BINARY;
+    const bool staysAsItIs = !mode && ((image.type & ZOV_TRUE_COLOR) || zovFormatSupportsBitmap(format, &image));
+    if (staysAsItIs || mode == ZOV_TO_RGB)
+        return mode;
+    // Its greys are several pictures below each other, which only few programs put together.
+    if (isFormat(format, { "grob" }))
+        return ZOV_TO_BINARY;
+    for (const bool greyOnly : { isGrey, false }) {
+        for (const auto &depth : depths) {
+            ZOV_BITMAP reduced = image;
+            reduced.type = depth.type;
+            reduced.colorsUsed = depth.colors;
+            if (!(greyOnly && depth.type == ZOV_COLORS) && zovFormatSupportsBitmap(format, &reduced))
+                return depth.mode;
+        }
+    }
+    return mode;
+}
+
 // Of colours in a palette, and of one grey level
 static bool hasTransparentValues(const ZOV_BITMAP &image)
 {
@@ -82,7 +120,8 @@ static int convertToTransparentColor(ZOV_BITMAP *image)
     const int freed = int(std::min_element(uses.begin(), uses.end()) - uses.begin());
     int substitute = freed ? 0 : 1;
     for (int i = 0; i < 256; ++i) {
-        if (i != freed && uses[i] && colorDistance(*colors.colorMap, i, freed) < colorDistance(*colors.colorMap, substitute, freed))
+        if (i != freed && uses[i]
+            && colorDistance(*colors.colorMap, i, freed) < colorDistance(*colors.colorMap, substitute, freed))
             substitute = i;
     }
     forEachPixel([&](uint8_t &index, bool clear) {
@@ -123,8 +162,8 @@ static int convertForWriter(ZOV_BITMAP *image, int format)
     const int accepted = acceptedTypes(format);
     if (int status = convertTransparency(image, format, accepted))
         return status;
-    if (const int mode = depthModeFor(*image, accepted)) {
-        const bool dither = mode == ZOV_TO_256_COLORS || mode == ZOV_TO_BINARY;
+    if (const int mode = fittingDepthMode(*image, format, depthModeFor(*image, accepted))) {
+        const bool dither = mode != ZOV_TO_RGB && mode != ZOV_TO_256_GREYS;
         return zovChangeColorDepth(image, nullptr, mode, dither ? ZOV_DITHER_FLOYD_STEINBERG : ZOV_DITHER_NONE);
     }
     return ZOV_OK;

@@ -9,7 +9,6 @@
 
 #include <atomic>
 
-class ItemSelection;
 class QLabel;
 class QProgressBar;
 class QPushButton;
@@ -55,34 +54,5 @@ public slots:
     void cancel() { cancelled = true; }
 
 protected:
-    std::atomic<bool> cancelled{ false };
-};
-
-// The base of workers that go through a selection, which must outlive the run.
-class IndexListProcess : public QThread {
-    Q_OBJECT
-
-public:
-    explicit IndexListProcess(const ItemSelection &selection)
-        : selection(selection)
-    {
-    }
-
-    // Written by run(), read by the caller afterwards.
-    bool failed = false;
-    QString errorText;
-
-signals:
-    void progressStarted(int count);
-    void progressChanged(int index);
-    void progressChanged(int index, const QString &filename);
-
-public slots:
-    void cancel() { cancelled = true; }
-
-protected:
-    void run() override = 0;
-
-    const ItemSelection &selection;
     std::atomic<bool> cancelled{ false };
 };

@@ -69,7 +69,7 @@ private slots:
             return imageFilesInFolder(directory.path(), recursive).replaceInStrings(root, "").join(' ');
         };
         QCOMPARE(names(false), "Y.jpg z.png");
-        QCOMPARE(names(true), "Y.jpg z.png a/1.jpg a/deep/2.gif a/again/3.tif stop/inner/5.jpg");
+        QCOMPARE(names(true), "Y.jpg z.png a/1.jpg a/deep/2.gif B/3.tif stop/inner/5.jpg");
         QVERIFY(imageFilesInFolder(root, true, [] { return true; }).size() == 2);
     }
 };

@@ -403,22 +403,29 @@ private slots:
         QVERIFY(runsWithLeftovers <= 1);
     }
 
-    void killedWhileMovingToAnotherDisk()
+    void killedWhileMoving_data()
     {
+        QTest::addColumn<QString>("disk");
+        QTest::newRow("to another disk") << "/dev/shm";
+        QTest::newRow("to another folder") << QString();
+    }
+
+    void killedWhileMoving()
+    {
+        QFETCH(QString, disk);
         // The name makes the steps of both sides count.
-        const QTemporaryDir other("/dev/shm/XXXXXX-photos");
-        QVERIFY(other.isValid() && makePhotos(photos(), "png"));
-        const Contents before = contentsOf(photos()), moved = { { "a.png", before["a.png"] } };
+        const QTemporaryDir target((disk.isEmpty() ? home->filePath(disk) : disk) + "/XXXXXX-photos");
+        home->set("Companion/useForOther", true);
+        QVERIFY(target.isValid() && makePhotoWithSidecar());
+        const Contents before = contentsOf(photos());
 
         Change move{ "photos", { "." }, {}, {}, {}, {} };
-        move.prepare = [] { return select(red); };
-        move.begin = [&] { return transfer("alt+m", "^Move to$", other.path()); };
-        move.isDone = [&] { return !QFile::exists(photos() + "/a.png"); };
+        move.prepare = [] { return select(red) && (press("ctrl+4"), true); };
+        move.begin = [&] { return transfer("alt+m", "^Move to$", target.path()); };
+        move.isDone = [&] { return !QFile::exists(photos() + "/a.png") && !QFile::exists(photos() + "/a.xmp"); };
         move.check = [&] {
-            const Contents arrived = contentsOf(other.path());
-            QVERIFY(arrived == moved || (arrived.isEmpty() && !move.isDone()));
-            QVERIFY(move.isDone() || contentsOf(photos()) == before);
-            QFile::remove(other.filePath("a.png"));
+            QVERIFY(hasWholePhoto(photos(), "a", before) || hasWholePhoto(target.path(), "a", before));
+            putBack(before, { photos(), target.path() });
         };
         killAtEveryStep(move);
     }

@@ -40,6 +40,17 @@ static QByteArray deepPsdWithLayer()
         + char(section.size()) + section + QByteArray::fromHex("0000 1234 5678");
 }
 
+// One block for each level, as 4 x 4 pixels and all smaller ones have
+static QByteArray texture(int levels)
+{
+    QByteArray file(128 + 8 * levels, 0);
+    file.replace(0, 4, "DDS ").replace(84, 4, "DXT1");
+    file[10] = 2; // the number of levels is valid
+    file[12] = file[16] = 4;
+    file[28] = char(levels);
+    return file;
+}
+
 class LossesTest : public QObject {
     Q_OBJECT
 
@@ -70,6 +81,17 @@ private slots:
             { "inks.tif", tiffWith({ { 262, 5 }, { 277, 4 } }), Loss::ColorModel },
             { "selections.tif", tiffWith({ { 262, 2 }, { 277, 5 } }), Loss::Channels },
             { "layer.psd", deepPsdWithLayer(), Loss::Layers | Loss::Pages | Loss::Depth },
+            { "path.psd",
+                QByteArray::fromHex("38425053 0001 000000000000 0003 00000001 00000001 0008 0003 00000000 00000010"
+                                    "3842494D 07D0 0000 00000004 00000000 00000000 0000 123456"),
+                Loss::Layers },
+            { "plain.dds", texture(1), Loss::Quality },
+            { "levels.dds", texture(3), Loss::Quality | Loss::Pictures },
+            // Two bitmaps make four greys, of which the writer knows two.
+            { "greys.pic",
+                QByteArray::fromHex(
+                    "504943DC30300200 0000 1000 0100 0200 0C000000 0000 1000 0100 0200 02000000 0FF0 3333"),
+                Loss::Colors },
             { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
         };
         for (const auto &c : cases) {
@@ -108,6 +130,7 @@ private slots:
             { "jpegxl", 100, 0, 0 },
             { "ppm", 100, Loss::Transparency, 0 },
             { "gif", 100, Loss::Colors, Loss::Colors },
+            { "dds", 100, Loss::Quality, Loss::Quality },
         };
         for (const auto &c : cases) {
             ZOV_SAVE_PARAMS params;
@@ -134,7 +157,8 @@ private slots:
                 QVERIFY2(ZOV::readInfo(path, info) == ZOV_OK, format);
                 params.quality = 50;
                 Loss::keepLossless(info, &params);
-                QVERIFY2((Loss::of(info, nullptr, params) & Loss::Quality) == (lossless ? 0 : uint(Loss::Quality)), format);
+                QVERIFY2(
+                    (Loss::of(info, nullptr, params) & Loss::Quality) == (lossless ? 0 : uint(Loss::Quality)), format);
             }
         }
     }

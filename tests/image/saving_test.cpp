@@ -85,6 +85,26 @@ private slots:
         }
     }
 
+    // Those of old machines take few colours, and some only a screen of theirs.
+    void everyFormatTakesAPhoto()
+    {
+        const QImage photo = quadrants(320, 200);
+        for (int format = 0; format < zovGetNumberOfFormats(); ++format) {
+            const QByteArray name = zovGetFormatName(format);
+            if (!zovFormatIsWritable(format))
+                continue;
+            const bool isPhoneLogo = name == "nlm" || name == "otb";
+            for (const bool grey : { false, true }) {
+                Bitmap bitmap = Bitmap::fromImage(isPhoneLogo ? photo.copy(100, 50, 120, 100) : photo);
+                if (grey)
+                    QCOMPARE(zovChangeColorDepth(bitmap.zovBitmap(), nullptr, ZOV_TO_256_GREYS), ZOV_OK);
+                const int status = ZOV::saveWithSettings(
+                    folder.filePath("photo"), bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+                QVERIFY2(status == ZOV_OK, name + ": " + zovGetStatusText(status));
+            }
+        }
+    }
+
     void thumbnailShowsWhatWasSaved()
     {
         const QByteArray old = encoded(quadrants(64, 48), "JPG");

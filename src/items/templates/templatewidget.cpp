@@ -54,6 +54,12 @@ void TemplateWidget::setText(const QString &text, const QString &newDefaultText)
     ui->teText->setPlainText(text);
 }
 
+// A template may hold tags, which are part of its text.
+void TemplateWidget::setPlainText(const QString &text)
+{
+    ui->teText->setPlainText(text);
+}
+
 void TemplateWidget::setInsertButton(QAbstractButton *button)
 {
     ui->tbInsert->hide();

@@ -17,6 +17,7 @@ class TemplateWidget;
 
 class TemplateWidget : public QWidget {
     Q_OBJECT
+    Q_PROPERTY(QString text READ text WRITE setPlainText USER true) // as dialogs store it
 
 public:
     explicit TemplateWidget(QWidget *parent = nullptr);
@@ -42,6 +43,7 @@ public slots:
     void onSave();
 
 private:
+    void setPlainText(const QString &text);
     void onPreset(int index);
     void onTextChanged();
     void setMenuFlag(int flag, bool on) { menuFlags = on ? menuFlags | flag : menuFlags & ~flag; }

@@ -1,6 +1,7 @@
 // No exception leaves the library.
 #pragma once
 
+#include "libzov/core/parallel.h"
 #include "libzov/core/zovtypes.h"
 
 #include <new>
@@ -16,6 +17,8 @@ int zovGuarded(Work &&work)
         return ZOV_NO_MEMORY;
     } catch (const std::length_error &) {
         return ZOV_NO_MEMORY;
+    } catch (const ZovStopped &) {
+        return ZOV_ABORTED;
     } catch (const std::exception &) {
         return ZOV_CODEC_FAILED;
     }

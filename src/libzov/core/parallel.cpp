@@ -18,10 +18,22 @@ constexpr int maxThreads = 32;
 constexpr int bandsPerThread = 4;
 
 static thread_local bool parallelEnabled = true;
+static thread_local const std::atomic<bool> *stopFlag = nullptr;
 
 bool zovSetParallel(bool enabled)
 {
     return std::exchange(parallelEnabled, enabled);
+}
+
+const std::atomic<bool> *zovSetStopFlag(const std::atomic<bool> *flag)
+{
+    return std::exchange(stopFlag, flag);
+}
+
+void zovThrowIfStopped()
+{
+    if (stopFlag && *stopFlag)
+        throw ZovStopped();
 }
 
 int zovThreadsFor(int64_t work)
@@ -44,8 +56,9 @@ void zovParallelTasks(int count, int threads, const std::function<void(int)> &ta
     std::atomic<int> next = 1;
     std::atomic<bool> failed = false;
     std::exception_ptr failure;
-    const auto workFrom = [&](int index) {
+    const auto workFrom = [&, flag = stopFlag](int index) {
         const bool before = zovSetParallel(false);
+        zovSetStopFlag(flag);
         try {
             for (; index < count && !failed; index = next++)
                 task(index);

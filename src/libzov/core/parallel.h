@@ -4,7 +4,9 @@
 // any worker is thrown again there.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <exception>
 #include <functional>
 
 // Compiles a function for newer processors too; the best version is picked when the program starts.
@@ -16,6 +18,13 @@
 
 // How many threads are worth starting for this much work, counted in pixels of a simple operation.
 int zovThreadsFor(int64_t work);
+
+// Soon after the flag turns true, an operation on pixels that this thread runs answers ZOV_ABORTED. What it
+// was changing in place is left half done. Answers the flag before; null is none.
+const std::atomic<bool> *zovSetStopFlag(const std::atomic<bool> *flag);
+// Thrown where the flag is seen to be set; zovGuarded() makes a status of it.
+struct ZovStopped : std::exception {};
+void zovThrowIfStopped();
 
 // Calls task(0) to task(count - 1), started in this order, on at most `threads` threads.
 void zovParallelTasks(int count, int threads, const std::function<void(int index)> &task);

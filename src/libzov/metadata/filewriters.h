@@ -11,6 +11,9 @@ struct MetadataUpdate {
     std::string_view xmp;
 };
 
+// Whether a text of a PNG file needs a chunk that says UTF-8; the plain one is read as Latin-1.
+bool zovPngTextIsUtf8(const char *text);
+
 // `in` is open on `path`, at its start. Each answers ZOV_NOT_THIS_FORMAT for another format's file.
 int zovPngWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &update);
 int zovTiffWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &update);

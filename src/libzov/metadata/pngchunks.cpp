@@ -6,7 +6,9 @@
 #include "libzov/metadata/photoshopresources.h"
 #include "libzov/metadata/tiffstructure.h"
 
+#include <QTextCodec>
 #include <algorithm>
+#include <cstring>
 #include <zlib.h>
 
 using namespace std::literals;
@@ -14,6 +16,8 @@ using namespace std::literals;
 namespace {
 
 const std::string_view pngSignature = "\x89PNG\r\n\x1A\n";
+// Not compressed, no language, no translated keyword.
+const std::string plainUtf8 = "\0\0\0\0"s;
 
 struct TextChunk {
     std::string keyword;
@@ -83,6 +87,15 @@ static int replaceTexts(const char *path, ZOV_STREAM *stream, std::vector<TextCh
     return out.commit();
 }
 
+bool zovPngTextIsUtf8(const char *text)
+{
+    const size_t length = strlen(text);
+    QTextCodec::ConverterState state;
+    QTextCodec::codecForName("UTF-8")->toUnicode(text, int(length), &state);
+    return !state.invalidChars && !state.remainingChars
+        && std::any_of(text, text + length, [](uint8_t c) { return c > 127; });
+}
+
 int zovPngSetComment(const char *path, const char *text)
 try {
     const ZovStreamPtr in = zovOpenFileForReading(path);
@@ -90,7 +103,10 @@ try {
         return ZOV_CANNOT_OPEN;
     if (in->size < int64_t(pngSignature.size()))
         return ZOV_READ_ERROR;
-    return replaceTexts(path, in.get(), { { "Comment", "tEXt", text ? text : "" } });
+    const std::string comment = text ? text : "";
+    if (zovPngTextIsUtf8(comment.c_str()))
+        return replaceTexts(path, in.get(), { { "Comment", "iTXt", plainUtf8 + comment } });
+    return replaceTexts(path, in.get(), { { "Comment", "tEXt", comment } });
 } catch (const std::bad_alloc &) {
     return ZOV_NO_MEMORY;
 }
@@ -115,9 +131,8 @@ static std::string rawProfileText(std::string_view resources)
 int zovPngWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &update)
 {
     std::vector<TextChunk> texts;
-    // Not compressed, no language, no translated keyword.
     if (!update.xmp.empty())
-        texts.push_back({ "XML:com.adobe.xmp", "iTXt", "\0\0\0\0"s.append(update.xmp) });
+        texts.push_back({ "XML:com.adobe.xmp", "iTXt", std::string(plainUtf8).append(update.xmp) });
     if (!update.resources.empty())
         texts.push_back({ "Raw profile type iptc", "tEXt", rawProfileText(update.resources) });
     return replaceTexts(path, in, std::move(texts));

@@ -60,8 +60,10 @@ void forRows(const ZOV_RECT &area, const Function &function, int cost = 1)
 {
     zovParallelRows(area.height, int64_t(area.width) * cost, [&](int first, int end) {
         Function own = function;
-        for (int y = area.y + first, last = area.y + end; y < last; ++y)
+        for (int y = area.y + first, last = area.y + end; y < last; ++y) {
+            zovThrowIfStopped();
             own(y);
+        }
     });
 }
 

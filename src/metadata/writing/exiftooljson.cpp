@@ -42,6 +42,9 @@ static const struct {
     { "iptc:ObjectCycle#", 75 }, // "#": the letter itself, not its meaning
     { "iptc:FixtureIdentifier", 22 },
     { "iptc:OriginatingProgram", 65 },
+    { "iptc:ProgramVersion", 70 },
+    { "iptc:LocalCaption", 121 },
+    { "iptc:ContentLocationCode", 26 },
     { "iptc:ImageType", 130 },
     { "iptc:SubjectReference", 12 },
     { "xmp:description", 120 },
@@ -185,6 +188,8 @@ bool writeIptcWithExifTool(const QString &path, const ZOV_IPTC *record)
         const QStringList keywords = texts(IptcKeywords);
         members += member("iptc:keywords", keywords) + keywordMembers(keywords);
     }
+    if (isChanged(IptcContentLocationName))
+        members += member("iptc:ContentLocationName", texts(IptcContentLocationName));
     if (isChanged(IptcContact))
         members += member("iptc:contact", texts(IptcContact));
     return importJson(path, members, { "-f", "-IPTC:CodedCharacterSet=ESC % G" });

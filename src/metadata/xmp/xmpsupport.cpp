@@ -4,7 +4,12 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/trace.h"
 
+#include <QSet>
+#include <QXmlStreamReader>
+
 #include <mutex>
+
+static const char exifNamespace[] = "http://ns.adobe.com/exif/1.0/";
 
 namespace {
 
@@ -29,7 +34,7 @@ const Namespace keyNamespaces[] = {
     { "Iptc4xmpExt", xmp::iptcExtension },
     { "tiff", "http://ns.adobe.com/tiff/1.0/" },
     { "MicrosoftPhoto", xmp::microsoftPhoto },
-    { "exif", "http://ns.adobe.com/exif/1.0/" },
+    { "exif", exifNamespace },
     { "fwc", "http://ns.fotoware.com/iptcxmp-custom/1.0/" },
     // First, so that files keep the prefix under which other programs know it.
     { "darktable", "http://darktable.sf.net/" },
@@ -86,13 +91,54 @@ bool xmp::hasPacket(const ZOV_METADATA_BLOCK *blocks)
     return block && block->data && block->size > 0;
 }
 
+// A widespread photo editor copied the EXIF data into the packet each time that it saved the picture, and the toolkit
+// refuses a packet that names a property twice. The camera's come first. Empty when nothing is repeated.
+static QByteArray withoutRepeatedExif(const QByteArray &packet)
+{
+    const QByteArray endTag = "</x:xmpmeta>";
+    const int start = packet.indexOf("<x:xmpmeta"), end = packet.lastIndexOf(endTag);
+    if (start < 0 || end < start)
+        return {};
+    constexpr int propertyDepth = 4; // below xmpmeta, RDF and Description
+    QXmlStreamReader in(packet.mid(start, end + endTag.size() - start));
+    QByteArray result;
+    QXmlStreamWriter out(&result);
+    QSet<QString> seen;
+    bool repeated = false;
+    for (int depth = 0; !in.atEnd();) {
+        in.readNext();
+        depth += in.isStartElement() - in.isEndElement();
+        const QString name = in.name().toString();
+        if (in.isStartElement() && depth == propertyDepth && in.namespaceUri() == QLatin1String(exifNamespace)) {
+            if (seen.contains(name)) {
+                repeated = true;
+                in.skipCurrentElement();
+                --depth;
+                continue;
+            }
+            seen.insert(name);
+        }
+        if (!in.hasError())
+            out.writeCurrentToken(in);
+    }
+    return repeated && !in.hasError() ? result : QByteArray();
+}
+
 std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks)
 {
     initXmpToolkit();
     if (!hasPacket(blocks))
         return std::make_unique<platform::XmpPacket>();
     const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    return std::make_unique<platform::XmpPacket>(reinterpret_cast<const char *>(block->data), block->size);
+    const auto text = QByteArray::fromRawData(reinterpret_cast<const char *>(block->data), block->size);
+    try {
+        return std::make_unique<platform::XmpPacket>(text.constData(), text.size());
+    } catch (const platform::XmpError &) {
+        const QByteArray repaired = withoutRepeatedExif(text);
+        if (repaired.isEmpty())
+            throw;
+        return std::make_unique<platform::XmpPacket>(repaired.constData(), repaired.size());
+    }
 }
 
 void xmp::store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head)
@@ -110,6 +156,20 @@ QStringList xmp::items(const platform::XmpPacket &packet, const char *schema, co
     for (const QByteArray &item : packet.arrayItems(schema, path))
         texts.append(QString::fromUtf8(item));
     return texts;
+}
+
+bool xmp::replaceDefaultText(
+    platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text)
+{
+    const auto node = packet.property(schema, path);
+    if (text.isEmpty() || !node || !(node->options & platform::xmpAltText))
+        return false;
+    const QStringList texts = items(packet, schema, path);
+    for (int i = 0; i < texts.size(); ++i) {
+        if (texts[i] == texts.first())
+            packet.setProperty(schema, path + '[' + QByteArray::number(i + 1) + ']', text.toUtf8());
+    }
+    return !texts.isEmpty();
 }
 
 void xmp::replaceItems(

@@ -83,7 +83,7 @@ int ColorTable::apply(ZOV_BITMAP *source, ZOV_BITMAP *target, int intensity) con
 
 int BitmapProcessClut::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    return table.apply(source, target, intensity);
+    return table.isNull() ? zovCloneBitmap(source, target, nullptr) : table.apply(source, target, intensity);
 }
 
 QString colorTableFolder()

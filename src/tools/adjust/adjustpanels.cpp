@@ -153,7 +153,13 @@ DlgConvertPanel *createOptions(const OptionsRow &row)
         return row.createOptions();
     const ActionRegistry registry;
     const ProcessBase *action = registry.findByScriptName(QString(row.title).replace(' ', '_'));
-    return static_cast<DlgConvertPanel *>(action->createWidget());
+    auto *options = static_cast<DlgConvertPanel *>(action->createWidget());
+    // Cropping looks at the picture's corner and an offset fills with a colour. A batch begins with other methods.
+    if (ProcessParams params = options->params(); params.contains("method")) {
+        params["method"] = 0;
+        options->setParams(params);
+    }
+    return options;
 }
 
 class OptionsPanel : public DlgProcessPanel {

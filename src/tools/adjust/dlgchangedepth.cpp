@@ -61,11 +61,8 @@ DlgChangeDepth::DlgChangeDepth(QWidget *parent)
         layout->addWidget(widget);
     connect(buttonBox, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
-    timer.setSingleShot(true);
-    connect(&timer, &QTimer::timeout, this, &DlgChangeDepth::onUpdate);
-    connect(options, &DlgConvertPanel::settingsChanged, this, [this] { timer.start(0); });
-    connect(cbApply, &QCheckBox::toggled, this, [this] { timer.start(0); });
+    connect(options, &DlgConvertPanel::settingsChanged, this, &DlgChangeDepth::onValueChanged);
+    connect(cbApply, &QCheckBox::toggled, this, &DlgChangeDepth::onValueChanged);
 }
 
 std::unique_ptr<BitmapProcessBase> DlgChangeDepth::createProcess() const
@@ -73,7 +70,7 @@ std::unique_ptr<BitmapProcessBase> DlgChangeDepth::createProcess() const
     return std::make_unique<BitmapProcessColorDepth>(registry, options->params());
 }
 
-void DlgChangeDepth::onUpdate()
+void DlgChangeDepth::showPreview()
 {
     if (cbApply->isChecked())
         previewOnImage(createProcess());

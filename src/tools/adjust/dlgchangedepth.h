@@ -3,8 +3,6 @@
 
 #include "tools/adjust/editdialog.h"
 
-#include <QTimer>
-
 class ActionRegistry;
 class DlgConvertColors;
 class QCheckBox;
@@ -17,12 +15,13 @@ public:
 
     bool exec(BitmapViewProcess &edited) override;
 
+protected:
+    void showPreview() override;
+
 private:
     std::unique_ptr<BitmapProcessBase> createProcess() const;
-    void onUpdate();
 
     const std::shared_ptr<const ActionRegistry> registry;
     QCheckBox *cbApply;
     DlgConvertColors *options;
-    QTimer timer; // folds the changes of several controls into one
 };

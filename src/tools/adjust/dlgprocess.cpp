@@ -39,8 +39,6 @@ DlgProcess::DlgProcess(
         button->setVisible(showApplyUndo);
     buildPreviews();
 
-    processTimer.setSingleShot(true);
-    connect(&processTimer, &QTimer::timeout, this, &DlgProcess::onUpdate);
     resizeTimer.setSingleShot(true);
     resizeTimer.setInterval(400);
     connect(&resizeTimer, &QTimer::timeout, this, [this] {
@@ -49,7 +47,7 @@ DlgProcess::DlgProcess(
     });
 
     connect(panel, &DlgProcessPanel::updateRequested, this, &DlgProcess::onPanelChanged);
-    connect(ui->cbPreview, &QCheckBox::toggled, this, &DlgProcess::onShowPreview);
+    connect(ui->cbPreview, &QCheckBox::toggled, this, &DlgProcess::onPreviewToggled);
     connect(ui->cbApply, &QCheckBox::toggled, this, &DlgProcess::onApplyToImageToggled);
     connect(ui->cbPreset, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgProcess::onPreset);
     connect(ui->tbPresetSave, &QToolButton::clicked, this, &DlgProcess::onSavePreset);
@@ -116,7 +114,7 @@ void DlgProcess::readSettings()
     fillPresets();
     ui->cbPreview->setChecked(store->value("preview", false).toBool());
     ui->cbApply->setChecked(store->value("apply", false).toBool());
-    onShowPreview();
+    onPreviewToggled();
 }
 
 void DlgProcess::writeSettings()
@@ -154,14 +152,13 @@ bool DlgProcess::exec(BitmapViewProcess &edited)
     const bool accepted = execOn(edited);
     if (!alive)
         return false;
-    previewProcess->cancel();
     presets[lastUsed] = panel->saveState();
     writeSettings();
     if (!accepted)
         return false;
     if (!valuesAreApplied) {
         TrueColorProcess process(panel->createProcess());
-        return finish(process);
+        return finish(process, wholeImagePreview());
     }
     endPreview();
     return true;
@@ -183,21 +180,29 @@ void DlgProcess::onPanelChanged()
         ui->cbPreset->setCurrentIndex(-1);
         ui->tbPresetDel->setEnabled(false);
     }
-    processTimer.start(0);
+    onValueChanged();
 }
 
-void DlgProcess::onUpdate()
+void DlgProcess::showPreview()
 {
     if (!edit)
         return;
     const auto createProcess = [this] { return std::make_unique<TrueColorProcess>(panel->createProcess()); };
-    if (ui->cbPreview->isChecked())
+    if (ui->cbPreview->isChecked() && !valuesAreApplied)
         previewProcess->start(createProcess(), ui->spreview->view()->bitmap(), QRect());
-    if (ui->cbApply->isChecked())
+    else
+        previewProcess->cancel();
+    if (ui->cbApply->isChecked() && !valuesAreApplied)
         previewOnImage(createProcess());
 }
 
-void DlgProcess::onShowPreview()
+// The one in the dialog, when it has the same result as the picture itself.
+LatestProcess *DlgProcess::wholeImagePreview() const
+{
+    return fullResolution && edit->view() && edit->view()->selectionRect().isEmpty() ? previewProcess : nullptr;
+}
+
+void DlgProcess::onPreviewToggled()
 {
     const bool shown = ui->cbPreview->isChecked();
     ui->wPreview->setVisible(shown);
@@ -205,8 +210,10 @@ void DlgProcess::onShowPreview()
         onUpdateBitmap();
 }
 
+// The previews start from another picture.
 void DlgProcess::onUpdateBitmap()
 {
+    previewProcess->cancel();
     if (!edit || !ui->cbPreview->isChecked())
         return;
     Bitmap image = edit->startImage();
@@ -214,7 +221,7 @@ void DlgProcess::onUpdateBitmap()
         image = image.shrunkSmooth(ui->spreview->width(), ui->spreview->height(), ZOV_RESIZE_TRIANGLE);
     for (MyBitmapView *view : { ui->spreview->view(), ui->dpreview->view() })
         applyBitmapToView(view, image);
-    processTimer.start(0);
+    onValueChanged();
 }
 
 void DlgProcess::onApplyToImageToggled(bool on)
@@ -222,7 +229,7 @@ void DlgProcess::onApplyToImageToggled(bool on)
     for (QWidget *button : { ui->pbApply, ui->pbUndo })
         button->setEnabled(!on);
     if (on)
-        processTimer.start(0);
+        onValueChanged();
     else
         endPreview();
 }
@@ -230,7 +237,7 @@ void DlgProcess::onApplyToImageToggled(bool on)
 void DlgProcess::onApply()
 {
     TrueColorProcess process(panel->createProcess());
-    if (!edit->apply(process))
+    if (!applyToImage(process, wholeImagePreview()))
         return;
     edit->commitStep();
     valuesAreApplied = true;

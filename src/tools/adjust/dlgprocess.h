@@ -4,7 +4,6 @@
 
 #include "tools/adjust/editdialog.h"
 
-#include <QTimer>
 #include <QVariantMap>
 
 #include <memory>
@@ -35,15 +34,16 @@ public:
     void setPresetsVisible(bool visible, bool builtInSelectable);
 
 protected:
+    void showPreview() override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
     void buildPreviews();
+    LatestProcess *wholeImagePreview() const;
     void readSettings();
     void writeSettings();
     void fillPresets();
-    void onUpdate();
-    void onShowPreview();
+    void onPreviewToggled();
     void onUpdateBitmap();
     void onPanelChanged();
     void onApplyToImageToggled(bool on);
@@ -57,12 +57,11 @@ private:
     DlgProcessPanel *const panel;
     const char *const settingsGroup;
     LatestProcess *previewProcess;
-    QTimer processTimer; // folds the changes of several controls into one
     QTimer resizeTimer;
     QVariantMap presets;
     bool fullResolution = true;
     bool builtInPresetsSelectable = true;
-    // The Apply button has recorded the panel's values, so that accepting must not repeat them.
+    // The Apply button has recorded the panel's values: neither a preview nor accepting repeats them.
     bool valuesAreApplied = false;
     bool loadingPreset = false;
 };

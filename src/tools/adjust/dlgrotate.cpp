@@ -19,9 +19,23 @@ int BitmapProcessRotate::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_R
         uint8_t(smooth && canSmooth ? color.alpha() : 0) };
     const int status = smooth && canSmooth ? zovRotateAngle(source, target, angle, background)
                                            : zovRotateAngleSimple(source, target, angle, background);
-    if (!status && crop)
-        cutCorners(target, QSize(source->width, source->height), angle);
-    return status;
+    if (status)
+        return status;
+    const QSize before(source->width, source->height);
+    if (crop)
+        cutCorners(target, before, angle);
+    QTransform turn;
+    turn.translate(target->width / 2.0, target->height / 2.0);
+    turn.rotate(angle);
+    turn.translate(before.width() / -2.0, before.height() / -2.0);
+    // A face is still upright enough for a frame of its size.
+    const bool liesDown = qAbs(turn.m12()) > qAbs(turn.m11());
+    moveRegions(target, before, [=](const QRectF &region) {
+        QRectF moved(QPointF(), liesDown ? region.size().transposed() : region.size());
+        moved.moveCenter(turn.map(region.center()));
+        return moved;
+    });
+    return ZOV_OK;
 }
 
 DlgRotate::DlgRotate(QWidget *parent)
@@ -40,11 +54,8 @@ DlgRotate::DlgRotate(QWidget *parent)
         ui->hsAngle->setValue(int(angle * 10));
     });
     connect(ui->tbReset, &QToolButton::clicked, this, [this] { ui->sbAngle->setValue(0); });
-
-    timer.setSingleShot(true);
-    connect(&timer, &QTimer::timeout, this, &DlgRotate::onUpdate);
     onEveryChange(
-        { ui->sbAngle, ui->cpBackColor, ui->cbSmooth, ui->cbCrop, ui->cbPreview }, this, [this] { timer.start(0); });
+        { ui->sbAngle, ui->cpBackColor, ui->cbSmooth, ui->cbCrop, ui->cbPreview }, this, [this] { onValueChanged(); });
 }
 
 DlgRotate::~DlgRotate() = default;
@@ -59,7 +70,7 @@ std::unique_ptr<BitmapProcessRotate> DlgRotate::createProcess() const
     return process;
 }
 
-void DlgRotate::onUpdate()
+void DlgRotate::showPreview()
 {
     if (ui->cbPreview->isChecked())
         previewOnImage(createProcess());

@@ -4,8 +4,6 @@
 #include "tools/adjust/editdialog.h"
 #include "views/edit/bitmapprocesses.h"
 
-#include <QTimer>
-
 namespace Ui {
 class DlgRotate;
 }
@@ -31,13 +29,12 @@ public:
     bool exec(BitmapViewProcess &edited) override;
 
 protected:
+    void showPreview() override;
     // Turning the wheel anywhere turns the picture.
     void wheelEvent(QWheelEvent *event) override;
 
 private:
     std::unique_ptr<BitmapProcessRotate> createProcess() const;
-    void onUpdate();
 
     std::unique_ptr<Ui::DlgRotate> ui;
-    QTimer timer; // folds the changes of several controls into one
 };

@@ -80,6 +80,7 @@ void DlgUserFilter::forEachCell(int size, Function function) const
 void DlgUserFilter::showCurrentFilter()
 {
     current = ui->lFilterList->currentRow();
+    onValueChanged();
     ui->gbFilter->setEnabled(current >= 0);
     ui->tbDelete->setEnabled(current >= 0);
     if (current < 0)
@@ -117,6 +118,7 @@ void DlgUserFilter::onEdited()
         filter.values[index] = cell->value();
     });
     ui->lFilterList->item(current)->setText(filter.name);
+    onValueChanged();
 }
 
 void DlgUserFilter::onAdd()

@@ -4,6 +4,7 @@
 #include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/cursorscope.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -16,6 +17,8 @@ EditDialog::EditDialog(QWidget *parent)
         if (!processed.isNull() && edit && edit->view())
             applyBitmapToView(edit->view(), processed);
     });
+    previewTimer.setSingleShot(true);
+    connect(&previewTimer, &QTimer::timeout, this, [this] { showPreview(); });
 }
 
 bool EditDialog::execOn(BitmapViewProcess &edited)
@@ -25,14 +28,26 @@ bool EditDialog::execOn(BitmapViewProcess &edited)
     const bool accepted = QDialog::exec() == Accepted;
     if (!alive)
         return false;
-    imageProcess->cancel();
-    if (!accepted)
+    if (!accepted) {
+        imageProcess->cancel();
         edit->cancel();
+    }
     return accepted;
+}
+
+void EditDialog::onValueChanged()
+{
+    previewTimer.start(0);
+}
+
+void EditDialog::showPreview()
+{
+    imageProcess->cancel();
 }
 
 void EditDialog::previewOnImage(std::unique_ptr<BitmapProcessBase> process)
 {
+    previewTimer.stop();
     if (edit && edit->view())
         imageProcess->start(std::move(process), edit->startImage(), edit->view()->selectionRect());
 }
@@ -44,9 +59,27 @@ void EditDialog::endPreview()
         applyBitmapToView(edit->view(), edit->startImage());
 }
 
-bool EditDialog::finish(BitmapProcessBase &process)
+bool EditDialog::applyToImage(BitmapProcessBase &process, LatestProcess *preview)
 {
-    if (edit->apply(process)) {
+    if (!edit->view())
+        return false;
+    if (!previewTimer.isActive()) {
+        const CursorScope cursor(Qt::WaitCursor);
+        for (LatestProcess *running : { imageProcess, preview }) {
+            const Bitmap result = running ? running->waitForResult() : Bitmap();
+            if (result.isNull())
+                continue;
+            applyBitmapToView(edit->view(), result);
+            return true;
+        }
+    }
+    imageProcess->cancel();
+    return edit->apply(process);
+}
+
+bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
+{
+    if (applyToImage(process, preview)) {
         edit->commit();
         return true;
     }

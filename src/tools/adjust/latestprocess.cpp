@@ -1,13 +1,26 @@
 #include "tools/adjust/latestprocess.h"
 
+#include "libzov/core/parallel.h"
 #include "views/edit/bitmapprocessbase.h"
 
 #include <QtConcurrentRun>
 
 LatestProcess::LatestProcess(QObject *parent)
     : QObject(parent)
+    , stopped(std::make_shared<std::atomic<bool>>(true))
 {
+    patience.setSingleShot(true);
+    patience.setInterval(500);
+    connect(&patience, &QTimer::timeout, this, [this] {
+        if (waiting)
+            stopRunning();
+    });
     connect(&watcher, &QFutureWatcher<Bitmap>::finished, this, &LatestProcess::onFinished);
+}
+
+LatestProcess::~LatestProcess()
+{
+    stopRunning();
 }
 
 void LatestProcess::start(std::unique_ptr<BitmapProcessBase> process, const Bitmap &source, const QRect &area)
@@ -19,25 +32,45 @@ void LatestProcess::start(std::unique_ptr<BitmapProcessBase> process, const Bitm
     };
     if (!watcher.isRunning())
         runNext();
+    else if (!patience.isActive())
+        stopRunning();
 }
 
 void LatestProcess::cancel()
 {
     waiting = nullptr;
-    wanted = false;
+    stopRunning();
+}
+
+void LatestProcess::stopRunning()
+{
+    *stopped = true;
+}
+
+Bitmap LatestProcess::waitForResult()
+{
+    if (waiting || *stopped)
+        return Bitmap();
+    watcher.waitForFinished();
+    return watcher.result();
 }
 
 void LatestProcess::runNext()
 {
-    wanted = true;
-    watcher.setFuture(QtConcurrent::run(std::exchange(waiting, nullptr)));
+    stopped = std::make_shared<std::atomic<bool>>(false);
+    patience.start();
+    watcher.setFuture(QtConcurrent::run([work = std::exchange(waiting, nullptr), stopped = stopped] {
+        const std::atomic<bool> *before = zovSetStopFlag(stopped.get());
+        const Bitmap result = work();
+        zovSetStopFlag(before);
+        return result;
+    }));
 }
 
 void LatestProcess::onFinished()
 {
     const Bitmap result = watcher.result();
-    const bool show = wanted;
-    // Also a result that is already out of date shows the user the way.
+    const bool show = !*stopped;
     if (waiting)
         runNext();
     if (show)

@@ -1,5 +1,6 @@
 // Runs image operations on a worker, always the newest one: what is asked for while one runs takes the place of
-// whatever waited. So a slow operation never holds up a slider. GUI thread.
+// whatever waited, and one that takes long is then stopped half-way. So a slow operation never holds up a slider.
+// GUI thread.
 #pragma once
 
 #include "image/bitmap.h"
@@ -7,7 +8,9 @@
 #include <QFutureWatcher>
 #include <QObject>
 #include <QRect>
+#include <QTimer>
 
+#include <atomic>
 #include <functional>
 #include <memory>
 
@@ -18,11 +21,14 @@ class LatestProcess : public QObject {
 
 public:
     explicit LatestProcess(QObject *parent = nullptr);
+    ~LatestProcess() override;
 
     // The operation changes nothing but its result, and refers to nothing that may go before it ends.
     void start(std::unique_ptr<BitmapProcessBase> process, const Bitmap &source, const QRect &area);
-    // The result of what runs now is no longer wanted.
+    // Nobody wants the result of what was started.
     void cancel();
+    // Of what was started last, once it has ended. Null when it failed, was cancelled or has not yet begun.
+    Bitmap waitForResult();
 
 signals:
     // A null image when the operation failed or does not apply.
@@ -30,9 +36,12 @@ signals:
 
 private:
     void runNext();
+    void stopRunning();
     void onFinished();
 
     std::function<Bitmap()> waiting;
     QFutureWatcher<Bitmap> watcher;
-    bool wanted = false;
+    std::shared_ptr<std::atomic<bool>> stopped; // what runs; the worker may outlive this object
+    // Results that are a little out of date still show the way. After this time they don't count any more.
+    QTimer patience;
 };

@@ -1,6 +1,9 @@
 #include "tools/adjust/sizeprocesses.h"
 
 #include "libzov/ops/zovops.h"
+#include "views/edit/bitmapprocesses.h"
+
+#include <QTransform>
 
 // In place.
 static int resizeInLinearLight(ZOV_BITMAP *image, int width, int height, int method)
@@ -31,6 +34,12 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
             status = zovSharpen(image, nullptr, nullptr, sharpen);
         if (status)
             return result = Bitmap();
+        // Some are kept in pixels, and all with the size that they are for.
+        const QSizeF before(source.size()), after(result.size());
+        moveRegions(image, source.size(), [=](const QRectF &region) {
+            return QTransform::fromScale(after.width() / before.width(), after.height() / before.height())
+                .mapRect(region);
+        });
     }
     result.setDpi(resolution, resolution, true);
     return result;
@@ -43,6 +52,9 @@ Bitmap &BitmapProcessCanvasResize::process(Bitmap &result, const Bitmap &source,
     ZovScopedBitmap target;
     if (source.isNull() || zovResizeCanvas(source.zovBitmap(), &target, width, height, fill, position))
         return result = Bitmap();
+    // In each direction, the old picture begins at the start, in the middle or at the end.
+    const QPoint corner((width - source.width()) * (position % 3) / 2, (height - source.height()) * (position / 3) / 2);
+    moveRegions(&target, source.size(), [=](const QRectF &region) { return region.translated(corner); });
     result = Bitmap(&target);
     if (resolution > 0)
         result.setDpi(resolution, resolution, false);

@@ -3,7 +3,7 @@
 #include "core/appsettings.h"
 #include "platform/wholefile.h"
 
-#include <QFile>
+#include <QFileInfo>
 
 static const char header[] = "# Lumora UDF v1.0 (do not edit)";
 
@@ -121,5 +121,7 @@ bool UserFilterFile::load()
 
 bool UserFilterFile::save() const
 {
-    return platform::writeWholeFile(filePath(), toText().toLocal8Bit());
+    // The filters in a file that can't be read are not among these.
+    const QFileInfo file(filePath());
+    return (!file.exists() || file.isReadable()) && platform::writeWholeFile(filePath(), toText().toLocal8Bit());
 }

@@ -52,7 +52,7 @@ void MetadataDialog::setControls(const Controls &newControls)
     connect(controls.photo, &PhotoStepper::currentChanged, this, [this] {
         readCurrent();
         showMetadata();
-        changed = false;
+        changed = hidden = false;
     });
     controls.photo->mayLeave = [this] { return mayLeave(); };
 }
@@ -97,7 +97,12 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
     controls.photo->setFiles(files);
     if (several && clear) {
         QMetaObject::invokeMethod(
-            this, [this] { clearFields(); }, Qt::QueuedConnection);
+            this,
+            [this] {
+                clearFields();
+                hidden = true;
+            },
+            Qt::QueuedConnection);
         DlgMessage::ask(this, group.toUpper(),
             tr("Field values are not loaded because 'Do not load field values' is checked"),
             DlgMessage::FieldsNotLoaded, DlgMessage::Notice);

@@ -58,6 +58,8 @@ protected:
     virtual bool saveTemplate(const QString &path) = 0;
 
     void markChanged(bool state = true) { changed |= state; }
+    // The fields were empty from the start, so they say nothing about what the photo holds.
+    bool hidesMetadata() const { return hidden; }
     // Texts go in as placeholders, which each file expands, or as what they stand for in the one picture.
     bool usesPlaceholders() const { return image.isNull(); }
     QString expandPlaceholder(const QString &placeholder) const;
@@ -83,4 +85,5 @@ private:
     bool written = false;
     bool applied = false;
     bool changed = false;
+    bool hidden = false;
 };

@@ -66,6 +66,13 @@ void PaintCallout::updateHandles()
     handles = plainCorners(rect);
 }
 
+bool PaintCallout::isEmpty()
+{
+    // Its corners are pixels of their own, so a click leaves one.
+    const QRect drawn = rect.normalized();
+    return drawn.width() < 2 || drawn.height() < 2;
+}
+
 PaintProperties PaintCallout::properties(bool withColors) const
 {
     PaintProperties values;

@@ -16,6 +16,7 @@ public:
     void dragHandle(const QPoint &point, int handle) override;
     int startCreate(const QPoint &point) override;
     void updateHandles() override;
+    bool isEmpty() override;
     PaintProperties properties(bool withColors) const override;
     void setProperties(const PaintProperties &values) override;
 

@@ -37,6 +37,7 @@ PaintWidget::PaintWidget(QWidget *parent)
     createShortcuts();
     ui->splitter->setStretchFactor(0, 0);
     ui->splitter->setStretchFactor(1, 10);
+    ui->splitter->setSizes({ 0, width() }); // as little as the settings need
 }
 
 PaintWidget::~PaintWidget() = default;
@@ -58,7 +59,13 @@ bool PaintWidget::isModified() const
 
 Bitmap PaintWidget::result() const
 {
-    return paintedPicture(picture, view->paintItems(), devicePixelRatioF());
+    QList<PaintItem *> drawn = view->paintItems();
+    const auto onlyInvites = [](const PaintItem *item) {
+        const auto *text = qobject_cast<const PaintText *>(item);
+        return text && text->text.isNull();
+    };
+    drawn.erase(std::remove_if(drawn.begin(), drawn.end(), onlyInvites), drawn.end());
+    return paintedPicture(picture, drawn, devicePixelRatioF());
 }
 
 void PaintWidget::bindSettings(SettingsHelper &helper)

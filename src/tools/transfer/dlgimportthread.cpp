@@ -192,7 +192,7 @@ void DlgImportThread::planGroup(const QString &folder, ImportGroup &group)
         return;
     createFolders(place.folder);
     if (!platform::samePath(folder + main.name, place.folder + place.baseName + main.ending()))
-        avoidOtherTargets(group, place);
+        avoidOtherTargets(place);
     showProgress(main.name + "=>" + place.baseName + main.ending());
     for (const ImportEntry &entry : qAsConst(group)) {
         const QString target = place.folder + place.baseName + entry.ending();
@@ -258,24 +258,13 @@ DlgImportThread::Place DlgImportThread::targetPath(const QString &folder, const 
     return place;
 }
 
-// Photos of one burst share their date. None may take another's place, nor find a sidecar there that isn't its own.
-void DlgImportThread::avoidOtherTargets(const ImportGroup &group, Place &place)
+// Photos of one burst share their date. None may take another's place, nor its sidecar, which may come only later.
+void DlgImportThread::avoidOtherTargets(Place &place)
 {
-    const bool hasSideFile = std::any_of(
-        group.begin(), group.end(), [](const ImportEntry &entry) { return !isPictureOrFilm(entry.name); });
-    const auto isTaken = [&](const QString &base) {
-        const auto other = targetBases.constFind(base);
-        return other != targetBases.constEnd()
-            && (*other || hasSideFile || std::any_of(group.begin(), group.end(), [&](const ImportEntry &entry) {
-                   return targets.contains(base + entry.ending());
-               }));
-    };
     const QString wanted = place.baseName;
-    for (int number = 1; isTaken(place.folder + place.baseName); ++number)
+    for (int number = 1; targetBases.contains(place.folder + place.baseName); ++number)
         place.baseName = wanted + '-' + QString::number(number);
-    targetBases[place.folder + place.baseName] |= hasSideFile;
-    for (const ImportEntry &entry : group)
-        targets.insert(place.folder + place.baseName + entry.ending());
+    targetBases.insert(place.folder + place.baseName);
 }
 
 // Names go by faster than a window can show them.

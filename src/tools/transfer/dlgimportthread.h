@@ -86,7 +86,7 @@ private:
     void planGroup(const QString &folder, ImportGroup &group);
     // The main file is the first of the group.
     Place targetPath(const QString &folder, const ImportGroup &group);
-    void avoidOtherTargets(const ImportGroup &group, Place &place);
+    void avoidOtherTargets(Place &place);
     void showProgress(const QString &text);
 
     const ImportRules rules;
@@ -94,8 +94,7 @@ private:
     std::atomic<bool> stopped{ false };
     int fileCount = 0, groupCount = 0;
     QHash<QString, int> counters;
-    QSet<QString> targets;
-    QHash<QString, bool> targetBases; // whether a side file goes by that name
+    QSet<QString> targetBases;
     QElapsedTimer lastProgress;
 };
 

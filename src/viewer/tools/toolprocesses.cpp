@@ -1,6 +1,5 @@
 #include "viewer/tools/toolprocesses.h"
 
-#include "image/zovfrontend.h"
 #include "views/picture/bitmapobject.h"
 
 #include <QPainter>
@@ -12,25 +11,10 @@ QImage paintableImage(const Bitmap &bitmap)
     return image;
 }
 
-static int cropInside(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
-{
-    const QSize before(source->width, source->height);
-    const QRect part = rect & QRect(QPoint(), before);
-    const ZOV_RECT inside = zovRect(part);
-    if (int status = zovCrop(source, target, &inside))
-        return status;
-    ZOV::moveRegions(&(target ? target : source)->metadata, before, part.size(), [=](const QRectF &region) {
-        return QRectF((region.x() * before.width() - part.x()) / part.width(),
-            (region.y() * before.height() - part.y()) / part.height(),
-            region.width() * before.width() / part.width(), region.height() * before.height() / part.height());
-    });
-    return ZOV_OK;
-}
-
 int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
     if (angle <= 0.01)
-        return cropInside(source, target, rect);
+        return cropWithRegions(source, target, rect);
 
     // Turning the image back makes the selection upright; only its centre moves.
     ZovScopedBitmap turned;
@@ -42,7 +26,7 @@ int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_REC
     toTurned.translate(-source->width / 2.0, -source->height / 2.0);
     QRectF upright(rect);
     upright.moveCenter(toTurned.map(upright.center()));
-    return cropInside(&turned, target, QRect(upright.topLeft().toPoint(), rect.size()));
+    return cropWithRegions(&turned, target, QRect(upright.topLeft().toPoint(), rect.size()));
 }
 
 int BitmapProcessSpotlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)

@@ -2,7 +2,10 @@
 
 #include "image/zovfrontend.h"
 
+#include <QTransform>
+
 #include <array>
+#include <cmath>
 
 static std::array<uint8_t, 4> colorBytes(const QColor &color, uint8_t alpha = 255)
 {
@@ -73,15 +76,41 @@ int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV
         zovGetPixelRgba(source, x, y, border.data());
         index = pixelIndexAt(source, x, y);
     }
-    return zovAutoCrop(source, target, border.data(), index, tolerance, direction);
+    const auto crop = [&](ZOV_BITMAP *result, int sides) {
+        return zovAutoCrop(source, result, border.data(), index, tolerance, sides);
+    };
+    const int status = crop(target, direction);
+    if (status || !ZOV::xmpMentions(target->metadata, "Region"))
+        return status;
+    // What these two sides have lost is where the rest begins.
+    ZovScopedBitmap corner;
+    if (crop(&corner, direction & (ZOV_SIDE_LEFT | ZOV_SIDE_TOP)))
+        return ZOV_OK;
+    const QPointF start(source->width - corner.width, source->height - corner.height);
+    moveRegions(
+        target, QSize(source->width, source->height), [=](const QRectF &region) { return region.translated(-start); });
+    return ZOV_OK;
 }
 
 int BitmapProcessOffset::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    if (source->type != ZOV_COLORS)
-        return zovOffset(source, target, horz, -vert, colorBytes(color).data(), method);
-    const int status = zovChangeColorDepth(source, target, ZOV_TO_RGB);
-    return status ? status : zovOffset(target, nullptr, horz, -vert, colorBytes(color).data(), method);
+    const bool mapped = source->type == ZOV_COLORS;
+    int status = mapped ? zovChangeColorDepth(source, target, ZOV_TO_RGB) : ZOV_OK;
+    if (!status)
+        status = zovOffset(
+            mapped ? target : source, mapped ? nullptr : target, horz, -vert, colorBytes(color).data(), method);
+    if (status)
+        return status;
+    constexpr int wrapAround = 2;
+    const QSizeF size(source->width, source->height);
+    moveRegions(target, size.toSize(), [=](const QRectF &region) {
+        QPointF center = region.center() + QPointF(horz, -vert);
+        if (method == wrapAround)
+            center -= QPointF(std::floor(center.x() / size.width()) * size.width(),
+                std::floor(center.y() / size.height()) * size.height());
+        return region.translated(center - region.center());
+    });
+    return ZOV_OK;
 }
 
 int BitmapProcessOldCamera::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
@@ -102,6 +131,27 @@ int BitmapProcessVignetting::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const Z
 int BitmapProcessWhiteBalance::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
 {
     return zovAutoWhiteBalance(source, target, area, value / 200.0);
+}
+
+void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QRectF(const QRectF &)> &move)
+{
+    const QSize after(result->width, result->height);
+    ZOV::moveRegions(&result->metadata, before, after, [&](const QRectF &region) {
+        const QTransform toPixels = QTransform::fromScale(before.width(), before.height());
+        return QTransform::fromScale(1.0 / after.width(), 1.0 / after.height()).mapRect(move(toPixels.mapRect(region)));
+    });
+}
+
+int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
+{
+    const QSize before(source->width, source->height);
+    const QRect part = rect & QRect(QPoint(), before);
+    const ZOV_RECT inside = zovRect(part);
+    if (int status = zovCrop(source, target, &inside))
+        return status;
+    moveRegions(
+        target ? target : source, before, [=](const QRectF &region) { return region.translated(-part.topLeft()); });
+    return ZOV_OK;
 }
 
 int rotateKeepOrientation(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees)

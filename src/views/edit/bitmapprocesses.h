@@ -134,6 +134,10 @@ private:
     int run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) override;
 };
 
+// Named regions follow pixels that have moved. `move` counts in the pixels of the former size and of the result.
+void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QRectF(const QRectF &)> &move);
+// What lies outside the image is left out.
+int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect);
 // Of the area, or with its named regions of the whole image.
 int flipWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, bool vertically);
 // Turns the pixels and resets the orientation tag, so that the next load does not turn them again.

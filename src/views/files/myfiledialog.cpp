@@ -1,6 +1,8 @@
 #include "views/files/myfiledialog.h"
 
 #include "catalog/cdb.h"
+#include "core/displaytext.h"
+#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
@@ -44,27 +46,69 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
 {
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
+    families.clear();
     progressDialog->setCopying(!move);
 }
 
-// The answer for a picture also holds for its companions, so it has to come first.
-static QVector<int> picturesFirst(const ItemSelection &selection)
+// Those that share the fate of a picture or film. Others of its kind do so only when the user wants that.
+static QStringList followersOf(const QString &path, CompanionFinder &finder)
+{
+    const QString folder = folderOfPath(path), fileName = fileNameOfPath(path);
+    QStringList paths;
+    if (!isPictureOrFilm(fileName))
+        return paths;
+    for (const QString &name : finder.companions(folder, fileName)) {
+        if (CompanionFiles::instance()->useForOther || !isPictureOrFilm(name))
+            paths.append(folder + name);
+    }
+    return paths;
+}
+
+// The entries that belong together. A chosen picture comes first, since its answers also hold for its companions.
+static QVector<QVector<int>> familiesOf(const ItemSelection &selection)
 {
     QVector<int> order(selection.count());
     std::iota(order.begin(), order.end(), 0);
     std::stable_partition(order.begin(), order.end(),
         [&](int i) { return !selection[i].companion && isPictureOrFilm(fileNameOfPath(selection.filePath(i))); });
-    return order;
+    QHash<QString, int> entries;
+    for (int i : qAsConst(order))
+        entries.insert(selection.filePath(i), i);
+
+    QVector<QVector<int>> families;
+    QVector<int> homes(selection.count(), -1);
+    CompanionFinder finder;
+    for (int i : qAsConst(order)) {
+        QVector<int> members{ i };
+        for (const QString &path : followersOf(selection.filePath(i), finder)) {
+            if (entries.contains(path))
+                members.append(entries.value(path));
+        }
+        const auto settled
+            = std::find_if(members.begin(), members.end(), [&](int member) { return homes[member] >= 0; });
+        const int home = settled == members.end() ? families.size() : homes[*settled];
+        if (home == families.size())
+            families.append(QVector<int>());
+        for (int member : qAsConst(members)) {
+            if (homes[member] >= 0)
+                continue;
+            homes[member] = home;
+            families[home].append(member);
+        }
+    }
+    return families;
 }
 
 void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &folder)
 {
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
-    for (int i : sources.isEmpty() ? QVector<int>() : picturesFirst(selection)) {
-        if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
-            queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder),
-                false);
+    for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : familiesOf(selection)) {
+        for (int i : family) {
+            if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
+                queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder),
+                    false);
+        }
     }
     run();
 }
@@ -130,6 +174,11 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
     return left;
 }
 
+static bool removeCopy(const QString &path, const QString &kept)
+{
+    return (platform::outlasts(kept, path) || QFileInfo(kept).isSymLink()) && QFile::remove(path);
+}
+
 static bool leadsIntoItself(const QString &path, const QString &folder)
 {
     const QFileInfo source(path);
@@ -149,19 +198,24 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
     const QSet<QString> leaving(paths.begin(), paths.end());
     CompanionFinder finder;
     int row = -1;
-    for (int i : picturesFirst(selection)) {
-        const ItemSelection::Item &entry = selection[i];
-        const QString path = platform::withoutLastSlash(entry.filePath());
-        if (folderOfPath(path) == platform::withLastSlash(folder) || leadsIntoItself(path, folder))
-            continue;
-        // Its path is one inside the archive, and might name any file on the disk.
-        if (entry.itemData() && entry.itemData()->isArchiveEntry())
-            continue;
-        if (row < 0)
-            row = entry.modelIndex().row();
-        // What also belongs to a file that stays is copied.
-        const bool isShared = entry.companion && finder.isShared(path, leaving);
-        queue(path, entry.itemData(), platform::withLastSlash(folder), !isShared);
+    for (const QVector<int> &members : familiesOf(selection)) {
+        const int family = members.size() > 1 ? families.size() : -1;
+        if (family >= 0)
+            families.append(Family());
+        for (int i : members) {
+            const ItemSelection::Item &entry = selection[i];
+            const QString path = platform::withoutLastSlash(entry.filePath());
+            if (platform::samePath(folderOfPath(path), folder) || leadsIntoItself(path, folder))
+                continue;
+            // Its path is one inside the archive, and might name any file on the disk.
+            if (entry.itemData() && entry.itemData()->isArchiveEntry())
+                continue;
+            if (row < 0)
+                row = entry.modelIndex().row();
+            // What also belongs to a file that stays is copied.
+            const bool isShared = entry.companion && finder.isShared(path, leaving);
+            queue(path, entry.itemData(), platform::withLastSlash(folder), !isShared, family);
+        }
     }
     run();
     if (!model)
@@ -179,7 +233,7 @@ void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &fold
 
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing
 // folder gives an error and never becomes the name of the file.
-void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target, bool move)
+void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target, bool move, int family)
 {
     const QFileInfo source(path);
     if (path.isEmpty() || fileNameOfPath(path) == "..")
@@ -191,9 +245,15 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
     if (!source.isDir()) {
         if (move)
             platform::trace("MOVE file : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
-        const int id = move ? copier->move(path, destination) : copier->copy(path, destination);
-        if (id >= 0)
-            requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, move });
+        const int flags = move ? int(QtFileCopier::SourceWillGo) : 0;
+        const int id = move && family < 0 ? copier->move(path, destination) : copier->copy(path, destination, flags);
+        if (id < 0)
+            return;
+        requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, move, nullptr, family });
+        if (family >= 0) {
+            ++families[family].awaited;
+            families[family].isNew[copier->destinationFilePath(id)] = !isNameTaken(copier->destinationFilePath(id));
+        }
         return;
     }
 
@@ -230,14 +290,13 @@ void MyFileDialog::joinCompanions()
     for (int id : qAsConst(ids)) {
         const QString path = copier->sourceFilePath(id), targetFolder = folderOfPath(copier->destinationFilePath(id));
         if (!mayMeetOthers.contains(targetFolder))
-            mayMeetOthers.insert(targetFolder, QFileInfo::exists(targetFolder));
-        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id) || !isPictureOrFilm(fileNameOfPath(path))
+            mayMeetOthers.insert(targetFolder, requests[id].moves || QFileInfo::exists(targetFolder));
+        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id)
             || hasArrivedBefore(path, copier->destinationFilePath(id)))
             continue;
-        for (const QString &name : finder.companions(folderOfPath(path), fileNameOfPath(path))) {
-            const int companion = idsByPath.value(folderOfPath(path) + name, -1);
-            const bool belongs = CompanionFiles::instance()->useForOther || !isPictureOrFilm(name);
-            if (companion < 0 || !belongs || joined.contains(companion))
+        for (const QString &follower : followersOf(path, finder)) {
+            const int companion = idsByPath.value(follower, -1);
+            if (companion < 0 || joined.contains(companion))
                 continue;
             joined.insert(companion);
             copier->setLeader(companion, id);
@@ -255,6 +314,32 @@ void MyFileDialog::run()
     transaction.reset();
     if (!descriptions.finish())
         showNotice(qobject_cast<QWidget *>(parent()), tr("Error"), tr("The descriptions could not be written."));
+    endFamilies();
+}
+
+// Only now, with the catalog and the descriptions on the disk, the old files go.
+void MyFileDialog::endFamilies()
+{
+    QStringList left;
+    for (const Family &family : qAsConst(families)) {
+        for (const Arrival &file : family.arrived) {
+            if (!isNameTaken(file.source)) {
+                // Memory cards know no second names.
+                if (family.awaited)
+                    platform::renameEntry(file.target, file.source, false);
+            } else if (family.awaited) {
+                if (family.isNew.value(file.target))
+                    removeCopy(file.target, file.source);
+            } else if (file.request.moves && !removeCopy(file.source, file.target)) {
+                left.append(file.source);
+            }
+        }
+    }
+    families.clear();
+    if (!left.isEmpty())
+        showNotice(qobject_cast<QWidget *>(parent()), tr("Error"),
+            tr("%n file(s) were copied, but could not be removed from their old folder:", nullptr, left.size()) + '\n'
+                + firstNames(left));
 }
 
 // A question may stay open for hours. Meanwhile the ratings of what has been moved must be safe, and the
@@ -272,21 +357,35 @@ void MyFileDialog::onFinished(int id, bool error)
     const QString source = copier->sourceFilePath(id), target = copier->destinationFilePath(id);
     const Request request = requests.value(id);
     // What a transfer has moved may be one file under both names.
-    if (error || !transaction || (!request.transfer && platform::samePath(source, target)))
+    const bool mayBeOneFile = request.transfer || request.family >= 0;
+    if (error || !transaction || (!mayBeOneFile && platform::samePath(source, target)))
         return;
     if (request.transfer) {
         noteArrival(request, target);
         transaction->commitWhenOld();
         return;
     }
-    descriptions.arrived(source, target, request.moves);
-    if (request.moves) {
-        moveInCatalog(request, source, target);
-        emit fileMoved(request.imageId, source, target);
+    if (request.family < 0) {
+        follow({ request, source, target });
     } else {
-        copyInCatalog(source, target);
+        Family &family = families[request.family];
+        family.arrived.append({ request, source, target });
+        if (--family.awaited == 0)
+            std::for_each(
+                family.arrived.cbegin(), family.arrived.cend(), [this](const Arrival &file) { follow(file); });
     }
     transaction->commitWhenOld();
+}
+
+void MyFileDialog::follow(const Arrival &file)
+{
+    descriptions.arrived(file.source, file.target, file.request.moves);
+    if (file.request.moves) {
+        moveInCatalog(file.request, file.source, file.target);
+        emit fileMoved(file.request.imageId, file.source, file.target);
+    } else {
+        copyInCatalog(file.source, file.target);
+    }
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)

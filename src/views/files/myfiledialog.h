@@ -52,14 +52,27 @@ private:
         int imageId = 0;
         bool moves = false;
         Transfer *transfer = nullptr;
+        int family = -1;
+    };
+    struct Arrival {
+        Request request;
+        QString source, target;
+    };
+    // A photo that moves with its companions. All get their new names first, and the old ones go together.
+    struct Family {
+        int awaited = 0;
+        QVector<Arrival> arrived;
+        QHash<QString, bool> isNew; // by target
     };
 
     void begin(const ItemSelection &selection, bool move);
-    void queue(const QString &path, ItemData *item, const QString &target, bool move);
+    void queue(const QString &path, ItemData *item, const QString &target, bool move, int family = -1);
     void joinCompanions();
     void run();
+    void endFamilies();
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
+    void follow(const Arrival &file);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
     void noteArrival(const Request &request, const QString &target);
@@ -68,6 +81,7 @@ private:
     QPointer<QtCopyDialog> progressDialog;
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
+    QVector<Family> families;
     DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs

@@ -108,10 +108,13 @@ private slots:
         QVERIFY(!zovIptcHasBlock(metadata.blocks) && !zovExifHasBlock(metadata.blocks));
         QVERIFY(!writeXmpFieldsWithExifTool(folder + "a.jpg", { { "fwc.CustomField1", "1" } }));
 
-        IptcRecord record;
-        zovIptcSetDataset(&record, 75, "a");
+        IptcRecord record, written;
+        for (const IptcFieldRow &row : iptcFieldTable)
+            setIptcValues(&record, row.dataset, { row.dataset == 10 ? "5" : row.dataset == 75 ? "a" : "NOR" });
         QVERIFY(writeIptcWithExifTool(folder + "a.jpg", &record));
-        QCOMPARE(iptcDatasetText(readEmbeddedMetadata(folder + "a.jpg").blocks, 75), "a");
+        readIptcRecord(readEmbeddedMetadata(folder + "a.jpg").blocks, &written, IptcUtf8);
+        for (const IptcFieldRow &row : iptcFieldTable)
+            QVERIFY2(iptcValues(&written, row.dataset) == iptcValues(&record, row.dataset), row.label);
         make("broken.jpg");
         QVERIFY(!writeXmpFieldsWithExifTool(folder + "broken.jpg", { { "dc.title", text } }));
     }

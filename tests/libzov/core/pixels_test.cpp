@@ -80,6 +80,19 @@ private slots:
         QCOMPARE(bitmap.data[7], 255);
     }
 
+    void paletteOfGreysIsGrey()
+    {
+        for (const int dithering : { ZOV_DITHER_NONE, ZOV_DITHER_ORDERED, ZOV_DITHER_FLOYD_STEINBERG }) {
+            ZovScopedBitmap bitmap;
+            fill(&bitmap, gradient(256, 192));
+            QCOMPARE(zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_256_GREYS), ZOV_OK);
+            const QImage greys = imageOf(bitmap);
+            QCOMPARE(zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_16_COLORS, dithering), ZOV_OK);
+            QVERIFY(imageOf(bitmap).allGray());
+            QVERIFY(difference(blurred(imageOf(bitmap)), blurred(greys)).mean < 6);
+        }
+    }
+
     void everyMethodKeepsAGradientInPlace()
     {
         for (int method = ZOV_RESIZE_TRIANGLE; method <= ZOV_RESIZE_LANCZOS2; ++method) {

@@ -103,9 +103,13 @@ private slots:
         QCOMPARE(save(path, "degas", bitmap), ZOV_OK);
         QCOMPARE(QFileInfo(path).size(), qint64(fileSize));
         QCOMPARE(load(path, &back), ZOV_OK);
-        // The machine has 8 or 16 levels of each colour.
+        // The machines have 8 or 16 levels of each colour.
         const int off = distance(rgbaOf(&back), rgbaOf(&bitmap));
-        QVERIFY2(off <= (mode == ZOV_TO_BINARY ? 0 : 20), qPrintable(QString::number(off)));
+        QVERIFY2(off <= (mode == ZOV_TO_BINARY ? 0 : 9), qPrintable(QString::number(off)));
+        // What one of them can show stays as it is.
+        ZovScopedBitmap again;
+        QCOMPARE(save("again", "degas", back), ZOV_OK);
+        QCOMPARE(testing::readFile("again"), testing::readFile(path));
     }
 
     // Textures of kinds that have no decoder here go to an add-on program, whose place another one takes.

@@ -249,6 +249,24 @@ private slots:
         QCOMPARE(pixelsOf("layers.psd"), "\xDC\xDA\xD8\xFF");
     }
 
+    // Formats without a signature share their extensions with archives and texts.
+    void otherFilesAreLeftAlone()
+    {
+        QByteArray noise(50000, 0), text;
+        uint32_t state = 1;
+        for (char &byte : noise)
+            byte = char((state = state * 1664525 + 1013904223) >> 24);
+        while (text.size() < 20000)
+            text += "Line " + QByteArray::number(text.size()) + " of some notes\n";
+        for (const char *name : { "film.7z.001", "a.fax", "a.oaz", "a.otb", "a.cut" }) {
+            for (const QByteArray &content : { noise, text }) {
+                QVERIFY(testing::writeFile(name, content));
+                ZovScopedBitmap bitmap;
+                QVERIFY2(load(name, &bitmap) == ZOV_NOT_THIS_FORMAT, name);
+            }
+        }
+    }
+
     void sidesBeyondAFormatAreRefused()
     {
         for (const bool wide : { true, false }) {

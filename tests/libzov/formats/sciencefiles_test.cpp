@@ -229,6 +229,8 @@ private slots:
     {
         QTest::addColumn<uint32_t>("expected");
         QTest::newRow("afphoto") << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("mdl") << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("k25") << ZOV_HOLDS_RAW;
         QTest::newRow("xcf") << ZOV_HOLDS_LAYERS;
         QTest::newRow("fits") << uint32_t(0);
     }

@@ -184,6 +184,8 @@ private slots:
         QCOMPARE(zovPngSetComment("a.png", "first"), 0);
         QCOMPARE(zovPngSetComment("a.png", "second"), 0);
         QCOMPARE(run("pngcheck -q a.png; exiftool -a -s3 -Comment -Author a.png"), "second\nAnn\n");
+        QCOMPARE(zovPngSetComment("a.png", "Łódź"), 0);
+        QCOMPARE(run("pngcheck -q a.png; exiftool -a -s3 -Comment -Author a.png"), "Łódź\nAnn\n");
         QCOMPARE(zovPngSetComment("a.png", nullptr), 0);
         QVERIFY(testing::readFile("a.png") == plain);
     }

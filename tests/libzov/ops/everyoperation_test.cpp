@@ -1,4 +1,5 @@
 // What has to hold for every operation, on every kind of bitmap. Worth most under the sanitizers.
+#include "libzov/core/parallel.h"
 #include "tests/drivers/zt/operations.h"
 #include "tests/libzov/ops/pictures.h"
 #include "tests/support/testing.h"
@@ -139,6 +140,20 @@ private slots:
             QVERIFY2(!status && !statusAlone && shared.height == alone.height && shared.width == alone.width, name);
             QVERIFY2(!memcmp(shared.data, alone.data, size_t(alone.bytesPerLine) * alone.height), name);
         }
+    }
+
+    void canBeStopped_data() { addOperations(); }
+    void canBeStopped()
+    {
+        Picture source(ZOV_RGB, 67, 65), target;
+        const std::atomic<bool> stop = true;
+        zovSetStopFlag(&stop);
+        const int status = current().call(&source, &target, nullptr, current().example);
+        zovSetStopFlag(nullptr);
+        // Some have ended before they look. Those that take long do look.
+        const QStringList slow
+            = { "zovOilPainting", "zovMedianBox", "zovStackBlur", "zovCrystallize", "zovGaussianBlur" };
+        QVERIFY(status == ZOV_ABORTED || !slow.contains(current().name));
     }
 
     void staysInsideItsRegion_data() { addOperations(); }

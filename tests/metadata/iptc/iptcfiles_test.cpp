@@ -20,17 +20,16 @@ constexpr int headline = 105;
 static bool mayBeAdded(const QString &tag, int mode)
 {
     static const QRegularExpression inXmp(
-        R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] CreatorTool)");
+        R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] Creat(orTool|eDate))");
     return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
         || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
 }
 
-// Pictures that the library does not read, a packet with a property twice, and WebP, which has no place for IIM.
+// Pictures that the library does not read, and WebP, which has no place for IIM.
 static bool mayBeRefused(const QString &path, int mode)
 {
     ZovFileInfo file;
-    return !ZOV::loadInfo(path, file, true)
-        || (mode == IptcOnly ? path.endsWith(".webp") : path.endsWith("32-lens_data.jpeg"));
+    return !ZOV::loadInfo(path, file, true) || (mode == IptcOnly && path.endsWith(".webp"));
 }
 
 static const QMap<QString, const char *> knownDifferences = {

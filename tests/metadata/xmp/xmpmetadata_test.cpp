@@ -41,6 +41,20 @@ private slots:
         QCOMPARE(blocks.packet(), before);
     }
 
+    // As a photo editor wrote it for years
+    void repeatedExifIsNoDamage()
+    {
+        Blocks blocks("<exif:XResolution>300</exif:XResolution><dc:source>A</dc:source>"
+                      "<exif:Flash rdf:parseType='Resource'></exif:Flash><exif:XResolution>72</exif:XResolution>");
+        XmpMetadata xmp(blocks.head);
+        QCOMPARE(xmp.value("exif.XResolution"), "300");
+        xmp.setRating(3);
+        QVERIFY(xmp.save(&blocks.head));
+        xmp.load(blocks.head);
+        QCOMPARE(xmp.value("dc.source"), "A");
+        QCOMPARE(xmp.rating(), 3);
+    }
+
     void writesSurviveSaving()
     {
         Blocks blocks;

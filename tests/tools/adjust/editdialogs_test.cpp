@@ -1,5 +1,6 @@
 // The dialogs for one edit each: rotation, resolution, colour depth, palette, user filters.
 #include "core/appsettings.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/tools/adjust/editrun.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgrotate.h"
@@ -7,10 +8,13 @@
 #include "tools/adjust/dlguserfilter.h"
 #include "tools/adjust/palettefile.h"
 #include "tools/adjust/removebackground.h"
+#include "tools/adjust/sizeprocesses.h"
 
+#include <QBitmap>
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPainter>
 #include <QRadioButton>
 #include <QSpinBox>
 #include <QToolButton>
@@ -38,6 +42,62 @@ private slots:
             };
             QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
             QCOMPARE(run.view.bitmap().size(), size);
+        }
+    }
+
+    void namedRegionsFollowThePixels()
+    {
+        QImage beach(200, 120, QImage::Format_RGB32);
+        beach.fill(Qt::white);
+        QPainter(&beach).fillRect(40, 30, 20, 12, Qt::red);
+        Bitmap picture = Bitmap::fromImage(beach);
+        XmpMetadata xmp(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
+        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0.2, 0.25, 0.1, 0.1");
+        QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
+
+        const auto rotated = [](double angle, bool crop) {
+            auto process = std::make_unique<BitmapProcessRotate>();
+            process->angle = angle;
+            process->crop = crop;
+            process->smooth = true;
+            return process;
+        };
+        const auto resized = [] {
+            auto process = std::make_unique<BitmapProcessResize>();
+            process->width = 100;
+            process->height = 90;
+            process->method = ZOV_RESIZE_TRIANGLE;
+            return process;
+        };
+        const auto onCanvas = [](int width, int height, int position) {
+            auto process = std::make_unique<BitmapProcessCanvasResize>();
+            process->width = width;
+            process->height = height;
+            process->position = position;
+            return process;
+        };
+        const auto shifted = [](int method) {
+            auto process = std::make_unique<BitmapProcessOffset>();
+            process->horz = -70;
+            process->vert = -20;
+            process->method = method;
+            return process;
+        };
+        auto trimmed = std::make_unique<BitmapProcessAutoCrop>();
+        trimmed->direction = ZOV_SIDE_LEFT | ZOV_SIDE_TOP;
+        std::unique_ptr<BitmapProcessBase> processes[] = { rotated(30, false), rotated(-20, true), rotated(90, false),
+            resized(), onCanvas(300, 200, 8), onCanvas(150, 100, 1), shifted(2), std::move(trimmed) };
+        for (const auto &process : processes) {
+            Bitmap result;
+            process->process(result, picture, QRect());
+            const QRectF region = XmpMetadata(result.metadata()).regions().value(0).rect;
+            const QPointF center(region.center().x() * result.width(), region.center().y() * result.height());
+            const QRect red = QRegion(
+                QBitmap::fromImage(result.toImage().createMaskFromColor(QColor(Qt::red).rgb(), Qt::MaskOutColor)))
+                                  .boundingRect();
+            const QPointF distance = center - QRectF(red).center();
+            QVERIFY2(!red.isEmpty() && distance.manhattanLength() < 3, typeid(*process).name());
         }
     }
 

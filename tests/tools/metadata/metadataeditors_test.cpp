@@ -25,6 +25,7 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 
 using Button = QDialogButtonBox::StandardButton;
 
@@ -161,6 +162,78 @@ private slots:
         }
     }
 
+    // With several files the editors open empty. A keyword typed there joins those that nobody has seen.
+    void unseenValuesStay()
+    {
+        const auto addKeyword = [](QDialog *dialog) {
+            if (auto *list = dialog->findChild<XmpListBox *>("wKeywords"))
+                list->appendItem("Oslo");
+            else
+                dialog->findChild<IptcEditBase *>("wKeywords")->setText("Oslo");
+        };
+        for (Button button : { Button::Save, Button::SaveAll }) {
+            for (bool xmp : { false, true }) {
+                makePhotos(2);
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const auto edit = [&](QDialog *dialog) {
+                    dialog->findChild<QCheckBox *>("cbKeep")->setChecked(button == Button::SaveAll);
+                    addKeyword(dialog);
+                    press(dialog, button);
+                    press(dialog, button);
+                };
+                xmp ? run<DlgEditXMP>({ 0, 1 }, edit) : run<DlgIptc>({ 0, 1 }, edit);
+                QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject").split(", ").toSet(),
+                    QSet<QString>({ "sea 1", "sand", "Oslo" }));
+                const QStringList changed = changes(before, folder + "1.jpg").split('\n');
+                QVERIFY2(
+                    changed.filter(QRegularExpression("Subject|Keywords")) == changed, qPrintable(changed.join('\n')));
+            }
+        }
+    }
+
+    // That of the raw file beside it, for example.
+    void sidecarDoesNotReplaceThePacketOfTheFile()
+    {
+        for (bool xmp : { false, true }) {
+            for (Button button : { Button::Save, Button::SaveAll }) {
+                makePhotos(2);
+                const QByteArray sidecar = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
+                                           " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description"
+                                           " rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
+                                           " photoshop:State='Ohio'/></rdf:RDF></x:xmpmeta>";
+                QVERIFY(testing::writeFile(folder + "1.xmp", sidecar));
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const auto edit = [&](QDialog *dialog) {
+                    dialog->findChild<FieldEditor *>(xmp ? "wCredit" : "wCredits")->setText("me");
+                    press(dialog, button);
+                };
+                xmp ? run<DlgEditXMP>({ 0, 2 }, edit) : run<DlgIptc>({ 0, 2 }, edit);
+                QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Credit : me\n+[XMP-photoshop] Credit : me");
+                QCOMPARE(testing::readFile(folder + "1.xmp"), sidecar);
+                QVERIFY(QFile::remove(folder + "1.xmp"));
+            }
+        }
+    }
+
+    void translationsStay()
+    {
+        for (bool xmp : { false, true }) {
+            makePhotos(1);
+            ExifTool::instance()->writeTags(folder + "1.jpg",
+                { "-IPTC:ObjectName=Sea", "-XMP-dc:Title=Sea", "-XMP-dc:Title-en-US=Sea", "-XMP-dc:Title-de-DE=Meer" },
+                false, false);
+            const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+            const auto edit = [&](QDialog *dialog) {
+                dialog->findChild<FieldEditor *>(xmp ? "wDocumentTitle" : "wObjectName")->setText("Lake");
+                press(dialog, Button::Save);
+            };
+            xmp ? run<DlgEditXMP>({ 0 }, edit) : run<DlgIptc>({ 0 }, edit);
+            QCOMPARE(changes(before, folder + "1.jpg"),
+                "+[IPTC] ObjectName : Lake\n+[XMP-dc] Title : Lake\n+[XMP-dc] Title-en-US : Lake\n"
+                "-[IPTC] ObjectName : Sea\n-[XMP-dc] Title : Sea\n-[XMP-dc] Title-en-US : Sea");
+        }
+    }
+
     void keywordsOfOtherProgramsStay()
     {
         makePhotos(1);
@@ -274,6 +347,37 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "GPSAltitude"), "");
     }
 
+    // Only where a file repeats them there
+    void xmpFollowsPositionAndDate()
+    {
+        makePhotos(2);
+        const QScopedValueRollback<bool> withoutBackup(AppSettings::instance()->lotherBackup, false);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-XMP-exif:GPSLatitude=10", "-XMP-exif:GPSLongitude=20",
+                "-XMP-exif:DateTimeOriginal=2020:03:29 01:30:00" },
+            false, false);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            ExifTool::instance()->writeTags(
+                folder + name, { "-EXIF:DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
+            QApplication::clipboard()->setText("-31.5 -35.25 -430");
+            dialog->findChild<QToolButton *>("tbPaste")->click();
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 2021, 2, 3 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        const QByteArrayList tags{ "-n", "-s3", "-XMP-exif:GPSLatitude", "-XMP-exif:GPSLongitude",
+            "-XMP-exif:GPSAltitude", "-XMP-exif:GPSAltitudeRef", "-XMP-exif:DateTimeOriginal" };
+        QCOMPARE(
+            ExifTool::instance()->run(folder + "1.jpg", tags).simplified(), "-31.5 -35.25 430 1 2021:02:03 00:00:00");
+        QCOMPARE(ExifTool::instance()->run(folder + "2.jpg", tags).simplified(), "");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "2021:02:03 00:00:00");
+    }
+
     void newDates()
     {
         FileDates dates;
@@ -341,6 +445,20 @@ private slots:
         for (const auto &[tag, value] : expected)
             QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", tag), value);
         QVERIFY(DescriptionFile().description(folder + "1.jpg").startsWith("Title 1"));
+    }
+
+    // The standard allows 32 characters in each, and a time without a zone says less than one with it.
+    void transferKeepsLongTexts()
+    {
+        const QString text(40, 'x');
+        makePhotos(1);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-m", "-IPTC:By-line=" + text, "-IPTC:CodedCharacterSet=", "-IPTC:ObjectCycle#=p" }, false, false);
+        const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+        AppSettings::instance()->settings().setValue("DlgTransfer/items", QStringList("IPTC:Source"));
+        AppSettings::instance()->settings().setValue("DlgTransfer/values", QStringList(text));
+        QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
+        QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Source : " + text);
     }
 
     void comments()

@@ -145,6 +145,7 @@ private slots:
         QImage shown;
         const auto use = [&] {
             editor.dialog.resize(900, 600);
+            editor.dialog.findChild<QPlainTextEdit *>("teText")->setPlainText("Low tide");
             editor.dialog.findChild<QSpinBox *>("sbOpacity")->setValue(40);
             editor.dialog.findChild<QSpinBox *>("sbThickness")->setValue(5);
             editor.dialog.findChild<QComboBox *>("cbLineMode")->setCurrentIndex(PaintLineModeObject::ArrowsAtBothEnds);
@@ -176,6 +177,21 @@ private slots:
             }
         }
         QCOMPARE(different, 0);
+    }
+
+    void aTextThatNobodyHasTypedIsNotPainted()
+    {
+        const Bitmap picture = Bitmap::fromImage(quadrants(300, 200));
+        for (const char *typed : { "", "Low tide" }) {
+            Editor editor;
+            const auto use = [&] {
+                editor.choose("tbAddText");
+                editor.drag({ 50, 50 }, { 50, 50 });
+                editor.dialog.findChild<QPlainTextEdit *>("teText")->insertPlainText(typed);
+            };
+            const QImage result = editor.edit(picture, use, QDialogButtonBox::Ok).toImage();
+            QCOMPARE(result == picture.toImage(), !*typed);
+        }
     }
 
     void coloursAreThoseOnTheScreenWhateverTheProfile()
@@ -226,10 +242,12 @@ private slots:
         Editor editor;
         PaintBitmapView *view = editor.view;
         const auto use = [&] {
-            editor.choose("tbAddRectangle");
-            editor.drag({ 5, 5 }, { 5, 5 }); // a click draws nothing, and the tool stays
-            QVERIFY(!view->hasItems() && !view->currentItem() && !view->undoStack.canUndo());
-            QVERIFY(editor.dialog.findChild<QToolButton *>("tbAddRectangle")->isChecked());
+            for (const char *tool : { "tbAddCallout", "tbAddRectangle" }) {
+                editor.choose(tool);
+                editor.drag({ 5, 5 }, { 5, 5 }); // a click draws nothing, and the tool stays
+                QVERIFY(!view->hasItems() && !view->currentItem() && !view->undoStack.canUndo());
+                QVERIFY(editor.dialog.findChild<QToolButton *>(tool)->isChecked());
+            }
             editor.drag({ 5, 5 }, { 25, 25 });
             editor.drag({ 30, 5 }, { 50, 25 });
             QCOMPARE(view->paintItems().size(), 2);

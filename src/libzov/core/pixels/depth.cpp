@@ -96,6 +96,11 @@ static void convertToColorMap(const ZOV_BITMAP &source, ZOV_BITMAP *target, int 
     const int transparent = source.type & ZOV_TRUE_COLOR ? -1 : source.transparentIndex;
     std::fill_n(target->colorMap->alpha, 256, 255);
     zovQuantize(ZovRowReader(source), target->colorsUsed - (transparent >= 0), dithering, target);
+    // The quantizer counts green finer than red and blue, which would tint greys.
+    if (source.type == ZOV_GREY) {
+        std::copy_n(target->colorMap->green, 256, target->colorMap->red);
+        std::copy_n(target->colorMap->green, 256, target->colorMap->blue);
+    }
     if (transparent < 0 || transparent > 255)
         return;
 

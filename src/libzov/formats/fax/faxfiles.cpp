@@ -52,6 +52,13 @@ static bool isPlainPage(ByteReader *, ZovFaxPage *page)
     return true;
 }
 
+template <int Width, bool LowBitFirst>
+static bool isUnmarkedPage(ByteReader *in, ZovFaxPage *page)
+{
+    page->isUnmarked = true;
+    return isPlainPage<Width, LowBitFirst>(in, page);
+}
+
 static bool isMobileFax(ByteReader *in, ZovFaxPage *page)
 {
     in->seek(5);
@@ -219,15 +226,15 @@ static bool readSmartFax(ByteReader *in, ZovFaxPage *page)
     return page->width;
 }
 
-constexpr FaxFormat rawGroup3 = { "Fax G3", "", 0, isPlainPage<faxWidth, false> };
+constexpr FaxFormat rawGroup3 = { "Fax G3", "", 0, isUnmarkedPage<faxWidth, false> };
 constexpr FaxFormat mobileFax = { "", "", 38, isMobileFax };
 constexpr FaxFormat ricohFax = { "Ricoh Fax", "", 256, isRicohFax };
 constexpr FaxFormat canonFax = { "Canon Navigator Fax", "FX01", 32, isPlainPage<faxWidth, true> };
-constexpr FaxFormat hayesFax = { "Hayes JTFax", "", 22, isPlainPage<2544, true> };
+constexpr FaxFormat hayesFax = { "Hayes JTFax", "", 22, isUnmarkedPage<2544, true> };
 constexpr FaxFormat teliFax = { "Teli Fax", "\xFF\x01\x01\0"sv, 7, isPlainPage<faxWidth, true> };
 constexpr FaxFormat oazFax = { "OAZ Fax", "", 0, [](ByteReader *in, ZovFaxPage *page) {
                                   page->offset = 1039;
-                                  return isPlainPage<faxWidth, true>(in, page);
+                                  return isUnmarkedPage<faxWidth, true>(in, page);
                               } };
 constexpr FaxFormat olicomFax = { "Olicom FAX", "\xFA\x01\x01\0"sv, 496, isPlainPage<faxWidth, false> };
 constexpr FaxFormat sciFax = { "SciFax", "DT=\0"sv, 4, isPlainPage<faxWidth, true> };
@@ -300,6 +307,8 @@ static int zovLoadEyestar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = ZOV_COMPRESSION_CCITT_G3;
     if (in.size() < sizeof bytes)
         return ZOV_READ_ERROR;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 

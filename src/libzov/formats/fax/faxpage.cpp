@@ -5,9 +5,10 @@
 
 constexpr int mostLines = 4300, mostColumns = 0xFFFF; // of a page that doesn't tell its height
 
-int zovDecodeFaxLines(
-    const uint8_t *codes, size_t size, const ZovFaxPage &page, uint8_t *lines, int stride, int count, bool *ended)
+int zovDecodeFaxLines(const uint8_t *codes, size_t size, const ZovFaxPage &page, uint8_t *lines, int stride, int count,
+    bool *ended, int *soundLines)
 {
+    int sound;
     ZOV_TIFF_CONTEXT state = {};
     state.rowWidth = page.width;
     state.bytesPerRow = stride;
@@ -17,7 +18,7 @@ int zovDecodeFaxLines(
     *ended = false;
     if (zovFaxInitState(&state))
         return 0;
-    const int decoded = zovFaxDecodePage(codes, size, lines, count, &state, ended);
+    const int decoded = zovFaxDecodePage(codes, size, lines, count, &state, ended, soundLines ? soundLines : &sound);
     zovFaxFreeState(&state);
     return decoded;
 }
@@ -43,7 +44,10 @@ static int loadOfUnknownHeight(
     if (!lines.allocate(uint64_t(stride) * mostLines))
         return ZOV_NO_MEMORY;
     bool ended;
-    page.height = zovDecodeFaxLines(codes, size, page, lines.data(), stride, mostLines, &ended);
+    int soundLines = 0;
+    page.height = zovDecodeFaxLines(codes, size, page, lines.data(), stride, mostLines, &ended, &soundLines);
+    if (page.isUnmarked && 2 * soundLines <= page.height)
+        return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = headerOf(page, description);
     if (int status = zovLoadBegin(ctx, &header))
         return status;

@@ -13,6 +13,7 @@ struct ZovFaxPage {
     bool isTwoDimensional = false; // Group 3 only
     bool lowBitFirst = false;
     bool isInverted = false;
+    bool isUnmarked = false; // nothing but the codes tells that it is a fax
 };
 
 // The whole protocol for the codes up to the end of the file.
@@ -21,6 +22,6 @@ int zovLoadFaxPage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZovFaxPage &
 int zovLoadFaxCodes(
     ZOV_LOAD_CONTEXT *ctx, const uint8_t *codes, size_t size, const ZovFaxPage &page, const char *description);
 // Decodes lines of `page.width` pixels, `stride` bytes apart, and answers how many there were.
-// `ended`: the codes said that the page is over.
-int zovDecodeFaxLines(
-    const uint8_t *codes, size_t size, const ZovFaxPage &page, uint8_t *lines, int stride, int count, bool *ended);
+// `ended`: the codes said that the page is over. `soundLines`: those that look like a fax.
+int zovDecodeFaxLines(const uint8_t *codes, size_t size, const ZovFaxPage &page, uint8_t *lines, int stride, int count,
+    bool *ended, int *soundLines = nullptr);

@@ -44,6 +44,8 @@ struct DdsSurface {
     Masks masks = {};
     bool needsConverter = false;
 
+    // Levels, or nothing but an alpha channel, which is shown as such
+    bool isGrey() const { return !blocks && bits == 8 && (masks.red == 0xFF || !masks.red); }
     int64_t levelSize(int level) const;
     int64_t faceSize() const;
 };
@@ -172,8 +174,8 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
 
     if (code == zovFourCC("DX10"))
         return readDxgiFormat(stream, surface);
-    const bool isGrey = code == zovFourCC("L800") || (code == 0 && surface->bits == 8);
-    if (code && !isGrey) {
+    const bool hasLevels = code == zovFourCC("L800");
+    if (code && !hasLevels) {
         const auto known = std::find_if(
             std::begin(fourCodes), std::end(fourCodes), [code](const auto &entry) { return entry.code == code; });
         if (known == std::end(fourCodes))
@@ -184,9 +186,11 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
     }
     if (pixelFlags & paletteFlag)
         return refuseUnknown(ctx);
-    if (isGrey)
-        surface->bits = 8;
     Masks &masks = surface->masks;
+    if (hasLevels) {
+        surface->bits = 8;
+        masks = {};
+    }
     if (!(pixelFlags & alphaFlag))
         masks.alpha = 0;
     if (pixelFlags & luminanceFlag)
@@ -271,10 +275,10 @@ static int readPixels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADE
     };
     const auto direct = std::find_if(std::begin(directLayouts), std::end(directLayouts),
         [&](const auto &layout) { return layout.bits == surface.bits && layout.masks == surface.masks; });
-    if (surface.bits > 8 && direct == std::end(directLayouts))
+    if (!surface.isGrey() && direct == std::end(directLayouts))
         return readMaskedPixels(stream, ctx, header, surface);
     header->bitCount = int16_t(surface.bits);
-    if (surface.bits > 8)
+    if (!surface.isGrey())
         header->flags = direct->flags;
     if (int status = zovLoadBegin(ctx, header))
         return status;
@@ -288,7 +292,7 @@ static int zovLoadDds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     DdsSurface surface;
     if (int status = zovReadDdsHeader(stream, ctx, &surface))
         return status;
-    const char *kind = surface.blocks ? surface.blocks->name : surface.bits == 8 ? "L8" : nullptr;
+    const char *kind = surface.blocks ? surface.blocks->name : surface.isGrey() ? "L8" : nullptr;
     const std::string description = std::string("DirectDraw Surface") + (kind ? std::string(" [") + kind + "]" : "");
     ctx->imageCount = std::max(surface.faces, 1);
 
@@ -302,6 +306,9 @@ static int zovLoadDds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return refuseUnknown(ctx);
 
     ZOV_IMAGE_HEADER header = zovImageHeader(surface.width, surface.height, 32, description.c_str());
+    // Its smaller levels, or the further layers of an array
+    if (zovBytesLeft(stream) > ctx->imageCount * surface.levelSize(0))
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     const int face = std::min(ctx->imageIndex, ctx->imageCount - 1);
     if (face && !zovSkip(stream, face * surface.faceSize()))
         return ZOV_READ_ERROR;

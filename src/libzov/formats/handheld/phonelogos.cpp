@@ -94,12 +94,16 @@ static int loadPacked(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const PackedLog
     static constexpr uint8_t palette[] = { 102, 204, 102, 0, 0, 0 };
     uint8_t head[10];
     ByteReader in = zovReadHead(stream, head);
-    if (logo.isMarked && !in.match(logo.before.substr(0, markSize)))
+    // Without a mark, the first byte says how long the sides are, and the last how many planes follow.
+    const bool isLarge = !logo.isMarked && in.match("\x10");
+    if (!isLarge && !in.match(logo.before.substr(0, markSize)))
         return ZOV_NOT_THIS_FORMAT;
     in.seek(logo.before.size());
-    const int width = in.u8(), height = in.u8();
-    const int64_t headerSize = int64_t(in.offset()) + 1;
-    if (!width || !height || stream->size < (width + 7) / 8 * height + headerSize)
+    const int width = isLarge ? in.be16() : in.u8(), height = isLarge ? in.be16() : in.u8();
+    const int planes = in.u8();
+    const int64_t headerSize = int64_t(in.offset());
+    if (!width || !height || (!logo.isMarked && planes > 1)
+        || stream->size < int64_t(width + 7) / 8 * height + headerSize)
         return ZOV_NOT_THIS_FORMAT;
     zovSeek(stream, headerSize);
     return zovLoadRawLines(

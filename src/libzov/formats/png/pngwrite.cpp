@@ -1,16 +1,18 @@
 #include "libzov/formats/png/pngfile.h"
+#include "libzov/metadata/filewriters.h"
 
 #include <algorithm>
 #include <png.h>
 
 using namespace std::string_view_literals;
 
+static const char xmpKey[] = "XML:com.adobe.xmp";
+
 namespace {
 
 struct Text {
     std::string key;
     std::string text;
-    bool isUtf8;
 };
 
 // Everything that has a destructor, made before libpng may jump
@@ -36,7 +38,7 @@ static void addTextPairs(const ZOV_METADATA_BLOCK &block, std::vector<Text> *tex
             return;
         // libpng gives up on a key of which nothing printable is left.
         if (std::any_of(key.begin(), key.end(), [](uint8_t c) { return (c > ' ' && c < 127) || c > 160; }))
-            texts->push_back({ std::string(key), std::string(value), false });
+            texts->push_back({ std::string(key), std::string(value) });
     }
 }
 
@@ -44,10 +46,10 @@ static std::vector<Text> textsOf(const ZOV_SAVE_CONTEXT &ctx)
 {
     std::vector<Text> texts;
     if (ctx.comment && *ctx.comment)
-        texts.push_back({ "Comment", ctx.comment, false });
+        texts.push_back({ "Comment", ctx.comment });
     for (const ZOV_METADATA_BLOCK *block = ctx.metadata; block; block = block->next) {
         if (block->type == ZOV_BLOCK_XMP && ctx.params.keepXmp && block->data)
-            texts.push_back({ "XML:com.adobe.xmp", std::string(block->data, block->data + block->size), true });
+            texts.push_back({ xmpKey, std::string(block->data, block->data + block->size) });
         else if (block->type == ZOV_BLOCK_TEXT_PAIRS && ctx.params.keepExif)
             addTextPairs(*block, &texts);
     }
@@ -70,7 +72,9 @@ static void setMetadata(Writer &out, const ZOV_SAVE_CONTEXT &ctx)
 
     for (Text &text : out.texts) {
         png_text chunk = {};
-        chunk.compression = text.isUtf8 ? PNG_ITXT_COMPRESSION_NONE : PNG_TEXT_COMPRESSION_NONE;
+        const bool isXmp = text.key == xmpKey;
+        chunk.compression
+            = isXmp || zovPngTextIsUtf8(text.text.c_str()) ? PNG_ITXT_COMPRESSION_NONE : PNG_TEXT_COMPRESSION_NONE;
         chunk.key = text.key.data();
         chunk.text = text.text.data();
         png_set_text(out.png, out.info, &chunk, 1);

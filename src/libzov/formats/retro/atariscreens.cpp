@@ -177,6 +177,18 @@ static void zovGetDegasTypes(ZOV_SAVE_TYPE *types)
     }
 }
 
+// Other colours need the later machine's fourth bits, which the first one ignores.
+static bool hasStColors(const ZOV_SAVE_CONTEXT &ctx)
+{
+    const auto isStLevel = [](int level) { return level == ((level * 7 + 127) / 255 * 255 + 3) / 7; };
+    const ZOV_COLORMAP *const map = ctx.colorMap;
+    for (int i = 0; map && i < ctx.colorsUsed; ++i) {
+        if (!isStLevel(map->red[i]) || !isStLevel(map->green[i]) || !isStLevel(map->blue[i]))
+            return false;
+    }
+    return map || ctx.sourceType == ZOV_BINARY;
+}
+
 static int zovSaveDegas(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     const int type = ctx->sourceType == ZOV_GREY ? ZOV_COLORS : ctx->sourceType;
@@ -192,7 +204,7 @@ static int zovSaveDegas(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const bool isTt = target->code >= 4, isTtHigh = target->code == 6;
     ZOV_SAVE_HEADER header = zovIndexedSaveHeader(1, ZOV_LINE_ATARI_WORDS | (isTtHigh ? ZOV_LINE_WHITE_IS_ZERO : 0));
     header.planes = int16_t(resolution.planes);
-    header.paletteFlags = isTt ? ZOV_PALETTE_0RGB : ZOV_PALETTE_ATARI_ST;
+    header.paletteFlags = isTt ? ZOV_PALETTE_0RGB : hasStColors(*ctx) ? ZOV_PALETTE_ATARI_ST : ZOV_PALETTE_ATARI_STE;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         constexpr uint8_t whiteThenBlack[] = { 0x0F, 0xFF, 0, 0 };
         zovWriteByte(0, stream);

@@ -54,9 +54,8 @@ static bool readHaloPalette(const ZOV_STREAM *picture, uint8_t *palette)
 
 static int zovLoadDrHalo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    const int width = zovReadWordLE(stream), height = zovReadWordLE(stream);
-    zovReadWordLE(stream);
-    if (!areSides(width, height))
+    const int width = zovReadWordLE(stream), height = zovReadWordLE(stream), reserved = zovReadWordLE(stream);
+    if (!areSides(width, height) || reserved)
         return ZOV_NOT_THIS_FORMAT;
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Dr Halo");
     header.compression = ZOV_COMPRESSION_RLE;

@@ -51,7 +51,9 @@ inline int zovFaxDecodeG4(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int6
 // A whole strip in memory, coded as the state's compression says. Answers the rows that it held.
 int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state);
 // The same for a page that may end before `count` rows by a sequence of empty ones, which sets `ended`.
-int zovFaxDecodePage(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state, bool *ended);
+// `soundRows` tells a page from other data: nearly all of its rows are sound.
+int zovFaxDecodePage(
+    const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state, bool *ended, int *soundRows);
 
 // The caller clears it and sets the first four fields. Rows go in with 1 for black.
 struct ZOV_FAX_ENCODER {

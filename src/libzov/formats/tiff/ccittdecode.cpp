@@ -68,10 +68,14 @@ public:
     bool ended() const { return exhausted; }
     // Its end-of-line code stood right at its beginning.
     bool rowWasEmpty() const { return position == 0; }
+    // Its codes were right and filled it, or as much of it as those of the row above: chance rarely does that.
+    bool rowWasSound() const { return !isBroken && (position == state.rowWidth || position == positionAbove); }
 
     void decodeRow(Coding coding, uint8_t *row)
     {
+        positionAbove = position;
         count = position = 0;
+        isBroken = false;
         if (coding == Coding::Group3 || coding == Coding::Group3TwoD)
             findRowStart();
         if (coding == Coding::Group4 || (coding == Coding::Group3TwoD && !take(1)))
@@ -141,6 +145,7 @@ private:
     // False when the list is full, which only runs of no length can bring about.
     bool addChange(int place)
     {
+        isBroken |= place > state.rowWidth;
         position = std::min(place, state.rowWidth);
         state.currentChanges[count++] = position;
         return count < state.rowWidth + 3;
@@ -153,6 +158,7 @@ private:
             if (entry.meaning == EndOfLine)
                 takeEndOfLine();
             if (entry.meaning != Terminating && entry.meaning != MakeUp) {
+                isBroken |= entry.meaning == Invalid;
                 // Half a code before the end is the end too.
                 exhausted |= entry.meaning == Invalid && state.bitsAvailable < runBits;
                 // Without an end-of-line code to look for, only this gets the decoder further.
@@ -220,7 +226,8 @@ private:
     const uint8_t *end;
     bool exhausted = false;
     int count = 0;
-    int position = 0;
+    int position = 0, positionAbove = 0;
+    bool isBroken = false;
 };
 
 struct Delivery {
@@ -293,12 +300,14 @@ int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count
     return count;
 }
 
-int zovFaxDecodePage(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state, bool *ended)
+int zovFaxDecodePage(
+    const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state, bool *ended, int *soundRows)
 {
     constexpr int mostEmptyRows = 3;
     zovFaxResetState(state);
     RowDecoder decoder(state, nullptr, data, size);
     int emptyRows = 0;
+    *soundRows = 0;
     *ended = false;
     for (int y = 0; y < count; y++) {
         decoder.decodeRow(codingOf(*state), rows + ptrdiff_t(y) * state->bytesPerRow);
@@ -306,6 +315,7 @@ int zovFaxDecodePage(const uint8_t *data, size_t size, uint8_t *rows, int count,
             *ended = emptyRows > 0;
             return y - emptyRows;
         }
+        *soundRows += decoder.rowWasSound() && !decoder.rowWasEmpty();
         emptyRows = decoder.rowWasEmpty() && state->compression == TiffCompression::Group3 ? emptyRows + 1 : 0;
         if (emptyRows > mostEmptyRows) {
             *ended = true;

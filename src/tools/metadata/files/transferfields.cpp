@@ -1,42 +1,46 @@
 #include "tools/metadata/files/transferfields.h"
 
+#include "core/appsettings.h"
+#include "core/knownformats.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/templates/templateengine.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcrecord.h"
+#include "metadata/writing/metadatatarget.h"
 
 // clang-format off
 const QList<TransferField> transferFields = {
     { QT_TRANSLATE_NOOP("Info", "Annotation"), "description", nullptr, "Info" },
     { QT_TRANSLATE_NOOP("Info", "Comment"), "comment", "comment", "Info" },
     { "IPTC-IIM", nullptr, nullptr, nullptr },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Caption"), "IPTC:Caption", "iptc:Caption-Abstract", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Caption writer"), "IPTC:Caption Writer", "iptc:Writer-Editor", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Byline"), "IPTC:Byline", "iptc:By-line", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Byline title"), "IPTC:Byline Title", "iptc:By-lineTitle", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "City"), "IPTC:City", "iptc:City", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Copyright"), "IPTC:Copyright", "iptc:CopyrightNotice", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Contact"), "IPTC:Contact", "iptc:Contact", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Content location"), "IPTC:Content Location", "iptc:ContentLocationName", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Content location code"), "IPTC:Content Loc. Code", "iptc:ContentLocationCode", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Country"), "IPTC:Country", "iptc:Country-PrimaryLocationName", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Country code"), "IPTC:Country Code", "iptc:Country-PrimaryLocationCode", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Credit"), "IPTC:Credit", "iptc:Credit", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Document title"), "IPTC:Object Name", "iptc:ObjectName", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Edit status"), "IPTC:Edit Status", "iptc:EditStatus", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Headline"), "IPTC:Headline", "iptc:Headline", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Job ID"), "IPTC:Job ID", "iptc:FixtureIdentifier", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Keywords"), "IPTC:Keywords", "iptc:keywords", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Location"), "IPTC:Location", "iptc:Sub-location", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Object cycle"), "IPTC:Object Cycle", "iptc:ObjectCycle#", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Original tr. ref."), "IPTC:Original Trans. ref.", "iptc:OriginalTransmissionReference", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Priority"), "IPTC:Urgency", "iptc:Urgency", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Program"), "IPTC:Program", "iptc:OriginatingProgram", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Program version"), "IPTC:Program Version", "iptc:ProgramVersion", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Source"), "IPTC:Source", "iptc:Source", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "Special instructions"), "IPTC:Special Inst.", "iptc:SpecialInstructions", "InfoIptc" },
-    { QT_TRANSLATE_NOOP("InfoIptc", "State"), "IPTC:State", "iptc:Province-State", "InfoIptc" },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Caption"), "IPTC:Caption", "iptc:Caption-Abstract", "InfoIptc", 120 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Caption writer"), "IPTC:Caption Writer", "iptc:Writer-Editor", "InfoIptc", 122 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Byline"), "IPTC:Byline", "iptc:By-line", "InfoIptc", 80 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Byline title"), "IPTC:Byline Title", "iptc:By-lineTitle", "InfoIptc", 85 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "City"), "IPTC:City", "iptc:City", "InfoIptc", 90 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Copyright"), "IPTC:Copyright", "iptc:CopyrightNotice", "InfoIptc", 116 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Contact"), "IPTC:Contact", "iptc:Contact", "InfoIptc", 118 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Content location"), "IPTC:Content Location", "iptc:ContentLocationName", "InfoIptc", 27 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Content location code"), "IPTC:Content Loc. Code", "iptc:ContentLocationCode", "InfoIptc", 26 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Country"), "IPTC:Country", "iptc:Country-PrimaryLocationName", "InfoIptc", 101 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Country code"), "IPTC:Country Code", "iptc:Country-PrimaryLocationCode", "InfoIptc", 100 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Credit"), "IPTC:Credit", "iptc:Credit", "InfoIptc", 110 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Document title"), "IPTC:Object Name", "iptc:ObjectName", "InfoIptc", 5 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Edit status"), "IPTC:Edit Status", "iptc:EditStatus", "InfoIptc", 7 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Headline"), "IPTC:Headline", "iptc:Headline", "InfoIptc", 105 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Job ID"), "IPTC:Job ID", "iptc:FixtureIdentifier", "InfoIptc", 22 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Keywords"), "IPTC:Keywords", "iptc:keywords", "InfoIptc", 25 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Location"), "IPTC:Location", "iptc:Sub-location", "InfoIptc", 92 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Object cycle"), "IPTC:Object Cycle", "iptc:ObjectCycle#", "InfoIptc", 75 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Original tr. ref."), "IPTC:Original Trans. ref.", "iptc:OriginalTransmissionReference", "InfoIptc", 103 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Priority"), "IPTC:Urgency", "iptc:Urgency", "InfoIptc", 10 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Program"), "IPTC:Program", "iptc:OriginatingProgram", "InfoIptc", 65 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Program version"), "IPTC:Program Version", "iptc:ProgramVersion", "InfoIptc", 70 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Source"), "IPTC:Source", "iptc:Source", "InfoIptc", 115 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "Special instructions"), "IPTC:Special Inst.", "iptc:SpecialInstructions", "InfoIptc", 40 },
+    { QT_TRANSLATE_NOOP("InfoIptc", "State"), "IPTC:State", "iptc:Province-State", "InfoIptc", 95 },
     { "EXIF", nullptr, nullptr, nullptr },
     { QT_TRANSLATE_NOOP("InfoExif", "Artist"), "EXIF:artist", "exif:artist", "InfoExif" },
     { QT_TRANSLATE_NOOP("InfoExif", "Copyright"), "EXIF:copyright", "exif:copyright", "InfoExif" },
@@ -84,6 +88,17 @@ static QString withEntities(QString text)
     return text.replace('&', "&amp;").replace('\n', "&#xa;").replace('\r', "&#xd;");
 }
 
+// ExifTool would cut all IPTC texts of the file at the lengths of the standard.
+static bool writeIptcTexts(ItemData &item, ZovFileInfo &file, const QMap<int, QByteArrayList> &values)
+{
+    IptcRecord record;
+    readIptcRecord(file.info.metadata, &record, IptcUtf8);
+    record.utf8 = 1;
+    for (auto dataset = values.begin(); dataset != values.end(); ++dataset)
+        setIptcValues(&record, dataset.key(), *dataset);
+    return item.writeIptc(&record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
+}
+
 bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
 {
     const QString path = item.filePath();
@@ -97,14 +112,22 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
     context.path = path;
     context.annotation = descriptions.description(path);
 
+    const bool ownWriter = isEmbeddedMetadataFormat(file.info.formatIndex) && !isCameraRawFile(path);
+    QMap<int, QByteArrayList> iptcTexts;
     QStringList assignments, iptcTags;
     for (const TransferEntry &entry : entries) {
         QString text = entry.source;
         if (!isDateField(*entry.field))
             expandTemplateString(entry.source, text, context);
-        if (entry.field->tag) {
+        if (entry.field->dataset && ownWriter) {
+            QByteArrayList &values = iptcTexts[entry.field->dataset];
+            if (!isIptcListDataset(entry.field->dataset))
+                values.clear();
+            for (const QString &value : isIptcListDataset(entry.field->dataset) ? text.split(", ") : QStringList(text))
+                values.append(value.toUtf8());
+        } else if (entry.field->tag) {
             const QString tag = QString::fromLatin1(entry.field->tag);
-            if (tag.startsWith("iptc:"))
+            if (entry.field->dataset)
                 iptcTags.append("--" + QString(tag).remove('#'));
             assignments.append('-' + tag + '=' + withEntities(text));
         } else {
@@ -112,6 +135,8 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
             item.setDescriptionText(text);
         }
     }
+    if (!iptcTexts.isEmpty() && !writeIptcTexts(item, file, iptcTexts))
+        return false;
     if (assignments.isEmpty())
         return true;
     // Without the mark of its encoding, IPTC would take only what the old code page has. The texts that stay are

@@ -12,6 +12,7 @@ struct TransferField {
     const char *name;  // on the screen and in the settings
     const char *tag;   // ExifTool's; null for the folder's description file
     const char *context;
+    int dataset = 0; // of IPTC
 };
 
 extern const QList<TransferField> transferFields;

@@ -138,7 +138,7 @@ static IptcFields fieldsOfBlocks(const ZOV_METADATA_BLOCK *blocks, int mode)
 bool DlgIptc::readFile(const QString &path)
 {
     ZovFileInfo file;
-    return ZOV::loadInfo(path, file, true) && readMetadata(file.info.metadata);
+    return loadInfoForEdit(path, file) && readMetadata(file.info.metadata);
 }
 
 bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
@@ -210,7 +210,10 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     if (all) {
         job.fields = storeFields();
         job.options.flags = mergeFlags();
-    } else if (ZOV::loadInfo(files.filePath(0), file, true)) {
+    } else if (hidesMetadata()) {
+        job.fields = storeFields();
+        job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
+    } else if (loadInfoForEdit(files.filePath(0), file)) {
         job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode));
         job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
     }

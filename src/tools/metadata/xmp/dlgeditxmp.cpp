@@ -47,6 +47,11 @@ bool DlgEditXMP::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 {
     const XmpMetadata xmp(blocks);
     fileValues = xmp.propertyMap();
+    // Translations are neither shown nor changed.
+    for (const char *key : { "dc.title", "dc.description", "dc.rights", "xmpRights.UsageTerms" }) {
+        if (const QStringList texts = fileValues.value(key).toStringList(); texts.size() > 1)
+            fileValues[key] = texts.first();
+    }
     QStringList flat, hierarchical;
     if (xmp.keywords(flat, hierarchical))
         fileValues[allKeywordsKey] = combinedKeywords(flat, hierarchical);
@@ -90,14 +95,16 @@ QVariantMap DlgEditXMP::changedValues() const
         return list;
     };
     for (const QString &key : values.keys()) {
-        if (texts(values[key]) == texts(fileValues.value(key)))
+        const QStringList shown = texts(values[key]);
+        if (shown == texts(fileValues.value(key)) || (shown.isEmpty() && hidesMetadata()))
             values.remove(key);
     }
     if (values.contains(allKeywordsKey)) {
         const QStringList old = fileValues.value(allKeywordsKey).toStringList();
         const QStringList shown = values.take(allKeywordsKey).toStringList();
         values[addedKeywordsKey] = missingFrom(old, shown);
-        values[removedKeywordsKey] = missingFrom(shown, old);
+        if (!hidesMetadata())
+            values[removedKeywordsKey] = missingFrom(shown, old);
     }
     return values;
 }

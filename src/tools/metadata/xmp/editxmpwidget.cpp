@@ -252,7 +252,8 @@ void EditXMPWidget::readSettings(const QSettings &settings)
         ui->tabWidget->setCurrentIndex(settings.value("XMP/lastTabIndex", 0).toInt());
     ui->cbKeep->setChecked(settings.value("XMP/keep", true).toBool());
     ui->cbReplace->setChecked(settings.value("XMP/replace", false).toBool());
-    ui->cbAdd->setChecked(settings.value("XMP/merge", false).toBool());
+    // Who gives 500 photos one more keyword has not seen those that they have.
+    ui->cbAdd->setChecked(settings.value("XMP/merge", true).toBool());
 }
 
 void EditXMPWidget::saveSettings(QSettings &settings) const

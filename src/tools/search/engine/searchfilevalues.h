@@ -23,7 +23,8 @@ public:
 
     QString description(const QString &path);
 
-    const CatalogSettings catalog; // the user may change the program's own meanwhile
+    const CatalogSettings catalog;      // the user may change the program's own meanwhile
+    QHash<int, QByteArray> storedMetas; // of the files that are being tested
 
 private:
     std::mutex mutex;

@@ -3,6 +3,7 @@
 #include "tools/search/engine/searchfilevalues.h"
 #include "tools/search/engine/searchitem.h"
 
+#include "catalog/catalogmeta.h"
 #include "catalog/cdb.h"
 #include "core/pathparts.h"
 #include "image/zovfrontend.h"
@@ -40,10 +41,10 @@ const ZovFileInfo &SearchFileValues::information()
 {
     if (!info) {
         info.emplace();
-        QString folder, name;
+        int itemFlags;
         if (!fromCatalog)
             ZOV::loadInfo(path, *info, true);
-        else if (!CDB::instance()->getImageMeta(*id, folder, name, *info))
+        else if (!readStoredMeta(context.storedMetas.value(*id), *info, itemFlags))
             info->clear();
     }
     return *info;

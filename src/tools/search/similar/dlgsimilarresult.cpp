@@ -5,12 +5,15 @@
 #include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
+#include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemselection.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "platform/filecopy.h"
 #include "platform/paths.h"
+#include "tools/search/similar/copysidefiles.h"
 #include "tools/search/similar/similarentrymodel.h"
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
@@ -231,14 +234,45 @@ void DlgSimilarResult::onThumbContextMenu(const QPoint &position)
     }
 }
 
-// Hours may lie between the search and the deletion. Only then is there a question.
-bool DlgSimilarResult::confirmLastCopy(const SimilarFile &file, const SimilarFile &copy)
+// Hours may lie between the search and the deletion, and metadata are often written so that size and date stay.
+static bool isEqual(const SimilarFileEntry &copy, const SimilarFileEntry &file, SimilarMethod method)
 {
-    if (copy && file->isUnchanged())
-        return true;
-    return QMessageBox::warning(this, tr("Delete file"),
-               tr("The files have changed since they were compared: there may be no other copy of \"%1\". Delete it?")
-                   .arg(file->name(true)),
+    constexpr qint64 longestToRead = 100 << 20; // films would take too long
+    if (copy.size != file.size || !platform::outlasts(copy.path, file.path))
+        return false;
+    if (file.size <= longestToRead)
+        return sameContent(copy.path, file.path, false);
+    return method == SameFileData && copy.isUnchanged() && file.isUnchanged();
+}
+
+SimilarFile DlgSimilarResult::findEqual(const SimilarFile &file) const
+{
+    const SimilarFiles others = model->othersWith(file);
+    const auto found = std::find_if(
+        others.begin(), others.end(), [&](const SimilarFile &other) { return isEqual(*other, *file, method); });
+    return found == others.end() ? nullptr : *found;
+}
+
+// By their names or contents, files are alike without being equal.
+bool DlgSimilarResult::hasAlike(const SimilarFile &file) const
+{
+    const SimilarFiles others = model->othersWith(file);
+    return method != SameFileData && file->isUnchanged()
+        && std::any_of(others.begin(), others.end(), [&](const SimilarFile &other) {
+               return other->isUnchanged() && platform::outlasts(other->path, file->path);
+           });
+}
+
+// There is no question before other deletions.
+bool DlgSimilarResult::confirmLoss(const SimilarFile &file, bool isLast)
+{
+    QString text;
+    if (isLast)
+        text = tr("The files have changed since they were compared: there may be no other copy of \"%1\". Delete it?");
+    else if (belongsToPicture(file->path))
+        text = tr("\"%1\" holds what is known of the photo beside it, such as its keywords. Delete it?");
+    return text.isEmpty()
+        || QMessageBox::warning(this, tr("Delete file"), text.arg(file->name(true)),
                QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel)
         == QMessageBox::Yes;
 }
@@ -258,12 +292,22 @@ static ItemSelection withCompanions(const QString &path, bool wanted)
 
 void DlgSimilarResult::deleteEntry(const SimilarFile &file)
 {
-    const SimilarFile copy = file ? model->copyOf(file) : nullptr;
-    if (!file || (QFileInfo::exists(file->path) && !confirmLastCopy(file, copy)))
+    if (!file)
+        return;
+    if (!QFileInfo::exists(file->path)) // another program was faster
+        return removeEntry(file);
+    const SimilarFile copy = findEqual(file);
+    if (!confirmLoss(file, !copy && !hasAlike(file)))
         return;
     // The user sees two equal files, and can't know which of them has the stars.
-    if (method == SameFileData && copy)
+    if (copy) {
+        if (!giveSideFilesToCopy(file->path, copy->path)) {
+            showNotice(this, tr("Delete file"),
+                tr("The file was kept: its keywords or other side files could not be written beside its copy."));
+            return;
+        }
         giveMarksToCopy(file->path, copy->path);
+    }
     ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
     selection.removeSharedCompanions();
     std::vector<FileOperation::File> files;

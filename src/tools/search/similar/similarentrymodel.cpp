@@ -31,17 +31,15 @@ SimilarFile SimilarEntryModel::entry(const QModelIndex &index) const
     return index.isValid() ? groups.value(index.row()).value(index.column()) : SimilarFile();
 }
 
-SimilarFile SimilarEntryModel::copyOf(const SimilarFile &file) const
+SimilarFiles SimilarEntryModel::othersWith(const SimilarFile &file) const
 {
+    SimilarFiles others;
     for (const SimilarFiles &group : groups) {
-        if (!group.contains(file))
-            continue;
-        for (const SimilarFile &other : group) {
-            if (other != file && other->isUnchanged())
-                return other;
-        }
+        if (group.contains(file))
+            others += group;
     }
-    return nullptr;
+    others.removeAll(file);
+    return others;
 }
 
 QModelIndex SimilarEntryModel::index(int row, int column, const QModelIndex &parent) const

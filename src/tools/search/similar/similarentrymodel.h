@@ -23,8 +23,8 @@ public:
     // Null for an index that is not valid any more.
     SimilarFile entry(const QModelIndex &index) const;
     int groupSize(int row) const { return groups.value(row).size(); }
-    // Another file of its groups that is still as it was found, or null.
-    SimilarFile copyOf(const SimilarFile &file) const;
+    // The other files of its groups.
+    SimilarFiles othersWith(const SimilarFile &file) const;
     // From every group. One that would keep a single file goes as a whole.
     void removeEntry(const SimilarFile &file);
     void useAsReference(const QModelIndex &index);

@@ -5,6 +5,7 @@
 #include "disk/samecontent.h"
 #include "image/loadparams.h"
 #include "libzov/core/parallel.h"
+#include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "tools/search/similar/signaturetable.h"
 
@@ -47,7 +48,11 @@ SimilarFiles SimilarProcess1::collectFolder(const QString &folder, bool recursiv
     SimilarFiles files;
     FolderWalk walk;
     walk.recursive = recursive;
-    walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
+    const QString root = QFileInfo(folder).canonicalFilePath();
+    walk.read(folder, [&](const QString &found, const FolderWalk::Entries &entries) {
+        // Files behind a link are known to the catalog, and shown to the user, where they really are.
+        const QString real = QFileInfo(found).canonicalFilePath();
+        const QString path = platform::pathBelow(real, root) ? found : platform::withLastSlash(real);
         emit progress(total, path);
         for (const platform::FolderEntry &entry : entries) {
             const int dot = entry.name.indexOf('.');

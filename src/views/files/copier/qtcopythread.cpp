@@ -29,6 +29,7 @@ void QtCopyThread::copy(const QMap<int, CopyRequest> &batch)
         cancelAllRequested = false;
         progressRequested = false;
         batchFiles.clear();
+        movedFiles.clear();
         if (autoReset) {
             overwriteAllSet = false;
             skipAllErrors.clear();
@@ -211,7 +212,7 @@ void QtCopyThread::processRequest(int id)
 {
     QMutexLocker lock(&mutex);
     waitForListeners();
-    if (cancelAllRequested || !requests.contains(id))
+    if (!requests.contains(id) || (cancelAllRequested && isStopped(requests[id])))
         return;
     lock.unlock();
 
@@ -239,11 +240,17 @@ bool QtCopyThread::mayOverwrite(const QueuedRequest &request) const
         && !batchFiles.contains(request.destinationPath.toLower());
 }
 
+// Whoever cancels the move of a folder still wants the sidecar beside its photo.
+bool QtCopyThread::isStopped(const QueuedRequest &request) const
+{
+    return request.canceled || (cancelAllRequested && !movedFiles.contains(request.leader));
+}
+
 CopyAttempt QtCopyThread::prepareAttempt(int id)
 {
     const QMutexLocker lock(&mutex);
     const QueuedRequest &request = requests[id];
-    return { request, this, id, request.canceled || cancelAllRequested, mayOverwrite(request), request.removeFailed };
+    return { request, this, id, isStopped(request), mayOverwrite(request), request.removeFailed };
 }
 
 // False when nobody is to be asked.
@@ -258,6 +265,7 @@ bool QtCopyThread::waitForAnswer(const CopyAttempt &attempt)
     emit error(attempt.id, attempt.error, true);
     while (waitingId >= 0)
         answerCondition.wait(&mutex);
+    requests[attempt.id].canceled |= cancelAllRequested;
     return true;
 }
 
@@ -267,6 +275,8 @@ void QtCopyThread::finishRequest(int id, bool failed)
     const QueuedRequest &request = requests[id];
     if (!request.isFolder && (!failed || request.removeFailed))
         batchFiles.insert(request.destinationPath.toLower());
+    if (request.isMove && !request.isFolder && !failed)
+        movedFiles.insert(id);
     // Where a file has not gone, its companions would meet another.
     if (failed && !request.removeFailed)
         visitCompanions(id, [](QueuedRequest &companion) { companion.canceled = true; });
@@ -296,7 +306,7 @@ void QtCopyThread::emitProgress(int id, qint64 bytes)
 bool QtCopyThread::isCanceled(int id)
 {
     const QMutexLocker lock(&mutex);
-    return cancelAllRequested || requests.value(id).canceled;
+    return isStopped(requests.value(id));
 }
 
 #include "moc_qtcopythread.cpp"

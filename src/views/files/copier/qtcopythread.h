@@ -72,6 +72,7 @@ private:
 
     // The caller holds the lock.
     bool mayOverwrite(const QueuedRequest &request) const;
+    bool isStopped(const QueuedRequest &request) const;
     void visitTree(int id, const std::function<void(QueuedRequest &)> &visit);
     void visitCompanions(int leader, const std::function<void(QueuedRequest &)> &visit);
     void removeTree(int id);
@@ -84,6 +85,7 @@ private:
     QMap<int, QueuedRequest> requests;
     // What this batch reads or has written; in lower case, since memory cards ignore it.
     QSet<QString> batchFiles;
+    QSet<int> movedFiles; // by id
     QSet<int> skipAllErrors;
     int unheardCount = 0; // finished() signals that the GUI thread has yet to come to
     QWaitCondition heardCondition;

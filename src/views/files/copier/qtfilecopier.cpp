@@ -102,9 +102,12 @@ static QFileInfoList entriesInCopyOrder(const QString &folder)
         QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
     const auto files = std::stable_partition(entries.begin(), entries.end(), std::mem_fn(&QFileInfo::isDir));
     const auto plainFiles = std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
-    // Companions come after the file whose fate they share.
-    std::stable_partition(
-        plainFiles, entries.end(), [](const QFileInfo &entry) { return isPictureOrFilm(entry.fileName()); });
+    // Companions come right after the file whose fate they share.
+    const auto place = [](const QFileInfo &entry) {
+        return qMakePair(entry.fileName().section('.', 0, 0).toLower(), !isPictureOrFilm(entry.fileName()));
+    };
+    std::stable_sort(plainFiles, entries.end(),
+        [&](const QFileInfo &one, const QFileInfo &other) { return place(one) < place(other); });
     return entries;
 }
 

@@ -127,6 +127,8 @@ private slots:
             QVERIFY(writeFile(folder.filePath(file.name), file.content));
         QVERIFY(QFile::link(folder.filePath("A/1.dat"), folder.filePath("sums/link.txt")));
         QVERIFY(QFile::link(folder.filePath("sums"), folder.filePath("sums/up")));
+        QVERIFY(
+            QDir(folder.path()).mkpath("linked") && QFile::link(folder.filePath("A"), folder.filePath("linked/to")));
         QCOMPARE(::link(qPrintable(folder.filePath("sums/a.txt")), qPrintable(folder.filePath("sums/hard.txt"))), 0);
     }
 
@@ -144,6 +146,8 @@ private slots:
         QTest::newRow("without subfolders") << QStringList{ "A" } << options << QStringList{ "A/2.dat A/1.dat" };
         QTest::newRow("a file twice") << QStringList{ "A/1.dat", "A/1.dat", "sums/link.txt" } << data << QStringList();
         QTest::newRow("links and equal checksums") << QStringList{ "sums" } << data << QStringList();
+        QTest::newRow("where the files really are")
+            << QStringList{ "linked", "B" } << data << QStringList{ "B/3.dat A/sub/4.dat A/2.dat A/1.dat" };
         QTest::newRow("missing files") << QStringList{ "none", "nothing" } << data << QStringList();
         options = data;
         options.betweenFolders = true;

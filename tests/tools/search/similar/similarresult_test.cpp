@@ -1,5 +1,8 @@
 // Clearing duplicates: a button must hit the file that is shown, and the last copy must stay.
 #include "core/appsettings.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
@@ -54,6 +57,7 @@ private slots:
     {
         startImageLibrary();
         AppSettings::instance()->useRecycleBin = false;
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
     }
     void init() { folder = std::make_unique<QTemporaryDir>(); }
 
@@ -119,20 +123,19 @@ private slots:
             };
             // Another order puts other files where the selection is.
             list->setCurrentIndex(list->model()->index(0, 2));
-            dialog->findChild<QComboBox *>("cbSort")->setCurrentIndex(2);
+            dialog->findChild<QComboBox *>("cbSort")->setCurrentIndex(1);
             press("tbCurDel", "leCurName");
             press("tbRefDel", "leRefName");
             press("tbCurDel", "leCurName");
         });
-        QVERIFY(DlgSimilarResult(nullptr).execFor({ { f[0], f[1], f[2] }, { f[3], f[4] } }, SameFileData));
+        QVERIFY(DlgSimilarResult(nullptr).execFor({ { f[0], f[1], f[2] }, { f[3], f[4] } }, SameFileName));
         QCOMPARE(deleted, (QStringList{ "b", "a", "d" }));
         QCOMPARE(left(), (QStringList{ "c", "e" }));
     }
 
-    void theLastCopyIsAskedFor()
+    // Presses "Delete" for the selected file, then for its reference, and declines whatever is asked.
+    static int questionsWhenDeletingBoth(const SimilarFiles &group)
     {
-        const SimilarFiles f = makeFiles({ "a", "b" });
-        QVERIFY(writeFile(f[0]->path, "something new"));
         QObject scope;
         int questions = 0;
         whileShown<QMessageBox>(&scope, [&](QMessageBox *box) {
@@ -144,9 +147,85 @@ private slots:
             dialog->findChild<QToolButton *>("tbRefDel")->click();
             dialog->reject();
         });
-        QVERIFY(!DlgSimilarResult(nullptr).execFor({ { f[0], f[1] } }, SameFileData));
-        QCOMPARE(questions, 2);
-        QCOMPARE(left(), (QStringList{ "a", "b" }));
+        DlgSimilarResult(nullptr).execFor({ group }, SameFileData);
+        return questions;
+    }
+
+    void theLastCopyIsAskedFor()
+    {
+        const QString a = folder->filePath("a"), b = folder->filePath("b");
+        const struct {
+            const char *name;
+            std::function<bool()> change;
+            int questions;
+            QStringList left;
+        } cases[] = {
+            { "new content of the same size and date",
+                [&] {
+                    const QDateTime date = QFileInfo(a).lastModified();
+                    QFile file(a);
+                    return writeFile(a, "new text..") && file.open(QIODevice::ReadWrite)
+                        && file.setFileTime(date, QFileDevice::FileModificationTime);
+                },
+                2, { "a", "b" } },
+            // The link itself may go.
+            { "a link in its place", [&] { return QFile::remove(a) && QFile::link(b, a); }, 1, { "b" } },
+        };
+        for (const auto &c : cases) {
+            const SimilarFiles group{ makeFile("a", 10), makeFile("b", 10) };
+            QVERIFY(c.change());
+            QVERIFY2(questionsWhenDeletingBoth(group) == c.questions, c.name);
+            QCOMPARE(left(), c.left);
+        }
+    }
+
+    void sidecarsOfOtherPhotosAreAskedFor()
+    {
+        const SimilarFiles sidecars{ makeFile("a.xmp", 10), makeFile("b.xmp", 10) };
+        makeFile("a.jpg", 20);
+        makeFile("b.jpg", 30);
+        QCOMPARE(questionsWhenDeletingBoth(sidecars), 2);
+        QCOMPARE(left(), (QStringList{ "a.jpg", "a.xmp", "b.jpg", "b.xmp" }));
+    }
+
+    static QByteArray sidecar(int rating, const QByteArray &keyword, const QByteArray &more = {})
+    {
+        return "<x:xmpmeta xmlns:x=\"adobe:ns:meta/\"><rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">"
+               "<rdf:Description rdf:about=\"\" xmlns:xmp=\"http://ns.adobe.com/xap/1.0/\""
+               " xmlns:photoshop=\"http://ns.adobe.com/photoshop/1.0/\""
+               " xmlns:dc=\"http://purl.org/dc/elements/1.1/\" xmp:Rating=\""
+            + QByteArray::number(rating) + "\" " + more + "><dc:subject><rdf:Bag><rdf:li>" + keyword
+            + "</rdf:li></rdf:Bag></dc:subject></rdf:Description></rdf:RDF></x:xmpmeta>";
+    }
+
+    // The user sees two equal files; what lies beside one of them belongs to the photo.
+    void theCopyGetsWhatLiesBesideAFile()
+    {
+        const struct {
+            QByteArray own;
+            QStringList keywords;
+            const char *city;
+        } cases[] = {
+            { {}, { "Namibia" }, "Swakopmund" },
+            { sidecar(0, "Sea"), { "Sea", "Namibia" }, "Swakopmund" },
+            { sidecar(0, "Sea", "photoshop:City=\"Walvis Bay\""), { "Sea", "Namibia" }, "Walvis Bay" },
+        };
+        for (const auto &c : cases) {
+            const SimilarFile stays = makeFile("b.jpg", 10), goes = makeFile("a.jpg", 10);
+            QVERIFY(writeFile(folder->filePath("a.xmp"), sidecar(5, "Namibia", "photoshop:City=\"Swakopmund\"")));
+            QVERIFY(c.own.isEmpty() || writeFile(folder->filePath("b.xmp"), c.own));
+            DescriptionFile().setDescription(goes->path, "The first dune");
+
+            QCOMPARE(questionsWhenDeletingBoth({ stays, goes }), 0);
+            QVERIFY(!left().contains("a.jpg"));
+            QVERIFY(left().contains("b.jpg"));
+            const XmpMetadata xmp(folder->filePath("b.xmp"));
+            QCOMPARE(xmp.rating(), 5);
+            QCOMPARE(xmp.values("dc.subject"), c.keywords);
+            QCOMPARE(xmp.value("photoshop.City"), QString(c.city));
+            QCOMPARE(DescriptionFile().description(stays->path), QString("The first dune"));
+            init();
+        }
     }
 
     void fromTheSearchToTheResults()

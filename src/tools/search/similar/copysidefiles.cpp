@@ -1,0 +1,114 @@
+#include "tools/search/similar/copysidefiles.h"
+
+#include "core/mythumbsettings.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfrontend.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "platform/filecopy.h"
+
+#include <QDir>
+
+static bool isSidecar(const QString &name)
+{
+    return name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive);
+}
+
+// Each photo was developed by itself, and keeps its own identity.
+static void removeForeignParts(XmpMetadata &xmp)
+{
+    QList<XmpEdit> edits;
+    for (const QString &key : xmp.propertyMap().keys()) {
+        const bool isForeign = key.startsWith("crs.") || key.startsWith("darktable.") || key.startsWith("xmpMM.");
+        if (isForeign && !key.contains('/') && !key.contains('['))
+            edits.append({ key, XmpEdit::Delete, QString() });
+    }
+    xmp.applyEdits(edits);
+}
+
+// What both sidecars say holds as the copy's has it; keywords add up.
+static bool joinSidecars(const EditedMetadata &given, const EditedMetadata &present, const QString &target)
+{
+    if (given.blockData(ZOV_BLOCK_XMP) == present.blockData(ZOV_BLOCK_XMP))
+        return true;
+    XmpMetadata joined(given.blocks);
+    const XmpMetadata own(present.blocks);
+    if (!joined.isValid() || !own.isValid())
+        return false;
+    QStringList flat, hierarchical;
+    own.keywords(flat, hierarchical);
+    joined.keywords(flat, hierarchical);
+    flat.removeDuplicates();
+    hierarchical.removeDuplicates();
+    const int rating = own.rating() ? own.rating() : joined.rating();
+
+    removeForeignParts(joined);
+    joined.overlay(own);
+    joined.setKeywords(flat, hierarchical);
+    if (rating != joined.rating())
+        joined.setRating(rating);
+    EditedMetadata result;
+    return joined.save(&result.blocks) && writeXmpSidecar(target, result.blockData(ZOV_BLOCK_XMP));
+}
+
+// "b.xmp" would also speak for "b.dng".
+static bool isAlone(const PathParts &file)
+{
+    for (const QString &name : QDir(file.folder).entryList(QDir::Files)) {
+        if (name != file.fileName() && isPictureOrFilm(name)
+            && !PathParts(file.folder + name).baseName.compare(file.baseName, Qt::CaseInsensitive))
+            return false;
+    }
+    return true;
+}
+
+static bool giveSidecar(const QString &path, const QString &copy)
+{
+    const QString from = ZOV::findXmpSidecar(path), present = ZOV::findXmpSidecar(copy);
+    EditedMetadata given, own;
+    if (from == present || !ZOV::prependXmpSidecar(path, &given.blocks))
+        return true;
+    if (ZOV::prependXmpSidecar(copy, &own.blocks))
+        return joinSidecars(given, own, present);
+    const QString name = fileNameOfPath(path);
+    const PathParts target(copy);
+    const bool usesStem = CompanionFinder().isShared(from, { path }) || isAlone(target);
+    const QString newName
+        = usesStem ? companionNameFor(fileNameOfPath(from), name, target.fileName()) : target.fileName() + ".xmp";
+    // Some programs note whose sidecar it is.
+    const QString owner = "PreservedFileName=\"%1\"";
+    QByteArray packet = given.blockData(ZOV_BLOCK_XMP);
+    packet.replace(owner.arg(name.toHtmlEscaped()).toUtf8(), owner.arg(target.fileName().toHtmlEscaped()).toUtf8());
+    return !QFileInfo::exists(target.folder + newName) && writeXmpSidecar(target.folder + newName, packet);
+}
+
+static bool giveDescription(const QString &path, const QString &copy)
+{
+    DescriptionFile descriptions;
+    const QString text = descriptions.description(path);
+    if (text.isEmpty() || !descriptions.description(copy).isEmpty())
+        return true;
+    descriptions.setDescription(copy, text, MyThumbSettings::instance()->useUtf8ForDescription);
+    return descriptions.save();
+}
+
+bool giveSideFilesToCopy(const QString &path, const QString &copy)
+{
+    const QString name = fileNameOfPath(path), copyName = fileNameOfPath(copy);
+    const QString folder = folderOfPath(path), copyFolder = folderOfPath(copy);
+    bool allGiven = giveDescription(path, copy) && giveSidecar(path, copy);
+    CompanionFinder finder;
+    for (const QString &companion : finder.companions(folder, name)) {
+        const QString newName = companionNameFor(companion, name, copyName);
+        if (!isSidecar(companion) && !isPictureOrFilm(companion) && finder.find(copyFolder, newName).isEmpty())
+            allGiven &= platform::copyFile(folder + companion, copyFolder + newName, false);
+    }
+    return allGiven;
+}
+
+bool belongsToPicture(const QString &path)
+{
+    return !isPictureOrFilm(fileNameOfPath(path)) && CompanionFinder().isShared(path, {});
+}
