@@ -232,13 +232,14 @@ private slots:
         QTest::newRow("mdl") << ZOV_HOLDS_DOCUMENT;
         QTest::newRow("k25") << ZOV_HOLDS_RAW;
         QTest::newRow("xcf") << ZOV_HOLDS_LAYERS;
+        QTest::newRow("dicom") << ZOV_HOLDS_DOCUMENT;
         QTest::newRow("fits") << uint32_t(0);
     }
     void filesTellWhatTheyHoldBesides()
     {
         QFETCH(uint32_t, expected);
         const QDir folder(testing::dataPath("read") + '/' + QTest::currentDataTag());
-        const QStringList files = folder.entryList({ QString("*.") + QTest::currentDataTag() });
+        const QStringList files = folder.entryList(QDir::Files);
         QVERIFY(!files.isEmpty());
         ZOV_FILEINFO info;
         QCOMPARE(zovGetFileInformation(QFile::encodeName(folder.filePath(files.first())), -1, 0, &info), ZOV_OK);

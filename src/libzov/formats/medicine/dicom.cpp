@@ -566,7 +566,8 @@ static int zovLoadDicom(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
+// A document for what the clinic tells of the patient and the scan: no other picture file can hold it.
 static const ZOV_FORMAT rows[] = {
-    { "dicom", "Dicom", "dcm,acr,dic,dicom,dc3", ZOV_FORMAT_PROBED, zovLoadDicom },
+    { "dicom", "Dicom", "dcm,acr,dic,dicom,dc3", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadDicom },
 };
 static const ZovFormatFamily family(rows);
