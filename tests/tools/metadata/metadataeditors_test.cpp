@@ -22,6 +22,7 @@
 #include <QClipboard>
 #include <QDateEdit>
 #include <QDialogButtonBox>
+#include <QListView>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -213,6 +214,24 @@ private slots:
                 QVERIFY(QFile::remove(folder + "1.xmp"));
             }
         }
+    }
+
+    void keywordsOfATextFile()
+    {
+        makePhotos(1);
+        const QString list = AppSettings::instance()->userDataFolder() + "keywords.txt";
+        QVERIFY(testing::writeFile(list, "--Colours\nred, green\nblue\n"));
+        AppSettings::instance()->settings().setValue("Iptc/textFile", list);
+        AppSettings::instance()->settings().setValue("Iptc/keywordList", 2);
+        run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            auto *lines = dialog->findChild<QListView *>("lwFile");
+            auto *keywords = dialog->findChild<IptcEditBase *>("wKeywords");
+            lines->selectAll();
+            dialog->findChild<QToolButton *>("pbInsert")->click();
+            QCOMPARE(keywords->text(), "red;green;blue");
+            emit lines->doubleClicked(lines->model()->index(0, 0));
+            QCOMPARE(keywords->text(), "red;green;blue;--Colours");
+        });
     }
 
     void translationsStay()
