@@ -1,6 +1,7 @@
 // The editors on real files, from the selection to what ExifTool then finds.
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfileinfo.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -22,6 +23,7 @@
 #include <QClipboard>
 #include <QDateEdit>
 #include <QDialogButtonBox>
+#include <QListView>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -212,6 +214,42 @@ private slots:
                 QCOMPARE(testing::readFile(folder + "1.xmp"), sidecar);
                 QVERIFY(QFile::remove(folder + "1.xmp"));
             }
+        }
+    }
+
+    void keywordsOfATextFile()
+    {
+        makePhotos(1);
+        const QString list = AppSettings::instance()->userDataFolder() + "keywords.txt";
+        QVERIFY(testing::writeFile(list, "--Colours\nred, green\nblue\n"));
+        AppSettings::instance()->settings().setValue("Iptc/textFile", list);
+        AppSettings::instance()->settings().setValue("Iptc/keywordList", 2);
+        run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            auto *lines = dialog->findChild<QListView *>("lwFile");
+            auto *keywords = dialog->findChild<IptcEditBase *>("wKeywords");
+            lines->selectAll();
+            dialog->findChild<QToolButton *>("pbInsert")->click();
+            QCOMPARE(keywords->text(), "red;green;blue");
+            emit lines->doubleClicked(lines->model()->index(0, 0));
+            QCOMPARE(keywords->text(), "red;green;blue;--Colours");
+        });
+    }
+
+    void pictureOfAnotherFormatIsChangedInMemory()
+    {
+        for (const char *name : { "a.jpg", "a.gif" }) {
+            Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
+            bool memoryOnly = false;
+            testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
+                QCoreApplication::processEvents();
+                const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
+                QCOMPARE(write->isEnabled(), QString(name).endsWith("jpg"));
+                dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
+                press(dialog, Button::Open);
+            });
+            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &memoryOnly));
+            QVERIFY(memoryOnly);
+            QCOMPARE(iptcDatasetText(picture.metadata(), 110), "me");
         }
     }
 
