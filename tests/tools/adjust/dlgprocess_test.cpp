@@ -6,6 +6,7 @@
 #include "tools/adjust/dlgfilterpanel.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/truecolorprocess.h"
+#include "views/picture/mybitmapwidget.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -170,6 +171,22 @@ private slots:
         run.run(dialog, choose, QDialogButtonBox::Cancel);
         const auto settings = AppSettings::instance()->openSettings();
         QCOMPARE(settings->value("SepiaDlg/presets").toMap().keys(), QStringList("<Last Used>"));
+    }
+
+    void previewsFitBesideEachOther()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(640, 480)));
+        DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
+        const auto use = [&] {
+            part<QCheckBox>(dialog, "cbPreview")->setChecked(true);
+            for (const int width : { 600, 601, 602 }) {
+                dialog->resize(width, 500);
+                QCoreApplication::processEvents();
+                for (const MyBitmapWidget *preview : dialog->findChildren<MyBitmapWidget *>())
+                    QCOMPARE(preview->view()->size(), preview->size()); // no scroll bars
+            }
+        };
+        run.run(dialog, use, QDialogButtonBox::Cancel);
     }
 
     void everyAdjustmentTakesEveryPicture()

@@ -65,7 +65,7 @@ private:
     void appendToField(int dataset, const QString &text);
     QString textOfField(int dataset) const;
     void addKeywords(const QString &entry);
-    bool takesParentKeywords() const;
+    void addCategory(const QModelIndex &category);
     void loadKeywordTextFile(const QString &path);
 
     const std::unique_ptr<Ui::DlgIptcClass> ui;
