@@ -1,6 +1,7 @@
 // The editors on real files, from the selection to what ExifTool then finds.
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfileinfo.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -232,6 +233,24 @@ private slots:
             emit lines->doubleClicked(lines->model()->index(0, 0));
             QCOMPARE(keywords->text(), "red;green;blue;--Colours");
         });
+    }
+
+    void pictureOfAnotherFormatIsChangedInMemory()
+    {
+        for (const char *name : { "a.jpg", "a.gif" }) {
+            Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
+            bool memoryOnly = false;
+            testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
+                QCoreApplication::processEvents();
+                const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
+                QCOMPARE(write->isEnabled(), QString(name).endsWith("jpg"));
+                dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
+                press(dialog, Button::Open);
+            });
+            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &memoryOnly));
+            QVERIFY(memoryOnly);
+            QCOMPARE(iptcDatasetText(picture.metadata(), 110), "me");
+        }
     }
 
     void translationsStay()

@@ -17,6 +17,7 @@ namespace {
 constexpr uint32_t hasMipmapCount = 0x20000;                                     // header flag
 constexpr uint32_t paletteFlag = 0x20, luminanceFlag = 0x20000, alphaFlag = 0x1; // pixel-format flags
 constexpr uint32_t allFaces = 0xFC00;
+constexpr uint32_t mostLevels = 31;
 
 constexpr char texconv[] = "texconv.exe";
 
@@ -143,6 +144,8 @@ static int readDxgiFormat(ZOV_STREAM *stream, DdsSurface *surface)
             return ZOV_OK;
         }
     }
+    // What the older fields say would be false colours.
+    surface->bits = 0;
     surface->needsConverter = true;
     return ZOV_OK;
 }
@@ -158,8 +161,11 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
         return ZOV_READ_ERROR;
     in.skip(4);
     const uint32_t headerFlags = in.le32();
-    surface->height = int(in.le32());
-    surface->width = int(in.le32());
+    const uint32_t height = in.le32(), width = in.le32();
+    if (width > uint32_t(ZOV_MAX_SIDE) || height > uint32_t(ZOV_MAX_SIDE))
+        return ZOV_NOT_THIS_FORMAT;
+    surface->height = int(height);
+    surface->width = int(width);
     in.skip(8);
     const uint32_t mipmaps = in.le32();
     in.seek(80);
@@ -170,7 +176,7 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
     const uint32_t caps = in.le32() & allFaces;
     surface->faces = __builtin_popcount(caps);
     if (headerFlags & hasMipmapCount)
-        surface->levels = int(std::clamp<uint32_t>(mipmaps, 1, 256));
+        surface->levels = int(std::clamp<uint32_t>(mipmaps, 1, mostLevels));
 
     if (code == zovFourCC("DX10"))
         return readDxgiFormat(stream, surface);

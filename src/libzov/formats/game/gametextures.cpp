@@ -48,6 +48,8 @@ static int zovLoadHalfLifeModel(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const uint32_t width = texture.le32(), height = texture.le32(), pixels = texture.le32();
     if (!texture.ok())
         return ZOV_READ_ERROR;
+    if (!isSide(width) || !isSide(height))
+        return ZOV_NOT_THIS_FORMAT;
     return loadIndexed(stream, ctx, width, height, pixels, pixels + int64_t(width) * height, "Half-Life Model");
 }
 

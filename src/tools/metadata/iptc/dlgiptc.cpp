@@ -5,6 +5,7 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/iptcjob.h"
 #include "metadata/iptc/iptctemplate.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tools/metadata/fields/iptceditors.h"
 #include "tools/metadata/iptc/iptcdategroup.h"
@@ -145,6 +146,11 @@ bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 {
     fileFields = fieldsOfBlocks(blocks, ui->cbMode->currentIndex());
     return true;
+}
+
+bool DlgIptc::canWriteFile(const QString &path) const
+{
+    return canWriteEmbeddedMetadata(path);
 }
 
 void DlgIptc::showMetadata()

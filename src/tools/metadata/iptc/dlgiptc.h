@@ -36,6 +36,7 @@ protected:
     void showEvent(QShowEvent *event) override;
     bool readFile(const QString &path) override;
     bool readMetadata(const ZOV_METADATA_BLOCK *blocks) override;
+    bool canWriteFile(const QString &path) const override;
     void showMetadata() override;
     void clearFields() override;
     bool checkRequired() override;
