@@ -21,10 +21,12 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     for (const BatchRenameEntry &entry : qAsConst(entries))
         planned.insert(entry.folder + entry.oldName);
 
+    CompanionRenames renames;
+    renames.leavingPaths = planned;
     for (const BatchRenameEntry &entry : QVector<BatchRenameEntry>(entries)) {
         if (entry.isDir)
             continue;
-        for (const CompanionRename &companion : companionRenames(entry.folder, entry.oldName, entry.newName, planned)) {
+        for (const CompanionRename &companion : renames.of(entry.folder, entry.oldName, entry.newName)) {
             const QString path = entry.folder + companion.oldName;
             if (planned.contains(path))
                 continue;
