@@ -74,6 +74,17 @@ static bool keepsColors(const ZOV_BITMAP &picture, int format)
     return true;
 }
 
+// Some readers give more colours than the writer of the same format takes.
+static bool keepsColors(const ZOV_FILEINFO &info, int format)
+{
+    ZOV_BITMAP own = {};
+    own.width = info.width;
+    own.height = info.height;
+    own.type = info.components > 1 ? ZOV_RGB : info.bitsPerComponent == 1 ? ZOV_BINARY : ZOV_GREY;
+    own.colorsUsed = int16_t(1 << std::clamp<int>(info.bitsPerComponent, 1, 8));
+    return keepsColors(own, format);
+}
+
 static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
 {
     uint losses = keepsColors(picture, format) ? 0 : uint(Loss::Colors);
@@ -116,8 +127,9 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
     for (const auto &kind : kinds)
         losses |= kind.isLost ? uint(kind.flag) : 0;
     const int format = target.formatIndex;
-    return picture ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
-                   : losses | ofMetadata(info.comment, info.metadata, format);
+    return picture
+        ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
+        : losses | (keepsColors(info, format) ? 0 : uint(Colors)) | ofMetadata(info.comment, info.metadata, format);
 }
 
 QString Loss::names(uint losses)
@@ -128,13 +140,13 @@ QString Loss::names(uint losses)
     } texts[] = {
         { RawData, Texts::tr("the camera's raw data") },
         { Document, Texts::tr("the document that the picture shows") },
-        { Layers, Texts::tr("layers") },
+        { Layers, Texts::tr("layers or paths") },
         { Pages, Texts::tr("further pages or frames") },
-        { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair or a film)") },
+        { Pictures, Texts::tr("further pictures (an HDR gain map, a stereo pair, a film or smaller versions)") },
         { Channels, Texts::tr("additional channels") },
         { Depth, Texts::tr("more than 8 bits per channel") },
         { ColorModel, Texts::tr("colours other than RGB") },
-        { Colors, Texts::tr("the number of colours") },
+        { Colors, Texts::tr("some colours") },
         { Transparency, Texts::tr("transparency") },
         { Quality, Texts::tr("some quality") },
         { Comment, Texts::tr("the comment") },

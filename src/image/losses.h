@@ -33,7 +33,7 @@ enum Flag : uint {
 // written with `target`; before it is loaded, the file's own metadata count, and transparency doesn't.
 uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
 uint ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format);
-// "layers, further pages", for a question, a warning or a line in a log.
+// "layers or paths, further pages", for a question, a warning or a line in a log.
 QString names(uint losses);
 
 // For a file that is written again in its own format: a lossless one stays that.

@@ -43,6 +43,8 @@ LocationsWidget::~LocationsWidget() = default;
 
 void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *button, QString &folder)
 {
+    // A path that is cut off reads like another folder's.
+    combo->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     const auto showFolder = [=, &folder] {
         constexpr int shownLength = 24;
         combo->setItemText(customItem, folder.isEmpty() ? tr("Custom") : elidePath(folder, shownLength));

@@ -23,8 +23,8 @@
 #include <QScopedValueRollback>
 
 // An edit makes the view's information that of its own image, and these are the file's.
-static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Pictures | Loss::Channels
-    | Loss::Depth | Loss::ColorModel;
+static const uint lastingLosses
+    = Loss::RawData | Loss::Document | Loss::Layers | Loss::Pictures | Loss::Channels | Loss::Depth | Loss::ColorModel;
 
 static bool isWritable(int format)
 {
@@ -252,7 +252,8 @@ bool ViewSaver::canWriteInPlace() const
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
 ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 {
-    const uint colors = losses & (Loss::ColorModel | Loss::Depth), other = losses & (Loss::Original | Loss::Pictures | Loss::Channels);
+    const uint colors = losses & (Loss::ColorModel | Loss::Depth),
+               other = losses & (Loss::Original | Loss::Pictures | Loss::Channels | Loss::Colors);
     if (!other) {
         const QString text = tr("Image will be converted to 24-bit RGB (8bits per channel)");
         return colors

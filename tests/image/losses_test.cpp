@@ -81,8 +81,17 @@ private slots:
             { "inks.tif", tiffWith({ { 262, 5 }, { 277, 4 } }), Loss::ColorModel },
             { "selections.tif", tiffWith({ { 262, 2 }, { 277, 5 } }), Loss::Channels },
             { "layer.psd", deepPsdWithLayer(), Loss::Layers | Loss::Pages | Loss::Depth },
+            { "path.psd",
+                QByteArray::fromHex("38425053 0001 000000000000 0003 00000001 00000001 0008 0003 00000000 00000010"
+                                    "3842494D 07D0 0000 00000004 00000000 00000000 0000 123456"),
+                Loss::Layers },
             { "plain.dds", texture(1), Loss::Quality },
             { "levels.dds", texture(3), Loss::Quality | Loss::Pictures },
+            // Two bitmaps make four greys, of which the writer knows two.
+            { "greys.pic",
+                QByteArray::fromHex(
+                    "504943DC30300200 0000 1000 0100 0200 0C000000 0000 1000 0100 0200 02000000 0FF0 3333"),
+                Loss::Colors },
             { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
         };
         for (const auto &c : cases) {

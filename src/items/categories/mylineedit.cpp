@@ -49,6 +49,9 @@ void MyLineEdit::keyPressEvent(QKeyEvent *event)
     const int key = event->key();
     const bool enters = key == Qt::Key_Return || key == Qt::Key_Enter;
     const bool leaves = key == Qt::Key_Escape || key == Qt::Key_Tab || key == Qt::Key_Backtab;
+    // Without a chosen row, what was typed counts.
+    if (enters && !popupCompleter->popup()->currentIndex().isValid())
+        closePopup();
     if ((enters || leaves) && popupCompleter->popup()->isVisible()) {
         event->ignore();
         return;

@@ -241,14 +241,26 @@ bool ItemData::setDescription(
         || (comment.isEmpty() && this->comment().isEmpty());
 }
 
+// Many programs believe these before EXIF. ExifTool changes them as well.
+static bool xmpHasDates(const ZOV_METADATA_BLOCK *blocks, const ItemData::Dates &dates)
+{
+    const XmpMetadata xmp(blocks);
+    const auto repeats
+        = [&](const QDateTime &date, const char *key) { return date.isValid() && !xmp.value(key).isEmpty(); };
+    return repeats(dates.taken, "exif.DateTimeOriginal") || repeats(dates.digitized, "xmp.CreateDate")
+        || repeats(dates.modified, "xmp.ModifyDate");
+}
+
 // It overwrites the date tags that a JPEG file has, and adds none.
 static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dates)
 {
+    const EditedMetadata metadata = readEmbeddedMetadata(path);
     const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)
         | (dates.digitized.isValid() ? ZOV_EXIF_DATE_DIGITIZED : 0)
         | (dates.modified.isValid() ? ZOV_EXIF_DATE_MODIFIED : 0);
     return hasFormatOnDisk(path, KnownFormat::Jpeg)
-        && (zovExifGetDates(readEmbeddedMetadata(path).blocks, nullptr, nullptr, nullptr) & wanted) == wanted;
+        && (zovExifGetDates(metadata.blocks, nullptr, nullptr, nullptr) & wanted) == wanted
+        && !(ExifTool::isInstalled() && xmpHasDates(metadata.blocks, dates));
 }
 
 static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)

@@ -39,7 +39,7 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
     const QString folder = file.folderPath();
     QStringList arriving;
     if (CompanionFiles::instance()->useForOther) {
-        for (const CompanionRename &companion : companionRenames(folder, file.fileName(), newName))
+        for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName))
             arriving.append(companion.newName);
     }
     CompanionFinder finder;

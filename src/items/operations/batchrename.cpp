@@ -21,10 +21,12 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     for (const BatchRenameEntry &entry : qAsConst(entries))
         planned.insert(entry.folder + entry.oldName);
 
+    CompanionRenames renames;
+    renames.leavingPaths = planned;
     for (const BatchRenameEntry &entry : QVector<BatchRenameEntry>(entries)) {
         if (entry.isDir)
             continue;
-        for (const CompanionRename &companion : companionRenames(entry.folder, entry.oldName, entry.newName, planned)) {
+        for (const CompanionRename &companion : renames.of(entry.folder, entry.oldName, entry.newName)) {
             const QString path = entry.folder + companion.oldName;
             if (planned.contains(path))
                 continue;
@@ -78,6 +80,15 @@ public:
             descriptions.setDescription(to, text);
     }
 
+    void takeDescriptionBack(DescriptionFile &descriptions) const
+    {
+        descriptions.load(entry.folder);
+        if (state == IsRenamed)
+            descriptions.renameEntry(to, from);
+        else if (!descriptions.description(from).isEmpty())
+            descriptions.removeEntry(to);
+    }
+
     void changeCatalog() const
     {
         if (state != IsCopy)
@@ -101,7 +112,19 @@ private:
 
 } // namespace
 
-static bool changeNames(std::vector<NameChange> &changes, const std::function<void()> &advance)
+static void takeBack(const std::vector<NameChange> &changes, DescriptionFile &descriptions)
+{
+    for (auto change = changes.rbegin(); change != changes.rend(); ++change)
+        change->takeNewNameBack();
+    for (const NameChange &change : changes)
+        change.takeDescriptionBack(descriptions);
+}
+
+// With Always the names change even where the descriptions can't follow.
+enum class Condition { DescriptionsFollow, Always };
+
+static bool changeNames(std::vector<NameChange> &changes, const std::function<void()> &advance,
+    Condition condition = Condition::DescriptionsFollow)
 {
     for (size_t i = 0; i < changes.size(); ++i) {
         advance();
@@ -114,7 +137,10 @@ static bool changeNames(std::vector<NameChange> &changes, const std::function<vo
     DescriptionFile descriptions;
     for (const NameChange &change : changes)
         change.describe(descriptions);
-    descriptions.save();
+    if (!descriptions.save() && condition == Condition::DescriptionsFollow) {
+        takeBack(changes, descriptions);
+        return false;
+    }
     {
         const CatalogTransaction transaction(CDB::instance());
         for (const NameChange &change : changes)
@@ -193,7 +219,8 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
     if (changeNames(toFinal, advance))
         return true;
     if (inTwoSteps)
-        changeNames(back, [] {});
+        changeNames(
+            back, [] {}, Condition::Always);
     for (const QString &copy : qAsConst(copies))
         QFile::remove(copy);
     return false;

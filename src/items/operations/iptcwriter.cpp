@@ -7,6 +7,7 @@
 #include "items/templates/templateengine.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptctemplate.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 
 namespace {
@@ -38,7 +39,7 @@ using RecordWriter = std::function<bool(const ZOV_IPTC *record, ZOV_METADATA_BLO
 bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, int flags, const RecordWriter &write)
 {
     ZovFileInfo file;
-    if (!ZOV::loadInfo(item.filePath(), file, true))
+    if (!loadInfoForEdit(item.filePath(), file))
         return false;
     TemplateData context;
     context.flags = TemplateData::NoCounter;
@@ -52,6 +53,17 @@ bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, i
 }
 
 } // namespace
+
+bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
+{
+    if (!ZOV::loadInfo(path, file, true))
+        return false;
+    if (file.info.flags & ZOV_INFO_SIDECAR_MERGED) {
+        EditedMetadata own = readEmbeddedMetadata(path);
+        std::swap(file.info.metadata, own.blocks);
+    }
+    return true;
+}
 
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
 {

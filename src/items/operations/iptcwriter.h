@@ -8,6 +8,7 @@
 class IptcFields;
 class ItemData;
 class ItemModel;
+class ZovFileInfo;
 struct TemplateData;
 
 struct IptcWriteOptions {
@@ -21,6 +22,9 @@ struct IptcWriteOptions {
 // Fills the empty `result` with what is to be written to the file of `context` (its path and metadata): the
 // fields with their placeholders expanded, merged with the file's values. Answers whether the keywords change.
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result);
+
+// As ZOV::loadInfo(), but with the file's own XMP packet alone: that of a sidecar would take its place in the file.
+bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
 
 // Into the metadata of a picture in memory, whose file is `path`.
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);

@@ -311,9 +311,10 @@ static QString reasonNotToSave(const ZovFileInfo &file, uint losses)
 
 static bool userAcceptsLosses(QWidget *parent, const QString &path, uint losses)
 {
-    const uint poorer = losses & (Loss::Pictures | Loss::Channels | Loss::ColorModel | Loss::Depth);
+    const uint unlikeRgb = Loss::ColorModel | Loss::Depth;
+    const uint poorer = losses & (Loss::Pictures | Loss::Channels | Loss::Colors | unlikeRgb);
     if (poorer) {
-        const bool onlyColors = !(poorer & (Loss::Pictures | Loss::Channels));
+        const bool onlyColors = !(poorer & ~unlikeRgb);
         const QString text = onlyColors
             ? Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?")
             : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?").arg(Loss::names(poorer));

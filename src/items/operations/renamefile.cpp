@@ -3,7 +3,6 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "platform/filecopy.h"
 
@@ -59,7 +58,7 @@ bool renameItemFileWithCompanions(
         return false;
     if (!CompanionFiles::instance()->useForOther || file.isDir())
         return true;
-    for (const CompanionRename &companion : companionRenames(folder, file.fileName(), newName)) {
+    for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName)) {
         const bool followed = companion.shared
             ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
@@ -70,19 +69,16 @@ bool renameItemFileWithCompanions(
     return true;
 }
 
-QVector<CompanionRename> companionRenames(
-    const QString &folder, const QString &oldName, const QString &newName, const QSet<QString> &leavingPaths)
+QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
-    CompanionFinder finder;
     const QStringList names = finder.companions(folder, oldName);
-    QSet<QString> leaving = leavingPaths;
     for (const QString &name : names + QStringList(oldName))
-        leaving.insert(folder + name);
+        leavingPaths.insert(folder + name);
     QVector<CompanionRename> renames;
     for (const QString &name : names) {
         const QString wanted = companionNameFor(name, oldName, newName);
         if (wanted != name && name != newName)
-            renames.append({ name, wanted, finder.isShared(folder + name, leaving) });
+            renames.append({ name, wanted, finder.isShared(folder + name, leavingPaths) });
     }
     return renames;
 }

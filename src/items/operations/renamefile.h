@@ -2,6 +2,7 @@
 // is never replaced. Folders end with "/".
 #pragma once
 
+#include "disk/sidefiles/companionfiles.h"
 #include "items/operations/fileoperation.h"
 
 #include <QSet>
@@ -12,9 +13,16 @@ struct CompanionRename {
     bool shared; // with a file that keeps its name, so it is copied
 };
 
-// The companions that follow a rename. The paths are those of other files that get new names, too.
-QVector<CompanionRename> companionRenames(const QString &folder, const QString &oldName, const QString &newName,
-    const QSet<QString> &leavingPaths = {});
+// Finds the companions that follow a rename. For many renames one object, which lists each folder once.
+class CompanionRenames {
+public:
+    QVector<CompanionRename> of(const QString &folder, const QString &oldName, const QString &newName);
+
+    QSet<QString> leavingPaths; // of all files that get new names
+
+private:
+    CompanionFinder finder;
+};
 
 // The two halves of renameItemFile(), without the description. Any thread.
 bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName);

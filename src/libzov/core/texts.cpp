@@ -49,7 +49,7 @@ const char *zovGetStatusText(int status)
     case ZOV_WRITE_ERROR:
         return "write error";
     case ZOV_TYPE_NOT_WRITABLE:
-        return "the format does not take this pixel type";
+        return "the format does not take pictures of this kind or size";
     case ZOV_NO_WRITER:
         return "no writer for the format";
     case ZOV_BAD_DATA:

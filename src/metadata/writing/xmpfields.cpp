@@ -259,10 +259,20 @@ static bool canTakeMetadata(const QString &path, const EditedMetadata &metadata,
         && (metadata.formatIndex < 0 ? canWriteEmbeddedMetadata(path) : storesMetadata(metadata.formatIndex));
 }
 
+// Beside a sidecar without keywords those in the file's IPTC count. The first new one would hide them.
+static void addIptcOfTheFile(const QString &path, EditedMetadata *sidecar)
+{
+    const QByteArray iptc = readEmbeddedMetadata(path).blockData(ZOV_BLOCK_PHOTOSHOP);
+    if (!iptc.isEmpty())
+        zovAppendMetadataBlock(&sidecar->blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), iptc.size());
+}
+
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
     EditedMetadata metadata = readMetadataForWrite(path, options);
+    if (metadata.fromSidecar && (fields.contains(addedKeywordsKey) || fields.contains(removedKeywordsKey)))
+        addIptcOfTheFile(path, &metadata);
     if ((flags & XmpWherePossible) && !canTakeMetadata(path, metadata, options))
         return true;
     const bool bySettings = options.updateFlags == -1;

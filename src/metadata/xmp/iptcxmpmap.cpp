@@ -187,6 +187,8 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
     QString text = firstOf(values, row.dataset);
     if (row.timeDataset)
         text = xmpDate(text, firstOf(values, row.timeDataset));
+    if (xmp::replaceDefaultText(packet, row.schema, row.property, text))
+        return;
     packet.removeProperty(row.schema, row.property);
     if (text.isEmpty())
         return;

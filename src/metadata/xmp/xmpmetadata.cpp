@@ -230,7 +230,9 @@ void XmpMetadata::setValue(const QString &key, const QString &value)
         return;
     const bool empty = value.isEmpty() || value.front().isNull();
     write([&] {
-        if (!empty && readsAs(*packet, *address, value))
+        if (!empty
+            && (readsAs(*packet, *address, value)
+                || xmp::replaceDefaultText(*packet, address->schema, address->path, value)))
             return;
         packet->removeProperty(address->schema, address->path);
         if (!empty)

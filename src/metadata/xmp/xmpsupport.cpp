@@ -91,8 +91,8 @@ bool xmp::hasPacket(const ZOV_METADATA_BLOCK *blocks)
     return block && block->data && block->size > 0;
 }
 
-// A widespread photo editor copied the EXIF data of the picture and those of its thumbnail into one packet, and the
-// toolkit refuses a packet that names a property twice. The picture's come first. Empty when nothing is repeated.
+// A widespread photo editor copied the EXIF data into the packet each time that it saved the picture, and the toolkit
+// refuses a packet that names a property twice. The camera's come first. Empty when nothing is repeated.
 static QByteArray withoutRepeatedExif(const QByteArray &packet)
 {
     const QByteArray endTag = "</x:xmpmeta>";
@@ -156,6 +156,20 @@ QStringList xmp::items(const platform::XmpPacket &packet, const char *schema, co
     for (const QByteArray &item : packet.arrayItems(schema, path))
         texts.append(QString::fromUtf8(item));
     return texts;
+}
+
+bool xmp::replaceDefaultText(
+    platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text)
+{
+    const auto node = packet.property(schema, path);
+    if (text.isEmpty() || !node || !(node->options & platform::xmpAltText))
+        return false;
+    const QStringList texts = items(packet, schema, path);
+    for (int i = 0; i < texts.size(); ++i) {
+        if (texts[i] == texts.first())
+            packet.setProperty(schema, path + '[' + QByteArray::number(i + 1) + ']', text.toUtf8());
+    }
+    return !texts.isEmpty();
 }
 
 void xmp::replaceItems(

@@ -32,6 +32,9 @@ void store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head);
 QStringList items(const platform::XmpPacket &packet, const char *schema, const QByteArray &path);
 // An array that holds these items already keeps its form; no items remove the property.
 void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QStringList &items);
+// Of a text in several languages only the default one changes, with those that said the same. False, and nothing
+// changed, for any other property.
+bool replaceDefaultText(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text);
 // The last level of a hierarchical keyword.
 QString leafOf(const QString &keyword);
 

@@ -169,9 +169,8 @@ void DlgSettingsGeneral::onStyle()
 {
     const int theme = chosenTheme();
     QSettings &store = AppSettings::instance()->settings();
-    if (!applyTheme(theme)) {
-        if (editCustomStyle(this))
-            return store.setValue("Start/style", theme);
+    const bool isCustom = !applyTheme(theme);
+    if (isCustom && !editCustomStyle(this)) {
         const int before = store.value("Start/style").toInt();
         const QSignalBlocker blocker(ui->cbTheme);
         ui->cbTheme->setCurrentIndex(std::max(0, themes.indexOf(before)));
@@ -179,8 +178,13 @@ void DlgSettingsGeneral::onStyle()
         return;
     }
     store.setValue("Start/style", theme);
-    applyThemeColors(theme);
-    emit themeChanged(theme);
+    // A style sheet says nothing of what is behind pictures. The user's own colours stay unless they clash.
+    const bool darkPictures = MyThumbSettings::instance()->prevBackColor.lightness() < 128;
+    if (isCustom && darkPictures == isDarkInterface())
+        return;
+    const int colors = !isCustom ? theme : isDarkInterface() ? Theme::Dark : Theme::Light;
+    applyThemeColors(colors);
+    emit themeChanged(colors);
     emit settingsChanged(*ViewSettings::instance());
     emit settingsChanged(*MyThumbSettings::instance());
 }

@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/icons.h"
+#include "core/viewsettings.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
 #include "tools/adjust/truecolorprocess.h"
@@ -65,6 +66,7 @@ void DlgProcess::buildPreviews()
     for (MyBitmapView *view : { source, result }) {
         view->setZoomFilters(0, -1);
         view->setFit(MyBitmapView::FitLarger);
+        view->setBackgroundColor(ViewSettings::instance()->backColor);
     }
     linkViews(source, result);
 

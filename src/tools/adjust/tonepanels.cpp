@@ -33,6 +33,7 @@ DlgCurvesPanel::DlgCurvesPanel(DlgConvertCurves *curves)
     : DlgProcessPanel(nullptr, curves)
     , curves(curves)
 {
+    curves->setMinimumHeight(320); // also below the previews
 }
 
 std::unique_ptr<BitmapProcessBase> DlgCurvesPanel::createProcess() const

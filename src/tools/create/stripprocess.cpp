@@ -32,7 +32,8 @@ int StripProcess::readSizes()
     for (QString &file : files) {
         StripItem item;
         ZovFileInfo info;
-        if (ZOV::loadInfo(file, info, true)) {
+        // Films have no size, but their metadata can be read.
+        if (ZOV::loadInfo(file, info, true) && info.info.width > 0 && info.info.height > 0) {
             item.width = info.info.width;
             item.height = info.info.height;
             if (isTurned(info))

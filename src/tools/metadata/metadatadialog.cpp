@@ -135,7 +135,8 @@ bool MetadataDialog::execForImage(
 void MetadataDialog::readCurrent()
 {
     // What can't be read would be replaced by what the fields show.
-    const bool editable = image.isNull() ? readFile(controls.photo->currentPath()) : readMetadata(image.metadata());
+    const bool editable = image.isNull() ? readFile(controls.photo->currentPath())
+                                         : readMetadata(image.metadata()) && canWriteFile(imagePath);
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
 }
 

@@ -47,6 +47,8 @@ protected:
     // What the file holds now; false when that can't be edited. Null blocks: it has none.
     virtual bool readFile(const QString &path) = 0;
     virtual bool readMetadata(const ZOV_METADATA_BLOCK *blocks) = 0;
+    // Of the viewer's picture; else its new values stay in memory until it is saved.
+    virtual bool canWriteFile(const QString &) const { return true; }
     virtual void showMetadata() = 0;
     virtual void clearFields() = 0;
     virtual bool checkRequired() = 0;

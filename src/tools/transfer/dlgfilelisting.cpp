@@ -159,7 +159,11 @@ void DlgFileListing::onPreview()
 {
     const QString path = QDir::tempPath() + "/lumora_filelisting.txt";
     const QStringList columns = templateLines();
-    if (run([&](ListingWriter &writer, const QStringList &items) { return writer.write(path, items, columns); }))
+    const bool written = run([&](ListingWriter &writer, const QStringList &items) {
+        // An earlier preview may be in a format that can't be continued.
+        return writer.write(path, items, columns) || (QFile::remove(path) && writer.write(path, items, columns));
+    });
+    if (written)
         QDesktopServices::openUrl(QUrl::fromLocalFile(path));
     else
         QMessageBox::warning(this, windowTitle(), tr("The file could not be written:") + '\n' + path);

@@ -14,7 +14,8 @@ static constexpr int entryId = -2; // of entries that have no number of their ow
 static constexpr int resetAfterOperation = 0;
 static constexpr int resetInNewFolder = 1;
 
-DBFilterModel::DBFilterModel(QObject *parent, bool categoriesFirst) : CategoryModel(parent, true)
+DBFilterModel::DBFilterModel(QObject *parent, bool categoriesFirst)
+    : CategoryModel(parent, true)
 {
     buildTree();
     categoriesRow = categoriesFirst ? 0 : groups.children.size();
@@ -26,9 +27,8 @@ DBFilterModel::DBFilterModel(QObject *parent, bool categoriesFirst) : CategoryMo
 void DBFilterModel::buildTree()
 {
     const MyThumbSettings *settings = MyThumbSettings::instance();
-    const auto addGroup = [this](const QString &label, int type) {
-        return new CategoryNode(label, type, groupId, &groups);
-    };
+    const auto addGroup
+        = [this](const QString &label, int type) { return new CategoryNode(label, type, groupId, &groups); };
 
     CategoryNode *ratings = addGroup(tr("Rating"), CategoryNode::Rating);
     const QStringList names = settings->ratingNames();
@@ -215,9 +215,13 @@ QVariant DBFilterModel::data(const QModelIndex &index, int role) const
 {
     if (index.model() != this || role == Qt::CheckStateRole)
         return {};
+    const CategoryNode *node = nodeFromIndex(index);
+    // The user may rename them at any time.
+    if ((role == Qt::DisplayRole || role == Qt::EditRole) && node->type == CategoryNode::ColorLabel && node->tagId > 0)
+        return MyThumbSettings::instance()->labelName(node->tagId);
     if (role != Qt::DecorationRole)
         return CategoryModel::data(index, role);
-    const QIcon icon = nodeFromIndex(index)->icon();
+    const QIcon icon = node->icon();
     return icon.isNull() ? QVariant() : icon;
 }
 

@@ -84,7 +84,8 @@ static QVector<QVector<int>> familiesOf(const ItemSelection &selection)
             if (entries.contains(path))
                 members.append(entries.value(path));
         }
-        const auto settled = std::find_if(members.begin(), members.end(), [&](int member) { return homes[member] >= 0; });
+        const auto settled
+            = std::find_if(members.begin(), members.end(), [&](int member) { return homes[member] >= 0; });
         const int home = settled == members.end() ? families.size() : homes[*settled];
         if (home == families.size())
             families.append(QVector<int>());
@@ -173,7 +174,7 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
     return left;
 }
 
-static bool removeFirst(const QString &path, const QString &kept)
+static bool removeCopy(const QString &path, const QString &kept)
 {
     return (platform::outlasts(kept, path) || QFileInfo(kept).isSymLink()) && QFile::remove(path);
 }
@@ -328,8 +329,8 @@ void MyFileDialog::endFamilies()
                     platform::renameEntry(file.target, file.source, false);
             } else if (family.awaited) {
                 if (family.isNew.value(file.target))
-                    removeFirst(file.target, file.source);
-            } else if (file.request.moves && !removeFirst(file.source, file.target)) {
+                    removeCopy(file.target, file.source);
+            } else if (file.request.moves && !removeCopy(file.source, file.target)) {
                 left.append(file.source);
             }
         }
@@ -370,7 +371,8 @@ void MyFileDialog::onFinished(int id, bool error)
         Family &family = families[request.family];
         family.arrived.append({ request, source, target });
         if (--family.awaited == 0)
-            std::for_each(family.arrived.cbegin(), family.arrived.cend(), [this](const Arrival &file) { follow(file); });
+            std::for_each(
+                family.arrived.cbegin(), family.arrived.cend(), [this](const Arrival &file) { follow(file); });
     }
     transaction->commitWhenOld();
 }

@@ -119,6 +119,7 @@ private slots:
         QByteArray texture(148 + 16, 0);
         texture.replace(0, 4, "DDS ").replace(84, 4, "DX10");
         texture[12] = texture[16] = 4;
+        texture[88] = 32; // bits, for programs that don't know the newer fields
         texture[128] = bc7;
         QVERIFY(testing::writeFile("it's \"new\".dds", texture));
         ZovScopedBitmap bitmap;
@@ -132,6 +133,18 @@ private slots:
         QCOMPARE(load("it's \"new\".dds", &bitmap), ZOV_OK);
         QCOMPARE(distance(rgbaOf(&bitmap), judgedRgba("a.ppm")), 0);
         zovSetPluginFolder(nullptr);
+    }
+
+    void impossibleTexturesAreRefused()
+    {
+        const QByteArray large(400, 0x7F); // all sides have 31 bits
+        const QByteArray table = QByteArray::fromHex("01000000 C8000000 01000000");
+        for (const QByteArray &file : { QByteArray(large).replace(0, 4, "DDS "),
+                 QByteArray(large).replace(0, 8, QByteArray::fromHex("49445354 0A000000")).replace(180, 12, table) }) {
+            QVERIFY(testing::writeFile("large", file));
+            ZovScopedBitmap bitmap;
+            QCOMPARE(load("large", &bitmap), ZOV_NOT_THIS_FORMAT);
+        }
     }
 
     void printerJobs()

@@ -79,6 +79,32 @@ private slots:
         QCOMPARE(QByteArray(zovGetLastLoadMessage()), message);
     }
 
+    void sizesThatNoFileHoldsTakeNoMemory_data()
+    {
+        QTest::addColumn<QString>("file");
+        QTest::addColumn<int>("offset");
+        QTest::addColumn<QByteArray>("sizes");
+        const QByteArray littleWords("\x30\x75\x30\x75", 4), littleLongs("\x30\x75\0\0\x30\x75\0\0", 8);
+        const QByteArray bigLongs("\0\0\x75\x30\0\0\x75\x30", 8), bigWords("\x75\x30\x75\x30", 4);
+        QTest::newRow("dpx") << "dpx/plain.dpx" << 772 << littleLongs;
+        QTest::newRow("utah") << "rle/frame.rle" << 6 << littleWords;
+        QTest::newRow("maya") << "tdi/tile.iff" << 20 << bigLongs;
+        QTest::newRow("xcf") << "xcf/indexed.xcf" << 14 << bigLongs;
+        QTest::newRow("flash") << "fi/flash.fi" << 4 << bigWords;
+    }
+    void sizesThatNoFileHoldsTakeNoMemory()
+    {
+        QFETCH(QString, file);
+        QFETCH(int, offset);
+        QFETCH(QByteArray, sizes);
+        QByteArray content = testing::readFile(testing::dataPath("read") + '/' + file);
+        content.replace(offset, sizes.size(), sizes);
+        const QByteArray name = QFileInfo(file).fileName().toUtf8();
+        QVERIFY(testing::writeFile(name, content));
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load(name, &bitmap), ZOV_CORRUPT);
+    }
+
     void fitsSamplesAreShownAsTheUserChose()
     {
         // An upper-case exponent is as good as a lower-case one.
@@ -203,14 +229,17 @@ private slots:
     {
         QTest::addColumn<uint32_t>("expected");
         QTest::newRow("afphoto") << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("mdl") << ZOV_HOLDS_DOCUMENT;
+        QTest::newRow("k25") << ZOV_HOLDS_RAW;
         QTest::newRow("xcf") << ZOV_HOLDS_LAYERS;
+        QTest::newRow("dicom") << ZOV_HOLDS_DOCUMENT;
         QTest::newRow("fits") << uint32_t(0);
     }
     void filesTellWhatTheyHoldBesides()
     {
         QFETCH(uint32_t, expected);
         const QDir folder(testing::dataPath("read") + '/' + QTest::currentDataTag());
-        const QStringList files = folder.entryList({ QString("*.") + QTest::currentDataTag() });
+        const QStringList files = folder.entryList(QDir::Files);
         QVERIFY(!files.isEmpty());
         ZOV_FILEINFO info;
         QCOMPARE(zovGetFileInformation(QFile::encodeName(folder.filePath(files.first())), -1, 0, &info), ZOV_OK);

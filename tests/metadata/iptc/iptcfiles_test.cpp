@@ -20,7 +20,7 @@ constexpr int headline = 105;
 static bool mayBeAdded(const QString &tag, int mode)
 {
     static const QRegularExpression inXmp(
-        R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] CreatorTool)");
+        R"(^\[XMP-(dc|photoshop|iptcCore|lr)\]|^\[XMP-xmpMM\] InstanceID|^\[XMP-xmp\] Creat(orTool|eDate))");
     return tag.startsWith("[JFIF]") || (mode != IptcOnly && tag.contains(inXmp))
         || (mode == XmpAndIptc && tag.startsWith("[IPTC]"));
 }

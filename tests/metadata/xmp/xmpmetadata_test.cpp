@@ -41,7 +41,7 @@ private slots:
         QCOMPARE(blocks.packet(), before);
     }
 
-    // As a photo editor wrote it for years; the second value is that of the thumbnail.
+    // As a photo editor wrote it for years
     void repeatedExifIsNoDamage()
     {
         Blocks blocks("<exif:XResolution>300</exif:XResolution><dc:source>A</dc:source>"

@@ -1,11 +1,14 @@
 #include "tools/adjust/dlgprocess.h"
 
 #include "core/appsettings.h"
+#include "libzov/core/guarded.h"
 #include "tests/tools/adjust/editrun.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgfilterpanel.h"
 #include "tools/adjust/dlgprocesspanel.h"
+#include "tools/adjust/latestprocess.h"
 #include "tools/adjust/truecolorprocess.h"
+#include "views/picture/mybitmapwidget.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -170,6 +173,44 @@ private slots:
         run.run(dialog, choose, QDialogButtonBox::Cancel);
         const auto settings = AppSettings::instance()->openSettings();
         QCOMPARE(settings->value("SepiaDlg/presets").toMap().keys(), QStringList("<Last Used>"));
+    }
+
+    void aSlowEffectGivesWayToNewerValues()
+    {
+        const auto endless = [](ZOV_BITMAP *, ZOV_BITMAP *, const ZOV_RECT *) {
+            return zovGuarded([]() -> int {
+                for (;;)
+                    zovThrowIfStopped();
+            });
+        };
+        const Bitmap picture = Bitmap::fromImage(quadrants(64, 48));
+        LatestProcess process;
+        QList<Bitmap> results;
+        connect(&process, &LatestProcess::finished, this, [&](const Bitmap &result) { results << result; });
+        process.start(std::make_unique<ZovBitmapProcess>(endless), picture, QRect());
+        process.start(std::make_unique<ZovBitmapProcess>(zovNegate), picture, QRect());
+        QVERIFY(process.waitForResult().isNull()); // of the newer one, which has not begun
+        QTRY_COMPARE(results.size(), 1);
+        QVERIFY(process.waitForResult() == results[0]);
+        QCOMPARE(results[0].toImage().pixelColor(0, 0).red(), 255 - picture.toImage().pixelColor(0, 0).red());
+        process.cancel();
+        QVERIFY(process.waitForResult().isNull());
+    }
+
+    void previewsFitBesideEachOther()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(640, 480)));
+        DlgProcess *dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
+        const auto use = [&] {
+            part<QCheckBox>(dialog, "cbPreview")->setChecked(true);
+            for (const int width : { 600, 601, 602 }) {
+                dialog->resize(width, 500);
+                QCoreApplication::processEvents();
+                for (const MyBitmapWidget *preview : dialog->findChildren<MyBitmapWidget *>())
+                    QCOMPARE(preview->view()->size(), preview->size()); // no scroll bars
+            }
+        };
+        run.run(dialog, use, QDialogButtonBox::Cancel);
     }
 
     void everyAdjustmentTakesEveryPicture()

@@ -90,14 +90,15 @@ private slots:
         QImage transparent(20, 40, QImage::Format_ARGB32);
         transparent.fill(qRgba(0, 0, 255, 0));
         QVERIFY(transparent.save(clear));
-        const QString missing = folder.filePath("missing.jpg");
-        StripProcess process({ turned, missing, clear }, layoutOf(StripLayout::Horizontal), Qt::yellow);
+        const QString missing = folder.filePath("missing.jpg"), film = folder.filePath("film.avi");
+        QVERIFY(writeFile(film, "RIFF"));
+        StripProcess process({ turned, missing, film, clear }, layoutOf(StripLayout::Horizontal), Qt::yellow);
         process.startJob(nullptr);
         const QImage joined = process.result.toImage();
         QCOMPARE(joined.size(), QSize(40, 40));
         QVERIFY(isNear(joined.pixel(15, 5), qRgb(255, 0, 0)));
         QVERIFY(isNear(joined.pixel(5, 35), qRgb(255, 255, 255)));
-        QCOMPARE(process.unreadable, QStringList(missing));
+        QCOMPARE(process.unreadable, QStringList({ missing, film }));
         // Where all is transparent, so is the result.
         QCOMPARE(qAlpha(joined.pixel(30, 20)), 0);
     }

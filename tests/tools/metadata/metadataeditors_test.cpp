@@ -1,6 +1,7 @@
 // The editors on real files, from the selection to what ExifTool then finds.
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/zovfileinfo.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -22,9 +23,11 @@
 #include <QClipboard>
 #include <QDateEdit>
 #include <QDialogButtonBox>
+#include <QListView>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopedValueRollback>
 
 using Button = QDialogButtonBox::StandardButton;
 
@@ -190,6 +193,85 @@ private slots:
         }
     }
 
+    // That of the raw file beside it, for example.
+    void sidecarDoesNotReplaceThePacketOfTheFile()
+    {
+        for (bool xmp : { false, true }) {
+            for (Button button : { Button::Save, Button::SaveAll }) {
+                makePhotos(2);
+                const QByteArray sidecar = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF"
+                                           " xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description"
+                                           " rdf:about='' xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/'"
+                                           " photoshop:State='Ohio'/></rdf:RDF></x:xmpmeta>";
+                QVERIFY(testing::writeFile(folder + "1.xmp", sidecar));
+                const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+                const auto edit = [&](QDialog *dialog) {
+                    dialog->findChild<FieldEditor *>(xmp ? "wCredit" : "wCredits")->setText("me");
+                    press(dialog, button);
+                };
+                xmp ? run<DlgEditXMP>({ 0, 2 }, edit) : run<DlgIptc>({ 0, 2 }, edit);
+                QCOMPARE(changes(before, folder + "1.jpg"), "+[IPTC] Credit : me\n+[XMP-photoshop] Credit : me");
+                QCOMPARE(testing::readFile(folder + "1.xmp"), sidecar);
+                QVERIFY(QFile::remove(folder + "1.xmp"));
+            }
+        }
+    }
+
+    void keywordsOfATextFile()
+    {
+        makePhotos(1);
+        const QString list = AppSettings::instance()->userDataFolder() + "keywords.txt";
+        QVERIFY(testing::writeFile(list, "--Colours\nred, green\nblue\n"));
+        AppSettings::instance()->settings().setValue("Iptc/textFile", list);
+        AppSettings::instance()->settings().setValue("Iptc/keywordList", 2);
+        run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            auto *lines = dialog->findChild<QListView *>("lwFile");
+            auto *keywords = dialog->findChild<IptcEditBase *>("wKeywords");
+            lines->selectAll();
+            dialog->findChild<QToolButton *>("pbInsert")->click();
+            QCOMPARE(keywords->text(), "red;green;blue");
+            emit lines->doubleClicked(lines->model()->index(0, 0));
+            QCOMPARE(keywords->text(), "red;green;blue;--Colours");
+        });
+    }
+
+    void pictureOfAnotherFormatIsChangedInMemory()
+    {
+        for (const char *name : { "a.jpg", "a.gif" }) {
+            Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
+            bool memoryOnly = false;
+            testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
+                QCoreApplication::processEvents();
+                const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
+                QCOMPARE(write->isEnabled(), QString(name).endsWith("jpg"));
+                dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
+                press(dialog, Button::Open);
+            });
+            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &memoryOnly));
+            QVERIFY(memoryOnly);
+            QCOMPARE(iptcDatasetText(picture.metadata(), 110), "me");
+        }
+    }
+
+    void translationsStay()
+    {
+        for (bool xmp : { false, true }) {
+            makePhotos(1);
+            ExifTool::instance()->writeTags(folder + "1.jpg",
+                { "-IPTC:ObjectName=Sea", "-XMP-dc:Title=Sea", "-XMP-dc:Title-en-US=Sea", "-XMP-dc:Title-de-DE=Meer" },
+                false, false);
+            const QSet<QString> before = testing::tagsOf(folder + "1.jpg");
+            const auto edit = [&](QDialog *dialog) {
+                dialog->findChild<FieldEditor *>(xmp ? "wDocumentTitle" : "wObjectName")->setText("Lake");
+                press(dialog, Button::Save);
+            };
+            xmp ? run<DlgEditXMP>({ 0 }, edit) : run<DlgIptc>({ 0 }, edit);
+            QCOMPARE(changes(before, folder + "1.jpg"),
+                "+[IPTC] ObjectName : Lake\n+[XMP-dc] Title : Lake\n+[XMP-dc] Title-en-US : Lake\n"
+                "-[IPTC] ObjectName : Sea\n-[XMP-dc] Title : Sea\n-[XMP-dc] Title-en-US : Sea");
+        }
+    }
+
     void keywordsOfOtherProgramsStay()
     {
         makePhotos(1);
@@ -301,6 +383,37 @@ private slots:
         QCOMPARE(ExifTool::instance()->run(folder + "1.jpg", { "-n", "-s3", "-GPSPosition", "-GPSAltitude" }).left(13),
             "44 11.8851266");
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "GPSAltitude"), "");
+    }
+
+    // Only where a file repeats them there
+    void xmpFollowsPositionAndDate()
+    {
+        makePhotos(2);
+        const QScopedValueRollback<bool> withoutBackup(AppSettings::instance()->lotherBackup, false);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-XMP-exif:GPSLatitude=10", "-XMP-exif:GPSLongitude=20",
+                "-XMP-exif:DateTimeOriginal=2020:03:29 01:30:00" },
+            false, false);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            ExifTool::instance()->writeTags(
+                folder + name, { "-EXIF:DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
+            QApplication::clipboard()->setText("-31.5 -35.25 -430");
+            dialog->findChild<QToolButton *>("tbPaste")->click();
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 2021, 2, 3 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        const QByteArrayList tags{ "-n", "-s3", "-XMP-exif:GPSLatitude", "-XMP-exif:GPSLongitude",
+            "-XMP-exif:GPSAltitude", "-XMP-exif:GPSAltitudeRef", "-XMP-exif:DateTimeOriginal" };
+        QCOMPARE(
+            ExifTool::instance()->run(folder + "1.jpg", tags).simplified(), "-31.5 -35.25 430 1 2021:02:03 00:00:00");
+        QCOMPARE(ExifTool::instance()->run(folder + "2.jpg", tags).simplified(), "");
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "2021:02:03 00:00:00");
     }
 
     void newDates()

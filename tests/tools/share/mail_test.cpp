@@ -195,6 +195,9 @@ private slots:
         QVERIFY(writeFile(tool, "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.part\"; mv \"$0.part\" \"$0.log\"\n"));
         QFile::setPermissions(tool, QFile::ReadOwner | QFile::ExeOwner);
         qputenv("PATH", path("bin:").toLocal8Bit() + qgetenv("PATH"));
+        const QString old = QDir::tempPath() + "/Lumora_attachments-old", recent = old + "er";
+        QVERIFY(QDir().mkdir(old) && QDir().mkdir(recent));
+        QCOMPARE(QProcess::execute("touch", { "-d", "2 hours ago", old }), 0);
         QVERIFY(platform::composeMail({ { "--x@y.org" }, {}, {}, "a&b", "c\n", { path("notes.txt") }, { "n.txt" } }));
         QTRY_VERIFY(QFile::exists(tool + ".log"));
         const QByteArrayList arguments = readFile(tool + ".log").split('\n');
@@ -202,6 +205,8 @@ private slots:
         QVERIFY(arguments[2].endsWith("/0/n.txt"));
         QCOMPARE(readFile(arguments[2]), QByteArray("no picture"));
         QDir(QString(arguments[2]).section('/', 0, -3)).removeRecursively();
+        // Another message may still be open in the mail program.
+        QVERIFY(!QFile::exists(old) && QDir().rmdir(recent));
     }
 };
 

@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "tests/items/model/modeltesting.h"
+#include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/phototags.h"
 #include "tools/transfer/dlgimport.h"
@@ -221,6 +222,21 @@ private slots:
         QCOMPARE(ofPhoto.value(3), "sea|sky|sun|Rome");
         QCOMPARE(tags("b.png").last(), "Rome|sea");
         QCOMPARE(QFileInfo(library() + "a.jpg").lastModified(), QDate(2020, 1, 2).startOfDay());
+    }
+
+    void aSidecarDoesNotHideThePhotosKeywords()
+    {
+        makePhotos({ "a.jpg" });
+        ExifTool::instance()->writeTags(card() + "a.jpg", { "-IPTC:Keywords=sea" }, false, false);
+        const QByteArray photo = testing::readFile(card() + "a.jpg");
+        const testing::Blocks sidecar("<xmp:Rating>3</xmp:Rating>");
+        QVERIFY(testing::writeFile(card() + "a.xmp", sidecar.packet()));
+        MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+        options.updateFlags = 2;
+        QCOMPARE(import(rules(), false, "Rome", {}, options), QStringList{ "finished" });
+        QCOMPARE(ExifTool::instance()->run(library() + "a.xmp", { "-s3", "-Subject", "-Rating" }).simplified(),
+            "sea, Rome 3");
+        QCOMPARE(testing::readFile(library() + "a.jpg"), photo);
     }
 
     void aPhotoStaysUntilAllOfItHasArrived()

@@ -173,6 +173,15 @@ private slots:
         QCOMPARE(requests.last().kind, CatalogRequest::AllImages);
     }
 
+    void renamedLabelsAreFoundByTheirNewNames()
+    {
+        DBFilterModel filter;
+        QString &name = MyThumbSettings::instance()->metadataOptions.colorLabels[1].label;
+        const QString before = std::exchange(name, "R&D");
+        QVERIFY(entry(&filter, "R&D").isValid());
+        name = before;
+    }
+
     void aDragFromAnotherListRatesItsOwnFiles()
     {
         make("other/");
@@ -216,7 +225,7 @@ private slots:
 
         select("b.png", panel);
         QTest::keyClicks(panel.entryLine(), "Documents");
-        emit panel.entryLine()->returnPressed();
+        QTest::keyClick(panel.entryLine(), Qt::Key_Return); // while the pop-up offers rows
         select("", panel);
         QCOMPARE(labelsOf("b.png"), "Documents");
         QCOMPARE(labelsOf("a.png"), "Dog");

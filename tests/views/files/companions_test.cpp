@@ -1,9 +1,11 @@
 // A picture, its sidecar and the JPEG beside a raw file, under all commands that move files about.
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/batchrename.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/fulldisk.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/files/myfiledialog.h"
 
@@ -145,6 +147,21 @@ private slots:
         }
         QTEST(contents("from/"), "from");
         QTEST(contents("to/"), "to");
+    }
+
+    void batchRenameWithoutRoomForTheDescription()
+    {
+        make("from/a.jpg from/b.jpg");
+        const QString text = "The description of the second photo, longer than what still fits on the disk";
+        DescriptionFile().setDescription(folder + "from/b.jpg", text);
+        ItemModel model;
+        model.openFolder(folder + "from/");
+        {
+            const testing::FullDisk full;
+            QVERIFY(!model.batchRename({ { model.findRow("a.jpg"), "c.jpg" }, { model.findRow("b.jpg"), "d.jpg" } }));
+        }
+        QCOMPARE(QDir(folder + "from/").entryList({ "*.jpg" }, QDir::Files), QStringList({ "a.jpg", "b.jpg" }));
+        QCOMPARE(DescriptionFile().description(folder + "from/b.jpg"), text);
     }
 };
 

@@ -132,6 +132,26 @@ private slots:
         QCOMPARE(contents(scratch->path()), QStringList{ "outside/c=3" });
     }
 
+    void cancelDoesNotPartAPhotoFromItsCompanion()
+    {
+        QTemporaryDir other("/dev/shm/copier-XXXXXX");
+        QVERIFY(writeFile(other.filePath("from/1.jpg"), "photo"));
+        QFile companion(other.filePath("from/1.wav"));
+        QVERIFY(companion.open(QIODevice::WriteOnly) && companion.resize(300 << 20));
+        QHash<QString, int> ids;
+        for (int id : copier->moveFiles(other.filePath("from"), at("to")))
+            ids.insert(copier->sourceFilePath(id).section('/', -1), id);
+        copier->setLeader(ids["1.wav"], ids["1.jpg"]);
+        copier->setProgressInterval(1);
+        connect(copier.get(), &QtFileCopier::dataTransferProgress, this, [&](int id) {
+            if (id == ids["1.wav"])
+                copier->cancelAll();
+        });
+        run();
+        QCOMPARE(QFile::exists(at("to/from/1.wav")), QFile::exists(at("to/from/1.jpg")));
+        QCOMPARE(companion.exists(), QFile::exists(other.filePath("from/1.jpg")));
+    }
+
     void overwriteAllSparesWhatTheBatchWrote()
     {
         make({ "1/x=first", "2/x=second", "2/y=new", "to/x=old", "to/y=old" });

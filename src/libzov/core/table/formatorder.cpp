@@ -14,6 +14,8 @@ static constexpr std::string_view commonFormats[] = {
     "ico", "cur", "ani", "xpm", "xbm", "miff", "pnm", "pbm", "pgm", "ppm", "ras", "pict", "pcd", "exr", "eps",
     "ps", "pdf", "svg", "kra", "jls", "jbig2", "jif", "hru", "wbmp", "thmb", "xwd", "fbm", "clp", "mng",
     "mpo", "qoi", "fits", "hdri", "soft", "fli", "psp", "dpx", "dds", "xcf", "wmf", "emf", "icns", "rsrc",
+    "dicom", "cin", "pfm", "wmz", "emz", "wpg", "cdr", "cmx", "dwg", "indd", "afphoto", "afdesig", "afpub",
+    "blend", "skp", "icl",
 };
 
 // Only with "all formats". The last two claim any JPEG file.
@@ -35,13 +37,12 @@ static constexpr std::string_view rareFormats[] = {
     "lif", "gaf", "fsh", "rsb", "mtx", "til", "syj", "dkb", "qrt", "mtv", "ray", "vivid", "cloe", "dbw",
     "vista", "alias", "rle", "avs", "taac", "pxr", "rla", "tdi", "pegs", "sct", "vpb", "tdim", "eidi", "synu",
     "bdr", "wrl", "gbr", "gpat", "gicon", "patps", "abr", "pspp", "pspt", "tub", "pspf", "pspb", "pspm",
-    "jbr", "jbf", "dicom", "cin", "rad", "pfm", "lff", "prisms", "pixi", "lwi", "vort", "avw", "az7", "nifti",
+    "jbr", "jbf", "rad", "lff", "prisms", "pixi", "lwi", "vort", "avw", "az7", "nifti",
     "mrc", "pd", "fre", "kro", "biorad", "csv", "vicar", "pds", "arn", "nitf", "spot", "sst", "byusir", "imi",
     "viff", "xim", "xim2", "ipl2", "ipl", "aipd", "dta", "dsi", "b16", "v", "bias", "nist", "ingr", "im5",
     "ssi", "fit", "anv", "ce1", "arcib", "tnl", "ecc", "psf", "epa", "winm", "mfrm", "pbt", "oil", "mbig",
-    "wmz", "emz", "epsp", "wpg", "cdr", "cpat", "cmx", "cbmf", "qtif", "zbr", "zmf", "kps", "xar", "sdg",
-    "pp4", "pp5", "dwg", "indd", "afphoto", "afdesig", "afpub", "blend", "skp", "skf", "qcad", "ipt", "iam",
-    "ipn", "hpi", "hta", "b3d", "icl", "info", "ifx", "afx", "bms", "sdt", "car", "vob", "pxa", "fff", "pan",
+    "epsp", "cpat", "cbmf", "qtif", "zbr", "zmf", "kps", "xar", "sdg", "pp4", "pp5", "skf", "qcad", "ipt", "iam",
+    "ipn", "hpi", "hta", "b3d", "info", "ifx", "afx", "bms", "sdt", "car", "vob", "pxa", "fff", "pan",
     "bif", "bga", "lvp", "frm2", "fpr", "crd", "pld", "cart", "jig2", "bip", "bum", "tjp", "ssp", "btn",
     "cncd", "cnct", "aphp", "pzp", "tsk", "pps", "ppt", "upst", "upe4", "ipg", "ptg", "prf", "mag", "pgf",
     "pgc", "bld", "fi", "fmag", "apx", "iris", "tile", "cip", "pzl", "pixp", "iss", "iimg", "cvp", "cel",

@@ -214,7 +214,11 @@ static int zovLoadSegaSj1(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 static int zovLoadSonyDscF1(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const int status = zovReadJpeg(stream, ctx, "Sony DSC-F1 Cyber-shot", 0);
-    return status == ZOV_NOT_THIS_FORMAT && zovSeek(stream, 0) ? zovSonyDscF1Load(stream, ctx) : status;
+    if (status != ZOV_NOT_THIS_FORMAT || !zovSeek(stream, 0))
+        return status;
+    // Songs and films may begin with a picture too.
+    ctx->info.holds |= ZOV_HOLDS_DOCUMENT;
+    return zovSonyDscF1Load(stream, ctx);
 }
 
 static int zovLoadSecretPhotos(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -292,7 +296,7 @@ static const ZOV_FORMAT rows[] = {
     { "peg", "Pegasus Imaging", "pic", 0, zovLoadKonicaCamera },
     { "sj1", "Sega SJ-1 DIGIO", "sj1", ZOV_FORMAT_PROBED, zovLoadSegaSj1 },
     { "pmp", "Sony DSC-F1 Cyber-shot", "pmp", ZOV_FORMAT_PROBED, zovLoadSonyDscF1 },
-    { "xp0", "SecretPhotos puzzle", "xp0", 0, zovLoadSecretPhotos },
+    { "xp0", "SecretPhotos puzzle", "xp0", ZOV_FORMAT_DOCUMENT, zovLoadSecretPhotos },
     { "esmp", "ESM Software Pix", "pix", ZOV_FORMAT_PROBED, zovLoadEsmPix },
     { "eif", "Eroiica", "eif", ZOV_FORMAT_PROBED, zovLoadEroiica },
     { "411", "Mavica", "411", 0, zovLoadMavica },

@@ -185,6 +185,7 @@ static uint8_t zovDc25MapSample(int value, int low, int high, const std::vector<
 static int loadMosaic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const DC25_GEOMETRY &geometry, const char *description)
 {
     ZOV_IMAGE_HEADER header = zovImageHeader(geometry.width(), geometry.height(), 24, description);
+    ctx->info.holds |= ZOV_HOLDS_RAW;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     Mosaic mosaic(geometry);

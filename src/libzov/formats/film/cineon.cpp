@@ -166,13 +166,20 @@ static int zovLoadCineon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     zovSeek(stream, file.dataOffset);
     const int perPixel = file.interleave == ByPixel ? file.channels : 1;
     const int samples = file.width * (file.interleave == ByChannel ? 1 : file.channels);
+    // Some programs fill lines of whole bytes up to words.
+    const int64_t filledLine = (int64_t(samples) + 3) / 4 * 4;
+    const bool isFilled = file.bits == 8 && !file.pixelPadding() && file.interleave == ByPixel
+        && stream->size - file.dataOffset == filledLine * file.height;
     int status = ZOV_OK;
     for (int plane = 0; plane < (file.interleave == ByChannel ? file.channels : 1) && !status; ++plane) {
         status = zovFillLines(
             ctx,
             [&](int, uint8_t *line) {
-                if (file.bits == 8 && !file.pixelPadding())
-                    return zovReadExactly(stream, line, size_t(samples));
+                if (file.bits == 8 && !file.pixelPadding()) {
+                    const int read = zovReadExactly(stream, line, size_t(samples));
+                    zovSkip(stream, isFilled ? filledLine - samples : 0);
+                    return read;
+                }
                 return file.bits == 10 ? readTenBits(stream, file, samples, perPixel, line)
                                        : readOtherBits(stream, file, samples, perPixel, line);
             },

@@ -325,6 +325,8 @@ static int zovLoadDpx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.colorModel = file.isYCbCr() ? ZOV_MODEL_YCBCR : ZOV_MODEL_RGB;
     if (file.bits > 8 && file.descriptor != CbYCrY && file.descriptor != CbYCrPacked)
         zovReportFileDepth(&header, file.bits, samples);
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 

@@ -143,6 +143,8 @@ static int zovLoadTim2(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     in.skip(1);
     const int alignment = in.u8() == 1 ? 128 : 16;
+    if (in.le16() > 1)
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
     Tim2Picture picture;
     zovSeek(stream, alignment);
     if (int status = zovReadTim2PictureHeader(stream, &picture))

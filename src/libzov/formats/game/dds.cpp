@@ -17,6 +17,7 @@ namespace {
 constexpr uint32_t hasMipmapCount = 0x20000;                                     // header flag
 constexpr uint32_t paletteFlag = 0x20, luminanceFlag = 0x20000, alphaFlag = 0x1; // pixel-format flags
 constexpr uint32_t allFaces = 0xFC00;
+constexpr uint32_t mostLevels = 31;
 
 constexpr char texconv[] = "texconv.exe";
 
@@ -44,6 +45,8 @@ struct DdsSurface {
     Masks masks = {};
     bool needsConverter = false;
 
+    // Levels, or nothing but an alpha channel, which is shown as such
+    bool isGrey() const { return !blocks && bits == 8 && (masks.red == 0xFF || !masks.red); }
     int64_t levelSize(int level) const;
     int64_t faceSize() const;
 };
@@ -141,6 +144,8 @@ static int readDxgiFormat(ZOV_STREAM *stream, DdsSurface *surface)
             return ZOV_OK;
         }
     }
+    // What the older fields say would be false colours.
+    surface->bits = 0;
     surface->needsConverter = true;
     return ZOV_OK;
 }
@@ -156,8 +161,11 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
         return ZOV_READ_ERROR;
     in.skip(4);
     const uint32_t headerFlags = in.le32();
-    surface->height = int(in.le32());
-    surface->width = int(in.le32());
+    const uint32_t height = in.le32(), width = in.le32();
+    if (width > uint32_t(ZOV_MAX_SIDE) || height > uint32_t(ZOV_MAX_SIDE))
+        return ZOV_NOT_THIS_FORMAT;
+    surface->height = int(height);
+    surface->width = int(width);
     in.skip(8);
     const uint32_t mipmaps = in.le32();
     in.seek(80);
@@ -168,12 +176,12 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
     const uint32_t caps = in.le32() & allFaces;
     surface->faces = __builtin_popcount(caps);
     if (headerFlags & hasMipmapCount)
-        surface->levels = int(std::clamp<uint32_t>(mipmaps, 1, 256));
+        surface->levels = int(std::clamp<uint32_t>(mipmaps, 1, mostLevels));
 
     if (code == zovFourCC("DX10"))
         return readDxgiFormat(stream, surface);
-    const bool isGrey = code == zovFourCC("L800") || (code == 0 && surface->bits == 8);
-    if (code && !isGrey) {
+    const bool hasLevels = code == zovFourCC("L800");
+    if (code && !hasLevels) {
         const auto known = std::find_if(
             std::begin(fourCodes), std::end(fourCodes), [code](const auto &entry) { return entry.code == code; });
         if (known == std::end(fourCodes))
@@ -184,9 +192,11 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
     }
     if (pixelFlags & paletteFlag)
         return refuseUnknown(ctx);
-    if (isGrey)
-        surface->bits = 8;
     Masks &masks = surface->masks;
+    if (hasLevels) {
+        surface->bits = 8;
+        masks = {};
+    }
     if (!(pixelFlags & alphaFlag))
         masks.alpha = 0;
     if (pixelFlags & luminanceFlag)
@@ -271,10 +281,10 @@ static int readPixels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADE
     };
     const auto direct = std::find_if(std::begin(directLayouts), std::end(directLayouts),
         [&](const auto &layout) { return layout.bits == surface.bits && layout.masks == surface.masks; });
-    if (surface.bits > 8 && direct == std::end(directLayouts))
+    if (!surface.isGrey() && direct == std::end(directLayouts))
         return readMaskedPixels(stream, ctx, header, surface);
     header->bitCount = int16_t(surface.bits);
-    if (surface.bits > 8)
+    if (!surface.isGrey())
         header->flags = direct->flags;
     if (int status = zovLoadBegin(ctx, header))
         return status;
@@ -288,7 +298,7 @@ static int zovLoadDds(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     DdsSurface surface;
     if (int status = zovReadDdsHeader(stream, ctx, &surface))
         return status;
-    const char *kind = surface.blocks ? surface.blocks->name : surface.bits == 8 ? "L8" : nullptr;
+    const char *kind = surface.blocks ? surface.blocks->name : surface.isGrey() ? "L8" : nullptr;
     const std::string description = std::string("DirectDraw Surface") + (kind ? std::string(" [") + kind + "]" : "");
     ctx->imageCount = std::max(surface.faces, 1);
 

@@ -48,6 +48,8 @@ static int zovLoadHalfLifeModel(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const uint32_t width = texture.le32(), height = texture.le32(), pixels = texture.le32();
     if (!texture.ok())
         return ZOV_READ_ERROR;
+    if (!isSide(width) || !isSide(height))
+        return ZOV_NOT_THIS_FORMAT;
     return loadIndexed(stream, ctx, width, height, pixels, pixels + int64_t(width) * height, "Half-Life Model");
 }
 
@@ -376,12 +378,12 @@ static int zovLoadSyberia(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "mdl", "Half-Life Model", "mdl", ZOV_FORMAT_PROBED, zovLoadHalfLifeModel },
-    { "wad", "WAD (Half life)", "wad", ZOV_FORMAT_PROBED, zovLoadWad3 },
+    { "mdl", "Half-Life Model", "mdl", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadHalfLifeModel },
+    { "wad", "WAD (Half life)", "wad", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadWad3 },
     { "wal", "Quake Texture", "wal", 0, zovLoadQuakeTexture },
     { "m8", "Heretic II MipMap", "m8", 0, zovLoadHereticMipMap },
     { "lif", "Homeworld Texture", "lif", ZOV_FORMAT_PROBED, zovLoadHomeworldTexture },
-    { "gaf", "Total Annihilation", "gaf", ZOV_FORMAT_PROBED, zovLoadGaf },
+    { "gaf", "Total Annihilation", "gaf", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadGaf },
     { "fsh", "EA Sports FSH", "fsh", ZOV_FORMAT_PROBED, zovLoadFsh },
     { "rsb", "Red Storm File Format", "rsb", 0, zovLoadRedStorm },
     { "mtx", "Maw-Ware Textures", "mtx", 0, zovLoadMawWare },

@@ -79,6 +79,9 @@ static int zovLoadPalm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         std::begin(palmDepths), std::end(palmDepths), [type](const PalmDepth &known) { return known.type == type; });
     if (depth == std::end(palmDepths))
         return zovLoadRefuse(ctx, "PDB : Bad type !");
+    // The second record is a note about the picture.
+    if (records > 1)
+        ctx->info.holds |= ZOV_HOLDS_DOCUMENT;
 
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, depth->bits, "Palm Pilot Image");
     if (!(version & compressedFlag))

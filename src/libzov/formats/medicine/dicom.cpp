@@ -426,10 +426,14 @@ static int readFrame(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_DICOM_INFO *
         return info->transferSyntax == "1.2.840.10008.1.2.5" ? decodeRle(data, *info, frame)
                                                              : decodeJpeg(data, info, frame);
     }
+    constexpr uint64_t leastPart = 64; // a file that has less of its picture lies about the size
     const bool isHalved = info->photometric.compare(0, 12, "YBR_FULL_422") == 0;
     const uint64_t size = isHalved ? samples / 3 * 2 : (samples * info->bitsAllocated + 7) / 8;
     zovSkip(stream, int64_t(size * uint64_t(std::min(ctx->imageIndex, info->frames - 1))));
-    frame->resize(std::min<uint64_t>(size, std::max<int64_t>(zovBytesLeft(stream), 0)));
+    const uint64_t left = uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0));
+    if (left < size / leastPart)
+        return ZOV_CORRUPT;
+    frame->resize(std::min(size, left));
     const int status = zovReadExactly(stream, frame->data(), frame->size());
     const bool isWhole = frame->size() == size;
     frame->resize(size);
@@ -562,7 +566,8 @@ static int zovLoadDicom(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     return status;
 }
 
+// A document for what the clinic tells of the patient and the scan: no other picture file can hold it.
 static const ZOV_FORMAT rows[] = {
-    { "dicom", "Dicom", "dcm,acr,dic,dicom,dc3", ZOV_FORMAT_PROBED, zovLoadDicom },
+    { "dicom", "Dicom", "dcm,acr,dic,dicom,dc3", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadDicom },
 };
 static const ZovFormatFamily family(rows);

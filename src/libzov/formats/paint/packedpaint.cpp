@@ -298,6 +298,8 @@ static int zovLoadFlashImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 8, "Flash Image");
     header.bytesPerPlane = (width + 3) / 4 * 4;
     header.compression = ZOV_COMPRESSION_ZIP;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     ZovBuffer packed;

@@ -259,6 +259,8 @@ static int zovLoadPsp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         : picture.packing == RunLengths              ? ZOV_COMPRESSION_RLE
                                                      : ZOV_COMPRESSION_NONE;
     ctx->info.holds |= ZOV_HOLDS_LAYERS; // vectors and masks are layers as well
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     int status = ZOV_OK;

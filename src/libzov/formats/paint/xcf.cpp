@@ -343,6 +343,8 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         header.yDpi = int(std::clamp(file.yDpi, 0.0f, 1e6f));
     }
     ctx->info.holds |= ZOV_HOLDS_LAYERS; // a single one may have a mask, too
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = hasComposite && ctx->imageIndex == 0 ? readComposite(file, ctx)

@@ -20,7 +20,9 @@ enum PsdResource {
     PsdThumbnail = 1036,
     PsdIcc = 1039,
     PsdExif = 1058,
-    PsdXmp = 1060
+    PsdXmp = 1060,
+    PsdFirstPath = 2000, // outlines, such as those by which a product is cut out
+    PsdLastPath = 2997
 };
 enum PsdCompression { PsdRaw, PsdPackBits, PsdDeflated, PsdPredictedDeflated };
 

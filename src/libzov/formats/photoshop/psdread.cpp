@@ -36,7 +36,7 @@ struct Document {
     int64_t thumbnailOffset = 0;
     int thumbnailWidth = 0, thumbnailHeight = 0;
     size_t firstLayerChannels = 0;
-    bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false;
+    bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false, hasPaths = false;
     std::vector<Layer> layers; // those with pixels
 };
 
@@ -76,7 +76,9 @@ static int zovReadPsdHeader(ZOV_STREAM *stream, Document *psd)
 static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZOV_LOAD_CONTEXT *ctx)
 {
     std::vector<uint8_t> block;
-    if (id == PsdResolution) {
+    if (id >= PsdFirstPath && id <= PsdLastPath) {
+        psd->hasPaths = true;
+    } else if (id == PsdResolution) {
         psd->xDpi = in.be16();
         in.skip(6);
         psd->yDpi = in.be16();
@@ -289,8 +291,7 @@ static int readLayer(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
             return ZOV_CORRUPT;
         const int compression = zovReadWordBE(stream);
         if (compression == PsdDeflated || compression == PsdPredictedDeflated) {
-            if (int status
-                = readDeflatedPlane(stream, ctx, psd, plane, *channel, compression == PsdPredictedDeflated))
+            if (int status = readDeflatedPlane(stream, ctx, psd, plane, *channel, compression == PsdPredictedDeflated))
                 return status;
             continue;
         }
@@ -381,7 +382,7 @@ static int zovReadPsd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovReadPsdResources(stream, &psd, ctx))
         return status;
     zovReadPsdLayers(stream, &psd);
-    if (psd.hasLayers)
+    if (psd.hasLayers || psd.hasPaths)
         ctx->info.holds |= ZOV_HOLDS_LAYERS;
 
     ctx->imageCount = 1 + int(psd.layers.size());

@@ -171,6 +171,8 @@ static int zovLoadMayaIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = ZOV_COMPRESSION_RLE;
     if (sampleBytes == 2)
         zovReportFileDepth(&header, 16, channels);
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     int status = putTiles(stream, ctx, tiles, channels, sampleBytes);
@@ -404,6 +406,8 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         = zovImageHeader(int(file.width) * pixelsPerByte, int(file.height), file.isGrey ? 8 : 1, description);
     header.compression = ZOV_COMPRESSION_RLE;
     header.origin = file.isGrey ? ZOV_ORIGIN_BOTTOM : 0;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     int status = putTiles(stream, ctx, tiles, 1, 1, pixelsPerByte);

@@ -57,12 +57,12 @@ static int zovSaveAlias(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     });
 }
 
+// No pictures with transparency: the files have no place for it.
 static void zovAliasSaveTypes(ZOV_SAVE_TYPE *types)
 {
-    types[0].type = ZOV_ANY_4_BYTES;
-    types[1].type = ZOV_ANY_3_BYTES;
-    types[2].type = ZOV_GREY;
-    types[3].type = ZOV_BINARY;
+    types[0].type = ZOV_ANY_3_BYTES;
+    types[1].type = ZOV_GREY;
+    types[2].type = ZOV_BINARY;
 }
 
 namespace {
@@ -253,6 +253,8 @@ static int zovLoadUtahRle(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.planes = int16_t(file.planes());
     header.origin = ZOV_ORIGIN_BOTTOM;
     header.compression = ZOV_COMPRESSION_RLE;
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = UtahLines(stream, ctx, file).decode();

@@ -208,7 +208,7 @@ static int zovLoadPrintShop(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "geo", "GeoPaint", "geo", 0, zovLoadGeoPaint },
+    { "geo", "GeoPaint", "geo", ZOV_FORMAT_DOCUMENT, zovLoadGeoPaint },
     { "prx", "Printfox/Pagefox", "bs,pg,gb", 0, zovLoadPrintfox },
     { "god", "GoDot", "4bt,4bit,clp", ZOV_FORMAT_PROBED, zovLoadGoDot },
     { "nsr", "NewsRoom", "nsr,ph,bn", ZOV_FORMAT_PROBED, zovLoadNewsRoom },

@@ -3,6 +3,7 @@
 #include "platform/components.h"
 #include "platform/shell.h"
 
+#include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
 #include <QTemporaryDir>
@@ -32,12 +33,16 @@ bool platform::mailClientAvailable()
 
 static const char copiesName[] = "Lumora_attachments-";
 
-// The mail program may read them as late as it sends, and nobody tells us.
+// The mail program may read them as late as it sends, and nobody tells us. Those of a message that was
+// begun a moment ago are still wanted.
 static void removeFormerCopies()
 {
+    const QDateTime anHourAgo = QDateTime::currentDateTime().addSecs(-3600);
     const QDir folder(QDir::tempPath());
-    for (const QString &name : folder.entryList({ QString(copiesName) + '*' }, QDir::Dirs | QDir::NoSymLinks))
-        QDir(folder.filePath(name)).removeRecursively();
+    for (const QFileInfo &copies : folder.entryInfoList({ QString(copiesName) + '*' }, QDir::Dirs | QDir::NoSymLinks)) {
+        if (copies.lastModified() < anHourAgo)
+            QDir(copies.filePath()).removeRecursively();
+    }
 }
 
 bool platform::composeMail(const MailRequest &request)

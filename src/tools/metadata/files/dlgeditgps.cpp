@@ -7,6 +7,8 @@
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "ui_dlgeditgps.h"
 
 #include <QClipboard>
@@ -109,6 +111,24 @@ void DlgEditGps::updateCurrent()
     ui->leLongitude->setText(found ? sexagesimalText(longitude, "EW") : QString());
 }
 
+// Programs that find a position in XMP don't look for it in EXIF. ExifTool has just written that one.
+static void repeatPositionInXmp(
+    const QString &path, const QString &latitude, const QString &longitude, double altitude, bool keepDate)
+{
+    const XmpMetadata xmp(readEmbeddedMetadata(path).blocks);
+    if (xmp.value("exif.GPSLatitude").isEmpty())
+        return;
+    QStringList assignments{ QStringLiteral("-XMP-exif:GPSLatitude=%1").arg(degreesOf(latitude, "NS"), 0, 'f', 8),
+        QStringLiteral("-XMP-exif:GPSLongitude=%1").arg(degreesOf(longitude, "EW"), 0, 'f', 8) };
+    if (!qIsNaN(altitude)) {
+        assignments << QStringLiteral("-XMP-exif:GPSAltitude#=%1").arg(qAbs(altitude))
+                    << QStringLiteral("-XMP-exif:GPSAltitudeRef#=%1").arg(altitude < 0);
+    }
+    if (keepDate)
+        assignments.prepend("-P");
+    ExifTool::instance()->writeTags(path, assignments, false, false);
+}
+
 void DlgEditGps::write(const ItemSelection &files)
 {
     if (ui->leLatitude->text().isEmpty() || ui->leLongitude->text().isEmpty())
@@ -120,6 +140,8 @@ void DlgEditGps::write(const ItemSelection &files)
     const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
     const auto writeFile = [=](ItemData &item) {
         ExifTool::instance()->writeGps(item.filePath(), latitude, longitude, altitude, keepDate, backup);
+        if (ExifTool::instance()->succeeded())
+            repeatPositionInXmp(item.filePath(), latitude, longitude, altitude, keepDate);
         item.invalidateInfo();
         return ExifTool::instance()->succeeded();
     };

@@ -5,6 +5,7 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/iptcjob.h"
 #include "metadata/iptc/iptctemplate.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "tools/metadata/fields/iptceditors.h"
 #include "tools/metadata/iptc/iptcdategroup.h"
@@ -138,13 +139,18 @@ static IptcFields fieldsOfBlocks(const ZOV_METADATA_BLOCK *blocks, int mode)
 bool DlgIptc::readFile(const QString &path)
 {
     ZovFileInfo file;
-    return ZOV::loadInfo(path, file, true) && readMetadata(file.info.metadata);
+    return loadInfoForEdit(path, file) && readMetadata(file.info.metadata);
 }
 
 bool DlgIptc::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 {
     fileFields = fieldsOfBlocks(blocks, ui->cbMode->currentIndex());
     return true;
+}
+
+bool DlgIptc::canWriteFile(const QString &path) const
+{
+    return canWriteEmbeddedMetadata(path);
 }
 
 void DlgIptc::showMetadata()
@@ -213,7 +219,7 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     } else if (hidesMetadata()) {
         job.fields = storeFields();
         job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
-    } else if (ZOV::loadInfo(files.filePath(0), file, true)) {
+    } else if (loadInfoForEdit(files.filePath(0), file)) {
         job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode));
         job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
     }

@@ -36,6 +36,7 @@ protected:
     void showEvent(QShowEvent *event) override;
     bool readFile(const QString &path) override;
     bool readMetadata(const ZOV_METADATA_BLOCK *blocks) override;
+    bool canWriteFile(const QString &path) const override;
     void showMetadata() override;
     void clearFields() override;
     bool checkRequired() override;
@@ -65,7 +66,7 @@ private:
     void appendToField(int dataset, const QString &text);
     QString textOfField(int dataset) const;
     void addKeywords(const QString &entry);
-    bool takesParentKeywords() const;
+    void addCategory(const QModelIndex &category);
     void loadKeywordTextFile(const QString &path);
 
     const std::unique_ptr<Ui::DlgIptcClass> ui;

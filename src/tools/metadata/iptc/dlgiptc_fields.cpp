@@ -209,8 +209,11 @@ void DlgIptc::setupKeywordSources()
         &QStackedWidget::setCurrentIndex);
     connect(ui->pbInsert, &QToolButton::clicked, this, &DlgIptc::onKeywordInsert);
     connect(ui->pbFileImport, &QPushButton::clicked, this, &DlgIptc::onFileImport);
-    for (QAbstractItemView *source : QList<QAbstractItemView *>{ ui->lwHistory, ui->lwFile, ui->cvKeywords })
-        connect(source, &QAbstractItemView::doubleClicked, this, &DlgIptc::onKeywordInsert);
+    connect(ui->lwHistory, &QListView::doubleClicked, this,
+        [this](const QModelIndex &index) { ui->wKeywords->insertText(index.data().toString()); });
+    connect(ui->lwFile, &QListView::doubleClicked, this,
+        [this](const QModelIndex &index) { addKeywords(index.data().toString()); });
+    connect(ui->cvKeywords, &QColumnView::doubleClicked, this, &DlgIptc::addCategory);
 }
 
 // Several keywords may stand in one line, but not in a heading.
@@ -221,9 +224,12 @@ void DlgIptc::addKeywords(const QString &entry)
         ui->wKeywords->insertText(keyword.trimmed());
 }
 
-bool DlgIptc::takesParentKeywords() const
+void DlgIptc::addCategory(const QModelIndex &category)
 {
-    return ui->cbKeywordParent->isChecked() && MyThumbSettings::instance()->metadataOptions.applyParent;
+    const bool withParents = ui->cbKeywordParent->isChecked();
+    const bool eachLevel = withParents && MyThumbSettings::instance()->metadataOptions.applyParent;
+    for (const QString &path : ui->cvKeywords->keywordsOf(category, eachLevel))
+        ui->wKeywords->insertText(withParents ? path : path.section('|', -1));
 }
 
 void DlgIptc::onKeywordInsert()
@@ -231,15 +237,16 @@ void DlgIptc::onKeywordInsert()
     QAbstractItemView *const sources[] = { ui->lwHistory, ui->cvKeywords, ui->lwFile };
     const QAbstractItemView *source = sources[qBound(0, ui->cbListChoice->currentIndex(), 2)];
     if (source == ui->cvKeywords) {
-        for (const QString &keyword : ui->cvKeywords->keywordsOf(source->currentIndex(), takesParentKeywords()))
+        for (const QString &keyword : ui->cvKeywords->keywordsOf(source->currentIndex(), false))
             ui->wKeywords->insertText(keyword);
         return;
     }
     for (const QModelIndex &index : source->selectionModel()->selectedIndexes()) {
+        const QString text = index.data().toString();
         if (source == ui->lwHistory)
-            ui->wKeywords->insertText(index.data().toString());
-        else
-            addKeywords(index.data().toString());
+            ui->wKeywords->insertText(text);
+        else if (!text.startsWith("--")) // a heading among the selected lines
+            addKeywords(text);
     }
 }
 

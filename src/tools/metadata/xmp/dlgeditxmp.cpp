@@ -47,6 +47,11 @@ bool DlgEditXMP::readMetadata(const ZOV_METADATA_BLOCK *blocks)
 {
     const XmpMetadata xmp(blocks);
     fileValues = xmp.propertyMap();
+    // Translations are neither shown nor changed.
+    for (const char *key : { "dc.title", "dc.description", "dc.rights", "xmpRights.UsageTerms" }) {
+        if (const QStringList texts = fileValues.value(key).toStringList(); texts.size() > 1)
+            fileValues[key] = texts.first();
+    }
     QStringList flat, hierarchical;
     if (xmp.keywords(flat, hierarchical))
         fileValues[allKeywordsKey] = combinedKeywords(flat, hierarchical);

@@ -8,6 +8,7 @@
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
@@ -18,8 +19,10 @@
 // What the file holds already is no template, whatever braces its author put into it.
 static QVariantMap expandedValues(const ItemData &item, QVariantMap values)
 {
+    const auto hasPlaceholder
+        = [](const QVariant &value) { return value.toStringList().join(QString()).contains('{'); };
     ZovFileInfo file;
-    if (!ZOV::loadInfo(item.filePath(), file, true))
+    if (std::none_of(values.begin(), values.end(), hasPlaceholder) || !ZOV::loadInfo(item.filePath(), file, true))
         return values;
     TemplateData context;
     context.flags = TemplateData::NoCounter;
@@ -27,10 +30,10 @@ static QVariantMap expandedValues(const ItemData &item, QVariantMap values)
     context.loadedImage = &file.info;
     context.path = item.filePath();
 
-    const XmpMetadata xmp(file.info.metadata);
+    const XmpMetadata xmp(readMetadataForWrite(item.filePath(), MyThumbSettings::instance()->metadataOptions).blocks);
     for (const QString &key : values.keys()) {
         QStringList texts = values[key].toStringList();
-        if (!texts.join(QString()).contains('{'))
+        if (!hasPlaceholder(texts))
             continue;
         const QStringList stored = xmp.values(key.toUtf8());
         if (texts.first() == dateTakenPlaceholder) {

@@ -191,8 +191,7 @@ struct CopyFileNode : ChainNode {
             return fail(force ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
         if (old.exists() && !old.isWritable() && !force)
             return fail(QtFileCopier::CannotOpenDestination);
-        if (!copy.createTarget(
-                destination, replace || request.isMove || request.flags & QtFileCopier::SourceWillGo))
+        if (!copy.createTarget(destination, replace || request.isMove || request.flags & QtFileCopier::SourceWillGo))
             return fail(force && replace ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
         return transfer(copy, replace);
     }
