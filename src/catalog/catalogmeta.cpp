@@ -1,6 +1,5 @@
 #include "catalog/catalogmeta.h"
 
-#include "catalog/blobtext.h"
 #include "catalog/packing.h"
 #include "image/zovfileinfo.h"
 #include "libzov/core/bytereader.h"
@@ -91,8 +90,7 @@ QByteArray buildCatalogMeta(const ZovFileInfo &fileInfo, int itemFlags)
     for (qint64 value : header)
         appendInt32(meta, value);
     meta.append(info.formatName, int(qstrnlen(info.formatName, sizeof info.formatName - 1))).append('\0');
-    meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1)))
-        .append('\0');
+    meta.append(info.compressionText, int(qstrnlen(info.compressionText, sizeof info.compressionText - 1))).append('\0');
     meta.append(info.comment).append('\0');
     meta += packMetadataBlocks(info.metadata);
     platform::trace("BLOB length %d \n", meta.size());
@@ -153,10 +151,4 @@ bool readCatalogMeta(ZovFileInfo &fileInfo, int &itemFlags, const QByteArray &me
     fileInfo.assign(info);
     itemFlags = flags;
     return true;
-}
-
-bool readStoredMeta(const QByteArray &text, ZovFileInfo &info, int &itemFlags)
-{
-    const std::optional<QByteArray> meta = BlobText::decoded(text);
-    return meta && readCatalogMeta(info, itemFlags, *meta);
 }

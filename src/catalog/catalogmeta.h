@@ -13,5 +13,3 @@ QByteArray packMetadataBlocks(const ZOV_METADATA_BLOCK *blocks);
 // False, with nothing changed, when not even the header is whole. A damaged block ends the list of blocks,
 // which comes back in reverse order.
 bool readCatalogMeta(ZovFileInfo &info, int &itemFlags, const QByteArray &meta);
-// The same for the column's text.
-bool readStoredMeta(const QByteArray &text, ZovFileInfo &info, int &itemFlags);

@@ -180,11 +180,3 @@ int CDB::searchFiles(const CatalogSearch &search, const std::function<bool()> &s
     sqlite3_progress_handler(db.handle(), 0, nullptr, nullptr);
     return code;
 }
-
-QHash<int, QByteArray> getStoredMetas(const QVector<int> &imageIds)
-{
-    QHash<int, QByteArray> metas;
-    CDB::instance()->query("SELECT ImageID, Meta FROM Images WHERE ImageID IN (" + sqlIdList(imageIds) + ')', {},
-        [&](const SqlRow &row) { metas.insert(row.integer(0), row.bytes(1)); });
-    return metas;
-}

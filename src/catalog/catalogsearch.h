@@ -3,8 +3,6 @@
 
 #include "catalog/sqlconnection.h"
 
-#include <QHash>
-
 // The numbers are stored with the user's searches, as words.
 enum SearchOperator {
     SearchIs,
@@ -64,7 +62,3 @@ struct CatalogSearchHit {
 };
 
 SqlCondition buildCatalogSearchSql(const CatalogSearch &search);
-
-// What the catalog keeps of the files themselves, by image id. For threads that test many files: asking for one at a
-// time, they would mostly wait for each other.
-QHash<int, QByteArray> getStoredMetas(const QVector<int> &imageIds);

@@ -22,6 +22,12 @@ static bool describesFile(const CatalogEntry &entry, const QDateTime &modified, 
     return (entry.size == size || entry.size == qint32(size)) && entry.modifiedDate == catalogDateText(modified);
 }
 
+static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int &itemFlags)
+{
+    const std::optional<QByteArray> meta = BlobText::decoded(storedText);
+    return meta && readCatalogMeta(info, itemFlags, *meta);
+}
+
 int CDB::getImageId(const QString &folder, const QString &name)
 {
     return queryInt("SELECT ImageID FROM Images" BY_FOLDER_AND_NAME, { folderKey(folder), name });

@@ -23,8 +23,7 @@ public:
 
     QString description(const QString &path);
 
-    const CatalogSettings catalog;      // the user may change the program's own meanwhile
-    QHash<int, QByteArray> storedMetas; // of the files that are being tested
+    const CatalogSettings catalog; // the user may change the program's own meanwhile
 
 private:
     std::mutex mutex;

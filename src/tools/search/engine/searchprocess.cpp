@@ -90,8 +90,7 @@ bool SearchProcess::matches(SearchFileValues &file) const
 
 // The hits come in the order of the files. Opening them keeps all cores busy, which then meet after each block: often
 // enough for the user to see hits come in, and no more often than that.
-void SearchProcess::testFiles(
-    int count, const Test &test, const std::function<QString(int)> &path, const std::function<void(int, int)> &prepare)
+void SearchProcess::testFiles(int count, const Test &test, const std::function<QString(int)> &path)
 {
     const bool readsFiles = std::any_of(items.begin(), items.end(), [](auto *item) { return item->readsFile; });
     const int threads = readsFiles ? QThread::idealThreadCount() : 1;
@@ -103,8 +102,6 @@ void SearchProcess::testFiles(
         end = qMin(first + blockSize, count);
         std::vector<char> found(size_t(end - first));
         clock.start();
-        if (readsFiles && prepare)
-            prepare(first, end);
         zovParallelTasks(end - first, threads, [&](int i) { found[size_t(i)] = !stopped && test(first + i); });
         if (clock.elapsed() < longestWaitMs / 4)
             blockSize *= 2;
@@ -197,13 +194,7 @@ void SearchProcess::searchCatalog()
             SearchFileValues file(path(i), hit.imageId, context);
             return matches(file);
         },
-        path,
-        [&](int first, int end) {
-            QVector<int> ids;
-            for (int i = first; i < end; ++i)
-                ids.append(found[i].imageId);
-            context.storedMetas = getStoredMetas(ids);
-        });
+        path);
 }
 
 #include "moc_searchprocess.cpp"

@@ -53,9 +53,7 @@ private:
 
     void searchFolder();
     void searchCatalog();
-    // The last is called before the files from the first to the second index are tested.
-    void testFiles(int count, const Test &matches, const std::function<QString(int index)> &path,
-        const std::function<void(int first, int end)> &prepare = {});
+    void testFiles(int count, const Test &matches, const std::function<QString(int index)> &path);
     bool matches(SearchFileValues &file) const;
     void tellFolder(const QString &folder);
     void addHit(const QString &path);

@@ -3,7 +3,6 @@
 #include "tools/search/engine/searchfilevalues.h"
 #include "tools/search/engine/searchitem.h"
 
-#include "catalog/catalogmeta.h"
 #include "catalog/cdb.h"
 #include "core/pathparts.h"
 #include "image/zovfrontend.h"
@@ -41,10 +40,10 @@ const ZovFileInfo &SearchFileValues::information()
 {
     if (!info) {
         info.emplace();
-        int itemFlags;
+        QString folder, name;
         if (!fromCatalog)
             ZOV::loadInfo(path, *info, true);
-        else if (!readStoredMeta(context.storedMetas.value(*id), *info, itemFlags))
+        else if (!CDB::instance()->getImageMeta(*id, folder, name, *info))
             info->clear();
     }
     return *info;
