@@ -22,6 +22,9 @@ public:
     // loop; the process ends when it returns.
     void watch(QObject *receiver, const std::function<void()> &requested, const std::function<void()> &displayLost);
 
+    // Nobody answers questions then: a dialog that is told to close drops its changes.
+    static bool isRequested();
+
     // In ten seconds the process ends, whatever it is waiting for. A second call adds no time.
     static void startTimeLimit();
 

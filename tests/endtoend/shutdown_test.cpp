@@ -106,6 +106,27 @@ private slots:
         QCOMPARE(readFile(photo("a.png")), original);
     }
 
+    void aDrawingDoesNotHoldTheEndUp()
+    {
+        QProcess *program = home->start({ "a.png" });
+        QVERIFY(activeWindowIs("a.png"));
+        press("shift+d");
+        QVERIFY(activeWindowIs("^Draw"));
+        const QString geometry = xdotool({ "getactivewindow", "getwindowgeometry", "--shell" });
+        const auto number = [&](const char *name) { return geometry.section(name, 1).section('\n', 0, 0).toInt(); };
+        const QPoint onPicture(number("X=") + number("WIDTH=") * 2 / 3, number("Y=") + number("HEIGHT=") / 2);
+        press("u"); // the line
+        drag(onPicture, onPicture + QPoint(20, 10));
+        // The question shows that there is something to lose.
+        press("Escape");
+        QVERIFY(eventually([] { return activeTitle() == "Draw"; }));
+        press("Escape");
+        QVERIFY(activeWindowIs("^Draw \\["));
+        kill(pid_t(program->processId()), SIGTERM);
+        QVERIFY(program->waitForFinished(patienceMs));
+        QCOMPARE(program->exitCode(), SIGTERM); // 1 after the time limit
+    }
+
     void quitDoesNotWaitForAStuckHelper()
     {
         const QString started = installStuckProgram("ffmpeg");

@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
+#include "platform/processend.h"
 #include "tools/paint/paintwidget.h"
 #include "widgets/cursorscope.h"
 #include "widgets/dlgmessage.h"
@@ -54,7 +55,7 @@ void PaintDialog::accept()
 void PaintDialog::reject()
 {
     const QPointer<PaintDialog> alive = this;
-    const bool leaves = !panel->isModified()
+    const bool leaves = !panel->isModified() || platform::ProcessEnd::isRequested()
         || DlgMessage::confirm(this, tr("Draw"), tr("Do you want to exit drawing and discard your changes?"),
                DlgMessage::DiscardDrawing)
             == QMessageBox::Ok;

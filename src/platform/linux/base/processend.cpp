@@ -89,6 +89,11 @@ void ProcessEnd::watch(
         handleUnlessIgnored(number, onRequest);
 }
 
+bool ProcessEnd::isRequested()
+{
+    return requestSignal;
+}
+
 void ProcessEnd::startTimeLimit()
 {
     static std::atomic_flag started = ATOMIC_FLAG_INIT;

@@ -7,6 +7,7 @@
 #include "core/settingshelper.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "platform/processend.h"
 #include "tools/search/faces/tagentrymodel.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/cursorscope.h"
@@ -306,7 +307,7 @@ void DlgTagPhoto::onWrite()
 
 bool DlgTagPhoto::mayLeave()
 {
-    if (!changed || waiting)
+    if (!changed || waiting || platform::ProcessEnd::isRequested())
         return true;
     const QMessageBox::StandardButton answer = QMessageBox::question(this, windowTitle(),
         tr("The faces of this picture have changed. Write them into the file?"),
