@@ -26,8 +26,6 @@ public:
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
     // Empty unless an answer to the current request waits; tells old signals from new ones.
     QString readyFilename() const;
-    // Why the last file could not be loaded, as its reader says; often empty.
-    QString failureReason() const;
 
 signals:
     void loaded(const QString &filename, bool ok, bool fullResolution);
@@ -43,7 +41,7 @@ private:
 
     void serve(const QString &path, const QSize &box, SharedDecode full);
     int loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result);
-    void deliver(const QString &path, int status, Result &result, bool fullResolution, const QString &message = {});
+    void deliver(const QString &path, int status, Result &result, bool fullResolution);
 
     mutable QMutex mutex;
     QWaitCondition workCondition;
@@ -53,7 +51,6 @@ private:
     SharedDecode decode;
     std::deque<Result> results;
     bool failed = false;
-    QString failureMessage;
     bool workPending = false;
     bool busy = false;
     bool quitRequested = false;

@@ -450,7 +450,7 @@ void MyView::toggleTiled()
 
 QString MyView::loadFailure() const
 {
-    return loadThread->failureReason();
+    return view->loadFailure();
 }
 
 #include "moc_myview.cpp"

@@ -101,6 +101,21 @@ static QString builtInStyleSheet(const QString &name)
     return readText(folder + name + ".qss") + readText(folder + "darkcommon.qss");
 }
 
+// Qt then gives each widget for its own what it had only inherited from another under the sheet.
+static void removeStyleSheet()
+{
+    if (qApp->styleSheet().isEmpty())
+        return;
+    qApp->setStyleSheet(QString());
+    for (QWidget *widget : QApplication::allWidgets()) {
+        const QPalette colors = widget->palette();
+        const bool isLeftOver = colors.isBrushSet(QPalette::Active, QPalette::Button)
+            || colors.isBrushSet(QPalette::Active, QPalette::ButtonText);
+        if (isLeftOver && widget->testAttribute(Qt::WA_SetPalette) && widget->styleSheet().isEmpty())
+            widget->setPalette(QPalette());
+    }
+}
+
 bool applyTheme(int theme)
 {
     const QString nativeStyle = platform::nativeStyleName();
@@ -109,8 +124,7 @@ bool applyTheme(int theme)
     if (theme == Theme::Custom)
         return false;
 
-    if (!qApp->styleSheet().isEmpty())
-        qApp->setStyleSheet(QString());
+    removeStyleSheet();
     if (theme < Theme::Black || theme > Theme::Default)
         return true;
 
@@ -163,6 +177,7 @@ bool applyStyleSheet(const QString &folder)
 void applyCustomSheet(const QString &sheet)
 {
     QDir::setSearchPaths("UI", { QCoreApplication::applicationDirPath() + "/UI" });
+    removeStyleSheet();
     useStyle("fusion");
     QApplication::setPalette(lightPalette());
     qApp->setStyleSheet(sheet);
