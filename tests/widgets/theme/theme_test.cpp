@@ -59,12 +59,13 @@ private slots:
         dock->setWidget(label);
         window.addDockWidget(Qt::LeftDockWidgetArea, dock);
         window.show();
-        for (const Theme::Id theme : { Theme::Dark, Theme::Light, Theme::Black, Theme::Light }) {
+        for (const Theme::Id theme : { Theme::Light, Theme::Dark, Theme::Black }) {
             QVERIFY(applyTheme(theme));
+            QVERIFY(applyTheme(Theme::Light));
+            const QPalette light = QApplication::palette();
             for (const QWidget *widget : QWidgetList{ &window, dock, label }) {
-                QCOMPARE(
-                    widget->palette().color(QPalette::WindowText), QApplication::palette().color(QPalette::WindowText));
-                QCOMPARE(widget->palette().color(QPalette::Window), QApplication::palette().color(QPalette::Window));
+                QCOMPARE(widget->palette().color(QPalette::WindowText), light.color(QPalette::WindowText));
+                QCOMPARE(widget->palette().color(QPalette::Window), light.color(QPalette::Window));
             }
         }
     }
