@@ -101,6 +101,12 @@ QString BitmapLoadThread::readyFilename() const
     return failed || !results.empty() ? filename : QString();
 }
 
+QString BitmapLoadThread::failureReason() const
+{
+    QMutexLocker lock(&mutex);
+    return failureMessage;
+}
+
 void BitmapLoadThread::run()
 {
     QMutexLocker lock(&mutex);
@@ -133,9 +139,10 @@ void BitmapLoadThread::serve(const QString &path, const QSize &box, SharedDecode
         platform::trace("BitmapLoadThread: load full\n");
     }
     const int status = full.wait(result.bitmap, result.info, &stopRequested);
+    const QString message = full.message();
     // A reload that follows the signal must read the file again, not find this decode.
     full = SharedDecode();
-    deliver(path, status, result, true);
+    deliver(path, status, result, true, message);
 }
 
 int BitmapLoadThread::loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result)
@@ -153,13 +160,15 @@ int BitmapLoadThread::loadPreview(const QString &path, const QSize &box, const S
     return ZOV_OK;
 }
 
-void BitmapLoadThread::deliver(const QString &path, int status, Result &result, bool fullResolution)
+void BitmapLoadThread::deliver(
+    const QString &path, int status, Result &result, bool fullResolution, const QString &message)
 {
     QMutexLocker lock(&mutex);
     if (stopRequested || status == ZOV_ABORTED)
         return;
     if (status) {
         failed = true;
+        failureMessage = message;
     } else {
         platform::trace("  ## BitmapLoadThread :: loaded %d %d \n", result.bitmap.width(), result.bitmap.height());
         results.push_back(std::exchange(result, Result()));

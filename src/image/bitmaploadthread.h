@@ -26,6 +26,8 @@ public:
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
     // Empty unless an answer to the current request waits; tells old signals from new ones.
     QString readyFilename() const;
+    // Why the last file could not be loaded, as its reader says; often empty.
+    QString failureReason() const;
 
 signals:
     void loaded(const QString &filename, bool ok, bool fullResolution);
@@ -41,7 +43,7 @@ private:
 
     void serve(const QString &path, const QSize &box, SharedDecode full);
     int loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result);
-    void deliver(const QString &path, int status, Result &result, bool fullResolution);
+    void deliver(const QString &path, int status, Result &result, bool fullResolution, const QString &message = {});
 
     mutable QMutex mutex;
     QWaitCondition workCondition;
@@ -51,6 +53,7 @@ private:
     SharedDecode decode;
     std::deque<Result> results;
     bool failed = false;
+    QString failureMessage;
     bool workPending = false;
     bool busy = false;
     bool quitRequested = false;

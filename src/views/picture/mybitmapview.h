@@ -77,8 +77,6 @@ public:
     // For stepping through a file: a failure leaves the view as it was.
     bool loadPage(const QFileInfo &file, int page);
     bool loadWithProgress(const QFileInfo &file, const LoadParams &params);
-    // What the reader said when the last load failed; often nothing.
-    QString loadFailure() const { return failure; }
     void setBitmap(const QFileInfo &file, const Bitmap &bitmap, const ZovFileInfo &info);
     void setBitmap(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info);
     bool applyProcess(BitmapProcessBase *process);
@@ -463,7 +461,6 @@ private:
     InfoLabel *sizeLabel = nullptr;
     InfoLabel *infoLabel = nullptr;
     std::function<void()> styleInfoLabel;
-    QString failure;
     QString infoTemplate;
     InfoDataCallback infoCallback;
     int infoPosition = 0;

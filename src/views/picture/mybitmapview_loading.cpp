@@ -10,22 +10,15 @@
 #include "views/picture/mymovie.h"
 #include "widgets/threadprogress.h"
 
-static int loadForView(
-    const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info, QString &failure)
+static int loadForView(const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info)
 {
     const ZOV_LOAD_PARAMS &request = params.zovParams;
     const bool plainLoad = request.imageIndex == 0 && request.formatIndex < 0 && request.requestedWidth == 0;
-    if (plainLoad && SharedDecode::isUnderWay(file.filePath())) {
-        const SharedDecode decode = SharedDecode::of(file.filePath());
-        const int status = decode.wait(bitmap, info);
-        failure = decode.message();
-        return status;
-    }
+    if (plainLoad && SharedDecode::isUnderWay(file.filePath()))
+        return SharedDecode::of(file.filePath()).wait(bitmap, info);
     LoadParams upright = params;
     upright.resetOrientationTag = true;
-    const int status = bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
-    failure = status ? QString::fromUtf8(zovGetLastLoadMessage()) : QString();
-    return status;
+    return bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
 }
 
 static LoadParams paramsForPage(const QFileInfo &file, int page)
@@ -40,7 +33,7 @@ bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params)
     clear();
     Bitmap loaded;
     ZovFileInfo info;
-    if (loadForView(file, params, loaded, info, failure))
+    if (loadForView(file, params, loaded, info))
         return false;
     animationRuns = true;
     showLoaded(file, loaded, info, params.zovParams.imageIndex);
@@ -76,8 +69,7 @@ bool MyBitmapView::loadWithProgress(const QFileInfo &file, const LoadParams &par
     Bitmap loaded;
     ZovFileInfo info;
     int status = ZOV_OK;
-    const std::unique_ptr<QThread> thread(
-        QThread::create([&] { status = loadForView(file, params, loaded, info, failure); }));
+    const std::unique_ptr<QThread> thread(QThread::create([&] { status = loadForView(file, params, loaded, info); }));
     const QPointer<MyBitmapView> alive = this;
     execThreadWithProgress(thread.get(), this, tr("Loading image..."));
     if (!alive)

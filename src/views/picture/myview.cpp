@@ -450,7 +450,7 @@ void MyView::toggleTiled()
 
 QString MyView::loadFailure() const
 {
-    return view->loadFailure();
+    return loadThread->failureReason();
 }
 
 #include "moc_myview.cpp"

@@ -79,9 +79,9 @@ public:
     bool hasVisibleContent() const;
     bool isMediaShown() const;
 
+    // Rich text, for message boxes.
     // Why the last file could not be loaded, in the reader's words; often empty.
     QString loadFailure() const;
-    // Rich text, for message boxes.
     static QString ghostscriptMissingText();
 
 public slots:
