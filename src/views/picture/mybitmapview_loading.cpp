@@ -265,6 +265,9 @@ void MyBitmapView::reloadInfo()
     ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
     if (qMax(ZOV::orientationTag(record->metadata), 1) != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
+    // The user may just have chosen another resolution.
+    if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
+        zovExifSetResolution(record->metadata, x, y);
     // Nor need the file's profile be that of the pixels, which may have been converted.
     zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
     for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {
