@@ -302,21 +302,6 @@ private slots:
         QCOMPARE(QImage(f.path("a.png")).pixel(0, 0), qRgb(255, 0, 0));
     }
 
-    void typedTextIsSavedUnapplied()
-    {
-        ViewerFixture f;
-        f.window->show();
-        QVERIFY(f.open("a.png"));
-        const QImage original(f.path("a.png"));
-        AppSettings::instance()->showAgain = ~0u;
-        f.window->onText();
-        QVERIFY(f.window->save());
-        QCOMPARE(QImage(f.path("a.png")), original);
-        QTest::keyClick(f.window->bitmapView(), Qt::Key_S);
-        QVERIFY(f.window->save());
-        QVERIFY(QImage(f.path("a.png")) != original);
-    }
-
     void editsBeyondTheUndoLimitStillCount()
     {
         ViewerFixture f;

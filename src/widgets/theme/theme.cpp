@@ -101,18 +101,16 @@ static QString builtInStyleSheet(const QString &name)
     return readText(folder + name + ".qss") + readText(folder + "darkcommon.qss");
 }
 
-// Qt then gives each widget for its own what it had only inherited from another under the sheet.
-static void removeStyleSheet()
+// A widget that was made under a style sheet doesn't follow the application's palette when the sheet is gone. Qt also
+// gives it for its own what it had only inherited; nobody else sets the colours of buttons.
+static void setPaletteEverywhere(const QPalette &palette)
 {
-    if (qApp->styleSheet().isEmpty())
-        return;
-    qApp->setStyleSheet(QString());
+    QApplication::setPalette(palette);
     for (QWidget *widget : QApplication::allWidgets()) {
-        const QPalette colors = widget->palette();
-        const bool isLeftOver = colors.isBrushSet(QPalette::Active, QPalette::Button)
-            || colors.isBrushSet(QPalette::Active, QPalette::ButtonText);
-        if (isLeftOver && widget->testAttribute(Qt::WA_SetPalette) && widget->styleSheet().isEmpty())
-            widget->setPalette(QPalette());
+        const QPalette own = widget->palette();
+        const bool isLeftOver = own.isBrushSet(QPalette::Active, QPalette::Button)
+            || own.isBrushSet(QPalette::Active, QPalette::ButtonText);
+        widget->setPalette(isLeftOver && widget->styleSheet().isEmpty() ? QPalette() : own);
     }
 }
 
@@ -124,14 +122,15 @@ bool applyTheme(int theme)
     if (theme == Theme::Custom)
         return false;
 
-    removeStyleSheet();
+    if (!qApp->styleSheet().isEmpty())
+        qApp->setStyleSheet(QString());
     if (theme < Theme::Black || theme > Theme::Default)
         return true;
 
     useStyle(theme == Theme::Default ? nativeStyle : "fusion");
-    QApplication::setPalette(theme == Theme::Dark ? darkPalette()
-            : theme == Theme::Black               ? blackPalette()
-                                                  : lightPalette());
+    setPaletteEverywhere(theme == Theme::Dark ? darkPalette()
+            : theme == Theme::Black           ? blackPalette()
+                                              : lightPalette());
     setThemeIconPaths();
     if (darkInterface)
         qApp->setStyleSheet(builtInStyleSheet(theme == Theme::Dark ? "dark" : "black"));
@@ -177,7 +176,6 @@ bool applyStyleSheet(const QString &folder)
 void applyCustomSheet(const QString &sheet)
 {
     QDir::setSearchPaths("UI", { QCoreApplication::applicationDirPath() + "/UI" });
-    removeStyleSheet();
     useStyle("fusion");
     QApplication::setPalette(lightPalette());
     qApp->setStyleSheet(sheet);
