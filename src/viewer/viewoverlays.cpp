@@ -110,7 +110,7 @@ void ViewOverlays::updateRegions()
 {
     MyBitmapView *view = window->bitmapView();
     const bool wanted = ViewSettings::instance()->showRegion && view->hasImage();
-    view->setRegions(wanted ? XmpMetadata(view->bitmap().metadata()).regions() : QList<FaceRegion>());
+    view->setRegions(wanted ? XmpMetadata::readRegions(view->bitmap().metadata()) : QList<FaceRegion>());
 }
 
 void ViewOverlays::restoreShowState()

@@ -1,6 +1,7 @@
 // Named regions of a picture. Every maker has a schema of its own for them.
 #include "metadata/xmp/xmpmetadata.h"
 
+#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 
 namespace {
@@ -170,6 +171,39 @@ void XmpMetadata::moveRegions(
     });
 }
 
+QList<FaceRegion> XmpMetadata::readRegions(const ZOV_METADATA_BLOCK *blocks)
+{
+    QList<FaceRegion> regions;
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    while (block && regions.isEmpty()) {
+        if (blockView(block, ZOV_BLOCK_XMP).contains("Region"))
+            regions = XmpMetadata(block).regions();
+        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
+    }
+    return regions;
+}
+
+void XmpMetadata::copyRegions(const ZOV_METADATA_BLOCK *from, ZOV_METADATA_BLOCK **to)
+{
+    if (readRegions(from) == readRegions(*to))
+        return;
+    ZOV_METADATA_BLOCK *source = zovCopyMetadataBlocks(from);
+    joinPackets(&source);
+    joinPackets(to);
+    const XmpMetadata regions(source);
+    XmpMetadata target(*to);
+    target.write([&] {
+        for (const RegionSchema &schema : regionSchemas) {
+            const QByteArray root = QByteArray(schema.root).split('/').first();
+            target.packet->removeProperty(schema.uri, root);
+            if (regions.packet && regions.packet->property(schema.uri, root))
+                xmp::replaceProperties(*target.packet, regions.packet->nodes(schema.uri, root));
+        }
+    });
+    target.save(to);
+    zovFreeMetadataBlocks(&source);
+}
+
 QRectF relativeRectInShownImage(const QRectF &stored, int orientation)
 {
     const qreal x = stored.x(), y = stored.y(), width = stored.width(), height = stored.height();
@@ -200,7 +234,7 @@ QList<FaceRegion> XmpMetadata::regions() const
     QList<FaceRegion> found;
     for (const RegionSchema &schema : regionSchemas) {
         if (packet && found.isEmpty())
-            xmp::attempt([&] { found = readRegions(*packet, schema); });
+            xmp::attempt([&] { found = ::readRegions(*packet, schema); });
     }
     return found;
 }

@@ -4,6 +4,7 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
@@ -257,13 +258,21 @@ void MyBitmapView::reloadInfo()
     fresh.info.height = old.height;
     fresh.info.imageCount = old.imageCount;
     fresh.reduced = information.reduced;
+    // Those on show follow its pixels. Whoever named a face meanwhile saw the picture in the file.
+    const bool hasNewRegions
+        = !(XmpMetadata::readRegions(old.metadata) == XmpMetadata::readRegions(fresh.info.metadata));
     information = std::move(fresh);
 
     resizeThread.wait();
     ZOV_BITMAP *record = shown.zovBitmap();
     free(std::exchange(record->comment, zovStrDup(information.info.comment)));
     ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
-    if (qMax(ZOV::orientationTag(record->metadata), 1) != orientation)
+    const int stored = qMax(ZOV::orientationTag(record->metadata), 1);
+    if (!hasNewRegions)
+        XmpMetadata::copyRegions(former, &record->metadata);
+    else if (orientation == 1)
+        ZOV::turnRegions(&record->metadata, shown.size(), stored);
+    if (stored != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
     // Nor need the file's profile be that of the pixels, which may have been converted.
     zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
