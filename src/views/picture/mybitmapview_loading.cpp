@@ -274,6 +274,9 @@ void MyBitmapView::reloadInfo()
         ZOV::turnRegions(&record->metadata, shown.size(), stored);
     if (stored != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
+    // The user may just have chosen another resolution.
+    if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
+        zovExifSetResolution(record->metadata, x, y);
     // Nor need the file's profile be that of the pixels, which may have been converted.
     zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
     for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {
