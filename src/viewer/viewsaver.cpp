@@ -409,7 +409,6 @@ void ViewSaver::adopt(const Target &target)
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    file.setMetadata(zovCopyMetadataBlocks(view->bitmap().metadata()));
     file.info.holds = writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0;
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);

@@ -33,8 +33,6 @@ struct FaceRegion {
     int relativeUnit = 0;
     QRectF rect;
     QString name;
-
-    bool operator==(const FaceRegion &other) const { return rect == other.rect && name == other.name; }
 };
 
 class XmpMetadata {
@@ -82,7 +80,6 @@ public:
     void moveRegions(const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move);
     // Where a sidecar's packet stands before the file's own, either may have them.
     static QList<FaceRegion> readRegions(const ZOV_METADATA_BLOCK *blocks);
-    static void copyRegions(const ZOV_METADATA_BLOCK *from, ZOV_METADATA_BLOCK **to);
 
     // What announces a gain map or a film behind the picture misleads in a file that has neither.
     static bool announcesFurtherPictures(const ZOV_METADATA_BLOCK *blocks);

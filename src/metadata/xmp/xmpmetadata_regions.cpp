@@ -183,27 +183,6 @@ QList<FaceRegion> XmpMetadata::readRegions(const ZOV_METADATA_BLOCK *blocks)
     return regions;
 }
 
-void XmpMetadata::copyRegions(const ZOV_METADATA_BLOCK *from, ZOV_METADATA_BLOCK **to)
-{
-    if (readRegions(from) == readRegions(*to))
-        return;
-    ZOV_METADATA_BLOCK *source = zovCopyMetadataBlocks(from);
-    joinPackets(&source);
-    joinPackets(to);
-    const XmpMetadata regions(source);
-    XmpMetadata target(*to);
-    target.write([&] {
-        for (const RegionSchema &schema : regionSchemas) {
-            const QByteArray root = QByteArray(schema.root).split('/').first();
-            target.packet->removeProperty(schema.uri, root);
-            if (regions.packet && regions.packet->property(schema.uri, root))
-                xmp::replaceProperties(*target.packet, regions.packet->nodes(schema.uri, root));
-        }
-    });
-    target.save(to);
-    zovFreeMetadataBlocks(&source);
-}
-
 QRectF relativeRectInShownImage(const QRectF &stored, int orientation)
 {
     const qreal x = stored.x(), y = stored.y(), width = stored.width(), height = stored.height();

@@ -244,6 +244,28 @@ void MyBitmapView::setPalette(const BitmapPalette &palette)
     relayout();
 }
 
+// The file's named regions lie on its stored pixels. Those on show may have been turned and cut since, with their
+// regions, which are therefore taken over unless the file has got others meanwhile.
+static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, const QSize &stored, int turnedBy)
+{
+    if (!ZOV::xmpMentions(shown->metadata, "Region"))
+        return;
+    const QSize size(shown->width, shown->height);
+    const QList<FaceRegion> inFile = XmpMetadata::readRegions(shown->metadata),
+                            onShow = XmpMetadata::readRegions(former);
+    const bool areTheSame = std::equal(inFile.begin(), inFile.end(), onShow.begin(), onShow.end(),
+        [](const FaceRegion &a, const FaceRegion &b) { return a.name == b.name; });
+    if (!areTheSame)
+        return ZOV::turnRegions(&shown->metadata, size, turnedBy);
+    ZOV::moveRegions(&shown->metadata, stored, size, [&](const QRectF &rect) {
+        const auto distance
+            = [&](const FaceRegion &region) { return (region.rect.center() - rect.center()).manhattanLength(); };
+        const auto nearest = std::min_element(inFile.begin(), inFile.end(),
+            [&](const FaceRegion &a, const FaceRegion &b) { return distance(a) < distance(b); });
+        return nearest == inFile.end() ? rect : onShow[int(nearest - inFile.begin())].rect;
+    });
+}
+
 void MyBitmapView::reloadInfo()
 {
     ZovFileInfo fresh;
@@ -251,6 +273,8 @@ void MyBitmapView::reloadInfo()
         return;
     // The header knows the file as it is stored, not the upright picture on show.
     const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
+    const int storedOrientation = qMax(ZOV::orientationTag(fresh.info.metadata), 1);
+    const QSize stored(fresh.info.width, fresh.info.height);
     const ZOV_FILEINFO &old = information.info;
     fresh.info.xDpi = old.xDpi;
     fresh.info.yDpi = old.yDpi;
@@ -258,22 +282,15 @@ void MyBitmapView::reloadInfo()
     fresh.info.height = old.height;
     fresh.info.imageCount = old.imageCount;
     fresh.reduced = information.reduced;
-    // Those on show follow its pixels. Whoever named a face meanwhile saw the picture in the file.
-    const bool hasNewRegions
-        = !(XmpMetadata::readRegions(old.metadata) == XmpMetadata::readRegions(fresh.info.metadata));
     information = std::move(fresh);
 
     resizeThread.wait();
     ZOV_BITMAP *record = shown.zovBitmap();
     free(std::exchange(record->comment, zovStrDup(information.info.comment)));
     ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
-    const int stored = qMax(ZOV::orientationTag(record->metadata), 1);
-    if (!hasNewRegions)
-        XmpMetadata::copyRegions(former, &record->metadata);
-    else if (orientation == 1)
-        ZOV::turnRegions(&record->metadata, shown.size(), stored);
-    if (stored != orientation)
+    if (storedOrientation != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
+    fitRegions(record, former, stored, orientation == 1 ? storedOrientation : 1);
     // The user may just have chosen another resolution.
     if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
         zovExifSetResolution(record->metadata, x, y);
