@@ -2,7 +2,7 @@
 
 #include "image/loadoptions.h"
 #include "metadata/metadatablocks.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 
 bool ZOV::xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word)
 {
@@ -37,7 +37,7 @@ void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QS
 {
     if (!xmpMentions(*blocks, "Region"))
         return;
-    XmpMetadata::joinPackets(blocks);
+    joinXmpPackets(*blocks);
     XmpMetadata xmp(*blocks);
     xmp.moveRegions(before, after, move);
     xmp.save(blocks);

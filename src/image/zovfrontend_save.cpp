@@ -3,7 +3,7 @@
 #include "image/bitmap.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
 
@@ -243,15 +243,6 @@ static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
     return !source->colorMap || image->colorMap;
 }
 
-static void forgetFurtherPictures(ZOV_BITMAP *image)
-{
-    if (!XmpMetadata::announcesFurtherPictures(image->metadata))
-        return;
-    XmpMetadata xmp(image->metadata);
-    xmp.forgetFurtherPictures();
-    xmp.save(&image->metadata);
-}
-
 // A copy of the image in a form that the writer takes.
 static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE_PARAMS *params, ZOV_BITMAP *image)
 {
@@ -264,8 +255,8 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     if (int status = convertForWriter(image, format))
         return status;
     // Most formats have room for one.
-    XmpMetadata::joinPackets(&image->metadata);
-    forgetFurtherPictures(image);
+    joinXmpPackets(image->metadata);
+    forgetFurtherPictures(image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;
     if (zovExifGetThumbnailSize(image->metadata, &width, &height)

@@ -1,6 +1,5 @@
 #include "metadata/xmp/xmpmetadata.h"
 
-#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/trace.h"
 
@@ -207,63 +206,21 @@ void XmpMetadata::write(const std::function<void()> &change)
         writeFailed = true;
 }
 
-static const struct {
-    const char *schema;
-    const char *names; // how they begin
-} furtherPictures[] = {
-    { "http://ns.adobe.com/hdr-gain-map/1.0/", "" },
-    { "http://ns.apple.com/HDRGainMap/1.0/", "" },
-    { "http://ns.google.com/photos/1.0/container/", "" },
-    { "http://ns.google.com/photos/1.0/camera/", "MotionPhoto" },
-    { "http://ns.google.com/photos/1.0/camera/", "MicroVideo" },
-};
-
-bool XmpMetadata::announcesFurtherPictures(const ZOV_METADATA_BLOCK *blocks)
-{
-    const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP);
-    return std::any_of(std::begin(furtherPictures), std::end(furtherPictures),
-        [&](const auto &property) { return text.contains(property.schema); });
-}
-
-void XmpMetadata::forgetFurtherPictures()
-{
-    write([&] {
-        for (const XmpNode &node : packet->nodes()) {
-            const QByteArray name = node.path.mid(node.path.indexOf(':') + 1);
-            const bool misleads
-                = std::any_of(std::begin(furtherPictures), std::end(furtherPictures), [&](const auto &property) {
-                      return node.schema == property.schema && name.startsWith(property.names);
-                  });
-            if (misleads && !name.isEmpty() && !name.contains('/') && !name.contains('['))
-                packet->removeProperty(node.schema, node.path);
-        }
-    });
-}
-
 void XmpMetadata::overlay(const XmpMetadata &other)
 {
-    if (other.packet)
-        write([&] { xmp::replaceProperties(*packet, other.packet->nodes()); });
-}
-
-void XmpMetadata::joinPackets(ZOV_METADATA_BLOCK **blocks)
-{
-    ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(*blocks, ZOV_BLOCK_XMP);
-    const ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
-    if (!own)
+    using namespace platform;
+    if (!other.packet)
         return;
-    const char *const orientationKey = "tiff.Orientation";
-    XmpMetadata joined(own);
-    const XmpMetadata upper(sidecar);
-    int orientation = 0;
-    if (!zovExifGetOrientation(*blocks, &orientation))
-        orientation = upper.value(orientationKey).toInt();
-    joined.overlay(upper);
-    if (!joined.value(orientationKey).isEmpty())
-        joined.setValue(orientationKey, QString::number(qMax(orientation, 1)));
-    // Packets that can't be understood stay as they are. The list keeps its head, which callers hold.
-    if (joined.save(blocks))
-        zovRemoveMetadataBlocks(&sidecar->next, ZOV_BLOCK_XMP);
+    write([&] {
+        constexpr quint32 forms = xmpStructure | xmpArray | xmpOrdered | xmpAlternative | xmpAltText;
+        for (const XmpNode &node : other.packet->nodes()) {
+            if ((node.options & xmpSchemaNode) || node.path.isEmpty())
+                continue;
+            if (!node.path.contains('/') && !node.path.contains('['))
+                packet->removeProperty(node.schema, node.path);
+            packet->setProperty(node.schema, node.path, node.value, node.options & forms);
+        }
+    });
 }
 
 void XmpMetadata::setValue(const QString &key, const QString &value)

@@ -78,17 +78,9 @@ public:
     // For a picture whose size or pixels' places have changed. `move` gets each rectangle relative to
     // the old picture and answers it relative to the new one.
     void moveRegions(const QSize &before, const QSize &after, const std::function<QRectF(const QRectF &)> &move);
-    // Where a sidecar's packet stands before the file's own, either may have them.
-    static QList<FaceRegion> readRegions(const ZOV_METADATA_BLOCK *blocks);
-
-    // What announces a gain map or a film behind the picture misleads in a file that has neither.
-    static bool announcesFurtherPictures(const ZOV_METADATA_BLOCK *blocks);
-    void forgetFurtherPictures();
 
     // Each property of the other packet takes the place of this one's.
     void overlay(const XmpMetadata &other);
-    // Leaves one packet: the file's own, with that of a sidecar before it laid over.
-    static void joinPackets(ZOV_METADATA_BLOCK **blocks);
 
     // Without `merge` the record is overwritten, not freed. With it, the record must be in UTF-8.
     void toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const;

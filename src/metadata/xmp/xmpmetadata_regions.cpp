@@ -1,7 +1,6 @@
 // Named regions of a picture. Every maker has a schema of its own for them.
 #include "metadata/xmp/xmpmetadata.h"
 
-#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpsupport.h"
 
 namespace {
@@ -171,18 +170,6 @@ void XmpMetadata::moveRegions(
     });
 }
 
-QList<FaceRegion> XmpMetadata::readRegions(const ZOV_METADATA_BLOCK *blocks)
-{
-    QList<FaceRegion> regions;
-    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
-    while (block && regions.isEmpty()) {
-        if (blockView(block, ZOV_BLOCK_XMP).contains("Region"))
-            regions = XmpMetadata(block).regions();
-        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
-    }
-    return regions;
-}
-
 QRectF relativeRectInShownImage(const QRectF &stored, int orientation)
 {
     const qreal x = stored.x(), y = stored.y(), width = stored.width(), height = stored.height();
@@ -213,7 +200,7 @@ QList<FaceRegion> XmpMetadata::regions() const
     QList<FaceRegion> found;
     for (const RegionSchema &schema : regionSchemas) {
         if (packet && found.isEmpty())
-            xmp::attempt([&] { found = ::readRegions(*packet, schema); });
+            xmp::attempt([&] { found = readRegions(*packet, schema); });
     }
     return found;
 }

@@ -158,19 +158,6 @@ QStringList xmp::items(const platform::XmpPacket &packet, const char *schema, co
     return texts;
 }
 
-void xmp::replaceProperties(platform::XmpPacket &packet, const QVector<platform::XmpNode> &nodes)
-{
-    using namespace platform;
-    constexpr quint32 forms = xmpStructure | xmpArray | xmpOrdered | xmpAlternative | xmpAltText;
-    for (const XmpNode &node : nodes) {
-        if ((node.options & xmpSchemaNode) || node.path.isEmpty())
-            continue;
-        if (!node.path.contains('/') && !node.path.contains('['))
-            packet.removeProperty(node.schema, node.path);
-        packet.setProperty(node.schema, node.path, node.value, node.options & forms);
-    }
-}
-
 bool xmp::replaceDefaultText(
     platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text)
 {

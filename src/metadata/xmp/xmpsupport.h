@@ -35,8 +35,6 @@ void replaceItems(platform::XmpPacket &packet, const char *schema, const QByteAr
 // Of a text in several languages only the default one changes, with those that said the same. False, and nothing
 // changed, for any other property.
 bool replaceDefaultText(platform::XmpPacket &packet, const char *schema, const QByteArray &path, const QString &text);
-// A property and the nodes inside it take the place of the packet's own.
-void replaceProperties(platform::XmpPacket &packet, const QVector<platform::XmpNode> &nodes);
 // The last level of a hierarchical keyword.
 QString leafOf(const QString &keyword);
 
