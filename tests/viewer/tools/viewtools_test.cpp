@@ -1,5 +1,5 @@
+#include "tests/tools/namedregion.h"
 #include "tests/viewer/viewerfixture.h"
-
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/tools/viewaction.h"
 #include "viewer/tools/watermarkobject.h"
@@ -64,6 +64,9 @@ private slots:
             QCOMPARE(cut.size(), QSize(80, 40));
             for (const QPoint &point : { QPoint(3, 3), QPoint(76, 3), QPoint(3, 36), QPoint(76, 36) })
                 QCOMPARE(cut.pixel(point), quadrants(80, 40).pixel(point));
+
+            crop.rect = QRect(10, 16, 80, 60);
+            QVERIFY(regionIsOnItsPlace(crop.process(result, pictureWithRegion(), QRect())));
         }
     }
 
