@@ -15,12 +15,15 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/templates/templateengine.h"
 #include "platform/session.h"
+#include "platform/webpage.h"
 #include "tools/acquire/dlgacquireinto.h"
 #include "tools/acquire/twainex.h"
 #include "tools/compare/comparewindow.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/create/dlgwebcapture.h"
 #include "viewer/baseviewwindow.h"
 #include "views/filelist/mythumbview.h"
+#include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QClipboard>
@@ -41,6 +44,7 @@ void ToolCommands::connectPage(Page *page)
     connect(page, &Page::importRequested, this, &ToolCommands::onImport);
     connect(page, &Page::newImageRequested, this, &ToolCommands::onNewImage);
     connect(page, &Page::captureRequested, this, &ToolCommands::onCapture);
+    connect(page, &Page::webCaptureRequested, this, &ToolCommands::onWebCapture);
     connect(page, &Page::selectSourceRequested, this, &ToolCommands::onSelectSource);
     connect(page, &Page::scanRequested, this, &ToolCommands::onScan);
     connect(page, &Page::scanIntoRequested, this, &ToolCommands::onScanInto);
@@ -137,6 +141,25 @@ void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettin
     if (format < 0 || !uniqueCaptureFileName(path)
         || ZOV::saveWithSettings(path, bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings) != 0)
         QMessageBox::warning(window, tr("Capture"), tr("The capture could not be saved as \"%1\".").arg(path));
+}
+
+void ToolCommands::onWebCapture()
+{
+    QString address;
+    int width = 0;
+    if (!runWebCaptureDialog(window, address, width))
+        return;
+    QImage page;
+    const QPointer<ToolCommands> alive = this;
+    const bool finished = runLongWork(tr("Capturing the web page..."),
+        [&](LongWork &work) { page = platform::drawWebPage(QUrl::fromUserInput(address), width, work.stop); });
+    if (!alive || !finished)
+        return;
+    const Bitmap bitmap = Bitmap::fromImage(page);
+    if (bitmap.isNull())
+        QMessageBox::warning(window, tr("Web capture"), tr("The web page could not be captured."));
+    else
+        pages->openBitmap(expandNameTemplate(AppSettings::instance()->webNameTemplate), bitmap);
 }
 
 TwainEx *ToolCommands::scanner()

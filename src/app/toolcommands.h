@@ -24,6 +24,7 @@ public:
     void onCapture();
     // False when the hot key can't be had.
     bool startCapture(const CaptureSettings &settings);
+    void onWebCapture();
     void onSelectSource();
     void onScan();
     void onScanInto();

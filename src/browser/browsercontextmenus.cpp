@@ -131,9 +131,8 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     add(BrowserWindow::tr("Search..."), [=] { parts.tools->searchFiles(QString(), path); });
     add(BrowserWindow::tr("Add to favorites..."), [=] { promptAddFavorite(parts.window, path); });
     menu->addSeparator();
-    add(BrowserWindow::tr("Start slideshow"), [=] {
-        DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path));
-    })->setVisible(!isHiddenCommand("cmd_slideshow"));
+    add(BrowserWindow::tr("Start slideshow"),
+        [=] { DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path)); });
     add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
     add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });
 }

@@ -69,6 +69,7 @@ signals:
     void openCompareTab(const QStringList &filename_list);
     void openConvertTab(const ItemSelection &selection);
     void captureRequested();
+    void webCaptureRequested();
     void importRequested();
     void emptyRequested();
     void newImageRequested();

@@ -20,7 +20,7 @@ QUrl product::address(Address which)
 
 bool product::hasImageHost()
 {
-    const Address hosts[] = { ImgurServer, ImageShackServer, GlowFotoServer, TwitPicServer };
+    const Address hosts[] = { ImgurServer, ImageShackServer, GlowFotoServer, TwitPicServer, PhotoServer };
     return std::any_of(std::begin(hosts), std::end(hosts), [](Address host) { return !address(host).isEmpty(); });
 }
 

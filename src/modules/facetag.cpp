@@ -28,8 +28,8 @@ static dlib::array2d<unsigned char> reducedToGrey(const FaceTagImage &image, int
     return grey;
 }
 
-extern "C" __attribute__((visibility("default"))) void getFaceInfo(
-    const char *, const FaceTagImage *image, std::vector<FaceTagRecord> *faces, int width, int height, float, float)
+extern "C" __attribute__((visibility("default"))) void getFaceInfo(const char *, const FaceTagImage *image,
+    std::vector<FaceTagRecord> *faces, int width, int height, float certainty, float)
 try {
     if (image->width <= 0 || image->height <= 0)
         return;
@@ -37,7 +37,8 @@ try {
     const double scale = std::min({ 1.0, double(width) / image->width, double(height) / image->height });
     const auto grey
         = reducedToGrey(*image, std::max(1, int(image->width * scale)), std::max(1, int(image->height * scale)));
-    for (const dlib::rectangle &face : detector(grey))
+    // It counts from 0, which most faces pass, to some 2.
+    for (const dlib::rectangle &face : detector(grey, 2 * (certainty - 0.5)))
         faces->push_back({ float(face.left() / scale), float(face.top() / scale), float((face.right() + 1) / scale),
             float((face.bottom() + 1) / scale), {} });
 } catch (const std::exception &) {

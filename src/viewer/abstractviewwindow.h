@@ -253,6 +253,7 @@ signals:
 
     // Commands that the main window carries out
     void captureRequested();
+    void webCaptureRequested();
     void importRequested();
     void emptyRequested();
     void newImageRequested();

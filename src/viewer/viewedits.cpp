@@ -129,8 +129,8 @@ void ViewEdits::adjust(EditDialog *dialog)
 
 void ViewEdits::replaceImage(const Bitmap &image)
 {
+    const BitmapViewProcess edit(window->bitmapView(), &stack);
     applyBitmapToView(window->bitmapView(), image);
-    markModified();
 }
 
 void ViewEdits::removeBackground()
@@ -145,16 +145,13 @@ void ViewEdits::draw()
 {
     if (!prepareImage())
         return;
-    MyBitmapView *view = window->bitmapView();
     const QPointer<PaintDialog> dialog = new PaintDialog(window);
-    const Bitmap painted = dialog->edit(window->currentFilename(), view->bitmap());
+    const Bitmap painted = dialog->edit(window->currentFilename(), window->bitmapView()->bitmap());
     if (!dialog)
         return; // and the window with it
     delete dialog;
-    if (painted.isNull())
-        return;
-    const BitmapViewProcess edit(view, &stack);
-    applyBitmapToView(view, painted);
+    if (!painted.isNull())
+        replaceImage(painted);
 }
 
 void ViewEdits::editPalette()

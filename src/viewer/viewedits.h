@@ -68,7 +68,7 @@ signals:
 
 private:
     bool prepareImage();
-    // A change without an undo step.
+    // As one undo step.
     void replaceImage(const Bitmap &image);
     bool canOpenTool();
     void openTool(ViewAction *tool);

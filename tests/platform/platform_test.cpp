@@ -8,12 +8,15 @@
 #include "platform/shell.h"
 #include "platform/text.h"
 #include "platform/volumes.h"
+#include "platform/webpage.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/testing.h"
 
 #include <QClipboard>
 #include <QCryptographicHash>
+#include <QElapsedTimer>
 #include <QMimeData>
+#include <QUrl>
 
 #include <mutex>
 
@@ -197,6 +200,31 @@ private slots:
         QCOMPARE(clipboardDropEffect(), int(copyFiles));
         QApplication::clipboard()->setText("/a.jpg");
         QCOMPARE(clipboardDropEffect(), int(noFiles));
+    }
+
+    void webPagesComeFromABrowserThatCanBeStopped()
+    {
+        QImage page(3, 5, QImage::Format_RGB32);
+        page.fill(Qt::red);
+        QVERIFY(page.save(folder.filePath("page.png")));
+        const QString browser = makeFile("bin/firefox-esr",
+            "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"$0.log\"\ncase $8 in *slow*) exec sleep 60;; esac\ncp '"
+                + folder.filePath("page.png").toUtf8() + "' \"$7\"\n");
+        QFile::setPermissions(browser, QFile::ReadOwner | QFile::ExeOwner);
+        const QByteArray path = qgetenv("PATH");
+        qputenv("PATH", folder.filePath("bin:").toUtf8() + path);
+        std::atomic<bool> stop = false;
+        QCOMPARE(drawWebPage(QUrl("http://x.org/a b"), 700, stop).size(), page.size());
+        const QByteArrayList arguments = readFile(browser + ".log").split('\n');
+        QVERIFY(arguments.contains("--window-size=700") && arguments.contains("http://x.org/a%20b"));
+        QVERIFY(!QFile::exists(arguments.value(3))); // the profile
+        QVERIFY(drawWebPage(QUrl(), 700, stop).isNull());
+        stop = true;
+        QElapsedTimer time;
+        time.start();
+        QVERIFY(drawWebPage(QUrl("http://x.org/slow"), 700, stop).isNull());
+        QVERIFY(time.elapsed() < 30000);
+        qputenv("PATH", path);
     }
 
     void staleDesktopThumbnailsAreIgnored()

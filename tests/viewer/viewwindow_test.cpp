@@ -249,6 +249,18 @@ private slots:
         QVERIFY(f.window->bitmapView()->bitmap() == before);
     }
 
+    void undoBringsTheOldResolutionBack()
+    {
+        ViewerFixture f;
+        QVERIFY(quadrants(40, 20).save(f.path("silent.ppm")) && f.open("silent.ppm"));
+        f.user.answers << "OK";
+        f.window->onSetDPI();
+        QCOMPARE(f.window->bitmapView()->bitmap().xDpi(), 72);
+        f.trigger("cmd_undo");
+        QCOMPARE(f.window->bitmapView()->bitmap().xDpi(), 0);
+        QVERIFY(!f.window->isModified());
+    }
+
     void deleteKeyWithASelectionKeepsTheFile()
     {
         ViewerFixture f;

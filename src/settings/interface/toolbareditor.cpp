@@ -67,9 +67,7 @@ void ToolBarEditor::showBar()
     shown = ui->cbTbChoice->currentIndex();
     QList<QByteArray> extras{ ToolBarEntry::newBarName, ToolBarEntry::programName };
     if (shown == Browser)
-        extras.prepend(ToolBarEntry::iptcName);
-    if (shown == Browser && !isHiddenCommand("cmd_editXMP"))
-        extras.prepend(ToolBarEntry::xmpName);
+        extras = QList<QByteArray>{ ToolBarEntry::xmpName, ToolBarEntry::iptcName } + extras;
     ui->list->edit(shown == Browser ? browserCommands : viewerCommands, extras, bars[shown]);
 }
 
@@ -112,9 +110,8 @@ void ToolBarEditor::onEntryAdded()
 void ToolBarEditor::onSetCmd()
 {
     ToolBarEntry entry = ui->list->selectedEntry();
-    const QString filter = isHiddenCommand("cmd_convert") ? "EXE (*)" : "EXE (*);;LBS script (*.lbs)";
     const QString path = QFileDialog::getOpenFileName(
-        this, QCoreApplication::translate("Misc", "Choose command"), entry.target, filter);
+        this, QCoreApplication::translate("Misc", "Choose command"), entry.target, "EXE (*);;LBS script (*.lbs)");
     if (!isStorable(path))
         return;
     entry.target = entry.icon = path;

@@ -25,7 +25,6 @@ DlgSettingsKeywords::DlgSettingsKeywords(QWidget *parent)
 {
     ui->setupUi(this);
     addLabelRows();
-    ui->groupBox_3->setHidden(isHiddenCommand("cmd_setComment"));
     for (QComboBox *combo : { ui->cbCodec, ui->cbCodec_2, ui->cbCodec_3 })
         combo->addItems(encodingNames());
     enableWith(ui->cbXMPKeywordsImport, { ui->cbChangeUpdate });

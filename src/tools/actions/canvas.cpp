@@ -5,6 +5,7 @@
 #include "tools/actions/libraryaction.h"
 #include "tools/actions/positions.h"
 #include "tools/actions/sizepanel.h"
+#include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
@@ -93,7 +94,7 @@ protected:
     int run(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) const override
     {
         const ZOV_RECT rect = area(image->width, image->height, params);
-        return rect.width > 0 && rect.height > 0 ? zovCrop(image, nullptr, &rect) : ZOV_BAD_ARGUMENT;
+        return rect.width > 0 && rect.height > 0 ? cropWithRegions(image, nullptr, rect) : ZOV_BAD_ARGUMENT;
     }
 
 private:
@@ -283,9 +284,8 @@ int ProcessConvertCanvasResize::run(ZOV_BITMAP *image, const ZOV_RECT *, const P
         color[3] = uchar(params.integer("alpha"));
     }
     const QSize size = newSize({ image->width, image->height }, image->xDpi, params);
-    return size.isEmpty()
-        ? ZOV_BAD_ARGUMENT
-        : zovResizeCanvas(image, nullptr, size.width(), size.height(), color, params.integer("position"));
+    return size.isEmpty() ? ZOV_BAD_ARGUMENT
+                          : resizeCanvasWithRegions(image, nullptr, size, color, params.integer("position"));
 }
 
 QByteArray ProcessConvertCanvasResize::commandLine(const ProcessParams &params) const
@@ -335,7 +335,7 @@ static int padToAspect(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams 
         height = width / aspect;
     if (width > INT_MAX || height > INT_MAX)
         return ZOV_NO_MEMORY;
-    return zovResizeCanvas(image, nullptr, int(width), int(height), color, 4);
+    return resizeCanvasWithRegions(image, nullptr, { int(width), int(height) }, color, 4);
 }
 
 static const TableAction::Row rows[] = {

@@ -6,6 +6,7 @@
 #include "tools/actions/libraryaction.h"
 #include "tools/actions/paintable.h"
 #include "tools/actions/positions.h"
+#include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
@@ -266,7 +267,9 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
             painter.drawImage(0, 0, sharedImage(image));
         }
     });
+    const QSize before(image->width, image->height);
     zovDeliverBitmap(&canvas, image, nullptr);
+    placeRegions(image, before, QRectF(enlarge ? inner : QPoint(), before));
     return 0;
 }
 
@@ -385,10 +388,12 @@ static int drawBlurredFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPa
     if (int status
         = zovResizeFit(image, &picture, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE))
         return status;
-    if (int status = zovBlendBitmap(
-            &picture, nullptr, &background, (width - picture.width) / 2, (height - picture.height) / 2, 255, false))
+    const QRect place((width - picture.width) / 2, (height - picture.height) / 2, picture.width, picture.height);
+    if (int status = zovBlendBitmap(&picture, nullptr, &background, place.x(), place.y(), 255, false))
         return status;
+    const QSize before(image->width, image->height);
     zovDeliverBitmap(&background, image, nullptr);
+    placeRegions(image, before, place);
     return 0;
 }
 

@@ -1,10 +1,13 @@
 // Actions that move, mirror or trim the pixels as they are, and the resolution.
+#include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
+#include "tools/actions/corners.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
 #include "tools/actions/positions.h"
+#include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
@@ -175,7 +178,7 @@ static int autoCrop(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &pa
 {
     uchar color[4] = {};
     borderColor(image, params, color);
-    return zovAutoCrop(image, nullptr, color, -1, params.integer("tolerance"), params.integer("direction"));
+    return autoCropWithRegions(image, nullptr, color, -1, params.integer("tolerance"), params.integer("direction"));
 }
 
 static QString autoCropArguments(const ProcessParams &params)
@@ -191,7 +194,17 @@ static int zealousCrop(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams 
 {
     uchar color[4] = {};
     borderColor(image, params, color);
-    return zovZealousCrop(image, nullptr, color, params.integer("tolerance"));
+    const int tolerance = params.integer("tolerance");
+    // Named regions follow the edges; strips that vanish inside the picture move them little.
+    if (ZOV::xmpMentions(image->metadata, "Region")) {
+        if (int status = autoCropWithRegions(image, nullptr, color, -1, tolerance, ZOV_SIDE_ALL))
+            return status;
+    }
+    const QSize before(image->width, image->height);
+    if (int status = zovZealousCrop(image, nullptr, color, tolerance))
+        return status;
+    placeRegions(image, before, QRectF(0, 0, image->width, image->height));
+    return 0;
 }
 
 static int shift(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
@@ -199,12 +212,8 @@ static int shift(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &param
     uchar color[4];
     params.rgbaValue(color, "color");
     color[3] = 255;
-    // The fill colour need not be in the colour map.
-    if (image->type == ZOV_COLORS) {
-        if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGB))
-            return status;
-    }
-    return zovOffset(image, nullptr, params.integer("horz"), -params.integer("vert"), color, params.integer("method"));
+    return offsetWithRegions(
+        image, nullptr, { params.integer("horz"), -params.integer("vert") }, color, params.integer("method"));
 }
 
 static int makeSymmetric(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
@@ -219,7 +228,12 @@ static int deskew(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &para
 {
     uchar color[4];
     params.rgbaValue(color, "color");
-    return zovAutoDeskew(image, nullptr, 0.4, params.flag("smooth"), color);
+    const QSize before(image->width, image->height);
+    if (int status = zovAutoDeskew(image, nullptr, 0.4, params.flag("smooth"), color))
+        return status;
+    // The angle is too small to matter to them.
+    turnRegions(image, before, 0);
+    return 0;
 }
 
 static int setResolution(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
@@ -231,10 +245,12 @@ static int setResolution(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParam
             oldDpi = oldDpi > 0 ? oldDpi : 72;
             return int(std::min<qint64>((pixels * newDpi + oldDpi - 1) / oldDpi, INT_MAX));
         };
+        const QSize before(image->width, image->height);
         const int status = zovResize(image, nullptr, scaled(image->width, x, image->xDpi),
             scaled(image->height, y, image->yDpi), ZOV_RESIZE_TRIANGLE);
         if (status)
             return status;
+        placeRegions(image, before, QRectF(0, 0, image->width, image->height));
     }
     image->xDpi = x;
     image->yDpi = y;
@@ -253,7 +269,7 @@ static const TableAction::Row rows[] = {
         makeSymmetric, nullptr },
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Mirror"), nullptr, newPanel<DlgConvertMirror>,
         [](ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) {
-            return (params.integer("method") ? zovFlipHorizontal : zovFlipVertical)(image, nullptr, nullptr);
+            return flipWithRegions(image, nullptr, nullptr, !params.integer("method"));
         },
         [](const ProcessParams &params) { return QString(params.integer("method") ? "-xflip" : "-yflip"); } },
     { ProcessBase::Transform, QT_TRANSLATE_NOOP("Convert", "Automatic deskew"), nullptr, newPanel<DlgConvertAutoDeskew>,

@@ -5,6 +5,7 @@
 #include "tools/actions/libraryaction.h"
 #include "tools/actions/resamplings.h"
 #include "tools/actions/sizepanel.h"
+#include "views/edit/bitmapprocesses.h"
 #include "widgets/formbinder.h"
 
 #include <QCoreApplication>
@@ -318,12 +319,15 @@ int ProcessConvertResize::run(ZOV_BITMAP *image, const ZOV_RECT *, const Process
     if (size->isEmpty())
         return ZOV_BAD_ARGUMENT;
     const int method = resamplingOf(params).method;
-    if (!params.flag("gamma_correct"))
-        return zovResize(image, nullptr, size->width(), size->height(), method);
-    if (int status = zovGamma(image, nullptr, nullptr, 0.454545))
+    const bool inLinearLight = params.flag("gamma_correct");
+    const QSize before(image->width, image->height);
+    if (int status = inLinearLight ? zovGamma(image, nullptr, nullptr, 0.454545) : 0)
         return status;
     const int status = zovResize(image, nullptr, size->width(), size->height(), method);
-    zovGamma(image, nullptr, nullptr, 2.2);
+    if (inLinearLight)
+        zovGamma(image, nullptr, nullptr, 2.2);
+    if (!status)
+        placeRegions(image, before, QRectF({}, *size));
     return status;
 }
 

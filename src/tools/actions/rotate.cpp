@@ -6,12 +6,14 @@
 #include "tools/actions/corners.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
+#include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
 #include <QCoreApplication>
 #include <QRadioButton>
 #include <QSlider>
+#include <QTransform>
 #include <QtMath>
 
 class DlgConvertRotate : public RowPanel {
@@ -103,6 +105,21 @@ void cutCorners(ZOV_BITMAP *turned, const QSize &before, double degrees)
     zovCrop(turned, nullptr, &middle);
 }
 
+void turnRegions(ZOV_BITMAP *turned, const QSize &before, double degrees)
+{
+    QTransform turn;
+    turn.translate(turned->width / 2.0, turned->height / 2.0);
+    turn.rotate(degrees);
+    turn.translate(before.width() / -2.0, before.height() / -2.0);
+    // A face is still upright enough for a frame of its size.
+    const bool liesDown = qAbs(turn.m12()) > qAbs(turn.m11());
+    moveRegions(turned, before, [&](const QRectF &region) {
+        QRectF moved(QPointF(), liesDown ? region.size().transposed() : region.size());
+        moved.moveCenter(turn.map(region.center()));
+        return moved;
+    });
+}
+
 static int rotate(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     enum { All, OnlyPortrait, OnlyLandscape };
@@ -119,17 +136,20 @@ static int rotate(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &para
         if (!ZOV::turnUpright(image, orientation))
             return ZOV_TYPE_NOT_SUPPORTED;
         ZOV::setOrientationTag(image->metadata, 1);
+        ZOV::turnRegions(&image->metadata, { image->width, image->height }, orientation);
         return 0;
     }
 
     uchar color[4];
     params.rgbaValue(color, "color");
     const double angle = params.real("angle");
-    const int status = params.flag("smooth") ? zovRotateAngle(image, nullptr, angle, color)
-                                             : zovRotate(image, nullptr, int(angle), color);
-    if (!status && params.flag("crop"))
+    if (int status = params.flag("smooth") ? zovRotateAngle(image, nullptr, angle, color)
+                                           : zovRotate(image, nullptr, int(angle), color))
+        return status;
+    if (params.flag("crop"))
         cutCorners(image, before, angle);
-    return status;
+    turnRegions(image, before, angle);
+    return 0;
 }
 
 static const TableAction::Row rows[] = {

@@ -24,17 +24,7 @@ int BitmapProcessRotate::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_R
     const QSize before(source->width, source->height);
     if (crop)
         cutCorners(target, before, angle);
-    QTransform turn;
-    turn.translate(target->width / 2.0, target->height / 2.0);
-    turn.rotate(angle);
-    turn.translate(before.width() / -2.0, before.height() / -2.0);
-    // A face is still upright enough for a frame of its size.
-    const bool liesDown = qAbs(turn.m12()) > qAbs(turn.m11());
-    moveRegions(target, before, [=](const QRectF &region) {
-        QRectF moved(QPointF(), liesDown ? region.size().transposed() : region.size());
-        moved.moveCenter(turn.map(region.center()));
-        return moved;
-    });
+    turnRegions(target, before, angle);
     return ZOV_OK;
 }
 

@@ -3,8 +3,6 @@
 #include "libzov/ops/zovops.h"
 #include "views/edit/bitmapprocesses.h"
 
-#include <QTransform>
-
 // In place.
 static int resizeInLinearLight(ZOV_BITMAP *image, int width, int height, int method)
 {
@@ -35,11 +33,7 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
         if (status)
             return result = Bitmap();
         // Some are kept in pixels, and all with the size that they are for.
-        const QSizeF before(source.size()), after(result.size());
-        moveRegions(image, source.size(), [=](const QRectF &region) {
-            return QTransform::fromScale(after.width() / before.width(), after.height() / before.height())
-                .mapRect(region);
-        });
+        placeRegions(image, source.size(), QRectF({}, result.size()));
     }
     result.setDpi(resolution, resolution, true);
     return result;
@@ -50,11 +44,8 @@ Bitmap &BitmapProcessCanvasResize::process(Bitmap &result, const Bitmap &source,
     const uint8_t fill[4]
         = { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha()) };
     ZovScopedBitmap target;
-    if (source.isNull() || zovResizeCanvas(source.zovBitmap(), &target, width, height, fill, position))
+    if (source.isNull() || resizeCanvasWithRegions(source.zovBitmap(), &target, { width, height }, fill, position))
         return result = Bitmap();
-    // In each direction, the old picture begins at the start, in the middle or at the end.
-    const QPoint corner((width - source.width()) * (position % 3) / 2, (height - source.height()) * (position / 3) / 2);
-    moveRegions(&target, source.size(), [=](const QRectF &region) { return region.translated(corner); });
     result = Bitmap(&target);
     if (resolution > 0)
         result.setDpi(resolution, resolution, false);

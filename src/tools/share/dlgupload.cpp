@@ -35,7 +35,7 @@ const Service services[] = {
     { "TwitPic", product::TwitPicServer, make<TwitPicUploader> },
 };
 
-// Not in the list: only stored settings choose it.
+// Stands in the list after the others, where it has an address.
 constexpr int photoService = 4;
 constexpr int firstWithAccount = 3;
 
@@ -78,6 +78,8 @@ void DlgUpload::offerServices()
         ui->cbService->addItem(service.name);
         model->item(model->rowCount() - 1)->setEnabled(!product::address(service.server).isEmpty());
     }
+    if (!product::address(product::PhotoServer).isEmpty())
+        ui->cbService->addItem("Flickr");
 }
 
 void DlgUpload::loadChoices()
@@ -94,13 +96,15 @@ void DlgUpload::loadChoices()
     for (auto account = accounts.begin(); account != accounts.end(); ++account)
         ui->cbUser->addItem(account.key(), decryptPassword(account.value().toString()));
 
-    int index = qMax(0, settings.value("index").toInt());
-    if (index < photoService && product::address(services[index].server).isEmpty()) {
-        const auto *first = std::find_if(std::begin(services), std::end(services),
-            [](const Service &service) { return !product::address(service.server).isEmpty(); });
-        index = first == std::end(services) ? 0 : int(first - services);
+    const auto *model = ui->cbService->model();
+    const auto isOffered = [=](int index) { return bool(model->flags(model->index(index, 0)) & Qt::ItemIsEnabled); };
+    const int last = ui->cbService->count() - 1;
+    int index = qBound(0, settings.value("index").toInt(), last);
+    if (!isOffered(index)) {
+        for (index = 0; index < last && !isOffered(index);)
+            ++index;
     }
-    ui->cbService->setCurrentIndex(index < photoService ? index : -1);
+    ui->cbService->setCurrentIndex(index);
 }
 
 void DlgUpload::saveChoices() const
@@ -122,7 +126,7 @@ void DlgUpload::saveChoices() const
 
 int DlgUpload::service() const
 {
-    return ui->cbService->currentIndex() < 0 ? photoService : ui->cbService->currentIndex();
+    return ui->cbService->currentIndex();
 }
 
 void DlgUpload::onServiceChanged()
@@ -179,7 +183,8 @@ QString DlgUpload::fileToSend()
         return QString();
     if (result != CopyResult::Written) {
         QMessageBox::information(this, tr("Upload"),
-            result == CopyResult::NotLoaded ? tr("Unable to load image file...") : tr("Unable to upload image file..."));
+            result == CopyResult::NotLoaded ? tr("Unable to load image file...")
+                                            : tr("Unable to upload image file..."));
         return QString();
     }
     converted = std::move(copy);

@@ -152,6 +152,7 @@ void DlgSlideshow::onOpen()
     SlideshowOptions options;
     if (path.isEmpty() || !openSlideshowFile(this, path, options))
         return;
+    exchangeFolder = QFileInfo(path).path();
     showOptions(options);
     ui->wFilelist->addFiles(options.files);
     audioFile = options.audioFile;
@@ -162,7 +163,10 @@ void DlgSlideshow::onSave()
 {
     // Only by its suffix is the file known as a slideshow.
     const QString path = chooseSaveFile(this, tr("Export Slideshow"), exchangeFolder + '/', "sld");
-    if (!path.isEmpty() && !writeSlideshowFile(path, currentOptions(), ui->cbRelativePath->isChecked()))
+    if (path.isEmpty())
+        return;
+    exchangeFolder = QFileInfo(path).path();
+    if (!writeSlideshowFile(path, currentOptions(), ui->cbRelativePath->isChecked()))
         QMessageBox::warning(this, windowTitle(), tr("The slideshow could not be saved:") + '\n' + path);
 }
 

@@ -18,7 +18,7 @@ static bool isShown(const QString &name)
     return dot >= 0 && extensions.contains(name.mid(dot + 1).toLower());
 }
 
-static QStringList collectImages(const QString &folder, const std::atomic<bool> *stop)
+static QStringList collectImages(const QString &folder, const std::atomic<bool> &stop)
 {
     QStringList images;
     FolderWalk().read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
@@ -26,14 +26,9 @@ static QStringList collectImages(const QString &folder, const std::atomic<bool> 
             if (!entry.facts.isDir && isShown(entry.name))
                 images += path + entry.name;
         }
-        return !stop || !*stop;
+        return !stop;
     });
     return images;
-}
-
-QStringList collectFolderImages(const QString &folder)
-{
-    return collectImages(folder, nullptr);
 }
 
 bool expandFolderEntries(SlideshowOptions &options)
@@ -43,7 +38,7 @@ bool expandFolderEntries(SlideshowOptions &options)
     const bool done = runLongWork(text, [&](LongWork &work) {
         for (const QString &file : qAsConst(options.files)) {
             if (file.endsWith('/') && QFileInfo(file).isDir())
-                files += collectImages(file, &work.stop);
+                files += collectImages(file, work.stop);
             else
                 files += file;
         }

@@ -1,5 +1,6 @@
 #include "viewer/tools/toolprocesses.h"
 
+#include "tools/actions/corners.h"
 #include "views/picture/bitmapobject.h"
 
 #include <QPainter>
@@ -14,19 +15,20 @@ QImage paintableImage(const Bitmap &bitmap)
 int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
     if (angle <= 0.01)
-        return cropWithRegions(source, target, rect);
+        return cropWithRegions(source, target, zovRect(rect));
 
     // Turning the image back makes the selection upright; only its centre moves.
     ZovScopedBitmap turned;
     if (int status = zovRotateAngle(source, &turned, -angle, nullptr))
         return status;
+    turnRegions(&turned, { source->width, source->height }, -angle);
     QTransform toTurned;
     toTurned.translate(turned.width / 2.0, turned.height / 2.0);
     toTurned.rotate(-angle);
     toTurned.translate(-source->width / 2.0, -source->height / 2.0);
     QRectF upright(rect);
     upright.moveCenter(toTurned.map(upright.center()));
-    return cropWithRegions(&turned, target, QRect(upright.topLeft().toPoint(), rect.size()));
+    return cropWithRegions(&turned, target, zovRect({ upright.topLeft().toPoint(), rect.size() }));
 }
 
 int BitmapProcessSpotlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)

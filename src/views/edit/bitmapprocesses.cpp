@@ -76,41 +76,12 @@ int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV
         zovGetPixelRgba(source, x, y, border.data());
         index = pixelIndexAt(source, x, y);
     }
-    const auto crop = [&](ZOV_BITMAP *result, int sides) {
-        return zovAutoCrop(source, result, border.data(), index, tolerance, sides);
-    };
-    const int status = crop(target, direction);
-    if (status || !ZOV::xmpMentions(target->metadata, "Region"))
-        return status;
-    // What these two sides have lost is where the rest begins.
-    ZovScopedBitmap corner;
-    if (crop(&corner, direction & (ZOV_SIDE_LEFT | ZOV_SIDE_TOP)))
-        return ZOV_OK;
-    const QPointF start(source->width - corner.width, source->height - corner.height);
-    moveRegions(
-        target, QSize(source->width, source->height), [=](const QRectF &region) { return region.translated(-start); });
-    return ZOV_OK;
+    return autoCropWithRegions(source, target, border.data(), index, tolerance, direction);
 }
 
 int BitmapProcessOffset::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    const bool mapped = source->type == ZOV_COLORS;
-    int status = mapped ? zovChangeColorDepth(source, target, ZOV_TO_RGB) : ZOV_OK;
-    if (!status)
-        status = zovOffset(
-            mapped ? target : source, mapped ? nullptr : target, horz, -vert, colorBytes(color).data(), method);
-    if (status)
-        return status;
-    constexpr int wrapAround = 2;
-    const QSizeF size(source->width, source->height);
-    moveRegions(target, size.toSize(), [=](const QRectF &region) {
-        QPointF center = region.center() + QPointF(horz, -vert);
-        if (method == wrapAround)
-            center -= QPointF(std::floor(center.x() / size.width()) * size.width(),
-                std::floor(center.y() / size.height()) * size.height());
-        return region.translated(center - region.center());
-    });
-    return ZOV_OK;
+    return offsetWithRegions(source, target, { horz, -vert }, colorBytes(color).data(), method);
 }
 
 int BitmapProcessOldCamera::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
@@ -142,15 +113,74 @@ void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QR
     });
 }
 
-int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect)
+void placeRegions(ZOV_BITMAP *result, const QSize &before, const QRectF &place)
+{
+    const QTransform transform = QTransform::fromTranslate(place.x(), place.y())
+                                     .scale(place.width() / before.width(), place.height() / before.height());
+    moveRegions(result, before, [&](const QRectF &region) { return transform.mapRect(region); });
+}
+
+int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT &rect)
 {
     const QSize before(source->width, source->height);
-    const QRect part = rect & QRect(QPoint(), before);
-    const ZOV_RECT inside = zovRect(part);
-    if (int status = zovCrop(source, target, &inside))
+    if (int status = zovCrop(source, target, &rect))
         return status;
-    moveRegions(
-        target ? target : source, before, [=](const QRectF &region) { return region.translated(-part.topLeft()); });
+    placeRegions(target ? target : source, before, QRectF({ -qMax(rect.x, 0) * 1.0, -qMax(rect.y, 0) * 1.0 }, before));
+    return ZOV_OK;
+}
+
+int autoCropWithRegions(
+    ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides)
+{
+    const QSizeF before(source->width, source->height);
+    QPointF start;
+    if (ZOV::xmpMentions(source->metadata, "Region")) {
+        // What these two sides lose is where the rest begins.
+        ZovScopedBitmap corner;
+        if (int status
+            = zovAutoCrop(source, &corner, color, greyValue, tolerance, sides & (ZOV_SIDE_LEFT | ZOV_SIDE_TOP)))
+            return status;
+        start = { corner.width - before.width(), corner.height - before.height() };
+    }
+    if (int status = zovAutoCrop(source, target, color, greyValue, tolerance, sides))
+        return status;
+    placeRegions(target ? target : source, before.toSize(), QRectF(start, before));
+    return ZOV_OK;
+}
+
+int resizeCanvasWithRegions(
+    ZOV_BITMAP *source, ZOV_BITMAP *target, const QSize &size, const uint8_t *color, int position)
+{
+    const QSize before(source->width, source->height);
+    if (int status = zovResizeCanvas(source, target, size.width(), size.height(), color, position))
+        return status;
+    // In each direction, the old picture begins at the start, in the middle or at the end.
+    const QSize space = size - before;
+    const QPoint corner(space.width() * (position % 3) / 2, space.height() * (position / 3) / 2);
+    placeRegions(target ? target : source, before, QRectF(corner, before));
+    return ZOV_OK;
+}
+
+int offsetWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QPoint &distance, const uint8_t *color, int method)
+{
+    const QSizeF size(source->width, source->height);
+    ZOV_BITMAP *result = target ? target : source;
+    // The fill colour need not be in the colour map.
+    const bool mapped = source->type == ZOV_COLORS;
+    int status = mapped ? zovChangeColorDepth(source, target, ZOV_TO_RGB) : ZOV_OK;
+    if (!status)
+        status
+            = zovOffset(mapped ? result : source, mapped ? nullptr : target, distance.x(), distance.y(), color, method);
+    if (status)
+        return status;
+    constexpr int wrapAround = 2;
+    moveRegions(result, size.toSize(), [=](const QRectF &region) {
+        QPointF center = region.center() + distance;
+        if (method == wrapAround)
+            center -= QPointF(std::floor(center.x() / size.width()) * size.width(),
+                std::floor(center.y() / size.height()) * size.height());
+        return region.translated(center - region.center());
+    });
     return ZOV_OK;
 }
 

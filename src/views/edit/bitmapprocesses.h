@@ -136,8 +136,15 @@ private:
 
 // Named regions follow pixels that have moved. `move` counts in the pixels of the former size and of the result.
 void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QRectF(const QRectF &)> &move);
-// What lies outside the image is left out.
-int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QRect &rect);
+// The whole former picture now covers `place`, in the pixels of the result; it may reach beyond it.
+void placeRegions(ZOV_BITMAP *result, const QSize &before, const QRectF &place);
+// These do what the library's functions do, and let named regions follow. Without a target they change the source.
+int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT &rect);
+int autoCropWithRegions(
+    ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides);
+int resizeCanvasWithRegions(
+    ZOV_BITMAP *source, ZOV_BITMAP *target, const QSize &size, const uint8_t *color, int position);
+int offsetWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QPoint &distance, const uint8_t *color, int method);
 // Of the area, or with its named regions of the whole image.
 int flipWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, bool vertically);
 // Turns the pixels and resets the orientation tag, so that the next load does not turn them again.

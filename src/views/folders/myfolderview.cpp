@@ -86,6 +86,15 @@ void MyFolderView::goToWantedPath()
     scrollTo(index, onScreen ? EnsureVisible : PositionAtCenter);
 }
 
+// A tree scrolls sideways by whole columns, which would cut the names of a folder that was out of sight.
+void MyFolderView::scrollTo(const QModelIndex &index, ScrollHint hint)
+{
+    QTreeView::scrollTo(index, hint);
+    horizontalScrollBar()->setValue(0);
+    const int left = visualRect(index).left(), right = left + sizeHintForIndex(index).width();
+    horizontalScrollBar()->setValue(qBound(0, right - viewport()->width(), qMax(0, left - indentation())));
+}
+
 // A pane that gets lower doesn't lose sight of the current folder.
 void MyFolderView::resizeEvent(QResizeEvent *event)
 {

@@ -22,6 +22,7 @@ public:
     void deleteFolder(const QPersistentModelIndex &folder);
     bool renameWithDialog(const QModelIndex &index);
     using QAbstractItemView::edit;
+    void scrollTo(const QModelIndex &index, ScrollHint hint = EnsureVisible) override;
 
 signals:
     // Not for setPathname. The path is empty for a virtual folder.

@@ -4,6 +4,7 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
@@ -243,6 +244,27 @@ void MyBitmapView::setPalette(const BitmapPalette &palette)
     relayout();
 }
 
+// The file's named regions lie on its stored pixels. Those on show may have been turned and cut since, with their
+// regions, which are therefore taken over unless the file has got others meanwhile.
+static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, const QSize &stored, int turnedBy)
+{
+    if (!ZOV::xmpMentions(shown->metadata, "Region"))
+        return;
+    const QSize size(shown->width, shown->height);
+    const QList<FaceRegion> inFile = XmpMetadata(shown->metadata).regions(), onShow = XmpMetadata(former).regions();
+    const bool areTheSame = std::equal(inFile.begin(), inFile.end(), onShow.begin(), onShow.end(),
+        [](const FaceRegion &a, const FaceRegion &b) { return a.name == b.name; });
+    if (!areTheSame)
+        return ZOV::turnRegions(&shown->metadata, size, turnedBy);
+    ZOV::moveRegions(&shown->metadata, stored, size, [&](const QRectF &rect) {
+        const auto distance
+            = [&](const FaceRegion &region) { return (region.rect.center() - rect.center()).manhattanLength(); };
+        const auto nearest = std::min_element(inFile.begin(), inFile.end(),
+            [&](const FaceRegion &a, const FaceRegion &b) { return distance(a) < distance(b); });
+        return nearest == inFile.end() ? rect : onShow[int(nearest - inFile.begin())].rect;
+    });
+}
+
 void MyBitmapView::reloadInfo()
 {
     ZovFileInfo fresh;
@@ -250,6 +272,8 @@ void MyBitmapView::reloadInfo()
         return;
     // The header knows the file as it is stored, not the upright picture on show.
     const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
+    const int storedOrientation = qMax(ZOV::orientationTag(fresh.info.metadata), 1);
+    const QSize stored(fresh.info.width, fresh.info.height);
     const ZOV_FILEINFO &old = information.info;
     fresh.info.xDpi = old.xDpi;
     fresh.info.yDpi = old.yDpi;
@@ -263,8 +287,12 @@ void MyBitmapView::reloadInfo()
     ZOV_BITMAP *record = shown.zovBitmap();
     free(std::exchange(record->comment, zovStrDup(information.info.comment)));
     ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
-    if (qMax(ZOV::orientationTag(record->metadata), 1) != orientation)
+    if (storedOrientation != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
+    fitRegions(record, former, stored, orientation == 1 ? storedOrientation : 1);
+    // The user may just have chosen another resolution.
+    if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
+        zovExifSetResolution(record->metadata, x, y);
     // Nor need the file's profile be that of the pixels, which may have been converted.
     zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
     for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {

@@ -4,6 +4,7 @@
 #include "core/mythumbsettings.h"
 #include "core/product.h"
 #include "platform/components.h"
+#include "platform/webpage.h"
 
 QString commandText(const CommandInfo &command, const char *menuName)
 {
@@ -24,6 +25,8 @@ bool isHiddenCommand(const QByteArray &name)
         return platform::findLibrary(AppSettings::instance()->userAddOnsFolder(), "BackgroundRemover.dll").isEmpty();
     if (name == "cmd_webUpload")
         return !product::hasImageHost();
+    if (name == "cmd_webCapture")
+        return !platform::canDrawWebPages();
     if (name == "cmd_plugins")
         return product::address(product::AddonServer).isEmpty();
     return false;

@@ -471,6 +471,7 @@ static const CommandInfo commands[] = {
     { "cmd_filterAll", "Filter by All", "1onFilterAll()" },
     { "cmd_tagPhoto", "Face tag...", "1onTagPhoto()" },
     { "cmd_capture", "Capture...", "2captureRequested()", "cmd_capture.png" },
+    { "cmd_webCapture", "Web capture...", "2webCaptureRequested()" },
     { "cmd_importClipboard", "Paste as image", "2importRequested()", "cmd_importClipboard.png", nullptr, Qt::CTRL + Qt::SHIFT + Qt::Key_V },
     { "cmd_emptyImage", "Empty tab", "2emptyRequested()", "cmd_newTab.png" },
     { "cmd_twainSource", "Select TWAIN source...", "2selectSourceRequested()" },
@@ -526,7 +527,7 @@ static const MenuItemInfo barMetadata[] = {
 };
 
 static const MenuItemInfo barTools[] = {
-    { "cmd_capture" }, { "cmd_wallpaper" }, menuSeparator,
+    { "cmd_capture" }, { "cmd_webCapture" }, { "cmd_wallpaper" }, menuSeparator,
     { "cmd_search" }, { "cmd_similar" }, { "cmd_compare" }, menuSeparator,
     { "cmd_convert" }, { "cmd_batchRename" }, menuSeparator,
     { "cmd_slideshow" }, menuSeparator,

@@ -370,6 +370,7 @@ static const CommandInfo commands[] = {
     { "cmd_lcrop", "Crop (lossless)", "1onLosslessCrop()" },
     { "cmd_losslessM", "Lossless transformations (JPEG)", nullptr, "cmd_jpegLossless.png", losslessMenu },
     { "cmd_capture", "Capture...", "2captureRequested()", "cmd_capture.png" },
+    { "cmd_webCapture", "Web capture...", "2webCaptureRequested()" },
     { "cmd_importClipboard", "Paste as image", "2importRequested()", "cmd_importClipboard.png", nullptr, Qt::CTRL + Qt::SHIFT + Qt::Key_V },
     { "cmd_emptyImage", "Empty tab...", "2emptyRequested()", "cmd_newTab.png" },
     { "cmd_twainSource", "Select TWAIN source...", "2selectSourceRequested()" },
@@ -441,7 +442,7 @@ static const MenuItemInfo barEffect[] = {
 };
 
 static const MenuItemInfo barTools[] = {
-    { "cmd_capture" }, { "cmd_wallpaper" }, menuSeparator,
+    { "cmd_capture" }, { "cmd_webCapture" }, { "cmd_wallpaper" }, menuSeparator,
     { "cmd_convert" }, menuSeparator,
     { "cmd_riot" }, menuSeparator,
     { "cmd_join" }, { "cmd_contactSheet" }, { "cmd_slideshow" }, menuSeparator,

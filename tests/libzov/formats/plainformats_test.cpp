@@ -233,17 +233,21 @@ private slots:
         // Transparency is stored over white, and these values survive that exactly.
         const QByteArray pixel = "PF<3";
         std::memcpy(bitmap.data, pixel.constData(), 4);
-        void *file;
-        QCOMPARE(zovMultiPageBegin(&file, "layers.psd", 2, nullptr), ZOV_OK);
-        zovMultiPageAddBitmap(file, &bitmap, nullptr);
-        zovMultiPageAddBitmap(file, &bitmap, nullptr);
-        QCOMPARE(zovMultiPageEnd(file), ZOV_OK);
+        void *pages;
+        QCOMPARE(zovMultiPageBegin(&pages, "layers.psd", 2, nullptr), ZOV_OK);
+        zovMultiPageAddBitmap(pages, &bitmap, nullptr);
+        zovMultiPageAddBitmap(pages, &bitmap, nullptr);
+        QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
+        QCOMPARE(pixelsOf("layers.psd"), pixel);
+        // Some programs store the plain colours.
+        const QByteArray file = testing::readFile("layers.psd");
+        testing::writeFile("layers.psd", QByteArray(file).replace("\xDC", "P").replace("\xDA", "F").replace("\xD8", "<"));
         QCOMPARE(pixelsOf("layers.psd"), pixel);
         // Other programs count their layers upwards, and name the channels: the resolution's resource
         // becomes that of the names.
         const QByteArray square = QByteArray::fromHex("00000000 00000000 00000001 00000001");
         testing::writeFile("layers.psd",
-            testing::readFile("layers.psd")
+            QByteArray(file)
                 .replace("\xFF\xFF" + square, QByteArray("\0\1", 2) + square)
                 .replace("8BIM\x03\xED", "8BIM\x03\xEE"));
         QCOMPARE(pixelsOf("layers.psd"), "\xDC\xDA\xD8\xFF");

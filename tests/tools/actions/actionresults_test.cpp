@@ -4,6 +4,7 @@
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tests/tools/actions/actionsettings.h"
+#include "tests/tools/namedregion.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
 
@@ -21,6 +22,7 @@ private slots:
     void sizes();
     void commandLines_data();
     void commandLines();
+    void namedRegionsFollowThePixels();
     void colors_data();
     void colors();
     void refusedPicturesStayAsTheyAre();
@@ -126,6 +128,32 @@ void ActionResultsTest::sizes()
     QCOMPARE(bitmap.size(), after);
     process->updateSize(&info, params);
     QCOMPARE(QSize(info.width, info.height), process->changesSize() ? after : before);
+}
+
+void ActionResultsTest::namedRegionsFollowThePixels()
+{
+    const std::pair<const char *, const char *> cases[] = {
+        { "Crop", "method=1 value_1=10 value_2=20 value_3=30 value_4=40" },
+        { "Crop", "method=0 value_1=-50 value_2=20 value_3=180 value_4=900" },
+        { "Canvas resize", "width=300 height=300 position=8" },
+        { "Aspect Pad", "ratio=4" },
+        { "Rotate", "angle=90" },
+        { "Rotate", "angle=-15 smooth=true crop=true" },
+        { "Mirror", "method=0" },
+        { "Mirror", "method=1" },
+        { "Offset", "horz=-90 vert=30" },
+        { "Automatic crop", "tolerance=10" },
+        { "Zealous crop", "tolerance=10" },
+        { "Border", "frame2_width=5" },
+        { "Blurred frame", "square=false width=300 height=300" },
+        { "Resize", "width=80 height=80 ratio=false" },
+    };
+    for (const auto &[action, settings] : cases) {
+        const ProcessBase *process = find(action);
+        Bitmap picture = pictureWithRegion();
+        QVERIFY(apply(process, picture, settingsOf(process, settings)));
+        QVERIFY2(regionIsOnItsPlace(picture), qPrintable(QString("%1 %2").arg(action, settings)));
+    }
 }
 
 void ActionResultsTest::commandLines_data()

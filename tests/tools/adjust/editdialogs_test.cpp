@@ -1,7 +1,7 @@
 // The dialogs for one edit each: rotation, resolution, colour depth, palette, user filters.
 #include "core/appsettings.h"
-#include "metadata/xmp/xmpmetadata.h"
 #include "tests/tools/adjust/editrun.h"
+#include "tests/tools/namedregion.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
@@ -10,11 +10,9 @@
 #include "tools/adjust/removebackground.h"
 #include "tools/adjust/sizeprocesses.h"
 
-#include <QBitmap>
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
-#include <QPainter>
 #include <QRadioButton>
 #include <QSpinBox>
 #include <QToolButton>
@@ -47,15 +45,7 @@ private slots:
 
     void namedRegionsFollowThePixels()
     {
-        QImage beach(200, 120, QImage::Format_RGB32);
-        beach.fill(Qt::white);
-        QPainter(&beach).fillRect(40, 30, 20, 12, Qt::red);
-        Bitmap picture = Bitmap::fromImage(beach);
-        XmpMetadata xmp(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
-        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
-        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0.2, 0.25, 0.1, 0.1");
-        QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
-
+        const Bitmap picture = pictureWithRegion();
         const auto rotated = [](double angle, bool crop) {
             auto process = std::make_unique<BitmapProcessRotate>();
             process->angle = angle;
@@ -91,13 +81,7 @@ private slots:
         for (const auto &process : processes) {
             Bitmap result;
             process->process(result, picture, QRect());
-            const QRectF region = XmpMetadata(result.metadata()).regions().value(0).rect;
-            const QPointF center(region.center().x() * result.width(), region.center().y() * result.height());
-            const QRect red = QRegion(
-                QBitmap::fromImage(result.toImage().createMaskFromColor(QColor(Qt::red).rgb(), Qt::MaskOutColor)))
-                                  .boundingRect();
-            const QPointF distance = center - QRectF(red).center();
-            QVERIFY2(!red.isEmpty() && distance.manhattanLength() < 3, typeid(*process).name());
+            QVERIFY2(regionIsOnItsPlace(result), typeid(*process).name());
         }
     }
 

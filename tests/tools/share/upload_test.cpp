@@ -9,6 +9,7 @@
 #include "tools/share/flickr.h"
 #include "tools/share/webuploader.h"
 
+#include <QComboBox>
 #include <QDesktopServices>
 #include <QGroupBox>
 #include <QMessageBox>
@@ -170,6 +171,7 @@ private slots:
 
     void dialog()
     {
+        setAddress("photoServer", server->address());
         DlgUpload dialog(nullptr);
         QObject scope;
         auto *ok = dialog.findChild<QPushButton *>();
@@ -202,6 +204,10 @@ private slots:
             ok->click();
             QCOMPARE(ok->text(), QString("Upload"));
             dialog.findChild<QLineEdit *>("lePassword")->setText("secret");
+            // The photo service wants an account first.
+            auto *service = dialog.findChild<QComboBox *>("cbService");
+            service->setCurrentIndex(service->count() - 1);
+            QVERIFY(service->currentText() == "Flickr" && !ok->isEnabled());
             dialog.reject();
         });
         dialog.execFor(folder.filePath("photo.png"));

@@ -1,12 +1,14 @@
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
+#include "metadata/xmp/xmpmetadata.h"
 #include "tests/image/testimages.h"
-#include "views/edit/bitmapprocessbase.h"
+#include "views/edit/bitmapprocesses.h"
 #include "views/filelist/myhistogram.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
 #include "views/picture/panwidget.h"
 
+#include <QProcess>
 #include <QScrollBar>
 
 using namespace testing;
@@ -237,6 +239,41 @@ private slots:
             // Saved with the file's tag, the upright pixels would be turned again.
             view.reloadInfo();
             QCOMPARE(ZOV::orientationTag(view.bitmap().metadata()), 1);
+        }
+    }
+
+    void namedRegionsStayOnTheShownPixels()
+    {
+        const QString path = folder.filePath("faces.jpg");
+        for (int orientation : { 1, 3, 6 }) {
+            QVERIFY(writeJpeg(path, quadrants(64, 32), orientation));
+            const QStringList faces = { "-q", "-overwrite_original",
+                "-RegionInfoMP={Regions=[{Rectangle=0.1|, 0.2|, 0.2|, 0.2,PersonDisplayName=Ann},"
+                "{Rectangle=0.6|, 0.5|, 0.2|, 0.2,PersonDisplayName=Bob}]}" };
+            QCOMPARE(QProcess::execute("exiftool", faces + QStringList(path)), 0);
+            MyBitmapView view;
+            QVERIFY(view.load(path, LoadParams::forViewer(path)));
+            for (bool cut : { false, true }) {
+                if (cut) {
+                    const QSize half = view.bitmap().size() / 2;
+                    ZovBitmapProcess process([=](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+                        return cropWithRegions(source, target, { 4, 2, half.width(), half.height() });
+                    });
+                    view.applyProcess(&process);
+                }
+                const auto places = [&] {
+                    QVector<QPointF> centres;
+                    for (const FaceRegion &region : XmpMetadata(view.bitmap().metadata()).regions())
+                        centres += region.rect.center();
+                    return centres;
+                };
+                const QVector<QPointF> before = places();
+                view.reloadInfo();
+                const QVector<QPointF> after = places();
+                QVERIFY(before.size() == 2 && after.size() == 2);
+                for (int i = 0; i < 2; ++i)
+                    QVERIFY((before[i] - after[i]).manhattanLength() < 1e-3);
+            }
         }
     }
 

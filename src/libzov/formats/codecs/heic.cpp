@@ -167,15 +167,17 @@ static HandlePtr usableThumbnail(
     return serves ? std::move(thumbnail) : std::move(none);
 }
 
-// From words with as many bits as the file's samples to bytes, in place
-static void mapHighRange(const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header)
+// To bytes, in place. A deep picture comes in words with as many bits as the file's samples.
+static void mapHighRange(
+    const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header, bool isDeep)
 {
     const std::vector<uint8_t> levels = colours.ordinaryLevels();
-    const int channels = header.components, bits = header.fileBitsPerSample, largest = (1 << bits) - 1;
+    const int channels = header.components, largest = isDeep ? (1 << header.fileBitsPerSample) - 1 : 255;
     for (int line = 0; line < header.height; ++line) {
         uint8_t *row = pixels + ptrdiff_t(line) * stride;
         for (int i = 0; i < header.width * channels; ++i) {
-            const int sample = std::min(row[2 * i] | row[2 * i + 1] << 8, largest) * 65535 / largest;
+            const int value = isDeep ? row[2 * i] | row[2 * i + 1] << 8 : row[i];
+            const int sample = std::min(value, largest) * 65535 / largest;
             row[i] = channels == 4 && i % 4 == 3 ? uint8_t(sample >> 8) : levels[sample];
         }
     }
@@ -207,8 +209,8 @@ static int decodePicture(
         heif.heif_image_get_height(decoded, heif_channel_interleaved), heif.heif_image_handle_get_height(picture));
     if (!pixels || stride < int64_t(header.width) * header.components * (isDeep ? 2 : 1))
         return ZOV_CORRUPT;
-    if (isDeep)
-        mapHighRange(colours, pixels, stride, header);
+    if (colours.isHighRange())
+        mapHighRange(colours, pixels, stride, header, isDeep);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     if (header.components == 4 && heif.heif_image_handle_is_premultiplied_alpha(picture)) {

@@ -215,7 +215,21 @@ static int readPlane(
     return zovFillLines(ctx, readRow, plane);
 }
 
-// The merged picture of a document with transparency is stored over white.
+// The merged picture of a document with transparency is stored over white. Some programs store the plain colours,
+// which shows where one is darker than the white behind it would leave it.
+static bool isOverWhite(const ZOV_BITMAP *bitmap)
+{
+    constexpr int rounding = 2;
+    for (int y = 0; y < bitmap->height; ++y) {
+        const uint8_t *pixel = zovRow(bitmap, y);
+        for (int x = 0; x < bitmap->width; ++x, pixel += 4) {
+            if (std::min({ pixel[0], pixel[1], pixel[2] }) + pixel[3] + rounding < 255)
+                return false;
+        }
+    }
+    return true;
+}
+
 static void takeWhiteOut(ZOV_BITMAP *bitmap)
 {
     for (int y = 0; y < bitmap->height; ++y) {
@@ -235,7 +249,7 @@ static int readMerged(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document 
     int status = locateRows(stream, ctx, psd, int64_t(psd.channels) * psd.height, &packed, &starts);
     for (int plane = 0; plane < ctx->header.planes && !status; ++plane)
         status = readPlane(stream, ctx, psd, plane, packed, &starts[size_t(plane) * psd.height]);
-    if (psd.declaresTransparency && psd.mode == PsdRgb && ctx->bitmap.type == ZOV_RGBA)
+    if (psd.declaresTransparency && psd.mode == PsdRgb && ctx->bitmap.type == ZOV_RGBA && isOverWhite(&ctx->bitmap))
         takeWhiteOut(&ctx->bitmap);
     return status;
 }

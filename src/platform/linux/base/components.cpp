@@ -38,6 +38,8 @@ static const struct {
 } systemPrograms[] = {
     { "exiftool", "exiftool" },
     { "ffmpeg", "ffmpeg" },
+    { "firefox", "firefox" },
+    { "firefox-esr", "firefox-esr" },
     { "gs", "gs" },
     { "guetzli", "guetzli" },
     { "guetzli_windows_x86-64", "guetzli" },

@@ -99,7 +99,9 @@ void DlgTagPhoto::showFile()
     ui->lInfoNav->setText(tr("%1 / %2").arg(current + 1).arg(files.size()));
     ui->lInfoNav->setVisible(files.size() > 1);
     ui->lName->setText(path.section('/', -1));
-    start([path, params = LoadParams::forViewer(path)] { return loadWithFaces(path, params); });
+    start([path, params = LoadParams::forViewer(path), certainty = ui->sbThreshold->value()] {
+        return loadWithFaces(path, params, certainty);
+    });
 }
 
 // The pictures travel by value, so the job needs neither the list nor the dialog.
@@ -164,9 +166,9 @@ void DlgTagPhoto::searchFaces()
     known.image = ui->wPreview->view()->bitmap();
     known.entries = faces->entries();
     changed = true;
-    start([known] {
+    start([known, certainty = ui->sbThreshold->value()] {
         TagFutureResult result = known;
-        result.entries = findFaces(known.image);
+        result.entries = findFaces(known.image, certainty);
         for (TagEntry &found : result.entries) {
             for (const TagEntry &old : known.entries) {
                 if (old.region.rect.contains(found.region.rect.center())) {

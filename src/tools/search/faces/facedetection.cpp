@@ -30,7 +30,7 @@ static QRectF insidePicture(const QRectF &rect)
     return isFinite && rect.isValid() ? rect & QRectF(0, 0, 1, 1) : QRectF();
 }
 
-QList<FaceRegion> detectFaces(const Bitmap &image)
+QList<FaceRegion> detectFaces(const Bitmap &image, double certainty)
 {
     const QString addOns = AppSettings::instance()->userAddOnsFolder();
     GetFaceInfo *find = detector(addOns);
@@ -41,7 +41,8 @@ QList<FaceRegion> detectFaces(const Bitmap &image)
 
     const FaceTagImage picture{ rgb.width(), rgb.height(), rgb.bytesPerPixel(), rgb.bytesPerLine(), rgb.bits() };
     std::vector<FaceTagRecord> faces;
-    find(QFile::encodeName(addOns + "centerface.onnx").constData(), &picture, &faces, 1280, 1024, 0.5f, 0.3f);
+    find(QFile::encodeName(addOns + "centerface.onnx").constData(), &picture, &faces, 1280, 1024, float(certainty),
+        0.3f);
     QList<FaceRegion> regions;
     for (const FaceTagRecord &face : faces) {
         FaceRegion region;
@@ -69,10 +70,10 @@ QImage cropFace(const Bitmap &image, const QRectF &relative)
     return picture;
 }
 
-QVector<TagEntry> findFaces(const Bitmap &image)
+QVector<TagEntry> findFaces(const Bitmap &image, double certainty)
 {
     QVector<TagEntry> entries;
-    for (const FaceRegion &region : detectFaces(image))
+    for (const FaceRegion &region : detectFaces(image, certainty))
         entries.append({ region, cropFace(image, region.rect), {} });
     return entries;
 }
@@ -90,7 +91,7 @@ static QList<QPair<QString, QString>> detailsOf(const QList<QPair<QString, QStri
     return details;
 }
 
-TagFutureResult loadWithFaces(const QString &path, const LoadParams &params)
+TagFutureResult loadWithFaces(const QString &path, const LoadParams &params, double certainty)
 {
     TagFutureResult result;
     if (result.image.load(path, params, &result.info))
@@ -107,6 +108,6 @@ TagFutureResult loadWithFaces(const QString &path, const LoadParams &params)
     }
     result.hasStoredRegions = !stored.isEmpty();
     if (stored.isEmpty())
-        result.entries = findFaces(result.image);
+        result.entries = findFaces(result.image, certainty);
     return result;
 }

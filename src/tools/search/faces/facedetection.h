@@ -23,10 +23,11 @@ struct TagFutureResult {
     bool hasStoredRegions = false;
 };
 
-TagFutureResult loadWithFaces(const QString &path, const LoadParams &params);
+// The detector has to be sure of a face to that degree, from 0 to 1.
+TagFutureResult loadWithFaces(const QString &path, const LoadParams &params, double certainty);
 // Without a look at the file's regions.
-QVector<TagEntry> findFaces(const Bitmap &image);
+QVector<TagEntry> findFaces(const Bitmap &image, double certainty);
 // The user's own add-on comes first. It is opened here, so a start without faces doesn't pay for it.
-QList<FaceRegion> detectFaces(const Bitmap &image);
+QList<FaceRegion> detectFaces(const Bitmap &image, double certainty);
 // The face fitted into a black square; null outside the image.
 QImage cropFace(const Bitmap &image, const QRectF &relative);
