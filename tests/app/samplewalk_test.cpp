@@ -170,7 +170,8 @@ class SampleWalkTest : public MainWindowTestBase {
             // This page is filled by another program, which is too slow for the short walk.
             if (info->tabText(page) == "ExifTool" && isLongWalk()) {
                 const auto *tree = info->currentWidget()->findChild<QTreeWidget *>();
-                QVERIFY2(QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, longestLoadMs), qPrintable(path));
+                QVERIFY2(
+                    QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, longestLoadMs), qPrintable(path));
             }
             pane->repaint();
         }

@@ -1,12 +1,10 @@
 // A photographer's day in one run of the real program, from the camera's card to the search for what was
 // done. Each step goes on where the one before has ended, and looks at files and catalog.
+#include "metadata/exiftool/exiftool.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/madefiles.h"
-#include "tests/support/phototags.h"
 #include "tests/support/programhome.h"
-
-#include <QRegularExpression>
 
 using namespace testing;
 
@@ -20,8 +18,8 @@ static bool writePhoto(const QString &path, const QColor &color, const QString &
     return picture.save(path, "jpg", 90)
         && QProcess::execute("exiftool",
                { "-q", "-overwrite_original", "-Make=Test", "-Model=Camera", "-SerialNumber=4711",
-                   "-DateTimeOriginal=2024:05:11 " + time, "-GPSLatitude=60.5", "-GPSLatitudeRef=N", "-GPSLongitude=8.25",
-                   "-GPSLongitudeRef=E", path })
+                   "-DateTimeOriginal=2024:05:11 " + time, "-GPSLatitude=60.5", "-GPSLatitudeRef=N",
+                   "-GPSLongitude=8.25", "-GPSLongitudeRef=E", path })
         == 0;
 }
 
@@ -113,7 +111,12 @@ private slots:
     {
         QVERIFY(chooseFromMenu("alt+f", "cmd_importSort.png"));
         QVERIFY(activeWindowIs("^Import and sort$"));
-        type(card + "/\t\t\t "); // over the two buttons to "Include subfolders"
+        // Over the two buttons to "Include subfolders" and back. A folder is typed last, since the list of
+        // proposals may take the keys that follow it.
+        type("\t\t\t ");
+        for (int back = 0; back < 3; ++back)
+            press("shift+Tab");
+        type(card + '/');
         // The program asks for what is missing, and leads to its field.
         QVERIFY(repeatUntil([] { press("Return"); }, [] { return activeTitle() == "Output folder"; }));
         press("Return");
@@ -149,8 +152,8 @@ private slots:
         QVERIFY(eventually([] { return patchesOf(violet).isEmpty(); }));
         QVERIFY(answer("^Compare", "Escape"));
         QVERIFY(hasThumbnails({ red, green }));
-        QVERIFY(folderHolds({ "DSC_0001.JPG", "DSC_0002.JPG", "DSC_0004.DNG", "DSC_0004.JPG", "DSC_0004.xmp",
-            "MVI_0005.MP4" }));
+        QVERIFY(folderHolds(
+            { "DSC_0001.JPG", "DSC_0002.JPG", "DSC_0004.DNG", "DSC_0004.JPG", "DSC_0004.xmp", "MVI_0005.MP4" }));
         QCOMPARE(readFile(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/DSC_0003.JPG"), onCard["DSC_0003.JPG"]);
     }
 
@@ -208,22 +211,21 @@ private slots:
         QVERIFY(selectFirst(4));
         press("ctrl+u");
         QVERIFY(answer("^Batch convert$", "ctrl+shift+Tab")); // from the page "Output" to "Actions"
-        // The preview has a button that looks alike, until the menu lies over it.
-        const QPoint button = placeOfIcon("cmd_resize.png", 16);
         type("\t ");
-        for (const char *key : { "Up", "Up", "Right" }) // "Transform", the last group but one
+        // "Transform" is the last group but one, and "Resize" comes eleventh in it.
+        for (const char *key : { "Up", "Up", "Right" })
             press(key);
-        QPoint resize;
-        QVERIFY(eventually([&] {
-            resize = placeOfIcon("cmd_resize.png", 16);
-            return !resize.isNull() && resize != button;
-        }));
-        click(resize); // into 800 x 600 pixels, if nothing else is said
+        for (int row = 1; row < 11; ++row)
+            press("Down");
+        press("Return"); // into 800 x 600 pixels, if nothing else is said
         press("ctrl+Tab");
         press("Tab");
         press("Down"); // from "Source folder" to "Folder"
-        type('\t' + home->filePath("web/") + "\t\t\t{Filename}\t\t\t\tWebP");
-        press("alt+c");
+        type("\t\t\t\t{Filename}\t\t\t\tWebP");
+        for (int back = 0; back < 7; ++back)
+            press("shift+Tab");
+        type(home->filePath("web/"));
+        QVERIFY(repeatUntil([] { press("alt+c"); }, [] { return activeTitle() != "Batch convert"; }));
         QVERIFY(answer(R"(^\[Finished\]$)", "Escape"));
         QCOMPARE(contentsOf(home->filePath("web")).keys(),
             QStringList({ "Hills-01.webp", "Hills-02.webp", "Hills-03.webp", "Hills-03_1.webp" }));
@@ -235,12 +237,13 @@ private slots:
 
     void contactSheet()
     {
+        QVERIFY(selectFirst(4));
         QVERIFY(chooseFromMenu("alt+r", "cmd_contactSheet.png"));
         QVERIFY(answer("^Create Contact Sheet$", "alt+c"));
         QVERIFY(answer("^Error$", "Return")); // no folder was chosen; now its field is
         QVERIFY(activeWindowIs("^Create Contact Sheet$"));
-        type(home->filePath("sheets"));
-        press("alt+c");
+        type(home->filePath("sheets/"));
+        QVERIFY(repeatUntil([] { press("alt+c"); }, [] { return activeTitle() != "Create Contact Sheet"; }));
         const auto sheet = [this] { return QImage(home->filePath("sheets/Sheet_0000.jpg")); };
         QVERIFY(eventually([&] { return !sheet().isNull(); }));
         QCOMPARE(sheet().size(), QSize(1024, 1024));
@@ -254,11 +257,8 @@ private slots:
     {
         QVERIFY(opensWindow([] { press("ctrl+p"); }, "^Print$"));
         QVERIFY(opensWindow([] { press("alt+p"); }, "^Print$"));
-        press("alt+f"); // "Output file"
-        press("ctrl+a");
-        type(home->filePath("wall.pdf"));
-        press("Return");
-        QVERIFY(eventually([this] { return pagesOf(home->filePath("wall.pdf")) == 4; }));
+        press("Return"); // the system's dialog proposes a file in the home folder
+        QVERIFY(eventually([] { return pagesOf(QDir::homePath() + "/print.pdf") == 4; }));
         QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("/ - Vistoria"); }));
     }
 
@@ -266,13 +266,27 @@ private slots:
     {
         press("ctrl+shift+f");
         QVERIFY(activeWindowIs("^Search$"));
-        type("\t\t\t\t\t\t\t\t\t "); // to "Add >>"
+        type("\t\t\t\t\t\t\t\t\t ");                                 // to "Add >>"
         for (const char *key : { "Up", "Up", "Up", "Up", "Return" }) // "All fields", above the three groups
             press(key);
         type("walk");
         press("Return");
         QVERIFY(answer(R"(^Finished: 2 file\(s\) found)", "Return"));
         QVERIFY(activeWindowIs("^<Search results>"));
+    }
+
+    void nothingOfTheOriginalsIsLost()
+    {
+        const Contents now = contentsOf(photos);
+        for (const char *kind : { "DNG", "xmp" })
+            QCOMPARE(now[QString("Hills-03.") + kind], onCard[QString("DSC_0004.") + kind]);
+        QCOMPARE(now["Hills-04.MP4"], onCard["MVI_0005.MP4"]);
+        for (const char *tag : { "DateTimeOriginal", "SerialNumber", "GPSPosition" }) {
+            const QString before = ExifTool::instance()->tagValue(card + "/DCIM/100TEST/DSC_0001.JPG", tag);
+            QVERIFY2(!before.isEmpty(), tag);
+            QCOMPARE(ExifTool::instance()->tagValue(photos + "/Hills-01.JPG", tag), before);
+        }
+        QCOMPARE(ExifTool::instance()->tagValue(photos + "/Hills-01.JPG", "Caption-Abstract"), caption);
     }
 
     void cleanupTestCase()

@@ -74,10 +74,12 @@ QPoint testing::placeOfIcon(const char *name, int side)
 
 bool testing::chooseFromMenu(const QString &key, const char *icon)
 {
-    constexpr int iconSide = 16;
+    // The tool bars above the menu may show the same drawing.
+    const QImage drawing = namedIcon(icon).pixmap(16).toImage();
+    const int top = placeOf(drawing).y();
     press(key);
     QPoint row;
-    if (!eventually([&] { return !(row = placeOfIcon(icon, iconSide)).isNull(); }))
+    if (!eventually([&] { return !(row = placeOf(drawing, top)).isNull(); }))
         return false;
     click(row);
     return true;

@@ -120,7 +120,7 @@ QVector<QRect> testing::patchesOf(const QColor &color)
     return patches;
 }
 
-QPoint testing::placeOf(const QImage &picture)
+QPoint testing::placeOf(const QImage &picture, int top)
 {
     const QImage icon = picture.convertToFormat(QImage::Format_ARGB32);
     // A thin drawing has few opaque pixels, and other icons hold them too. So all are compared, laid over
@@ -135,7 +135,7 @@ QPoint testing::placeOf(const QImage &picture)
         [&](const QPoint &a, const QPoint &b) { return qAlpha(icon.pixel(a)) > qAlpha(icon.pixel(b)); });
 
     const QImage screen = QGuiApplication::primaryScreen()->grabWindow(0).toImage();
-    for (int y = 0; !dots.isEmpty() && y + icon.height() <= screen.height(); ++y) {
+    for (int y = top; !dots.isEmpty() && y + icon.height() <= screen.height(); ++y) {
         for (int x = 0; x + icon.width() <= screen.width(); ++x) {
             const QPoint place(x, y);
             const QRgb ground = gaps.isEmpty() ? 0 : screen.pixel(place + gaps.first());

@@ -40,5 +40,5 @@ bool registerTest(const char *sourceFile, QObject *(*create)());
 #undef QTRY_COMPARE
 #define QTRY_COMPARE(actual, wanted) QTRY_COMPARE_WITH_TIMEOUT((actual), wanted, testing::patienceMs)
 
-#define TEST_CLASS(Class) \
+#define TEST_CLASS(Class)                                                                                              \
     static const bool registered = testing::registerTest(__FILE__, []() -> QObject * { return new Class; });

@@ -31,7 +31,8 @@ class ThumbLoaderTest : public QObject {
         const Items items({ path });
         ThumbLoaderThread loader;
         loader.setFileList(QString(), items, 96, 96, 192, 144, true, false, CDB::instance());
-        return QTest::qWaitFor([&] { return !loader.isBusy(); }, patienceMs) ? loader.takeResults().value(0).second : nullptr;
+        return QTest::qWaitFor([&] { return !loader.isBusy(); }, patienceMs) ? loader.takeResults().value(0).second
+                                                                             : nullptr;
     }
 
 private slots:
