@@ -129,6 +129,7 @@ bool ProgramServices::save()
 {
     AppSettings *settings = AppSettings::instance();
     QSettings &store = settings->settings();
+    store.sync(); // other instances may have written since
     if (settings->purgeRecent)
         purgeHistories(store);
 

@@ -1,5 +1,6 @@
 // Opens every dialog, turns to each of its pages and measures what a user would see there.
 // With VISTORIA_SCREENSHOTS naming a folder, a picture of each page is left in it (dark with VISTORIA_DARK).
+// VISTORIA_LONG_TEXTS tells what a wordy translation would do to the layouts.
 #include "app/about/aboutwindow.h"
 #include "app/capture/capture.h"
 #include "app/capture/dlgcapture.h"
@@ -86,8 +87,10 @@
 #include "widgets/theme/theme.h"
 
 #include <QHeaderView>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QTabWidget>
+#include <QTranslator>
 #include <QTreeView>
 
 // What a laptop's 1366 x 768 leave beside a panel and the title bar.
@@ -219,6 +222,14 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+// To open it again as a modal one, as the test expects them. A slow window manager that hears of the hiding
+// only after the second showing would leave it hidden.
+static void hideWhenShown(QDialog *dialog)
+{
+    QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
+    dialog->hide();
+}
+
 static void searchFiles()
 {
     QSettings &settings = AppSettings::instance()->settings();
@@ -227,7 +238,7 @@ static void searchFiles()
         "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
     auto *dialog = new DlgSearch;
     dialog->execSearch("/");
-    dialog->hide(); // to open it again as a modal one
+    hideWhenShown(dialog);
     dialog->exec();
 }
 
@@ -235,8 +246,8 @@ static void runSlideshowDialog()
 {
     const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
     dialog->execForFiles({});
-    dialog->hide();
-    dialog->exec(); // modal, as the test expects them
+    hideWhenShown(dialog);
+    dialog->exec();
     delete dialog;
 }
 
@@ -265,8 +276,24 @@ static Opener adjustment(Adjustment adjustment)
     return [=] { adjustPicture(createAdjustmentDialog(nullptr, adjustment)); };
 }
 
+// Every text a third longer, as it is in German or Finnish.
+class LongTexts : public QTranslator {
+public:
+    bool isEmpty() const override { return false; }
+    QString translate(const char *, const char *text, const char *, int) const override
+    {
+        const QString source = QString::fromUtf8(text);
+        const bool isProse
+            = source.size() > 3 && source[0].isLetter() && !source.contains(QRegularExpression("[{}<>%/*]"));
+        const QString more = QString("en der Bilder anzeigen und alle weiteren speichern").left(source.size() / 3 + 1);
+        return !isProse ? source : source.endsWith("...") ? source.chopped(3) + more + "..." : source + more;
+    }
+};
+
 class DialogFormsTest : public QObject {
     Q_OBJECT
+
+    LongTexts longTexts;
 
     QTemporaryDir folder, scannerDrivers;
     QStringList faults;
@@ -323,6 +350,8 @@ private slots:
     {
         testing::startImageLibrary();
         startWithDefaults();
+        if (qEnvironmentVariableIsSet("VISTORIA_LONG_TEXTS"))
+            QCoreApplication::installTranslator(&longTexts);
         QVERIFY(testing::writeFile(scannerDrivers.filePath("dll.conf"), "test\n"));
         qputenv("SANE_CONFIG_DIR", scannerDrivers.path().toLocal8Bit());
         QImage photo(600, 400, QImage::Format_RGB32);

@@ -1,5 +1,7 @@
 #include "tools/actions/curvesview.h"
 
+#include "widgets/theme/theme.h"
+
 #include <QPainterPath>
 
 #include <cmath>
@@ -152,14 +154,20 @@ void CurvesView::mouseReleaseEvent(QMouseEvent *)
 
 // ---- Painting ----
 
+// The colours are those on white. On a dark interface each becomes as dark as it was light.
+static QColor plotColor(const QColor &color)
+{
+    return isDarkInterface() ? QColor::fromHsl(color.hslHue(), color.hslSaturation(), 255 - color.lightness()) : color;
+}
+
 void CurvesView::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), Qt::white);
+    painter.fillRect(rect(), plotColor(Qt::white));
     drawHistogram(painter);
     drawGrid(painter);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(QPen(QColor(150, 150, 150), 1, Qt::DashLine));
+    painter.setPen(QPen(plotColor({ 150, 150, 150 }), 1, Qt::DashLine));
     painter.drawLine(0, height(), width(), 0);
     if (!isColour()) {
         drawCurve(painter, curves[Master], QColor(64, 64, 64));
@@ -181,15 +189,15 @@ void CurvesView::drawHistogram(QPainter &painter) const
         return;
     for (int x = 0; x < width(); ++x) {
         const int length = int(height() * qint64(counts[x * 255 / (width() - 1)]) / maximum);
-        painter.fillRect(x, height() - length, 1, length, colors[shown]);
+        painter.fillRect(x, height() - length, 1, length, plotColor(colors[shown]));
     }
 }
 
 void CurvesView::drawGrid(QPainter &painter) const
 {
-    painter.setPen(QPen(Qt::black, 1));
+    painter.setPen(QPen(plotColor(Qt::black), 1));
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
-    painter.setPen(QPen(Qt::black, 1, Qt::DashLine));
+    painter.setPen(QPen(plotColor(Qt::black), 1, Qt::DashLine));
     for (int i = 1; i < 4; ++i) {
         painter.drawLine(width() * i / 4, 0, width() * i / 4, height());
         painter.drawLine(0, height() * i / 4, width(), height() * i / 4);
@@ -198,7 +206,7 @@ void CurvesView::drawGrid(QPainter &painter) const
         return;
     const CurvePoint &point = curves[activeCurve][selectedPoint];
     const int x = int(width() * point.x), y = int(height() - height() * point.y);
-    painter.setPen(QColor(150, 150, 150));
+    painter.setPen(plotColor({ 150, 150, 150 }));
     painter.drawLine(x, 0, x, height());
     painter.drawLine(0, y, width(), y);
 }
@@ -212,12 +220,12 @@ void CurvesView::drawCurve(QPainter &painter, const ToneCurve &curve, const QCol
     for (int x = 1; x < width(); ++x)
         path.lineTo(x, height() - spline.at(float(x)));
     path.lineTo(width(), 0);
-    painter.setPen(QPen(color, 2));
+    painter.setPen(QPen(plotColor(color), 2));
     painter.setBrush(Qt::NoBrush);
     painter.drawPath(path);
 
     for (int i = 1; i < int(curve.size()) - 1; ++i) {
-        painter.setBrush(i == selectedPoint ? QColor(Qt::white) : QColor(64, 64, 64));
+        painter.setBrush(plotColor(i == selectedPoint ? QColor(Qt::white) : QColor(64, 64, 64)));
         painter.drawEllipse(QRectF(width() * curve[i].x - 2, height() - height() * curve[i].y - 2, 5, 5));
     }
 }

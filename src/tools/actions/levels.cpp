@@ -6,6 +6,7 @@
 #include "tools/actions/libraryaction.h"
 #include "views/filelist/myhistogram.h"
 #include "widgets/forms.h"
+#include "widgets/theme/theme.h"
 
 // Scripts hold the levels of all channels in one text for each kind of level: "0,0,10,0,".
 template <class Value>
@@ -70,6 +71,7 @@ DlgConvertLevels::DlgConvertLevels()
     column->addWidget(new QLabel(tr("Output"), this));
     column->addWidget(outSlider);
     addBoxes({ lowOut, highOut });
+    column->addStretch();
 
     moveToEndOfTabOrder({ gamma, high, lowOut, highOut });
 
@@ -131,7 +133,7 @@ void DlgConvertLevels::showHistogram(const ZOV_BITMAP *picture)
     histogram->setMovable(false);
     histogram->setMenuEnabled(true);
     histogram->setMargins(0, 4);
-    histogram->setBackgroundColor(Qt::white);
+    histogram->setBackgroundColor(isDarkInterface() ? Qt::black : Qt::white);
     histogram->setStyle(type->currentIndex());
     histogram->setMinimumWidth(256);
     histogram->setFixedHeight(128);

@@ -43,7 +43,7 @@ protected:
             const QImage mask(file.filePath());
             if (mask.isNull())
                 continue;
-            const QImage icon = mask.scaled(list->iconSize(), Qt::KeepAspectRatio, Qt::SmoothTransformation);
+            const QImage icon = mask.scaled(list->iconSize() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
             auto *item = new QListWidgetItem(QIcon(QPixmap::fromImage(icon)), QString(), list);
             item->setData(Qt::UserRole, file.filePath());
             item->setToolTip(file.completeBaseName());

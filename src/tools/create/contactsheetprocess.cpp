@@ -59,6 +59,15 @@ static void drawBackground(QPainter &painter, const QSize &page, const QString &
         image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
+// A name that is wider than its picture would lose both ends.
+static QString shortened(const QString &caption, const QFontMetrics &metrics, int width)
+{
+    QStringList lines = caption.split('\n');
+    for (QString &line : lines)
+        line = metrics.elidedText(line, Qt::ElideMiddle, width);
+    return lines.join('\n');
+}
+
 QImage ContactSheetProcess::renderPage(int page)
 {
     const bool opaque = params.backColor.alpha() == 255;
@@ -111,7 +120,7 @@ QImage ContactSheetProcess::renderPage(int page)
             corner + QPoint((area.width() - size.width()) / 2, (area.height() - size.height()) / 2), cells[i].picture);
         if (captionLines) {
             painter.setClipRect(caption);
-            painter.drawText(caption, Qt::AlignCenter, cells[i].caption);
+            painter.drawText(caption, Qt::AlignCenter, shortened(cells[i].caption, metrics, cell.width()));
             painter.setClipping(false);
         }
     }

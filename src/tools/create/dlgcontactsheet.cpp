@@ -89,6 +89,8 @@ bool DlgContactSheet::run(const QStringList &files)
     SettingsHelper helper("ContactSheet");
     addPairs(helper, *ui);
     restoreDialogState(helper, this);
+    if (ui->wFolder->folder().isEmpty())
+        ui->rbSrcFolder->setChecked(true);
     ui->wFilelist->restoreSettings(&helper.settings());
     previousUnit = ui->cbUnit->currentIndex();
     onUnitChanged(previousUnit);

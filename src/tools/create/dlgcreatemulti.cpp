@@ -35,6 +35,8 @@ DlgCreateMulti::DlgCreateMulti(QWidget *parent)
     ui->twList->setItemDelegateForColumn(0, new EmptyItemDelegate(this));
     ui->twList->header()->setStretchLastSection(false);
     ui->lwThumb->setModel(model);
+    // Without a grid, one long name makes all cells as wide as itself.
+    ui->lwThumb->setGridSize(ui->lwThumb->iconSize() + QSize(12, fontMetrics().height() + 12));
     ui->twList->setSelectionModel(ui->lwThumb->selectionModel());
 }
 
@@ -88,6 +90,8 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
 {
     connectControls();
     readSettings();
+    if (!files.isEmpty() && ui->wFolder->folder().isEmpty())
+        ui->wFolder->setFolder(folderOfPath(files.first()));
     onCheck();
     onFormatChanged();
     const QPointer<DlgCreateMulti> alive = this;

@@ -69,8 +69,10 @@ void WallpaperWidget::paintEvent(QPaintEvent *)
 {
     if (pixmap.isNull())
         return;
-    const QSize shown = pixmap.size().scaled(size(), Qt::KeepAspectRatio);
-    QPainter(this).drawPixmap(0, 0, pixmap.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    QRect shown(QPoint(), pixmap.size().scaled(size(), Qt::KeepAspectRatio));
+    shown.moveCenter(rect().center());
+    const QSize pixels = shown.size() * devicePixelRatioF();
+    QPainter(this).drawPixmap(shown, pixmap.scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
 }
 
 DlgWallpaper::DlgWallpaper(QWidget *parent)

@@ -188,12 +188,12 @@ bool PaintWidget::eventFilter(QObject *object, QEvent *event)
     return true;
 }
 
-static QPixmap swatch(const QSize &size, const QColor &background, const std::function<void(QPainter &)> &draw)
+static QPixmap swatch(const QSize &size, const std::function<void(QPainter &)> &draw)
 {
     const qreal ratio = qApp->devicePixelRatio();
     QPixmap pixmap(size * ratio);
     pixmap.setDevicePixelRatio(ratio);
-    pixmap.fill(background);
+    pixmap.fill(Qt::transparent);
     QPainter painter(&pixmap);
     draw(painter);
     return pixmap;
@@ -203,10 +203,10 @@ void PaintWidget::fillLineModes()
 {
     for (const int mode :
         { PaintLineModeObject::PlainLine, PaintLineModeObject::ArrowAtEnd, PaintLineModeObject::ArrowsAtBothEnds }) {
-        const QIcon icon = swatch(QSize(80, 14), Qt::white, [mode](QPainter &painter) {
+        const QIcon icon = swatch(QSize(80, 14), [mode, ink = palette().text()](QPainter &painter) {
             painter.setRenderHint(QPainter::Antialiasing);
             painter.setPen(Qt::NoPen);
-            painter.setBrush(Qt::black);
+            painter.setBrush(ink);
             const bool both = mode == PaintLineModeObject::ArrowsAtBothEnds;
             painter.drawRect(both ? QRect(14, 5, 24, 4) : QRect(4, 5, 30, 4));
             if (mode != PaintLineModeObject::PlainLine)
@@ -221,8 +221,8 @@ void PaintWidget::fillLineModes()
 void PaintWidget::fillLineStyles()
 {
     for (const Qt::PenStyle style : { Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine }) {
-        const QIcon icon = swatch(QSize(80, 14), Qt::white, [style](QPainter &painter) {
-            painter.setPen(QPen(Qt::black, 2, style, Qt::SquareCap, Qt::BevelJoin));
+        const QIcon icon = swatch(QSize(80, 14), [style, ink = palette().text()](QPainter &painter) {
+            painter.setPen(QPen(ink, 2, style, Qt::SquareCap, Qt::BevelJoin));
             painter.drawLine(2, 7, 78, 7);
         });
         ui->cbLineStyle->addItem(icon, QString());
@@ -233,13 +233,14 @@ void PaintWidget::fillFillModes()
 {
     ui->cbFill->setIconSize(QSize(30, 14));
     for (int mode = 0; mode < ui->cbFill->count(); ++mode) {
-        const QIcon icon = swatch(QSize(30, 14), Qt::transparent, [mode](QPainter &painter) {
-            painter.setPen(mode == PaintFillObject::FillOnly ? Qt::transparent : Qt::black);
+        const QIcon icon = swatch(QSize(30, 14), [mode, ink = palette().color(QPalette::Text)](QPainter &painter) {
+            painter.setPen(mode == PaintFillObject::FillOnly ? QColor(Qt::transparent) : ink);
             painter.setBrush(mode == PaintFillObject::ContourOnly ? QBrush(Qt::NoBrush) : QBrush(Qt::red));
             painter.drawRect(4, 4, 22, 6);
         });
         ui->cbFill->setItemIcon(mode, icon);
     }
+    ui->cbFill->setMinimumWidth(ui->cbFill->sizeHint().width()); // as a column of least width would cut its text
 }
 
 void PaintWidget::fillCallouts()
@@ -251,7 +252,7 @@ void PaintWidget::fillCallouts()
         if (drawing.isNull())
             continue;
         auto *row = new QListWidgetItem(ui->listWidget);
-        row->setIcon(QPixmap::fromImage(drawing.scaled(48, 48, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
+        row->setIcon(QPixmap::fromImage(drawing.scaled(96, 96, Qt::KeepAspectRatio, Qt::SmoothTransformation)));
         row->setData(Qt::UserRole, file.filePath());
     }
     ui->listWidget->setCurrentRow(0);

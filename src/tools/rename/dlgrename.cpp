@@ -67,6 +67,8 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
         useTemplateOf(first);
     updateFileList();
     ui->twList->resizeColumnToContents(OldName);
+    // Of a long name the new one must still be seen beside it.
+    ui->twList->setColumnWidth(OldName, qMin(ui->twList->columnWidth(OldName), width() * 2 / 5));
     ui->twList->resizeColumnToContents(Directory);
     ui->twList->setCurrentItem(ui->twList->topLevelItem(0));
     if (ui->gbTemplate->isChecked())

@@ -88,8 +88,8 @@ void DlgUpload::loadChoices()
     const QSettings &settings = helper.settings();
     restoreGeometry(settings.value("geometry").toByteArray());
     ui->gbResize->setChecked(settings.value("resize").toBool());
-    ui->sbWidth->setValue(settings.value("width").toInt());
-    ui->sbHeight->setValue(settings.value("height").toInt());
+    ui->sbWidth->setValue(settings.value("width", ui->sbWidth->value()).toInt());
+    ui->sbHeight->setValue(settings.value("height", ui->sbHeight->value()).toInt());
     ui->leUsername->setText(settings.value("user").toString());
     ui->lePassword->setText(decryptPassword(settings.value("passw").toString()));
     const QVariantMap accounts = settings.value("flickr").toMap();

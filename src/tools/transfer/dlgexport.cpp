@@ -135,6 +135,7 @@ bool DlgExport::showSource(const Bitmap &picture)
     source->stopAnimation();
     const qint64 size = QFileInfo(fileName).size();
     ui->lSLabel->setText(size > 0 ? formatFileSize(size) : QString());
+    ui->lDLabel->setMinimumHeight(ui->lSLabel->sizeHint().height()); // or the result would be the higher picture
     // So that the two agree in place and zoom from the beginning.
     result->setBitmap(fileName, source->bitmap(), ZovFileInfo());
     linkViews(source, result);

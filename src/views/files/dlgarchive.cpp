@@ -42,7 +42,7 @@ DlgArchive::~DlgArchive() = default;
 void DlgArchive::readSettings()
 {
     const QSettings &settings = AppSettings::instance()->settings();
-    restoreGeometry(settings.value("Listing/geometry").toByteArray());
+    restoreGeometry(settings.value("Archive/geometry").toByteArray());
     ui->leFilename->setText(QDir::toNativeSeparators(settings.value("Listing/filename").toString()));
     ui->cbExplorer->setChecked(settings.value("Listing/explorer", false).toBool());
 }
@@ -50,7 +50,7 @@ void DlgArchive::readSettings()
 void DlgArchive::writeSettings()
 {
     QSettings &settings = AppSettings::instance()->settings();
-    settings.setValue("Listing/geometry", saveGeometry());
+    settings.setValue("Archive/geometry", saveGeometry());
     settings.setValue("Listing/filename", ui->leFilename->text());
     settings.setValue("Listing/explorer", ui->cbExplorer->isChecked());
 }

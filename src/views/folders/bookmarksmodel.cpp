@@ -60,7 +60,8 @@ BookmarkNode *BookmarksModel::rootNode() const
     if (!root) {
         fileName = bookmarksFile();
         QFile file(fileName);
-        root = BookmarkNode::read(file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray());
+        knownText = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        root = BookmarkNode::read(knownText);
         unreadable = file.error() && file.exists();
     }
     return root.get();
@@ -74,7 +75,37 @@ void BookmarksModel::save()
     // The user may have moved the data folder since the file was read.
     if (AppSettings::existingInstance())
         fileName = bookmarksFile();
-    dirty = !platform::writeWholeFile(fileName, root->write(false));
+    QFile file(fileName);
+    if (const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray(); text != knownText)
+        adoptNewEntries({}, BookmarkNode::read(text).get(), BookmarkNode::read(knownText).get());
+    const QByteArray text = root->write(false);
+    dirty = !platform::writeWholeFile(fileName, text);
+    if (!dirty)
+        knownText = text;
+}
+
+static int rowOfEqual(const BookmarkNode *folder, const BookmarkNode &node)
+{
+    const auto isEqual = [&](const auto &other) {
+        return other->kind == node.kind && other->label == node.label && other->pathname == node.pathname;
+    };
+    const auto found = std::find_if(folder->children.begin(), folder->children.end(), isEqual);
+    return found == folder->children.end() ? -1 : int(found - folder->children.begin());
+}
+
+// Another instance of the program may have added favourites since the file was read.
+void BookmarksModel::adoptNewEntries(const QModelIndex &folder, BookmarkNode *there, const BookmarkNode *known)
+{
+    static const BookmarkNode nothing;
+    while (there->childCount() > 0) {
+        std::unique_ptr<BookmarkNode> node = there->take(0);
+        const int knownRow = rowOfEqual(known, *node), ownRow = rowOfEqual(nodeOf(folder), *node);
+        if (ownRow >= 0)
+            adoptNewEntries(
+                index(ownRow, 0, folder), node.get(), knownRow < 0 ? &nothing : known->children[knownRow].get());
+        else if (knownRow < 0)
+            insertNode(folder, std::move(node), -1);
+    }
 }
 
 void BookmarksModel::markDirty()

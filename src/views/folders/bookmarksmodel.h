@@ -53,6 +53,7 @@ private:
     BookmarkNode *insertNode(const QModelIndex &parent, std::unique_ptr<BookmarkNode> node, int row);
     void moveToSortedPosition(BookmarkNode *node);
     void setPathname(const QModelIndex &index, const QString &path);
+    void adoptNewEntries(const QModelIndex &folder, BookmarkNode *there, const BookmarkNode *known);
     QIcon iconOf(const BookmarkNode *node) const;
     void markDirty();
 
@@ -60,6 +61,7 @@ private:
     bool dirty = false;
     mutable bool unreadable = false;
     mutable QString fileName;
+    mutable QByteArray knownText; // of the file, when it was last read or written
     mutable std::unique_ptr<BookmarkNode> root;
     mutable QIcon diskFolderIcon;
 };

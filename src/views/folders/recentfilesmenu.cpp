@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/displaytext.h"
+#include "views/folders/recentfolder.h"
 
 #include <QFileIconProvider>
 
@@ -9,12 +10,16 @@ static const char settingsKey[] = "Start/RecentFiles";
 
 void RecentFilesMenu::load(QSettings &settings)
 {
-    files = settings.value(settingsKey).toStringList();
+    files = loaded = settings.value(settingsKey).toStringList();
 }
 
-void RecentFilesMenu::save(QSettings &settings) const
+void RecentFilesMenu::save(QSettings &settings)
 {
-    settings.setValue(settingsKey, AppSettings::instance()->purgeRecent ? QStringList() : files);
+    const AppSettings *options = AppSettings::instance();
+    const QStringList stored = settings.value(settingsKey).toStringList();
+    settings.setValue(settingsKey,
+        options->purgeRecent ? QStringList() : mergedRecentList(files, loaded, stored, options->maxRecent));
+    loaded = files;
 }
 
 void RecentFilesMenu::add(const QString &path)

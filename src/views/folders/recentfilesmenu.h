@@ -16,7 +16,7 @@ class RecentFilesMenu : public QObject, public MySingleton<RecentFilesMenu> {
 
 public:
     void load(QSettings &settings);
-    void save(QSettings &settings) const;
+    void save(QSettings &settings);
     void add(const QString &path);
     // The menu is filled whenever it opens.
     void install(QMenu *menu);
@@ -33,4 +33,6 @@ public slots:
 private:
     void onMenuShow(QMenu *menu);
     void onAction(QAction *action);
+
+    QStringList loaded;
 };

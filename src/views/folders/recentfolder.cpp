@@ -21,16 +21,36 @@ void RecentFolderModel::moveToTop(const QString &path)
     }
 }
 
+QStringList mergedRecentList(const QStringList &own, const QStringList &loaded, const QStringList &stored, int maxCount)
+{
+    if (own.isEmpty() || stored == loaded)
+        return own;
+    if (own == loaded)
+        return stored;
+    const auto isNew = [&](const QString &entry) { return !loaded.contains(entry); };
+    QStringList merged = own;
+    int row = int(std::find_if_not(own.begin(), own.end(), isNew) - own.begin());
+    for (const QString &entry : stored) {
+        if (isNew(entry) && !own.contains(entry))
+            merged.insert(row++, entry);
+    }
+    return merged.mid(0, maxCount);
+}
+
 void RecentFolder::load(QSettings &settings, const QByteArray &key)
 {
     settingsKey = key;
-    model->setStringList(settings.value(key).toStringList());
+    loaded = settings.value(key).toStringList();
+    model->setStringList(loaded);
 }
 
-void RecentFolder::save(QSettings &settings) const
+void RecentFolder::save(QSettings &settings)
 {
-    if (!settingsKey.isEmpty())
-        settings.setValue(settingsKey, model->stringList());
+    if (settingsKey.isEmpty())
+        return;
+    const QStringList stored = settings.value(settingsKey).toStringList();
+    settings.setValue(settingsKey, mergedRecentList(model->stringList(), loaded, stored, maxCount));
+    loaded = model->stringList();
 }
 
 void RecentFolder::visit(const QString &path)

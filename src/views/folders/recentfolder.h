@@ -20,6 +20,10 @@ public:
     void moveToTop(const QString &path);
 };
 
+// What to store of a recent list: other instances of the program may have added to the stored one since it was
+// loaded. A cleared list stays empty.
+QStringList mergedRecentList(const QStringList &own, const QStringList &loaded, const QStringList &stored, int maxCount);
+
 class RecentFolder : public QObject, public MySingleton<RecentFolder> {
     Q_OBJECT
 
@@ -28,7 +32,7 @@ public:
 
     // A list that was never loaded is not saved.
     void load(QSettings &settings, const QByteArray &key = "Start/History");
-    void save(QSettings &settings) const;
+    void save(QSettings &settings);
     // Moves the folder to the top and drops what goes beyond maxCount.
     void visit(const QString &path);
 
@@ -37,4 +41,7 @@ public:
 
 public slots:
     void clear();
+
+private:
+    QStringList loaded;
 };

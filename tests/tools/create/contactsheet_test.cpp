@@ -6,7 +6,9 @@
 #include "tools/create/dlgcontactsheet.h"
 
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QDoubleSpinBox>
+#include <QPushButton>
 
 using namespace testing;
 
@@ -146,6 +148,18 @@ private slots:
         QVERIFY(!runContactSheetDialog(&dialog, {}));
         QCOMPARE(widths, (QList<double>{ 14.22, 36.12, 361.2 }));
         QCOMPARE(pixels->value(), 1024);
+    }
+
+    void aNewUserOnlyPressesCreate()
+    {
+        QTemporaryDir pictures;
+        QVERIFY(QFile::copy(makePhoto("a.jpg", quadrants(60, 40)), pictures.filePath("a.jpg")));
+        DlgContactSheet dialog(nullptr);
+        whenShown<DlgContactSheet>(&dialog, [&](DlgContactSheet *) {
+            dialog.findChild<QDialogButtonBox *>("buttonBox")->button(QDialogButtonBox::Ok)->click();
+        });
+        QVERIFY(runContactSheetDialog(&dialog, { pictures.filePath("a.jpg") }));
+        QVERIFY(QFile::exists(pictures.filePath("Sheet_0000.jpg")));
     }
 };
 

@@ -35,6 +35,24 @@ private slots:
         QCOMPARE(testing::readFile(file), tree);
     }
 
+    void anotherInstanceLosesNothing()
+    {
+        testing::writeFile(file, "<A>\n\"x\"*\"/x/\"\n</A>\n\"gone\"*\"/g/\"\n");
+        BookmarksModel first(false), second(false);
+        second.removeRow(1);
+        first.addBookmark("p", "/p");
+        second.addFolder(second.index(0, 0), "B", -1);
+        second.addBookmark("q", "/q");
+        first.save();
+        second.save();
+        QCOMPARE(testing::readFile(file),
+            "<A>\n\"x\"*\"/x/\"\n<B>\n</B>\n</A>\n\"q\"*\"/q/\"\n\"p\"*\"/p/\"\n");
+        first.addBookmark("r", "/r");
+        first.save();
+        QCOMPARE(labels(first, first.index(0, 0)), "x B");
+        QCOMPARE(labels(first), "A gone p r q");
+    }
+
     void sortedAdditionsAndDrops()
     {
         testing::writeFile(file, "<A>\n<B>\n</B>\n</A>\n");

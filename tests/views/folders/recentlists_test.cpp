@@ -69,6 +69,22 @@ private slots:
         QCOMPARE(recent.model->rowCount(), 15);
     }
 
+    // Each letter is an entry. Those that another instance has stored meanwhile stay.
+    void listsOfTwoInstancesAreMerged()
+    {
+        const struct { const char *own, *loaded, *stored, *wanted; } cases[] = {
+            { "abc", "bc", "bc", "abc" },
+            { "bc", "bc", "xbc", "xbc" },
+            { "abc", "bc", "xbc", "axbc" },
+            { "cb", "bc", "xbc", "xcb" },
+            { "abcd", "bcd", "xbcd", "axbc" },
+            { "", "bc", "xbc", "" },
+        };
+        const auto list = [](const char *letters) { return QString(letters).split(QString(), Qt::SkipEmptyParts); };
+        for (const auto &c : cases)
+            QCOMPARE(mergedRecentList(list(c.own), list(c.loaded), list(c.stored), 4), list(c.wanted));
+    }
+
     void searchesAreRemembered()
     {
         {
