@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QScreen>
+#include <QTest>
 
 QString testing::xdotool(const QStringList &arguments)
 {

@@ -2,8 +2,6 @@
 // Whatever waits here waits for a condition, and long enough for a machine that is busy.
 #pragma once
 
-#include "tests/support/testing.h"
-
 #include <QColor>
 #include <QRect>
 #include <QStringList>
@@ -14,6 +12,8 @@
 class QImage;
 
 namespace testing {
+
+constexpr int patienceMs = 60000;
 
 // Answers what the tool printed.
 QString xdotool(const QStringList &arguments);

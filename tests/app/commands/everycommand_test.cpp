@@ -318,11 +318,8 @@ class EveryCommandTest : public QObject {
     }
 
 public:
-    EveryCommandTest()
-    {
-        if (thorough)
-            qputenv("QTEST_FUNCTION_TIMEOUT", "7200000");
-    }
+    // QtTest's limit holds for all scenes together.
+    EveryCommandTest() { qputenv("QTEST_FUNCTION_TIMEOUT", thorough ? "7200000" : "550000"); }
 
 private slots:
     void initTestCase()

@@ -294,7 +294,7 @@ private slots:
         QElapsedTimer clock;
         clock.start();
         process.start(options, {});
-        QVERIFY(hits.wait(patienceMs));
+        QVERIFY(hits.wait());
         process.stop();
         QVERIFY(process.isFinished() && clock.elapsed() < 5000);
     }
