@@ -222,6 +222,14 @@ static void capturePage()
     runWebCaptureDialog(nullptr, url, width);
 }
 
+// To open it again as a modal one, as the test expects them. A slow window manager that hears of the hiding
+// only after the second showing would leave it hidden.
+static void hideWhenShown(QDialog *dialog)
+{
+    QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
+    dialog->hide();
+}
+
 static void searchFiles()
 {
     QSettings &settings = AppSettings::instance()->settings();
@@ -230,7 +238,7 @@ static void searchFiles()
         "category contains [3 7 ]\nXMP:null4  rating less_than 2\n");
     auto *dialog = new DlgSearch;
     dialog->execSearch("/");
-    dialog->hide(); // to open it again as a modal one
+    hideWhenShown(dialog);
     dialog->exec();
 }
 
@@ -238,8 +246,8 @@ static void runSlideshowDialog()
 {
     const QPointer<DlgSlideshow> dialog = new DlgSlideshow(nullptr);
     dialog->execForFiles({});
-    dialog->hide();
-    dialog->exec(); // modal, as the test expects them
+    hideWhenShown(dialog);
+    dialog->exec();
     delete dialog;
 }
 

@@ -71,6 +71,7 @@ DlgConvertLevels::DlgConvertLevels()
     column->addWidget(new QLabel(tr("Output"), this));
     column->addWidget(outSlider);
     addBoxes({ lowOut, highOut });
+    column->addStretch();
 
     moveToEndOfTabOrder({ gamma, high, lowOut, highOut });
 

@@ -207,7 +207,12 @@ LatestProcess *DlgProcess::wholeImagePreview() const
 void DlgProcess::onPreviewToggled()
 {
     const bool shown = ui->cbPreview->isChecked();
+    const int room = ui->wPreview->height() + ui->verticalLayout->spacing();
     ui->wPreview->setVisible(shown);
+    if (!shown && isVisible() && !isMaximized()) {
+        layout()->activate();
+        resize(width(), height() - room);
+    }
     if (shown)
         onUpdateBitmap();
 }

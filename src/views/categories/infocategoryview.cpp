@@ -165,6 +165,9 @@ bool InfoCategoryView::ensureModel(const SelectionSource &source)
     } else {
         lineEdit->clear();
         lineEdit->setEnabled(true);
+        lineEdit->setPlaceholderText(model->hasFiles || actionMode == OpenTree
+                ? tr("Type a category")
+                : tr("No file of the catalog is selected"));
     }
     if (model->hasFiles) {
         updateFileStates(source.model(), files);
@@ -303,10 +306,9 @@ void InfoCategoryView::onTextReturnPressed()
             reveal(node->tagId);
         return;
     }
+    // The text of what could not be done stays.
     const CategoryNode *known = findCategory(CategoryManager::instance()->root(), text, true);
-    if (known)
-        setCategory(known->tagId, true);
-    if (known || askAndCreate(text))
+    if (known ? toggleCategories({ known->tagId }, true) : askAndCreate(text))
         lineEdit->clear();
 }
 

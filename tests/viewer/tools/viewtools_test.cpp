@@ -1,5 +1,5 @@
+#include "tests/tools/namedregion.h"
 #include "tests/viewer/viewerfixture.h"
-
 #include "viewer/tools/toolprocesses.h"
 #include "viewer/tools/viewaction.h"
 #include "viewer/tools/watermarkobject.h"
@@ -64,6 +64,9 @@ private slots:
             QCOMPARE(cut.size(), QSize(80, 40));
             for (const QPoint &point : { QPoint(3, 3), QPoint(76, 3), QPoint(3, 36), QPoint(76, 36) })
                 QCOMPARE(cut.pixel(point), quadrants(80, 40).pixel(point));
+
+            crop.rect = QRect(10, 16, 80, 60);
+            QVERIFY(regionIsOnItsPlace(crop.process(result, pictureWithRegion(), QRect())));
         }
     }
 
@@ -129,6 +132,17 @@ private slots:
         QVERIFY(letter != quadrants(400, 200));
         QVERIFY(letter != typed({ Qt::Key_S, Qt::Key_Return, Qt::Key_S }));
         QCOMPARE(typed({ Qt::Key_Backspace, Qt::Key_S, Qt::Key_X, Qt::Key_Delete, Qt::Key_Backspace }), letter);
+    }
+
+    void typedTextIsSavedUnapplied()
+    {
+        ToolFixture f("cmd_text");
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(f.window->save());
+        QCOMPARE(QImage(f.path("a.png")).convertToFormat(QImage::Format_RGB32), quadrants(400, 200));
+        QTest::keyClick(f.view(), Qt::Key_S);
+        QVERIFY(f.window->save());
+        QVERIFY(QImage(f.path("a.png")).convertToFormat(QImage::Format_RGB32) != quadrants(400, 200));
     }
 
     void watermarkKeepsItsProportions()

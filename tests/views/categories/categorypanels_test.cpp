@@ -230,6 +230,9 @@ private slots:
         QCOMPARE(labelsOf("b.png"), "Documents");
         QCOMPARE(labelsOf("a.png"), "Dog");
         QVERIFY(!entry(tree, "Dog").data(Qt::CheckStateRole).isValid());
+        QTest::keyClicks(panel.entryLine(), "Documents");
+        QTest::keyClick(panel.entryLine(), Qt::Key_Return);
+        QCOMPARE(panel.entryLine()->text(), "Documents"); // it could not be assigned
     }
 
     void ticksAndTheCatalogFollowEachOther()

@@ -289,7 +289,7 @@ static bool readKissPalette(const ZOV_STREAM *cel, int bits, uint8_t (*palette)[
         return false;
     const int colorBits = in.u8();
     in.seek(32);
-    for (int i = 0; i < 1 << bits; ++i) {
+    for (int i = 0; i < 256 && i < 1 << bits; ++i) {
         if (colorBits == 12) {
             const int first = in.u8(), second = in.u8();
             palette[i][0] = uint8_t(first >> 4 << 4);

@@ -266,7 +266,7 @@ static int zovLoadPsp(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     int status = ZOV_OK;
     for (int i = 0; i < picture.channels && !status; ++i) {
         std::vector<uint8_t> rows;
-        int plane;
+        int plane = -1;
         status = reader.readChannel(ctx, picture, planes, &plane, &rows);
         if (!rows.empty()) {
             const int put = putPlane(ctx, picture, plane, rows);

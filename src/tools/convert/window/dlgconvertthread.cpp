@@ -21,12 +21,12 @@ struct DlgConvertThread::Worker {
     template <class Signal, class... Values>
     void tell(Signal signal, const Values &...values);
 
+    std::atomic<bool> abortRequested{ false };
+
     QMutex mutex; // for these
     DlgConvertThread *owner = nullptr;
     Job next;
     bool workPending = false, running = false;
-
-    std::atomic<bool> abortRequested{ false };
 
     // The pool's thread alone uses these.
     QString sourcePath;
