@@ -240,11 +240,7 @@ private slots:
         QVERIFY(selectFirst(4));
         QVERIFY(chooseFromMenu("alt+r", "cmd_contactSheet.png"));
         QVERIFY(answer("^Create Contact Sheet$", "alt+c"));
-        QVERIFY(answer("^Error$", "Return")); // no folder was chosen; now its field is
-        QVERIFY(activeWindowIs("^Create Contact Sheet$"));
-        type(home->filePath("sheets/"));
-        QVERIFY(repeatUntil([] { press("alt+c"); }, [] { return activeTitle() != "Create Contact Sheet"; }));
-        const auto sheet = [this] { return QImage(home->filePath("sheets/Sheet_0000.jpg")); };
+        const auto sheet = [this] { return QImage(photos + "/Sheet_0000.jpg"); };
         QVERIFY(eventually([&] { return !sheet().isNull(); }));
         QCOMPARE(sheet().size(), QSize(1024, 1024));
         const QRgb second = sheet().pixel(384, 110);
