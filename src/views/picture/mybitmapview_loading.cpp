@@ -4,7 +4,7 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
@@ -260,7 +260,7 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
     if (!ZOV::xmpMentions(shown->metadata, "Region"))
         return;
     const QSize size(shown->width, shown->height);
-    const QList<FaceRegion> inFile = XmpMetadata(shown->metadata).regions(), onShow = XmpMetadata(former).regions();
+    const QList<FaceRegion> inFile = readNamedRegions(shown->metadata), onShow = readNamedRegions(former);
     const bool areTheSame = std::equal(inFile.begin(), inFile.end(), onShow.begin(), onShow.end(),
         [](const FaceRegion &a, const FaceRegion &b) { return a.name == b.name; });
     if (!areTheSame)
