@@ -154,13 +154,10 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
         work.count = files.size();
         {
             CatalogTransaction changes(CDB::instance());
-            CatalogPathFilter filter;
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                if (filter.isAllowed(folderOfPath(file.target)))
-                    CDB::instance()->moveImage(storedFolderOf(file.source), fileNameOfPath(file.source),
-                        storedFolderOf(file.target), fileNameOfPath(file.target));
+                moveRow(file.source, file.target);
                 changes.commitWhenOld();
             }
         }
@@ -388,15 +385,20 @@ void MyFileDialog::follow(const Arrival &file)
     }
 }
 
-void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
+// A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
+void MyFileDialog::moveRow(const QString &source, const QString &target)
 {
     CDB *catalog = CDB::instance();
-    if (catalogFilter.isAllowed(folderOfPath(target)))
-        catalog->moveImage(
-            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
-    else if (request.item)
-        catalog->deleteImage(storedFolderOf(source), fileNameOfPath(source));
+    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
+    if (catalogFilter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    else
+        catalog->deleteImage(folder, name);
+}
 
+void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
+{
+    moveRow(source, target);
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }
