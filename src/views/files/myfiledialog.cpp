@@ -25,6 +25,17 @@ static QString storedFolderOf(const QString &path)
     return catalogSettings().toStoredPath(folderOfPath(path));
 }
 
+// A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
+static void moveRow(CatalogPathFilter &filter, const QString &source, const QString &target)
+{
+    CDB *catalog = CDB::instance();
+    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
+    if (filter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    else
+        catalog->deleteImage(folder, name);
+}
+
 MyFileDialog::MyFileDialog(QWidget *parent)
     : QObject(parent)
     , copier(new QtFileCopier(this))
@@ -154,10 +165,11 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
         work.count = files.size();
         {
             CatalogTransaction changes(CDB::instance());
+            CatalogPathFilter filter;
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                moveRow(file.source, file.target);
+                moveRow(filter, file.source, file.target);
                 changes.commitWhenOld();
             }
         }
@@ -385,20 +397,9 @@ void MyFileDialog::follow(const Arrival &file)
     }
 }
 
-// A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
-void MyFileDialog::moveRow(const QString &source, const QString &target)
-{
-    CDB *catalog = CDB::instance();
-    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
-    if (catalogFilter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
-        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
-    else
-        catalog->deleteImage(folder, name);
-}
-
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    moveRow(source, target);
+    moveRow(catalogFilter, source, target);
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }

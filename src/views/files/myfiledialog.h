@@ -73,7 +73,6 @@ private:
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
     void follow(const Arrival &file);
-    void moveRow(const QString &source, const QString &target);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
     void noteArrival(const Request &request, const QString &target);
