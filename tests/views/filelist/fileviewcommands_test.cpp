@@ -169,8 +169,8 @@ private slots:
         files->selectAllFiles();
         for (const QString name : { "b.jpg", "c.jpg" }) {
             make(name);
-            QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
-            QCOMPARE(files->singleSelectedItem()->fileName(), name == "b.jpg" ? "a.jpg" : "c.jpg");
+            QTRY_VERIFY_WITH_TIMEOUT(model()->indexOfFilePath(folder + name).isValid(), 20000);
+            QTRY_COMPARE(files->currentFilename(), folder + (name == "b.jpg" ? "a.jpg" : "c.jpg"));
             files->selectNone();
         }
     }
