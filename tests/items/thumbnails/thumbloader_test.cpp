@@ -132,6 +132,15 @@ private slots:
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
         const auto result = loadOne(folder.filePath("broken.jpg"));
         QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
+
+        // Cameras are newer than programs.
+        QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));
+        QVERIFY(writeFile(folder.filePath("new.xmp"),
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        const auto raw = loadOne(folder.filePath("new.cr3"));
+        QVERIFY(raw && raw->thumbnail.isNull());
+        QCOMPARE(raw->rating, 4);
     }
 
     void itemsMayGoAfterStop()

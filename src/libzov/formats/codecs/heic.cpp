@@ -6,6 +6,7 @@
 #include <libheif/heif.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -224,17 +225,17 @@ static int decodePicture(
 }
 
 // The codec takes memory for the size that a grid of tiles names, whatever the tiles hold and the
-// picture's own size says.
+// picture's own size says. It knows a limit for the longer side alone.
 static bool limitSize(const Heif &heif, heif_context *file, const heif_image_handle *picture,
     const ZOV_IMAGE_HEADER &header, int64_t fileSize)
 {
-    constexpr int64_t alwaysPlausible = 64 << 20, mostPixelsPerByte = 8192;
     constexpr int largestTile = 4096;
-    heif.heif_context_set_maximum_image_size_limit(file,
-        std::max({ heif.heif_image_handle_get_ispe_width(picture), heif.heif_image_handle_get_ispe_height(picture),
-            largestTile })
-            + 1);
-    return int64_t(header.width) * header.height <= alwaysPlausible + mostPixelsPerByte * fileSize;
+    constexpr int64_t alwaysPlausible = 32 << 20, mostPixelsPerByte = 8192;
+    const int64_t mostPixels = alwaysPlausible + mostPixelsPerByte * fileSize;
+    const int longerSide = std::max({ heif.heif_image_handle_get_ispe_width(picture),
+        heif.heif_image_handle_get_ispe_height(picture), largestTile });
+    heif.heif_context_set_maximum_image_size_limit(file, int(std::min<double>(longerSide, std::sqrt(mostPixels))) + 1);
+    return int64_t(header.width) * header.height <= mostPixels;
 }
 
 static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
