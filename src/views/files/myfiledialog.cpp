@@ -27,6 +27,17 @@ static QString storedFolderOf(const QString &path)
     return catalogSettings().toStoredPath(folderOfPath(path));
 }
 
+// A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
+static void moveRow(CatalogPathFilter &filter, const QString &source, const QString &target)
+{
+    CDB *catalog = CDB::instance();
+    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
+    if (filter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    else
+        catalog->deleteImage(folder, name);
+}
+
 MyFileDialog::MyFileDialog(QWidget *parent)
     : QObject(parent)
     , copier(new QtFileCopier(this))
@@ -166,9 +177,7 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                if (filter.isAllowed(folderOfPath(file.target)))
-                    CDB::instance()->moveImage(storedFolderOf(file.source), fileNameOfPath(file.source),
-                        storedFolderOf(file.target), fileNameOfPath(file.target));
+                moveRow(filter, file.source, file.target);
                 changes.commitWhenOld();
             }
         }
@@ -419,13 +428,7 @@ void MyFileDialog::follow(const Arrival &file)
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    CDB *catalog = CDB::instance();
-    if (catalogFilter.isAllowed(folderOfPath(target)))
-        catalog->moveImage(
-            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
-    else if (request.item)
-        catalog->deleteImage(storedFolderOf(source), fileNameOfPath(source));
-
+    moveRow(catalogFilter, source, target);
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }

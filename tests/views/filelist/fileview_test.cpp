@@ -39,7 +39,7 @@ class FileViewTest : public ModelTestBase {
         files = std::make_unique<MyThumbView>();
         files->resize(500, 400);
         files->show();
-        QVERIFY(QTest::qWaitForWindowExposed(files.get()));
+        QVERIFY(QTest::qWaitForWindowExposed(files.get(), testing::patienceMs));
         files->setPathname(folder);
     }
 
