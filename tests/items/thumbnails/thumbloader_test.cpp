@@ -32,7 +32,8 @@ class ThumbLoaderTest : public QObject {
         const Items items({ path });
         ThumbLoaderThread loader;
         loader.setFileList(QString(), items, 96, 96, 192, 144, true, false, CDB::instance());
-        return QTest::qWaitFor([&] { return !loader.isBusy(); }) ? loader.takeResults().value(0).second : nullptr;
+        return QTest::qWaitFor([&] { return !loader.isBusy(); }, patienceMs) ? loader.takeResults().value(0).second
+                                                                             : nullptr;
     }
 
 private slots:
@@ -168,7 +169,7 @@ private slots:
             const Items items(photos);
             loader.setFileList(QString(), items, true, false);
             if (round % 2)
-                QVERIFY(loaded.wait());
+                QVERIFY(loaded.wait(patienceMs));
             loader.stop();
             QVERIFY(!loader.loaderThread()->isBusy());
             QVERIFY(loader.loaderThread()->takeResults().isEmpty());
