@@ -166,12 +166,6 @@ int CDB::execOutsideTransaction(const char *statements)
     return db.exec(statements);
 }
 
-int CDB::queryRaw(const std::string &sql, const SqlValues &values, std::list<int> *firstColumn)
-{
-    return query(
-        QByteArray::fromStdString(sql), values, [=](const SqlRow &row) { firstColumn->push_back(row.integer(0)); });
-}
-
 int CDB::queryInt(const Sql &sql, const SqlValues &values, int none)
 {
     query(sql, values, [&](const SqlRow &row) { none = row.integer(0); });

@@ -14,8 +14,6 @@
 #include <QStringList>
 
 #include <atomic>
-#include <list>
-#include <string>
 
 struct CatalogSearch;
 struct CatalogSearchHit;
@@ -63,7 +61,6 @@ public:
     int exec(const char *statements);
     int execBound(const Sql &sql, const SqlValues &values = {});
     int query(const Sql &sql, const SqlValues &values, const RowCollector &collect);
-    int queryRaw(const std::string &sql, const SqlValues &values, std::list<int> *firstColumn);
 
     // Makes one commit of many writes. Pairs nest, and each thread counts its own: what a thread wrote is
     // on the disk after its outermost commit, whatever the other threads still hold open.
@@ -164,7 +161,6 @@ public:
 
     void deleteImage(const QString &folder, const QString &name);
     void deleteImageById(int imageId);
-    void deleteImageInFolder(int folderId, const QString &name);
     void deleteFolderTree(const QString &folder);
     void deleteFolderById(int folderId);
 

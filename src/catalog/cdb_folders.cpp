@@ -213,12 +213,6 @@ void CDB::deleteImage(const QString &folder, const QString &name)
     deleteImageById(getImageId(folder, name));
 }
 
-void CDB::deleteImageInFolder(int folderId, const QString &name)
-{
-    const auto guard = lock();
-    deleteImageById(getImageIdInFolder(name, folderId));
-}
-
 void CDB::deleteImageById(int imageId)
 {
     if (imageId <= 0)

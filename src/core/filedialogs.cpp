@@ -2,7 +2,6 @@
 
 #include "core/formatlists.h"
 
-#include <QDebug>
 #include <QFileDialog>
 #include <QHeaderView>
 #include <QPointer>
@@ -64,12 +63,4 @@ void makeRoomInFileDialog(QFileDialog *dialog)
     const QSize wanted = (QSize(56, 34) * line).boundedTo(dialog->screen()->availableSize() * 0.9);
     dialog->resize(dialog->size().expandedTo(wanted));
     splitter->setSizes({ 10 * line, 44 * line });
-}
-
-QString shellItemFromUrl(const QUrl &url)
-{
-    if (!url.isLocalFile())
-        qWarning() << "shellItem"
-                   << ": Unhandled scheme: " << url.scheme();
-    return url.toLocalFile();
 }

@@ -4,7 +4,6 @@
 #include <QStringList>
 
 class QFileDialog;
-class QUrl;
 class QWidget;
 
 // Ask for one image to open, and for several.
@@ -19,6 +18,3 @@ QString chooseSaveFile(QWidget *parent, const QString &title, const QString &sta
 
 // At the toolkit's own widths the sizes and dates are cut. Does nothing to a dialog that the desktop shows.
 void makeRoomInFileDialog(QFileDialog *dialog);
-
-// The local folder that an address stands for, or empty.
-QString shellItemFromUrl(const QUrl &url);

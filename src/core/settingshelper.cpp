@@ -33,11 +33,6 @@ QColor SettingsHelper::readColor(const QString &key, const QColor &fallback) con
     return store->value(key, fallback).value<QColor>();
 }
 
-void SettingsHelper::readColorButton(QWidget *button, const QString &key, const QColor &fallback) const
-{
-    button->setProperty("currentColor", readColor(key, fallback));
-}
-
 // Qt's widgets by this list; our own fields name their stored value as their user property.
 static const char *valueProperty(const QObject *widget)
 {

@@ -52,7 +52,6 @@ public:
     // Stores a typed text that is no item, then at most that many items; -1 stores all.
     void setComboHistory(const QComboBox *combo, const QString &key, int maximum = -1);
     QColor readColor(const QString &key, const QColor &fallback) const;
-    void readColorButton(QWidget *button, const QString &key, const QColor &fallback) const;
 
     QVector<SettingsPair> pairs;
     QWidget *window = nullptr;

@@ -88,11 +88,6 @@ void LoadParams::requestPreview(int width, int height)
     zovParams.requestedHeight = height;
 }
 
-void LoadParams::setRawMode(const QString &path, int rawMode, LoadParams &params)
-{
-    setRawMode(path, rawMode, &params.zovParams);
-}
-
 void LoadParams::setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *record)
 {
     if (rawMode == LoadOptions::RawFullSize) {

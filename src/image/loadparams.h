@@ -29,7 +29,6 @@ public:
     // Turns the load into a quick one of a preview that fits the box.
     void requestPreview(int width, int height);
 
-    static void setRawMode(const QString &path, int rawMode, LoadParams &params);
     static void setRawMode(const QString &path, int rawMode, ZOV_LOAD_PARAMS *record);
     static void setSidecarSettings(LoadParams &params);
 

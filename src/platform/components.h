@@ -31,7 +31,4 @@ QStringList splitArguments(const QString &text);
 // Name patterns of loadable modules.
 QStringList moduleFilters();
 
-// "libwebp.so.7" gives "libwebp".
-QString moduleBaseName(const QString &fileName);
-
 } // namespace platform

@@ -30,9 +30,6 @@ bool isRootPath(const QString &path);
 // The user cannot write there.
 bool isSystemFolder(const QString &path);
 
-// What the name of a link ends with.
-QString linkSuffix();
-
 // The folder of this user's settings and catalog, with its last "/". It may not exist yet.
 QString userDataRoot();
 

@@ -182,8 +182,6 @@ void AbstractViewWindow::connectInput()
     join(host, &MyView::rightKeyPressed, [this] { onArrowKey(ViewSettings::instance()->lKeyLR, true); });
     join(host, &MyView::upKeyPressed, [this] { onArrowKey(ViewSettings::instance()->lKeyUD, false); });
     join(host, &MyView::downKeyPressed, [this] { onArrowKey(ViewSettings::instance()->lKeyUD, true); });
-    join(view, &MyBitmapView::leftSwipeTriggered, &AbstractViewWindow::onFilePrevious);
-    join(view, &MyBitmapView::rightSwipeTriggered, &AbstractViewWindow::onFileNext);
     join(host, &MyView::mouseWheel, [this](int delta) { delta > 0 ? onFilePrevious() : onFileNext(); });
     join(host, &MyView::buttonClicked,
         [this](Qt::MouseButton button) { button == Qt::LeftButton ? onFilePrevious() : onFileNext(); });

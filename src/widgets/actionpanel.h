@@ -45,7 +45,6 @@ public:
     bool isMovable() const { return movable; }
     bool isExpanded() const { return expanded; }
     void setExpanded(bool expand);
-    void setCollapsed(bool collapsed) { setExpanded(!collapsed); }
 
     bool collapsible = true;
     bool movable = true;

@@ -25,7 +25,7 @@ void ElidedLabel::paintEvent(QPaintEvent *event)
     QPainter painter(this);
     const QFontMetrics metrics = fontMetrics();
 
-    bool cutOff = false;
+    elided = false;
     QTextLayout layout(content, font());
     QTextOption wrapping;
     wrapping.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere); // paths have no blanks
@@ -37,16 +37,13 @@ void ElidedLabel::paintEvent(QPaintEvent *event)
         if (height() < top + 2 * metrics.lineSpacing()) {
             const QString rest = metrics.elidedText(content.mid(line.textStart()), Qt::ElideMiddle, width());
             painter.drawText(0, top + metrics.ascent(), rest);
-            cutOff = layout.createLine().isValid();
+            elided = layout.createLine().isValid();
             break;
         }
         line.draw(&painter, QPoint(0, top));
         top += metrics.lineSpacing();
     }
     layout.endLayout();
-
-    if (std::exchange(elided, cutOff) != cutOff)
-        emit elisionChanged(cutOff);
 }
 
 #include "moc_elidedlabel.cpp"

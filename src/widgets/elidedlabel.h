@@ -19,9 +19,6 @@ public:
 public slots:
     void setText(const QString &text);
 
-signals:
-    void elisionChanged(bool elided);
-
 protected:
     void paintEvent(QPaintEvent *event) override;
 

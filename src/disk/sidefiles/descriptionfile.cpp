@@ -252,8 +252,3 @@ QString DescriptionFile::currentDescription()
 {
     return description(currentFile);
 }
-
-void DescriptionFile::setCurrentDescription(const QString &text, bool preferUtf8)
-{
-    setDescription(currentFile, text, preferUtf8);
-}

@@ -30,7 +30,6 @@ public:
 
     void setCurrentFile(const QString &path, bool preferUtf8 = false);
     QString currentDescription();
-    void setCurrentDescription(const QString &text, bool preferUtf8 = false);
 
     // The file is written in UTF-8 with a byte-order mark.
     bool utf8 = false;

@@ -78,8 +78,6 @@ signals:
     void itemAdded();
     void itemAboutToBeMoved(const CategoryNode *item, const CategoryNode *parent, int dstRow);
     void itemMoved();
-    void modelMustBeUpdated();
-    void itemsUpdated(bool face_has_changed);
     void faceModelHasChanged();
     void shortcutChanged();
 

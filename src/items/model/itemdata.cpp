@@ -113,11 +113,6 @@ QString ItemData::suffix() const
     return isDir() ? QString() : itemInfo->suffix();
 }
 
-QString ItemData::completeSuffix() const
-{
-    return isDir() ? QString() : itemInfo->completeSuffix();
-}
-
 QString ItemData::archivePath() const
 {
     return archiveEntry ? static_cast<const ItemArchiveInfo *>(info())->archivePath() : QString();
@@ -349,15 +344,6 @@ void ItemData::setTagged(bool tagged, bool writeCatalog)
         CDB::instance()->setTaggedById(catalogId, tagged);
     else
         catalogId = CDB::instance()->setTagged(catalogFolder(), fileName(), tagged, fileSize(), lastModified());
-}
-
-void ItemData::deleteFromCatalog(bool remove)
-{
-    if (remove && catalogId > 0)
-        CDB::instance()->deleteImageById(catalogId);
-    else if (remove)
-        CDB::instance()->deleteImage(catalogFolder(), fileName());
-    catalogId = -1;
 }
 
 void ItemData::assignCategory(int tagId)

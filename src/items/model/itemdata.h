@@ -56,7 +56,6 @@ public:
         InfoStale = 0x20000, // read the file again and refresh its catalog row
         ReducedThumbnail = 0x40000,
         SidecarMerged = 0x80000,
-        FilteredOut = 0x20000000,
     };
 
     // The list filter. Alone, ShowAudio and ShowVideo mean "nothing else"; OnlyTagged and
@@ -94,7 +93,6 @@ public:
     QString canonicalFilePath() const;
     QString baseName() const;
     QString suffix() const;
-    QString completeSuffix() const;
     QString archivePath() const; // the archive file that holds the entry
     qint64 fileSize() const { return itemInfo->size(); }
     QDateTime lastModified() const { return itemInfo->lastModified(); }
@@ -125,12 +123,8 @@ public:
     bool loadTransformFlag2() const { return has(AutoRotated); }
     bool overlayFlag18() const { return has(ReducedThumbnail); }
     bool overlayFlag19() const { return has(SidecarMerged); }
-    bool thumbFlag3() const { return has(ThumbnailStale); }
-    bool thumbFlag17() const { return has(InfoStale); }
     bool isThumbnailLoaded() const { return has(ThumbnailLoaded); }
     bool isLoaded(bool thumbnail) const { return has(thumbnail ? ThumbnailLoaded : InfoRead); }
-    bool isShownByFilter() const { return !has(FilteredOut); }
-    void setFilteredOut(bool passes) { setFlags(FilteredOut, !passes); }
     bool isCompanion() const { return companion; }
     void setIsCompanion(bool on) { companion = on; }
     bool hasCompanions() const { return withCompanions; }
@@ -162,7 +156,6 @@ public:
     void updateCategoryFlag();
     QString catalogTagLabels() const;
     void setTagged(bool tagged, bool writeCatalog);
-    void deleteFromCatalog(bool remove);
     void assignCategory(int tagId);
     void unassignCategory(int tagId);
     void clearCategories();
@@ -206,7 +199,6 @@ public:
     QString iptcValue(int dataset) const;
     bool iptcMatches(const QRegExp &pattern) const;
     bool xmpMatches(const QRegExp &pattern) const; // reads the file
-    bool xmpHasKeywords(QStringList &flat, QStringList &hierarchical) const;
     QList<FaceRegion> faceRegions(const MetadataUpdateOptions &options) const;
     // rating | label << 8. Any thread.
     static int ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp);

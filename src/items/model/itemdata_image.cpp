@@ -154,7 +154,7 @@ void ItemData::setImageInfo(ThumbLoadResult &result)
     forgetCatalogTagLabels();
 
     // One store at the end: the loader's thread must never see a record that is half told.
-    const quint32 kept = ThumbnailLoaded | ThumbnailStale | ParentEntry | InfoStale | FilteredOut;
+    const quint32 kept = ThumbnailLoaded | ThumbnailStale | ParentEntry | InfoStale;
     quint32 word = (flags() & kept) | InfoRead | loadFlagsToItemFlags(result.metadataKinds);
     const std::pair<bool, quint32> marks[] = {
         { own.image.valid == ZovFileInfo::Image, InfoValid | flagsOfLoad(own.image.info) },
@@ -391,11 +391,6 @@ bool ItemData::xmpMatches(const QRegExp &pattern) const
         return false;
     const QStringList values = XmpMetadata(whole.info.metadata).allValues();
     return std::any_of(values.begin(), values.end(), [&](const QString &value) { return pattern.indexIn(value) >= 0; });
-}
-
-bool ItemData::xmpHasKeywords(QStringList &flat, QStringList &hierarchical) const
-{
-    return hasXmp() && XmpMetadata::readKeywords(imageInfo().info.metadata, flat, hierarchical);
 }
 
 QList<FaceRegion> ItemData::faceRegions(const MetadataUpdateOptions &options) const

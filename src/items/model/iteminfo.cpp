@@ -41,12 +41,6 @@ QString ItemInfo::suffix() const
     return after(name, name.lastIndexOf('.'));
 }
 
-QString ItemInfo::completeSuffix() const
-{
-    const QString name = fileName();
-    return after(name, name.indexOf('.'));
-}
-
 ItemFileInfo::ItemFileInfo(const QString &path)
 {
     read(path);

@@ -20,7 +20,6 @@ public:
     virtual QString path() const = 0;   // the folder, without a last "/"
     virtual QString folderPath() const; // the folder, with a last "/"
     virtual QString suffix() const;
-    virtual QString completeSuffix() const;
     virtual QString canonicalFilePath() const = 0;
     virtual QString baseName() const = 0;
     virtual QString completeBaseName() const = 0;

@@ -317,11 +317,6 @@ void ItemModel::emitBeginChangeItems()
     emit beginChangeItems();
 }
 
-void ItemModel::emitEndChangeItems()
-{
-    emit endChangeItems();
-}
-
 void ItemModel::emitDbDataChanged(const Rows &rows)
 {
     emit dbDataChanged(path, pathsOfRows(rows));

@@ -19,7 +19,6 @@
 #include <memory>
 
 class ItemMimeData;
-class ModelFilter;
 class ThumbLoader;
 class ThumbLoaderThread;
 struct CatalogRequest;
@@ -143,7 +142,6 @@ public:
     QModelIndex indexOfFilePath(const QString &filePath) const;
     QModelIndex indexOfItem(const ItemData *item) const; // safe with a deleted record
     int ensureRowOf(const QString &filePath);            // gives a filtered-out file a row
-    int capabilitiesOfIndex(const QModelIndex &index) const;
     int selectionCapabilities(const QModelIndexList &indexes) const;
     void addCompanions(ItemSelection &selection, bool persistent = true) const;
 
@@ -154,7 +152,6 @@ public:
     void itemChangedAt(int row);
     void itemProcessedAt(int row, bool ok);
     void emitBeginChangeItems();
-    void emitEndChangeItems();
     void emitDbDataChanged(const Rows &rows);
     void emitFileChanged(const Rows &rows);
 
@@ -220,16 +217,10 @@ public:
     // ratingOperator: -1 at most, 0 exactly, 1 at least. value -1: no condition.
     void setQuickRatingFilter(int ratingOperator, int value);
     void setTextFilter(const QString &text);
-    // A criterion of the filter tree was switched on, or off. It stays the tree's.
-    void onCategoryFilterItemChanged(ModelFilter *filter);
-    void onCategoryFilterItemChanged2(ModelFilter *filter);
-    void applyFilterGroups();
-    void clearFilterGroups();
 
     // Sorting
     void sort(int sortId, Qt::SortOrder order = Qt::AscendingOrder) override;
     void setSortNameMethod(int method);
-    int sortMode() const;
     Qt::SortOrder sortOrder() const;
     using QAbstractItemModel::moveRows;
     void moveRows(const QModelIndexList &indexes, const QModelIndex &target);
@@ -304,7 +295,6 @@ signals:
     void fileRemoved(const QString &filename); // it is gone from the disk
     void beginFileOperation();
     void endFileOperation();
-    void aboutToBeChanged();
     void changed();
     void folderAboutToBeRemoved(const QString &folder);
     void folderAboutToBeRenamed(const QString &folder);
@@ -384,7 +374,6 @@ private:
     quint32 flagsOfFilterType(int type) const;
     Items listFiltered(const Items &items) const;
     Items quickFiltered(const Items &items) const;
-    void refilter(const std::function<Items()> &filter);
     void applyQuickFilter();
 
     Items sorted(Items items) const;
@@ -423,7 +412,6 @@ private:
     int quickRatingOperator = -1;
     int quickLabel = -1;
     QString quickText;
-    QMap<int, QList<ModelFilter *>> filterGroups; // by kind
 
     ThumbLoader *loader;
     QTimer startTimer;

@@ -3,7 +3,6 @@
 
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
-#include "items/model/modelfilter.h"
 
 #include <QRegExp>
 
@@ -108,19 +107,14 @@ ItemModel::Items ItemModel::quickFiltered(const Items &items) const
     });
 }
 
-void ItemModel::refilter(const std::function<Items()> &filter)
+void ItemModel::applyQuickFilter()
 {
     if (borrowsItems)
         return;
     stopLoading();
     writeSortFile();
-    resetVisible(filter());
+    resetVisible(sorted(quickFiltered(all)));
     startLoading();
-}
-
-void ItemModel::applyQuickFilter()
-{
-    refilter([this] { return sorted(quickFiltered(all)); });
 }
 
 void ItemModel::setFilterFlags(int flags)
@@ -152,35 +146,4 @@ void ItemModel::setTextFilter(const QString &text)
     quickText = text;
     applyQuickFilter();
     emit filterChanged(quickText);
-}
-
-void ItemModel::onCategoryFilterItemChanged(ModelFilter *filter)
-{
-    if (!filterGroups[filter->kind].contains(filter))
-        filterGroups[filter->kind].append(filter);
-    applyFilterGroups();
-}
-
-void ItemModel::onCategoryFilterItemChanged2(ModelFilter *filter)
-{
-    filterGroups[filter->kind].removeAll(filter);
-    if (filterGroups[filter->kind].isEmpty())
-        filterGroups.remove(filter->kind);
-    applyFilterGroups();
-}
-
-void ItemModel::applyFilterGroups()
-{
-    const auto accepted = [this](const ItemData *item) {
-        return std::all_of(filterGroups.cbegin(), filterGroups.cend(), [item](const QList<ModelFilter *> &group) {
-            return std::any_of(
-                group.begin(), group.end(), [item](const ModelFilter *filter) { return filter->accepts(item); });
-        });
-    };
-    refilter([&] { return filtered(all, accepted); });
-}
-
-void ItemModel::clearFilterGroups()
-{
-    filterGroups.clear();
 }

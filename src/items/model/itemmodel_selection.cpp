@@ -17,10 +17,9 @@ static const int notInArchives = 0xAF68;
 static int missingByContent(const ItemData &item)
 {
     const bool loaded = item.ensureInfo(), jpeg = item.isJpeg();
-    return (item.isShownByFilter() ? 0 : ItemModel::CanView) | (loaded ? 0 : ItemModel::HasImageInfo)
-        | (jpeg ? 0 : ItemModel::AllJpeg) | (item.canEditIptc() ? 0 : ItemModel::CanEditIptc)
-        | (item.canEditXmp() ? 0 : ItemModel::CanEditXmp) | (item.hasGps() ? 0 : ItemModel::AllHaveGps)
-        | (loaded && jpeg ? 0 : ItemModel::AllLoadedJpeg);
+    return (loaded ? 0 : ItemModel::HasImageInfo) | (jpeg ? 0 : ItemModel::AllJpeg)
+        | (item.canEditIptc() ? 0 : ItemModel::CanEditIptc) | (item.canEditXmp() ? 0 : ItemModel::CanEditXmp)
+        | (item.hasGps() ? 0 : ItemModel::AllHaveGps) | (loaded && jpeg ? 0 : ItemModel::AllLoadedJpeg);
 }
 
 static int byPlace(int capabilities, bool inArchive)
@@ -36,11 +35,6 @@ int itemCapabilities(const ItemData *item)
         : item->isDir()                        ? folderCapabilities
                                                : everything;
     return byPlace(possible & ~missingByContent(*item), item->isArchiveEntry());
-}
-
-int ItemModel::capabilitiesOfIndex(const QModelIndex &index) const
-{
-    return itemCapabilities(itemAt(index.row()));
 }
 
 int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const

@@ -8,11 +8,6 @@
 
 #include <QElapsedTimer>
 
-int ItemModel::sortMode() const
-{
-    return settings->sort;
-}
-
 Qt::SortOrder ItemModel::sortOrder() const
 {
     return settings->sortOrder ? Qt::DescendingOrder : Qt::AscendingOrder;

@@ -135,7 +135,6 @@ void ItemModel::checkContent(const QString &folder)
 void ItemModel::readAgain(bool moreToCome)
 {
     platform::trace("CheckContent...\n");
-    clearFilterGroups();
     if (currentMode == FileListMode) {
         dropMissingFiles();
         return;
@@ -161,7 +160,6 @@ void ItemModel::readAgain(bool moreToCome)
 
     writeSortFile();
     stopLoading();
-    emit aboutToBeChanged();
     mergeChanges(computeFolderChanges(fresh), moreToCome);
 }
 

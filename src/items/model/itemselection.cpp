@@ -73,11 +73,6 @@ QModelIndex ItemSelection::Item::modelIndex() const
     return persistent.isValid() ? QModelIndex(persistent) : index;
 }
 
-QPersistentModelIndex ItemSelection::Item::persistentIndex() const
-{
-    return persistent.isValid() ? persistent : QPersistentModelIndex(index);
-}
-
 int ItemSelection::Item::row() const
 {
     return modelIndex().row();

@@ -32,7 +32,6 @@ public:
         QString filePath() const;
         QString localFilePath() const; // see localFilePaths
         QModelIndex modelIndex() const;
-        QPersistentModelIndex persistentIndex() const;
         int row() const;
         bool isValid() const;
 
@@ -68,7 +67,6 @@ public:
     // a path below the archive file, which names it in messages and leads to no other file.
     QStringList localFilePaths() const;
     QModelIndex modelIndex(int i) const { return at(i).modelIndex(); }
-    QPersistentModelIndex persistentIndex(int i) const { return at(i).persistentIndex(); }
     int row(int i) const { return at(i).row(); }
     QVector<int> rows() const; // of those that are still in the list
     QUrl url(int i) const;     // only a remote one

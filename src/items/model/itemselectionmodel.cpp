@@ -227,13 +227,6 @@ QString ItemSelectionModel::currentFilePath() const
     return item ? item->filePath() : QString();
 }
 
-ItemData *ItemSelectionModel::currentItemIfNamed(const QString &path) const
-{
-    if (currentFilePath() == path || !itemModel())
-        return currentItem();
-    return ItemModel::itemOf(itemModel()->indexOfFilePath(path));
-}
-
 int ItemSelectionModel::randomRow()
 {
     const quint32 count = rowCount();

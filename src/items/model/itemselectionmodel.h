@@ -34,7 +34,6 @@ public:
     int currentRow() const;
     ItemData *currentItem() const;
     QString currentFilePath() const;
-    ItemData *currentItemIfNamed(const QString &path) const;
 
     // The file that a Step leads to among those that pass an ItemData::Filter; null when none.
     ItemData *getNext(int type, quint32 filter, bool wrap);

@@ -102,14 +102,6 @@ QStringList SelectionSource::openWithFiles(int flags) const
     return selectionAsk(flags).localFilePaths();
 }
 
-QModelIndexList SelectionSource::indexes(int flags) const
-{
-    return collect<QModelIndexList>(selectionAsk(flags), [](auto &list, auto &entry) {
-        if (entry.row() >= 0)
-            list.append(entry.modelIndex());
-    });
-}
-
 QVector<int> SelectionSource::rows(int flags) const
 {
     return collect<QVector<int>>(selectionAsk(flags), [](auto &list, auto &entry) {

@@ -28,7 +28,6 @@ public:
 
     QStringList filePaths(int flags) const;
     QStringList openWithFiles(int flags) const; // archive entries are extracted
-    QModelIndexList indexes(int flags) const;
     QVector<int> rows(int flags) const;
     QList<ItemData *> items(int flags) const;
     bool hasSelectedFiles(bool withFolders) const;

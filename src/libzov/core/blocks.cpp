@@ -21,12 +21,6 @@ int zovHasMetadataBlock(const ZOV_METADATA_BLOCK *list, int type)
     return zovFindMetadataBlock(list, type) != nullptr;
 }
 
-ZOV_METADATA_BLOCK *zovGetOrAddMetadataBlock(ZOV_METADATA_BLOCK **list, int type, int create)
-{
-    ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(*list, type);
-    return block || !create ? block : zovAppendMetadataBlock(list, type, nullptr, 0);
-}
-
 static bool fillBlock(ZOV_METADATA_BLOCK *block, const void *data, size_t size)
 {
     if (size >= INT32_MAX)

@@ -89,13 +89,12 @@ bool zovGetReducedSize(const ZOV_LOAD_CONTEXT *ctx, int width, int height, int *
 // ZOV_INFO_ONLY when no pixels are wanted, so metadata have to be added before. A second call
 // drops the pixels of the first.
 int zovLoadBegin(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header);
-// Converts lines of the line buffer. Line -1 means after those put so far. These and the next
-// two answer ZOV_ABORTED once the caller has asked to stop.
+// Converts lines of the line buffer. Line -1 means after those put so far. This and the next
+// answer ZOV_ABORTED once the caller has asked to stop.
 int zovLoadPutLines(ZOV_LOAD_CONTEXT *ctx, int plane, int line, int count);
-// Tile lines are as long as `tileWidth` pixels need. What lies outside the image is dropped.
-int zovLoadPutTileLines(ZOV_LOAD_CONTEXT *ctx, int plane, int line, int count, int x, int tileWidth);
-// The same from the reader's own memory, lines `stride` apart. Several threads may put different
-// pixels at once (bit planes and 1-bit tiles that share a byte count as the same pixels).
+// The same from the reader's own memory, lines `stride` apart; of a tile, they begin at pixel `x`. What lies
+// outside the image is dropped. Several threads may put different pixels at once (bit planes and 1-bit tiles
+// that share a byte count as the same pixels).
 int zovLoadPutBlock(
     ZOV_LOAD_CONTEXT *ctx, const uint8_t *lines, size_t stride, int plane, int line, int count, int x, int width);
 // For readers that fill the rows themselves, from any thread: `count` more lines are done.
@@ -126,7 +125,6 @@ void zovReadComment(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int length);
 void zovAddInfoText(ZOV_LOAD_CONTEXT *ctx, const char *name, const char *text, int length = 0);
 void zovAddInfoInt(ZOV_LOAD_CONTEXT *ctx, const char *name, int value);
 void zovAddInfoDouble(ZOV_LOAD_CONTEXT *ctx, const char *name, double value);
-void zovReadInfoText(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *name, int length);
 // ICC data join an existing ICC block, and are also taken when only the profile flags need them.
 void zovAddMetadataBlock(ZOV_LOAD_CONTEXT *ctx, int type, const void *data, size_t size);
 bool zovLoadWantsBlock(const ZOV_LOAD_CONTEXT *ctx, int type);

@@ -181,16 +181,6 @@ int zovLoadPutLines(ZOV_LOAD_CONTEXT *ctx, int plane, int line, int count)
     return putLines(ctx, span, span.planeStride * planesPerPut(state.layout), line, count);
 }
 
-int zovLoadPutTileLines(ZOV_LOAD_CONTEXT *ctx, int plane, int line, int count, int x, int tileWidth)
-{
-    const ZovLoadState &state = *ctx->state;
-    if (!state.begun || tileWidth < 1)
-        return ZOV_BAD_ARGUMENT;
-    const size_t stride = state.layout.bytesPerPlane(tileWidth) * planesPerPut(state.layout);
-    count = int(std::min<size_t>(std::max(count, 0), state.lineBuffer.size() / stride));
-    return zovLoadPutBlock(ctx, state.lineBuffer.data(), stride, plane, line, count, x, tileWidth);
-}
-
 int zovLoadPutBlock(
     ZOV_LOAD_CONTEXT *ctx, const uint8_t *lines, size_t stride, int plane, int line, int count, int x, int width)
 {

@@ -71,11 +71,6 @@ void zovAddInfoDouble(ZOV_LOAD_CONTEXT *ctx, const char *name, double value)
     zovAddInfoText(ctx, name, text);
 }
 
-void zovReadInfoText(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *name, int length)
-{
-    zovAddInfoText(ctx, name, readText(stream, length, ctx->params.flags & ZOV_LOAD_INFO_TEXTS).c_str());
-}
-
 bool zovLoadWantsBlock(const ZOV_LOAD_CONTEXT *ctx, int type)
 {
     return (ctx->params.flags & ZOV_LOAD_METADATA) || (type == ZOV_BLOCK_ICC && ctx->params.iccFlags);

@@ -77,10 +77,8 @@ uint16_t zovReadWordBE(ZOV_STREAM *stream);
 uint32_t zovReadLongLE(ZOV_STREAM *stream);
 uint32_t zovReadLongBE(ZOV_STREAM *stream);
 uint64_t zovReadQword(ZOV_STREAM *stream);
-// These answer a status.
+// Answers a status.
 int zovReadFloatLE(ZOV_STREAM *stream, float *value);
-int zovReadFloatBE(ZOV_STREAM *stream, float *value);
-int zovReadPointer(ZOV_STREAM *stream, uint64_t *value);
 
 // Up to and with a line feed, or up to an unprintable character; null below two characters.
 char *zovReadLine(char *buffer, int length, ZOV_STREAM *stream);
@@ -92,12 +90,6 @@ void zovWriteWordLE(uint16_t value, ZOV_STREAM *stream);
 void zovWriteWordBE(uint16_t value, ZOV_STREAM *stream);
 void zovWriteLongLE(uint32_t value, ZOV_STREAM *stream);
 void zovWriteLongBE(uint32_t value, ZOV_STREAM *stream);
-int zovWriteFloat(float value, ZOV_STREAM *stream);
 int zovWriteFloatBE(float value, ZOV_STREAM *stream);
 void zovWriteString(ZOV_STREAM *stream, const char *text);
 void zovPrintf(ZOV_STREAM *stream, const char *format, ...) __attribute__((format(printf, 2, 3)));
-
-uint16_t zovNoSwapWord(uint16_t value);
-uint16_t zovSwapWordFn(uint16_t value);
-uint32_t zovNoSwapLong(uint32_t value);
-uint32_t zovSwapLongFn(uint32_t value);

@@ -42,28 +42,11 @@ uint64_t zovReadQword(ZOV_STREAM *stream)
     return readNumber(stream, &ByteReader::le64);
 }
 
-static int readFloat(ZOV_STREAM *stream, uint32_t (ByteReader::*decode)(), float *value)
-{
-    bool whole;
-    const uint32_t bits = readNumber(stream, decode, &whole);
-    std::memcpy(value, &bits, sizeof bits);
-    return whole ? ZOV_OK : ZOV_READ_ERROR;
-}
-
 int zovReadFloatLE(ZOV_STREAM *stream, float *value)
 {
-    return readFloat(stream, &ByteReader::le32, value);
-}
-
-int zovReadFloatBE(ZOV_STREAM *stream, float *value)
-{
-    return readFloat(stream, &ByteReader::be32, value);
-}
-
-int zovReadPointer(ZOV_STREAM *stream, uint64_t *value)
-{
     bool whole;
-    *value = readNumber(stream, &ByteReader::le64, &whole);
+    const uint32_t bits = readNumber(stream, &ByteReader::le32, &whole);
+    std::memcpy(value, &bits, sizeof bits);
     return whole ? ZOV_OK : ZOV_READ_ERROR;
 }
 
@@ -151,21 +134,11 @@ void zovWriteLongBE(uint32_t value, ZOV_STREAM *stream)
     writeNumber(value, 4, true, stream);
 }
 
-static int writeFloat(float value, bool bigEndian, ZOV_STREAM *stream)
+int zovWriteFloatBE(float value, ZOV_STREAM *stream)
 {
     uint32_t bits;
     std::memcpy(&bits, &value, sizeof bits);
-    return writeNumber(bits, 4, bigEndian, stream) ? ZOV_OK : ZOV_READ_ERROR;
-}
-
-int zovWriteFloat(float value, ZOV_STREAM *stream)
-{
-    return writeFloat(value, false, stream);
-}
-
-int zovWriteFloatBE(float value, ZOV_STREAM *stream)
-{
-    return writeFloat(value, true, stream);
+    return writeNumber(bits, 4, true, stream) ? ZOV_OK : ZOV_READ_ERROR;
 }
 
 void zovWriteString(ZOV_STREAM *stream, const char *text)
@@ -179,24 +152,4 @@ void zovPrintf(ZOV_STREAM *stream, const char *format, ...)
     va_start(arguments, format);
     std::vfprintf(stream->file, format, arguments);
     va_end(arguments);
-}
-
-uint16_t zovNoSwapWord(uint16_t value)
-{
-    return value;
-}
-
-uint16_t zovSwapWordFn(uint16_t value)
-{
-    return __builtin_bswap16(value);
-}
-
-uint32_t zovNoSwapLong(uint32_t value)
-{
-    return value;
-}
-
-uint32_t zovSwapLongFn(uint32_t value)
-{
-    return __builtin_bswap32(value);
 }

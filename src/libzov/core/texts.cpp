@@ -1,7 +1,5 @@
 #include "libzov/core/zov.h"
 
-#include <QTextCodec>
-
 #include <cstdio>
 #include <cstring>
 #include <iterator>
@@ -16,17 +14,6 @@ int zovStrICmp(const char *a, const char *b)
     const auto lower = [](unsigned char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
     for (; *a && lower(*a) == lower(*b); ++a, ++b) {}
     return lower(*a) - lower(*b);
-}
-
-char *zovAnsiToUtf8(const char *text)
-{
-    if (!text)
-        return nullptr;
-    QTextCodec::ConverterState state;
-    QTextCodec::codecForName("UTF-8")->toUnicode(text, int(std::strlen(text)), &state);
-    if (!state.invalidChars && !state.remainingChars)
-        return zovStrDup(text);
-    return zovStrDup(QTextCodec::codecForName("Windows-1252")->toUnicode(text).toUtf8().constData());
 }
 
 const char *zovGetStatusText(int status)

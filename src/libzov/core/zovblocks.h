@@ -8,7 +8,6 @@
 ZOV_METADATA_BLOCK *zovFindMetadataBlock(const ZOV_METADATA_BLOCK *list, int type);
 ZOV_METADATA_BLOCK *zovFindIccBlock(const ZOV_METADATA_BLOCK *list);
 int zovHasMetadataBlock(const ZOV_METADATA_BLOCK *list, int type);
-ZOV_METADATA_BLOCK *zovGetOrAddMetadataBlock(ZOV_METADATA_BLOCK **list, int type, int create);
 // Appends a copy of the data (zeros for null data); null when memory runs out.
 ZOV_METADATA_BLOCK *zovAppendMetadataBlock(ZOV_METADATA_BLOCK **list, int type, const void *data, size_t size);
 // Puts a copy of the data into the first block of the type, or into a new one. Answers a status.

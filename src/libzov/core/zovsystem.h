@@ -31,12 +31,8 @@ int zovGhostscriptAvailable();
 // Creates an empty private file in the temporary folder; non-zero on success.
 int zovGetTempFileName(char *buffer, int size = ZOV_PATH_SIZE);
 void zovDeleteFile(const char *path);
-// The source takes the target's name in one step: 0, or 1 with both files as they were.
-int zovReplaceFile(const char *source, const char *target);
 
 char *zovStrDup(const char *text);
 int zovStrICmp(const char *a, const char *b);
-// A heap copy; what is not valid UTF-8 is read as Windows-1252.
-char *zovAnsiToUtf8(const char *text);
 int zovBitsForColors(int count);
 int zovIsLzwEnabled();

@@ -52,12 +52,6 @@ inline int zovDibColorCount(const ZOV_BMP_INFO_HEADER *header)
     return bits == 1 || bits == 4 || bits == 8 ? 1 << bits : 0;
 }
 
-// Of the colour table behind the header, in bytes. OS/2's short header has three bytes a colour.
-inline int zovDibPaletteSize(const ZOV_BMP_INFO_HEADER *header)
-{
-    return zovDibColorCount(header) * (header->size == 40 ? 4 : 3);
-}
-
 struct ZOV_GIF_SCREEN {
     uint16_t left;
     uint16_t top;
@@ -67,8 +61,6 @@ struct ZOV_GIF_SCREEN {
 };
 
 int zovReadGif(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *description, int origin);
-// Steps over the signature and the logical screen.
-int zovReadGifHeader(ZOV_STREAM *stream);
 // 1 while not at the end of the file.
 int zovReadGifScreen(ZOV_GIF_SCREEN *screen, ZOV_STREAM *stream);
 // Decodes an LZW raster and puts its rows, beginning with `firstLine` and `lineStep` apart.

@@ -268,8 +268,5 @@ int zovJpegLosslessTransform(const char *source, const char *target, unsigned x,
     unsigned height, int code, int flags);
 int zovJpegTransform(const char *source, const char *target, int code, int flags);
 int zovJpegTransformInPlace(const char *path, int code, int flags);
-int zovJpegLosslessCrop(
-    const char *source, const char *target, unsigned x, unsigned y, unsigned width, unsigned height, bool trim);
-int zovJpegLosslessCropInPlace(const char *path, unsigned x, unsigned y, unsigned width, unsigned height, bool trim);
 int zovJpegCleanFile(const char *source, const char *target, int flags);
 int zovJpegCleanInPlace(const char *path, int flags);

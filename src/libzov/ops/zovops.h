@@ -86,11 +86,9 @@ int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Its core: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
 int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
-// Moves one row or column by offset + weight / 256 pixels into the allocated `target`.
+// Moves one row by offset + weight / 256 pixels into the allocated `target`.
 void zovSkewRow(
     const ZOV_BITMAP *source, ZOV_BITMAP *target, int row, int offset, uint8_t weight, const uint8_t *background);
-void zovSkewColumn(
-    const ZOV_BITMAP *source, ZOV_BITMAP *target, int column, int offset, uint8_t weight, const uint8_t *background);
 // Exchanges left and right of the region.
 int zovFlipHorizontal(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region = nullptr);
 // Exchanges top and bottom of the region.
@@ -148,7 +146,6 @@ int zovApplyMask(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *mask,
 // ---- Tone tables ----
 
 // One table for red, green and blue. A colour map changes as a whole, whatever the region.
-int zovApplyLut(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *table);
 int zovApplyLutTable(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *table);
 // Three tables: red (also grey), green, blue.
 int zovApplyChannelLuts(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *tables);
@@ -170,8 +167,6 @@ void zovApplyCurveToLuts(const ZOV_POINT *points, int count, uint8_t *tables, bo
 // Moves a value towards white (`amount` up to 255) or black (down to -255).
 int zovBrightnessBlend(int value, int amount, int maximum = 255);
 void zovMakeBrightnessLut(uint8_t *table, int amount);
-// Stretches between the levels that cut off the share `limit` of the pixels at either end.
-void zovLevelsFromHistogram(const int *histogram, uint8_t *table, int pixelCount, float limit, float contrast);
 
 // ---- Tone ----
 
@@ -223,7 +218,8 @@ int zovNormalizeHistogram(
     ZOV_BITMAP *source, ZOV_BITMAP *target, double blackPercent, double whitePercent, double expansionPercent);
 // Stretches each channel, cutting off the share `strength` (0..0.5) at either end.
 int zovAutoWhiteBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, double strength);
-// Corrects only a marked cast, see zovLevelsFromHistogram. The region is ignored.
+// Corrects only a marked cast: stretches each channel between the levels that cut off the share `limit` of the
+// pixels at either end. The region is ignored.
 int zovWhiteBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, double limit, double contrast);
 
 // ---- Colour ----
@@ -249,8 +245,6 @@ inline int zovDesaturateMix(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RE
 {
     return zovAdjustColorRanges(source, target, region, hues, lightnesses, saturations);
 }
-// Three tables give red, green and blue for each luminance.
-int zovMapLuminance(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *tables);
 // The mono mixer: channel weights and tint strength in percent. `tintRgb` may be null.
 int zovBlackWhite(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int red, int green, int blue,
     int tintStrength, const uint8_t *tintRgb);

@@ -93,11 +93,6 @@ bool ExifTool::isInstalled()
     return !programPath().isEmpty();
 }
 
-bool ExifTool::exists()
-{
-    return instance()->isAvailable();
-}
-
 bool ExifTool::isAvailable()
 {
     // A thread without an event loop hears of the end of its process only by asking.

@@ -20,7 +20,6 @@ public:
 
     // Whether the program is there; starts nothing.
     static bool isInstalled();
-    static bool exists();
     bool isAvailable();
 
     // Whether the last command ran to its end with status 0. Everybody who writes must ask.

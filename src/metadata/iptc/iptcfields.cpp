@@ -91,19 +91,6 @@ void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists
     }
 }
 
-void IptcFields::toRecord(ZOV_IPTC *record, bool utf8) const
-{
-    QTextCodec *textCodec = codec(utf8);
-    zovIptcFree(record);
-    record->utf8 = utf8;
-    for (auto entry = fields.cbegin(); entry != fields.cend(); ++entry) {
-        QByteArrayList values;
-        for (const QString &text : entry->toStringList())
-            values.append(textCodec ? textCodec->fromUnicode(text) : text.toUtf8());
-        setIptcValues(record, entry.key(), values);
-    }
-}
-
 bool IptcFields::loadTemplate(const QString &path)
 {
     loaded = 1;

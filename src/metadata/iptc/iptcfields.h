@@ -27,8 +27,6 @@ public:
     void fromMetadata(const ZOV_METADATA_BLOCK *blocks);
     // Adds to what the map holds.
     void fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists);
-    // Frees what the record held.
-    void toRecord(ZOV_IPTC *record, bool utf8) const;
     // Null means UTF-8.
     static QTextCodec *codec(bool utf8);
 

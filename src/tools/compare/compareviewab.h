@@ -16,7 +16,6 @@ public:
 
     // Without pictures the view is empty. They share their pixels with the views they come from.
     void setImages(const MyBitmapWidget *a, const MyBitmapWidget *b);
-    const MyBitmapView *imageB() const { return viewB; }
     int dividerX() const;
     // 0 for A and 1 for B.
     int sideAt(const QPoint &position) const { return position.x() >= dividerX(); }

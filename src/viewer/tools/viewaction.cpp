@@ -35,8 +35,7 @@ void ViewAction::setViewMode(int flags)
 
 void ViewAction::finish(BitmapProcessBase &process)
 {
-    if (BitmapViewProcess(view, undoStack).apply(process))
-        emit actionDone();
+    BitmapViewProcess(view, undoStack).apply(process);
     deleteLater();
 }
 

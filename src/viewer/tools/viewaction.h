@@ -29,10 +29,6 @@ public:
     // The image is about to be saved. A tool whose preview looks like the result applies it.
     virtual void settle() { cancel(); }
 
-signals:
-    // The image was changed for good.
-    void actionDone();
-
 protected:
     // The view's interaction flags for as long as the tool is open. Smoothing stays as the user set it.
     void setViewMode(int flags);

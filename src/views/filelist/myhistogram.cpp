@@ -88,11 +88,7 @@ void MyHistogram::buildHistogram()
 
 QRect MyHistogram::plotRect() const
 {
-    QSize outer = size();
-    if (keepRatio)
-        outer = width() < 2 * height() ? QSize(width(), width() / 2) : QSize(2 * height(), height());
-    return QRect(horizontalMargin, height() - outer.height() + verticalMargin, outer.width() - 2 * horizontalMargin,
-        outer.height() - 2 * verticalMargin);
+    return rect().adjusted(horizontalMargin, verticalMargin, -horizontalMargin, -verticalMargin);
 }
 
 void MyHistogram::paintEvent(QPaintEvent *)

@@ -18,7 +18,6 @@ public:
 
     int histogramStyle() const { return plotStyle; }
     void setBackgroundMode(int mode);
-    int backgroundMode() const { return mode; }
     void setBackgroundColor(const QColor &color);
     void setOpacity(int alpha);
     void setRoundedFrame(bool on);
@@ -29,8 +28,6 @@ public:
     void setMovable(bool on) { movable = on; }
     void setMenuEnabled(bool on) { menuEnabled = on; }
     void setClosable(bool on) { closable = on; }
-    // Keeps the plot twice as wide as high, at the bottom.
-    void setKeepRatio(bool on) { keepRatio = on; }
 
     QByteArray saveState() const;
     bool restoreState(const QByteArray &state);
@@ -85,7 +82,6 @@ private:
     float verticalOffset = 0;
     bool movable = true;
     bool menuEnabled = true;
-    bool keepRatio = false;
     bool closable = false;
     QPoint pressPosition;
 };

@@ -141,7 +141,6 @@ void MyThumbListView::setSectionsHidden(bool hidden)
     for (int column = 1; column < headerView->count(); ++column)
         headerView->setSectionHidden(column, hidden);
     fitHeaderSections();
-    emit headerSectionVisibleChanged();
 }
 
 void MyThumbListView::onHeaderAll()

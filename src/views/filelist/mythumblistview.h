@@ -49,7 +49,6 @@ signals:
     void enterKeyPressed(const QModelIndex &index);
     void middleClicked(const QModelIndex &index);
     void middleDoubleClicked(const QModelIndex &index);
-    void headerSectionVisibleChanged();
     void extraButtonClicked(Qt::MouseButton button);
     void ratingChanged(int row, int rating);
     void colourLabelChanged(int row, int label);

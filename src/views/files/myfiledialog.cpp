@@ -418,12 +418,10 @@ void MyFileDialog::onFinished(int id, bool error)
 void MyFileDialog::follow(const Arrival &file)
 {
     descriptions.arrived(file.source, file.target, file.request.moves);
-    if (file.request.moves) {
+    if (file.request.moves)
         moveInCatalog(file.request, file.source, file.target);
-        emit fileMoved(file.request.imageId, file.source, file.target);
-    } else {
+    else
         copyInCatalog(file.source, file.target);
-    }
 }
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)

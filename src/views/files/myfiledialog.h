@@ -44,8 +44,6 @@ public:
 
 signals:
     void folderAboutToBeMoved(const QString &pathname);
-    // Also for folders and for all that is in them; those have the id 0.
-    void fileMoved(int dbID, const QString &src, const QString &dest);
 
 private:
     struct Request {

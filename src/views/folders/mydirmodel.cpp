@@ -227,7 +227,6 @@ bool MyDirModel::deleteFolder(const QModelIndex &index)
     if (folder.isValid())
         removeChildren(nodeOf(folder)->parent, folder.row(), folder.row());
     checkFolderContent(path);
-    emit folderRemoved(path);
     return true;
 }
 

@@ -71,7 +71,6 @@ signals:
     void folderAboutToBeRenamed(const QString &pathname, const QString &old_name, const QString &new_name);
     void folderRenamed(const QString &pathname, const QString &old_name, const QString &new_name);
     void folderRenameFailed();
-    void folderRemoved(const QString &pathname); // without a last "/"
     void childrenRead();
 
 public slots:

@@ -29,7 +29,7 @@ ToolbarSearch::ToolbarSearch(QWidget *parent)
     searchInMenu->setWindowFlag(Qt::FramelessWindowHint);
     connect(searchInMenu, &QMenu::aboutToShow, this, &ToolbarSearch::aboutToShowMenu);
     connect(searchInMenu, &QMenu::triggered, this, &ToolbarSearch::triggeredMenuAction);
-    connect(this, &QLineEdit::returnPressed, this, &ToolbarSearch::searchNow);
+    connect(this, &QLineEdit::returnPressed, this, &ToolbarSearch::addToHistory);
 
     QToolButton *magnifier = addButton(LeadingPosition);
     magnifier->setIcon(namedIcon("search.png"));
@@ -66,12 +66,6 @@ QToolButton *ToolbarSearch::addButton(ActionPosition side)
 void ToolbarSearch::clearHistory()
 {
     history.clear();
-}
-
-void ToolbarSearch::searchNow()
-{
-    addToHistory();
-    emit search(text());
 }
 
 void ToolbarSearch::save()
@@ -133,7 +127,7 @@ void ToolbarSearch::triggeredMenuAction(QAction *action)
         flags = action->isChecked() ? flags | value.toUInt() : flags & ~value.toUInt();
     } else if (value.isValid()) {
         setText(value.toString());
-        searchNow();
+        addToHistory();
     }
 }
 

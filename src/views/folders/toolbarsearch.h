@@ -17,14 +17,12 @@ public:
     QStringList recentSearches() const { return history; }
 
 signals:
-    void search(const QString &string);
     void fullSearch(const QString &string);
     void backButtonPressed();
     void forwardButtonPressed();
 
 public slots:
     void clearHistory();
-    void searchNow();
     void save();
 
 protected:

@@ -118,7 +118,6 @@ public:
     void setFit(int mode);
     int fitMode() const { return fit; }
     float zoomX() const { return horizontalZoom; } // percent
-    float zoomY() const { return verticalZoom; }
     // The anchor is the widget point that stays in place; null means the centre.
     void zoomAt(int zoom, const QPoint *anchor = nullptr);
     void zoomInAt(const QPoint *anchor);
@@ -179,7 +178,6 @@ public:
     // Slots: 0 to 3 left button (plain, Ctrl, Alt, Shift), 4 middle, 5 to 8 right likewise.
     void setButtonAction(int slot, int action);
     void setWheelAction(int modifier, int action);
-    void setZoomAtMouse(bool on) { zoomAtMouse = on; }
     void setEnterSignalEnabled(bool on) { enterSignal = on; }
     void setShowPixelInfo(bool on);
     void setAutoHideCursor(bool on, int msec = 2000);
@@ -211,7 +209,6 @@ public:
 
     void setInfoOverlay(const QString &text, const QColor &textColor, const QColor &backColor, int opacity,
         const QFont &font, int position, bool richText, bool stretch, const InfoDataCallback &callback = nullptr);
-    void setInfoTemplate(const QString &text);
     void setInfoVisible(bool on);
     bool isInfoVisible() const { return interaction & InfoShown; }
     void refreshInfo();
@@ -242,8 +239,6 @@ public slots:
     void nextPage();
     void firstPage();
     void lastPage();
-    // Sets the image up again without reading the file.
-    void reload();
     void toggleUseSmooth();
 
 signals:
@@ -259,7 +254,6 @@ signals:
     void animationStopped();
     void cursorChanged(const QPoint &imagePoint);
     void selectionStarted();
-    void selectionChangedBegin();
     void selectionMoved(int x, int y);
     void selectionChanged(int x, int y);
     void selectionChangedEnd();
@@ -271,13 +265,6 @@ signals:
     void enterKeyPressed();
     void mouseWheel(int delta);
     void lockZoomRequested();
-
-    // For derived views; this class emits none of them.
-    void viewportChanged(int x, int maxX, int width, int y, int maxY, int height);
-    void leftSwipeTriggered();
-    void rightSwipeTriggered();
-    void upSwipeTriggered();
-    void downSwipeTriggered();
 
 protected:
     void paint(QPainter &painter, QPaintEvent *event);
@@ -454,7 +441,6 @@ private:
     bool contextMenuArmed = false;
     float zoomBeforePress = 0; // 0 unless the image is at 100 % while a button is held
     int fitBeforePress = NoFit;
-    bool zoomAtMouse = true;
     bool enterSignal = true;
     QTimer *cursorTimer = nullptr;
     ViewSelection selection;

@@ -368,9 +368,9 @@ void MyBitmapView::wheelEvent(QWheelEvent *event)
             dragMode = NoDrag;
         const QPoint position = event->position().toPoint();
         if (turned > 0)
-            zoomInAt(zoomAtMouse ? &position : nullptr);
+            zoomInAt(&position);
         else
-            zoomOutAt(zoomAtMouse ? &position : nullptr);
+            zoomOutAt(&position);
     }
 }
 

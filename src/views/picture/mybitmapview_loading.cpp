@@ -133,11 +133,6 @@ void MyBitmapView::setBitmap(const QString &fileName, const Bitmap &bitmap, cons
     setBitmap(QFileInfo(fileName), bitmap, info);
 }
 
-void MyBitmapView::reload()
-{
-    setBitmap(QFileInfo(path), shown, information);
-}
-
 void MyBitmapView::setupLoadedImage(const QFileInfo &file)
 {
     if (infoLabel)

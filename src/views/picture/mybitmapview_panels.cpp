@@ -34,12 +34,6 @@ void MyBitmapView::setInfoOverlay(const QString &text, const QColor &textColor, 
     placeOverlays();
 }
 
-void MyBitmapView::setInfoTemplate(const QString &text)
-{
-    infoTemplate = text;
-    update();
-}
-
 void MyBitmapView::setInfoVisible(bool on)
 {
     interaction = on ? interaction | InfoShown : interaction & ~InfoShown;

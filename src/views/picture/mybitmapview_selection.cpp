@@ -196,7 +196,6 @@ void MyBitmapView::beginSelectionDrag(const QPoint &position)
     }
     std::tie(selection.anchor, selection.moving) = corners;
     dragMode = Selecting;
-    emit selectionChangedBegin();
 }
 
 static QPoint squared(const QPoint &extent)

@@ -34,21 +34,6 @@ void MyColorButton::setCurrentColor(const QColor &newColor)
     emit colorChanged(color);
 }
 
-void MyColorButton::setCurrentRed(int red)
-{
-    setCurrentColor(QColor(red, color.green(), color.blue()));
-}
-
-void MyColorButton::setCurrentGreen(int green)
-{
-    setCurrentColor(QColor(color.red(), green, color.blue()));
-}
-
-void MyColorButton::setCurrentBlue(int blue)
-{
-    setCurrentColor(QColor(color.red(), color.green(), blue));
-}
-
 void MyColorButton::setUndefined(bool on)
 {
     undefined = on;

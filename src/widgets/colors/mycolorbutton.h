@@ -19,9 +19,6 @@ public:
 
 public slots:
     void setCurrentColor(const QColor &newColor);
-    void setCurrentRed(int red);
-    void setCurrentGreen(int green);
-    void setCurrentBlue(int blue);
 
 signals:
     void colorChanged(const QColor &color);

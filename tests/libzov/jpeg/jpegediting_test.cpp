@@ -29,7 +29,7 @@ private slots:
                         !QImage("c.jpg").isNull() && QImage("b.jpg") == QImage("c.jpg"), qPrintable(coding + judge));
                 }
             }
-            QVERIFY(zovJpegLosslessCrop("a.jpg", "b.jpg", 45, 21, 100, 77, false));
+            QVERIFY(zovJpegLosslessTransform("a.jpg", "b.jpg", 45, 21, 100, 77, ZOV_JPEG_NONE, 0));
             QVERIFY(run("djpeg b.jpg") == run("jpegtran -crop 100x77+45+21 a.jpg 2> /dev/null | djpeg"));
         }
     }

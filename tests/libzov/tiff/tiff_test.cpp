@@ -148,24 +148,6 @@ private slots:
             }
         }
     }
-
-    void faxDecoderContinuesInAStream()
-    {
-        // Horizontal mode with 2 white and 3 black, the end of the row; then the same row again.
-        const uint8_t code[] = { 0b00101111, 0b01111000 };
-        const ZovStreamPtr stream(zovOpenMemoryStream(code, sizeof code));
-        ZOV_TIFF_CONTEXT state = {};
-        state.rowWidth = 8;
-        state.bytesPerRow = 1;
-        state.compression = TiffCompression::Group4;
-        QCOMPARE(zovFaxInitState(&state), 0);
-        for (int y = 0; y < 3; y++) {
-            uint8_t row;
-            QCOMPARE(zovFaxDecodeG4(stream.get(), &row, 1, -1, &state, nullptr, 0), y < 2 ? 0 : ZOV_READ_ERROR);
-            QCOMPARE(row, y < 2 ? 0b11000111 : 0xFF);
-        }
-        zovFaxFreeState(&state);
-    }
 };
 
 TEST_CLASS(TiffTest)

@@ -285,7 +285,6 @@ private slots:
         MyBitmapView view;
         view.setBitmap(QString(), blank(400, 299), info);
         QCOMPARE(view.pixelFactor(), 4);
-        view.reload();
         QCOMPARE(view.imageSize().width(), 1600);
         view.setBitmap(QString(), blank(400, 250), info);
         QVERIFY(view.pixelFactor() == 1 && view.isReduced());

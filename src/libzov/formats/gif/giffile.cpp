@@ -22,13 +22,6 @@ static int readScreen(ZOV_STREAM *stream, GifKind kind, GifFile *file, int *flag
     return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
 }
 
-int zovReadGifHeader(ZOV_STREAM *stream)
-{
-    GifFile file;
-    int flags;
-    return readScreen(stream, GifKind::Gif, &file, &flags);
-}
-
 int zovReadGifScreen(ZOV_GIF_SCREEN *screen, ZOV_STREAM *stream)
 {
     uint8_t bytes[9];

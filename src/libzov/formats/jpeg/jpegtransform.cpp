@@ -208,17 +208,6 @@ int zovJpegTransformInPlace(const char *path, int code, int flags)
     return zovJpegTransform(path, path, code, flags);
 }
 
-int zovJpegLosslessCrop(
-    const char *source, const char *target, unsigned x, unsigned y, unsigned width, unsigned height, bool trim)
-{
-    return zovJpegLosslessTransform(source, target, x, y, width, height, ZOV_JPEG_NONE, trim ? ZOV_JPEG_TRIM : 0);
-}
-
-int zovJpegLosslessCropInPlace(const char *path, unsigned x, unsigned y, unsigned width, unsigned height, bool trim)
-{
-    return zovJpegLosslessCrop(path, path, x, y, width, height, trim);
-}
-
 // Adobe's segment is part of the picture unless it only confirms what readers assume anyway.
 static bool decidesColours(const ZOV_JPEG_SECTION &section)
 {

@@ -11,43 +11,6 @@ int zovFaxInitState(ZOV_TIFF_CONTEXT *state);
 void zovFaxResetState(ZOV_TIFF_CONTEXT *state);
 void zovFaxFreeState(ZOV_TIFF_CONTEXT *state);
 
-// Each decodes `budget` bytes of rows. With `deliver`, every row is decoded into `row` and put as
-// the load's next line, or, with a tile width, as a line of that tile; without it the rows follow
-// each other in `row`. The answer is ZOV_READ_ERROR when the input ends first, except from a
-// delivering zovFaxDecodeG3. A byte count above 0 limits its input.
-int zovFaxDecodeRleEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx,
-    int tileX, int firstRow, int tileWidth);
-int zovFaxDecodeG3Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth);
-int zovFaxDecodeG3TwoDEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int tileX, int firstRow, int tileWidth);
-int zovFaxDecodeG4Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth);
-
-inline int zovFaxDecodeRle(
-    ZOV_STREAM *stream, uint8_t *row, int64_t budget, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx)
-{
-    return zovFaxDecodeRleEx(stream, row, budget, state, ctx, 0, 0, 0);
-}
-
-inline int zovFaxDecodeG3(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver)
-{
-    return zovFaxDecodeG3Ex(stream, row, budget, byteCount, state, ctx, deliver, 0, 0, 0);
-}
-
-inline int zovFaxDecodeG3TwoD(
-    ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx)
-{
-    return zovFaxDecodeG3TwoDEx(stream, row, budget, byteCount, state, ctx, 0, 0, 0);
-}
-
-inline int zovFaxDecodeG4(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver)
-{
-    return zovFaxDecodeG4Ex(stream, row, budget, byteCount, state, ctx, deliver, 0, 0, 0);
-}
-
 // A whole strip in memory, coded as the state's compression says. Answers the rows that it held.
 int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state);
 // The same for a page that may end before `count` rows by a sequence of empty ones, which sets `ended`.

@@ -54,12 +54,10 @@ const Tables &tables()
     return instance;
 }
 
-// Decodes rows from a file or from memory, taking no byte before it is needed.
 class RowDecoder {
 public:
-    RowDecoder(ZOV_TIFF_CONTEXT *context, FILE *source, const uint8_t *data = nullptr, size_t size = 0)
+    RowDecoder(ZOV_TIFF_CONTEXT *context, const uint8_t *data, size_t size)
         : state(*context)
-        , file(source)
         , next(data)
         , end(data + size)
     {
@@ -100,12 +98,11 @@ private:
     uint32_t peek(int wanted)
     {
         while (state.bitsAvailable < wanted) {
-            const int byte = file ? getc_unlocked(file) : next < end ? *next++ : EOF;
-            if (byte == EOF) {
+            if (next == end) {
                 exhausted |= state.bitsAvailable == 0;
                 break;
             }
-            state.bits |= uint32_t(state.bitOrder[byte]) << (24 - state.bitsAvailable);
+            state.bits |= uint32_t(state.bitOrder[*next++]) << (24 - state.bitsAvailable);
             state.bitsAvailable += 8;
         }
         return state.bits >> (32 - wanted);
@@ -221,20 +218,12 @@ private:
 
     const Tables &lookUp = tables();
     ZOV_TIFF_CONTEXT &state;
-    FILE *file;
     const uint8_t *next;
     const uint8_t *end;
     bool exhausted = false;
     int count = 0;
     int position = 0, positionAbove = 0;
     bool isBroken = false;
-};
-
-struct Delivery {
-    ZOV_LOAD_CONTEXT *ctx; // null keeps the rows in the buffer
-    int tileX;
-    int firstRow;
-    int tileWidth;
 };
 
 } // namespace
@@ -291,7 +280,7 @@ static Coding codingOf(const ZOV_TIFF_CONTEXT &state)
 int zovFaxDecodeStrip(const uint8_t *data, size_t size, uint8_t *rows, int count, ZOV_TIFF_CONTEXT *state)
 {
     zovFaxResetState(state);
-    RowDecoder decoder(state, nullptr, data, size);
+    RowDecoder decoder(state, data, size);
     for (int y = 0; y < count; y++) {
         decoder.decodeRow(codingOf(*state), rows + ptrdiff_t(y) * state->bytesPerRow);
         if (decoder.ended())
@@ -305,7 +294,7 @@ int zovFaxDecodePage(
 {
     constexpr int mostEmptyRows = 3;
     zovFaxResetState(state);
-    RowDecoder decoder(state, nullptr, data, size);
+    RowDecoder decoder(state, data, size);
     int emptyRows = 0;
     *soundRows = 0;
     *ended = false;
@@ -323,54 +312,4 @@ int zovFaxDecodePage(
         }
     }
     return count;
-}
-
-static int decodeRows(RowDecoder decoder, Coding coding, uint8_t *row, int64_t budget, int rowBytes, Delivery to)
-{
-    for (; budget > 0; budget -= rowBytes) {
-        decoder.decodeRow(coding, row);
-        if (!to.ctx)
-            row += rowBytes;
-        else if (int status = to.tileWidth > 0
-                ? zovLoadPutTileLines(to.ctx, -1, to.firstRow++, 1, to.tileX, to.tileWidth)
-                : zovLoadPutLines(to.ctx, -1, -1, 1))
-            return status;
-        if (decoder.ended())
-            return ZOV_READ_ERROR;
-    }
-    return 0;
-}
-
-int zovFaxDecodeRleEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, ZOV_TIFF_CONTEXT *state, ZOV_LOAD_CONTEXT *ctx,
-    int tileX, int firstRow, int tileWidth)
-{
-    return decodeRows(
-        { state, stream->file }, Coding::Rle, row, budget, state->bytesPerRow, { ctx, tileX, firstRow, tileWidth });
-}
-
-int zovFaxDecodeG3Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t byteCount, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth)
-{
-    ZovBuffer data;
-    byteCount = std::min(byteCount, zovBytesLeft(stream));
-    if (int status = byteCount > 0 ? zovReadBlock(stream, byteCount, &data) : 0)
-        return status;
-    const int status = decodeRows({ state, byteCount > 0 ? nullptr : stream->file, data.data(), data.size() },
-        Coding::Group3, row, budget, state->bytesPerRow, { deliver ? ctx : nullptr, tileX, firstRow, tileWidth });
-    // Raw fax files don't tell their length, so their readers ask for more rows than there are.
-    return deliver && status == ZOV_READ_ERROR ? 0 : status;
-}
-
-int zovFaxDecodeG3TwoDEx(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int tileX, int firstRow, int tileWidth)
-{
-    return decodeRows({ state, stream->file }, Coding::Group3TwoD, row, budget, state->bytesPerRow,
-        { ctx, tileX, firstRow, tileWidth });
-}
-
-int zovFaxDecodeG4Ex(ZOV_STREAM *stream, uint8_t *row, int64_t budget, int64_t, ZOV_TIFF_CONTEXT *state,
-    ZOV_LOAD_CONTEXT *ctx, int deliver, int tileX, int firstRow, int tileWidth)
-{
-    return decodeRows({ state, stream->file }, Coding::Group4, row, budget, state->bytesPerRow,
-        { deliver ? ctx : nullptr, tileX, firstRow, tileWidth });
 }

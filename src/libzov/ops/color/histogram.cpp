@@ -341,13 +341,6 @@ static Table levelsFrom(const Histogram &counts, int64_t pixels, float limit, fl
     });
 }
 
-void zovLevelsFromHistogram(const int *histogram, uint8_t *table, int pixelCount, float limit, float contrast)
-{
-    Histogram counts;
-    std::copy_n(histogram, 256, counts.begin());
-    applyStep(table, levelsFrom(counts, pixelCount, limit, contrast), true);
-}
-
 // How far the mean chroma lies from neutral.
 static int castOf(const ZOV_BITMAP &bitmap)
 {

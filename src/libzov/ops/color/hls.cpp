@@ -99,13 +99,6 @@ static int recolor(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regio
     return editColors(source, target, region, [&](Rgb color) { return colors[color.luminance()]; });
 }
 
-int zovMapLuminance(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *tables)
-{
-    return recolor(source, target, nullptr, [&](int level) {
-        return Rgb{ tables[level], tables[256 + level], tables[512 + level] };
-    });
-}
-
 int zovColorize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int hue, int lightness, int saturation)
 {
     const double lift = lightness / 100.0;

@@ -127,11 +127,6 @@ int zovApplyLutTable(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *reg
     return applyToBytes(source, target, region, Form::Bytes, ofLevels.data());
 }
 
-int zovApplyLut(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *table)
-{
-    return zovApplyLutTable(source, target, region, table);
-}
-
 int ops::useWholeColorMap(int status, ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
     ZOV_BITMAP *result = target ? target : source;

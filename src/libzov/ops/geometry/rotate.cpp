@@ -143,12 +143,12 @@ static inline const uint8_t *pixelAlong(
 }
 
 template <typename Sample>
-static void skewLine(const uint8_t *line, ptrdiff_t step, int length, uint8_t *out, ptrdiff_t outStep, int outLength,
-    int size, Skew skew, const uint8_t *background)
+static void skewLine(
+    const uint8_t *line, int length, uint8_t *out, int outLength, int size, Skew skew, const uint8_t *background)
 {
     for (int i = 0; i < outLength; ++i) {
-        skewPixel<Sample>(pixelAlong(line, step, length, i - skew.offset, background),
-            pixelAlong(line, step, length, i - skew.offset - 1, background), out + i * outStep, size, skew.weight,
+        skewPixel<Sample>(pixelAlong(line, size, length, i - skew.offset, background),
+            pixelAlong(line, size, length, i - skew.offset - 1, background), out + i * size, size, skew.weight,
             background);
     }
 }
@@ -156,18 +156,9 @@ static void skewLine(const uint8_t *line, ptrdiff_t step, int length, uint8_t *o
 void zovSkewRow(
     const ZOV_BITMAP *source, ZOV_BITMAP *target, int row, int offset, uint8_t weight, const uint8_t *background)
 {
-    const int size = source->bytesPerPixel;
     const auto skew = isDeep(*source) ? skewLine<uint16_t> : skewLine<uint8_t>;
-    skew(rowOf(*source, row), size, source->width, rowOf(*target, row), size, target->width, size, { offset, weight },
-        background);
-}
-
-void zovSkewColumn(
-    const ZOV_BITMAP *source, ZOV_BITMAP *target, int column, int offset, uint8_t weight, const uint8_t *background)
-{
-    const auto skew = isDeep(*source) ? skewLine<uint16_t> : skewLine<uint8_t>;
-    skew(pixelOf(*source, column, 0), source->bytesPerLine, source->height, pixelOf(*target, column, 0),
-        target->bytesPerLine, target->height, source->bytesPerPixel, { offset, weight }, background);
+    skew(rowOf(*source, row), source->width, rowOf(*target, row), target->width, source->bytesPerPixel,
+        { offset, weight }, background);
 }
 
 static int shearRows(

@@ -206,9 +206,3 @@ QStringList platform::moduleFilters()
 {
     return { "*.so", "*.so.*" };
 }
-
-QString platform::moduleBaseName(const QString &fileName)
-{
-    const QString name = withoutWindowsEnding(fileName.section('/', -1));
-    return name.left((name + '.').indexOf(".so."));
-}

@@ -62,11 +62,6 @@ bool platform::isSystemFolder(const QString &path)
     return access(QFile::encodeName(path).constData(), W_OK) != 0;
 }
 
-QString platform::linkSuffix()
-{
-    return QString();
-}
-
 QString platform::userDataRoot()
 {
     if (qEnvironmentVariableIsEmpty("XDG_DATA_HOME") && qEnvironmentVariableIsEmpty("HOME"))
