@@ -3,6 +3,7 @@
 #include "image/bitmap.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
@@ -243,7 +244,6 @@ static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
     return !source->colorMap || image->colorMap;
 }
 
-// A copy of the image in a form that the writer takes.
 // A sidecar stands before the file's own packet, and most formats have room for one.
 static void joinXmpPackets(ZOV_BITMAP *image)
 {
@@ -265,6 +265,7 @@ static void joinXmpPackets(ZOV_BITMAP *image)
     image->metadata = fresh;
 }
 
+// A copy of the image in a form that the writer takes.
 static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE_PARAMS *params, ZOV_BITMAP *image)
 {
     if (!borrowPixels(bitmap, image))
@@ -276,6 +277,10 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     if (int status = convertForWriter(image, format))
         return status;
     joinXmpPackets(image);
+    const bool hasRoomForXmpOnly = zovHasMetadataBlock(image->metadata, ZOV_BLOCK_PHOTOSHOP)
+        && zovFormatKeepsMetadata(format) && !zovFormatCanStoreBlocks(image->metadata, format);
+    if (hasRoomForXmpOnly && params->keepXmp && params->keepIptc)
+        moveIptcIntoXmpPacket(&image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;
     if (zovExifGetThumbnailSize(image->metadata, &width, &height)

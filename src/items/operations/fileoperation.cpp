@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "platform/folderlisting.h"
 #include "platform/shell.h"
 #include "widgets/longwork.h"
 
@@ -25,9 +26,7 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
     if (info.isSymLink() || !info.isDir())
         return !path.isEmpty() && QFile::remove(path);
 
-    const QStringList names
-        = QDir(path).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
-    for (const QString &name : names) {
+    for (const QString &name : platform::entryNames(path)) {
         if (stop || !removeFolder(path + '/' + name, stop))
             return false;
     }
