@@ -35,7 +35,7 @@ bool activeWindowIs(const QString &titlePattern);
 // The rectangles of the screen that are filled with this colour and larger than an icon, from the top.
 QVector<QRect> patchesOf(const QColor &color);
 
-// The middle of the first place, from the top, where the screen shows the icon's opaque pixels; else null.
-QPoint placeOf(const QImage &icon);
+// The middle of the first place, from that row down, where the screen shows the icon on a plain ground; else null.
+QPoint placeOf(const QImage &picture, int top = 0);
 
 } // namespace testing

@@ -218,6 +218,12 @@ void ViewTextAction::onEdit()
     view->update();
 }
 
+void ViewTextAction::settle()
+{
+    if (!firstKey && !textObject->text.trimmed().isEmpty())
+        onApply();
+}
+
 void ViewTextAction::onApply()
 {
     BitmapProcessObject process(textObject);

@@ -19,6 +19,8 @@ public:
     ViewTextAction(MyView *host, BitmapUndoStack *undoStack, QWidget *parent = nullptr);
     ~ViewTextAction() override;
 
+    void settle() override;
+
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 

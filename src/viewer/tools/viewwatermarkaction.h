@@ -14,6 +14,8 @@ public:
     ViewWatermarkAction(const Bitmap &watermark, MyView *host, BitmapUndoStack *undoStack, QWidget *parent = nullptr);
     ~ViewWatermarkAction() override;
 
+    void settle() override { onApply(); }
+
 private:
     void onUpdate();
     void onApply();

@@ -4,7 +4,7 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
@@ -257,7 +257,7 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
     if (!ZOV::xmpMentions(shown->metadata, "Region"))
         return;
     const QSize size(shown->width, shown->height);
-    const QList<FaceRegion> inFile = XmpMetadata(shown->metadata).regions(), onShow = XmpMetadata(former).regions();
+    const QList<FaceRegion> inFile = readNamedRegions(shown->metadata), onShow = readNamedRegions(former);
     bool areTheSame = inFile.size() == onShow.size();
     for (int i = 0; i < inFile.size() && areTheSame; ++i) {
         const QRectF place = formerlyInFile.value(i).rect;
@@ -292,7 +292,7 @@ void MyBitmapView::reloadInfo()
     fresh.info.imageCount = old.imageCount;
     fresh.reduced = information.reduced;
     const QList<FaceRegion> formerRegions = ZOV::xmpMentions(information.info.metadata, "Region")
-        ? XmpMetadata(information.info.metadata).regions()
+        ? readNamedRegions(information.info.metadata)
         : QList<FaceRegion>();
     information = std::move(fresh);
 

@@ -7,6 +7,8 @@
 #include "views/info/infolabel.h"
 #include "views/picture/panwidget.h"
 
+#include <QRegularExpression>
+
 // Made when it is first shown: a style sheet costs more than the rest of the view.
 void MyBitmapView::createInfoLabel()
 {
@@ -78,6 +80,8 @@ void MyBitmapView::updateInfoText()
 
     QString text;
     expandTemplateString(infoTemplate, text, data);
+    // Photos without a rating or a camera would show "() () ()".
+    text.remove(QRegularExpression("\\(\\) ?")).remove(QRegularExpression("\\s+$"));
     infoLabel->setInfoText(text);
     placeInfoLabel();
 }

@@ -101,6 +101,19 @@ static QString builtInStyleSheet(const QString &name)
     return readText(folder + name + ".qss") + readText(folder + "darkcommon.qss");
 }
 
+// A widget that was made under a style sheet doesn't follow the application's palette when the sheet is gone. Qt also
+// gives it for its own what it had only inherited; nobody else sets the colours of buttons.
+static void setPaletteEverywhere(const QPalette &palette)
+{
+    QApplication::setPalette(palette);
+    for (QWidget *widget : QApplication::allWidgets()) {
+        const QPalette own = widget->palette();
+        const bool isLeftOver = own.isBrushSet(QPalette::Active, QPalette::Button)
+            || own.isBrushSet(QPalette::Active, QPalette::ButtonText);
+        widget->setPalette(isLeftOver && widget->styleSheet().isEmpty() ? QPalette() : own);
+    }
+}
+
 bool applyTheme(int theme)
 {
     const QString nativeStyle = platform::nativeStyleName();
@@ -115,9 +128,9 @@ bool applyTheme(int theme)
         return true;
 
     useStyle(theme == Theme::Default ? nativeStyle : "fusion");
-    QApplication::setPalette(theme == Theme::Dark ? darkPalette()
-            : theme == Theme::Black               ? blackPalette()
-                                                  : lightPalette());
+    setPaletteEverywhere(theme == Theme::Dark ? darkPalette()
+            : theme == Theme::Black           ? blackPalette()
+                                              : lightPalette());
     setThemeIconPaths();
     if (darkInterface)
         qApp->setStyleSheet(builtInStyleSheet(theme == Theme::Dark ? "dark" : "black"));

@@ -241,7 +241,8 @@ private slots:
         QCOMPARE(pixelsOf("layers.psd"), pixel);
         // Some programs store the plain colours.
         const QByteArray file = testing::readFile("layers.psd");
-        testing::writeFile("layers.psd", QByteArray(file).replace("\xDC", "P").replace("\xDA", "F").replace("\xD8", "<"));
+        testing::writeFile(
+            "layers.psd", QByteArray(file).replace("\xDC", "P").replace("\xDA", "F").replace("\xD8", "<"));
         QCOMPARE(pixelsOf("layers.psd"), pixel);
         // Other programs count their layers upwards, and name the channels: the resolution's resource
         // becomes that of the names.

@@ -84,13 +84,30 @@ private slots:
                 const QImage expected = mayBeShorter ? whole.copy(0, 0, whole.width(), bitmap.height) : whole;
                 QVERIFY2(
                     difference(imageOf(bitmap), expected).largest == 0, qPrintable(QString("cut at %1").arg(size)));
-            }
-            else
+            } else
                 QVERIFY(!bitmap.data);
             params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
             const int status = load(copy, &bitmap, params);
             QCOMPARE(status == ZOV_OK, bitmap.data != nullptr);
         }
+    }
+
+    // A few bytes that claim gigabytes, or have once crashed or held up a reader
+    void refusesWhatAFileCannotHold_data()
+    {
+        QTest::addColumn<QString>("path");
+        const QDir folder(testing::dataPath("read/damaged"));
+        for (const QString &name : folder.entryList(QDir::Files))
+            QTest::newRow(qPrintable(name)) << folder.filePath(name);
+    }
+    void refusesWhatAFileCannotHold()
+    {
+        QFETCH(QString, path);
+        ZovScopedBitmap bitmap;
+        ZOV_LOAD_PARAMS params = loadParams();
+        QVERIFY(load(path, &bitmap, params) != ZOV_OK);
+        params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
+        QVERIFY(load(path, &bitmap, params) != ZOV_OK || bitmap.width * bitmap.height < 1000000);
     }
 
     void survivesDamagedCopiesInSilence()

@@ -134,6 +134,17 @@ private slots:
         QCOMPARE(typed({ Qt::Key_Backspace, Qt::Key_S, Qt::Key_X, Qt::Key_Delete, Qt::Key_Backspace }), letter);
     }
 
+    void typedTextIsSavedUnapplied()
+    {
+        ToolFixture f("cmd_text");
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(f.window->save());
+        QCOMPARE(QImage(f.path("a.png")).convertToFormat(QImage::Format_RGB32), quadrants(400, 200));
+        QTest::keyClick(f.view(), Qt::Key_S);
+        QVERIFY(f.window->save());
+        QVERIFY(QImage(f.path("a.png")).convertToFormat(QImage::Format_RGB32) != quadrants(400, 200));
+    }
+
     void watermarkKeepsItsProportions()
     {
         const struct {

@@ -4,6 +4,8 @@
 
 #include <QComboBox>
 #include <QDockWidget>
+#include <QLabel>
+#include <QMainWindow>
 #include <QScrollBar>
 
 class ThemeTest : public QObject {
@@ -46,6 +48,26 @@ private slots:
         QVERIFY(isDarkInterface());
         QVERIFY(applyTheme(Theme::Light));
         QVERIFY(menuBackground().lightness() > 200);
+    }
+
+    void openWindowsFollowTheTheme()
+    {
+        applyCustomSheet("QWidget { background: #202020; color: white } QMainWindow { color: red }");
+        QMainWindow window;
+        auto *dock = new QDockWidget("Info", &window);
+        auto *label = new QLabel("Text", dock);
+        dock->setWidget(label);
+        window.addDockWidget(Qt::LeftDockWidgetArea, dock);
+        window.show();
+        for (const Theme::Id theme : { Theme::Light, Theme::Dark, Theme::Black }) {
+            QVERIFY(applyTheme(theme));
+            QVERIFY(applyTheme(Theme::Light));
+            const QPalette light = QApplication::palette();
+            for (const QWidget *widget : QWidgetList{ &window, dock, label }) {
+                QCOMPARE(widget->palette().color(QPalette::WindowText), light.color(QPalette::WindowText));
+                QCOMPARE(widget->palette().color(QPalette::Window), light.color(QPalette::Window));
+            }
+        }
     }
 
     void theScrollHandleReachesBothEnds()
