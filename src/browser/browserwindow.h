@@ -84,7 +84,7 @@ signals:
 
 public slots:
     void init();
-    // A folder, an archive with a slash behind it, or a file to select in its folder.
+    // A folder, or a file to select in its folder.
     void setFilename(const QString &filename);
     void fileHasChanged(const QString &filename);
     void filesRefresh();

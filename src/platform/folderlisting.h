@@ -2,7 +2,7 @@
 // A QFileInfo asks again for each group of values and is several times the size. Any thread.
 #pragma once
 
-#include <QStringList>
+#include <QString>
 #include <QVector>
 
 #include <limits>
@@ -28,10 +28,6 @@ struct FolderEntry {
     QString name;
     FileFacts facts;
 };
-
-// All that lies in a folder, whatever it is. QDir leaves out names that are not UTF-8, such as old archives have, and
-// who goes by it copies a folder without them.
-QStringList entryNames(const QString &folder);
 
 FileFacts readFileFacts(const QString &path);
 

@@ -3,7 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
-#include "platform/folderlisting.h"
+#include "platform/entrynames.h"
 #include "platform/shell.h"
 #include "widgets/longwork.h"
 

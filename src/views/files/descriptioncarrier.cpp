@@ -1,6 +1,6 @@
 #include "views/files/descriptioncarrier.h"
 
-#include "platform/folderlisting.h"
+#include "platform/entrynames.h"
 
 #include <QFileInfo>
 

@@ -1,5 +1,6 @@
 #include "platform/folderlisting.h"
 
+#include "platform/entrynames.h"
 #include "platform/linux/base/hiddenmark.h"
 
 #include <QFile>

@@ -2,7 +2,7 @@
 
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
-#include "platform/folderlisting.h"
+#include "platform/entrynames.h"
 #include "views/files/copier/qtcopythread.h"
 
 #include <QDir>
