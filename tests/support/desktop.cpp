@@ -6,7 +6,6 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QScreen>
-#include <QTest>
 
 QString testing::xdotool(const QStringList &arguments)
 {

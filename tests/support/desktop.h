@@ -2,6 +2,8 @@
 // Whatever waits here waits for a condition, and long enough for a machine that is busy.
 #pragma once
 
+#include "tests/support/testing.h"
+
 #include <QColor>
 #include <QRect>
 #include <QStringList>
@@ -12,8 +14,6 @@
 class QImage;
 
 namespace testing {
-
-constexpr int patienceMs = 60000;
 
 // Answers what the tool printed.
 QString xdotool(const QStringList &arguments);

@@ -175,15 +175,16 @@ static HandlePtr usableThumbnail(
 static void mapHighRange(
     const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header, bool isDeep)
 {
-    const std::vector<uint8_t> levels = colours.ordinaryLevels();
+    const ZovRangeMapper mapper(colours);
     const int channels = header.components, largest = isDeep ? (1 << header.fileBitsPerSample) - 1 : 255;
+    std::vector<uint16_t> samples(size_t(header.width) * channels);
     for (int line = 0; line < header.height; ++line) {
         uint8_t *row = pixels + ptrdiff_t(line) * stride;
         for (int i = 0; i < header.width * channels; ++i) {
             const int value = isDeep ? row[2 * i] | row[2 * i + 1] << 8 : row[i];
-            const int sample = std::min(value, largest) * 65535 / largest;
-            row[i] = channels == 4 && i % 4 == 3 ? uint8_t(sample >> 8) : levels[sample];
+            samples[i] = uint16_t(std::min(value, largest) * 65535 / largest);
         }
+        mapper.mapPixels(samples.data(), header.width, channels, row);
     }
 }
 
