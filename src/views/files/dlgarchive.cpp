@@ -6,6 +6,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/shell.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QFileDialog>
@@ -72,10 +73,7 @@ QString DlgArchive::archivePath() const
 // The field comes filled with the archive that was made last.
 void DlgArchive::accept()
 {
-    const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(archivePath());
-    if (!QFileInfo::exists(archivePath())
-        || QMessageBox::warning(this, tr("Archive file"), question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-            == QMessageBox::Yes)
+    if (mayReplace(this, tr("Archive file"), archivePath()))
         QDialog::accept();
 }
 
