@@ -1,4 +1,5 @@
 #include "views/files/dlgarchive.h"
+#include "core/displaytext.h"
 #include "ui_dlgarchive.h"
 
 #include "core/appsettings.h"
@@ -10,7 +11,6 @@
 #include "widgets/threadprogress.h"
 
 #include <QFileDialog>
-#include <QMessageBox>
 
 namespace {
 
@@ -103,7 +103,6 @@ void DlgArchive::pack(const QStringList &files)
     process.archivePath = archivePath();
     execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
 
-    const auto namesOf = [](const QStringList &paths) { return QStringList(paths.mid(0, 20)).join('\n'); };
     QStringList folders, notes;
     std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
         [](const QString &path) { return QFileInfo(path).isDir(); });
@@ -111,11 +110,11 @@ void DlgArchive::pack(const QStringList &files)
         notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
     if (!process.unreadable.isEmpty())
         notes.append(
-            tr("These files could not be read and are not in the archive:\n%1").arg(namesOf(process.unreadable)));
+            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process.unreadable)));
     if (!folders.isEmpty())
-        notes.append(tr("Folders are not packed:\n%1").arg(namesOf(folders)));
+        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
     if (!notes.isEmpty())
-        QMessageBox::warning(parentWidget(), tr("Archive file"), notes.join("\n\n"));
+        showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
     if (!process.written)
         return;
     if (ui->cbExplorer->isChecked())

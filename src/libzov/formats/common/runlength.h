@@ -1,8 +1,7 @@
 // The run-length codes that several formats share. Runs may go on from one line into the next.
 #pragma once
 
-#include "libzov/core/bytereader.h"
-#include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/lines.h"
 
 #include <algorithm>
 
