@@ -111,10 +111,12 @@ void ItemCommands::assignCategories(const QList<int> &tagIds)
 void ItemCommands::removeFromShownCategory()
 {
     const CatalogRequest &request = parts.files->model()->catalogRequest();
-    if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0)
+    if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0) {
         parts.files->removeCategory(request.tagIds.first());
-    else if (request.kind == CatalogRequest::Album && request.albumId >= 0)
+        parts.files->model()->checkContentOfCurrent();
+    } else if (request.kind == CatalogRequest::Album && request.albumId >= 0) {
         parts.fileCommands->removeFromAlbum();
+    }
 }
 
 void ItemCommands::rotate(int angle)

@@ -123,6 +123,24 @@ private slots:
         QVERIFY(f.window->isModified());
     }
 
+    void anUntouchedPictureIsNotCodedAgain()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), noise(64, 32)));
+        const QByteArray original = readFile(f.path("photo.jpg"));
+        QVERIFY(f.open("photo.jpg"));
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList());
+        f.user.answers = QStringList{ f.path("photo.jpg"), "Yes" };
+        f.window->onSaveAs();
+        QCOMPARE(readFile(f.path("photo.jpg")), original);
+
+        f.window->onNegative();
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(f.window->save());
+        QVERIFY(readFile(f.path("photo.jpg")) != original);
+    }
+
     void newImageTakesTheNameItIsSavedUnder()
     {
         ViewerFixture f;

@@ -12,7 +12,7 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     CDB *catalog = CDB::instance();
     const auto stored = [](const QString &path) { return catalogSettings().toStoredPath(folderOfPath(path)); };
     const int imageId = catalog->getImageId(stored(path), fileNameOfPath(path));
-    if (imageId <= 0 || !CatalogPathFilter().isAllowed(folderOfPath(copy)))
+    if (imageId <= 0)
         return;
     const QFileInfo file(copy);
     catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());

@@ -5,6 +5,7 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
@@ -129,6 +130,8 @@ void ThumbJob::makeFileThumbnail()
     if (!ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archivePath, &bitmap, info)) {
         failed = cancelled;
         catalogWork = WriteRow;
+        if (!failed && archivePath.isEmpty())
+            readMarksOfUnshown();
         return;
     }
     platform::trace("LOADED & CREATED\n");
@@ -148,6 +151,18 @@ void ThumbJob::makeFileThumbnail()
         catalogWork = isNews ? WriteRow : WriteThumbnail;
     keepForCatalog(bitmap);
     present(&bitmap);
+}
+
+// A raw file of a new camera may have no picture for us, but it has a sidecar with the user's stars.
+void ThumbJob::readMarksOfUnshown()
+{
+    ZovFileInfo &info = result->info;
+    info.clear();
+    if ((inCatalog && !metadataRewritten) || !isPictureOrFilm(fileName)
+        || !ZOV::mergeXmpSidecar(path, &info.info.metadata, settings->params.loadParams.sidecarSettings))
+        return;
+    result->classifyMetadata();
+    noteFileRead();
 }
 
 // Called with the metadata kinds known.

@@ -10,15 +10,24 @@
 #include "views/picture/mymovie.h"
 #include "widgets/threadprogress.h"
 
-static int loadForView(const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info)
+static int loadForView(
+    const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info, QString *reason = nullptr)
 {
     const ZOV_LOAD_PARAMS &request = params.zovParams;
     const bool plainLoad = request.imageIndex == 0 && request.formatIndex < 0 && request.requestedWidth == 0;
-    if (plainLoad && SharedDecode::isUnderWay(file.filePath()))
-        return SharedDecode::of(file.filePath()).wait(bitmap, info);
+    if (plainLoad && SharedDecode::isUnderWay(file.filePath())) {
+        const SharedDecode decode = SharedDecode::of(file.filePath());
+        const int status = decode.wait(bitmap, info);
+        if (status && reason)
+            *reason = decode.message();
+        return status;
+    }
     LoadParams upright = params;
     upright.resetOrientationTag = true;
-    return bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
+    const int status = bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
+    if (status && reason)
+        *reason = QString::fromUtf8(zovGetLastLoadMessage());
+    return status;
 }
 
 static LoadParams paramsForPage(const QFileInfo &file, int page)
@@ -28,21 +37,21 @@ static LoadParams paramsForPage(const QFileInfo &file, int page)
     return params;
 }
 
-bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params)
+bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params, QString *reason)
 {
     clear();
     Bitmap loaded;
     ZovFileInfo info;
-    if (loadForView(file, params, loaded, info))
+    if (loadForView(file, params, loaded, info, reason))
         return false;
     animationRuns = true;
     showLoaded(file, loaded, info, params.zovParams.imageIndex);
     return true;
 }
 
-bool MyBitmapView::load(const QString &fileName, const LoadParams &params)
+bool MyBitmapView::load(const QString &fileName, const LoadParams &params, QString *reason)
 {
-    return load(QFileInfo(fileName), params);
+    return load(QFileInfo(fileName), params, reason);
 }
 
 bool MyBitmapView::loadPage(const QString &fileName, int index)

@@ -9,11 +9,14 @@
 #include "libzov/core/stream.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
+#include "tests/support/animations.h"
 
 #include <filesystem>
 #include <fstream>
 #include <set>
 #include <string>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -106,6 +109,15 @@ static ZOV_LOAD_PARAMS paramsFor(int choices)
     return params;
 }
 
+// Only a path will do for the loaders of animations.
+static void loadFrames(int format, const ByteReader &in)
+{
+    const int file = memfd_create("animation", 0);
+    if (write(file, in.current(), in.left()) == ssize_t(in.left()))
+        loadAnimation(("/proc/self/fd/" + std::to_string(file)).c_str(), format);
+    close(file);
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
     ByteReader in(data, size);
@@ -135,6 +147,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         zovExifFree(zovExifParse(bitmap.metadata));
         if ((status == ZOV_OK) != (bitmap.data != nullptr))
             std::abort();
+        if (info.imageCount > 1 && params.imageIndex == 1 && pixels <= mostPixels / 16)
+            loadFrames(index, in);
     }
     stream->path = "";
     return 0;

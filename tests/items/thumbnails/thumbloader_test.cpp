@@ -31,7 +31,8 @@ class ThumbLoaderTest : public QObject {
         const Items items({ path });
         ThumbLoaderThread loader;
         loader.setFileList(QString(), items, 96, 96, 192, 144, true, false, CDB::instance());
-        return QTest::qWaitFor([&] { return !loader.isBusy(); }) ? loader.takeResults().value(0).second : nullptr;
+        return QTest::qWaitFor([&] { return !loader.isBusy(); }, patienceMs) ? loader.takeResults().value(0).second
+                                                                             : nullptr;
     }
 
 private slots:
@@ -131,6 +132,15 @@ private slots:
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
         const auto result = loadOne(folder.filePath("broken.jpg"));
         QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
+
+        // Cameras are newer than programs.
+        QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));
+        QVERIFY(writeFile(folder.filePath("new.xmp"),
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        const auto raw = loadOne(folder.filePath("new.cr3"));
+        QVERIFY(raw && raw->thumbnail.isNull());
+        QCOMPARE(raw->rating, 4);
     }
 
     void itemsMayGoAfterStop()
@@ -141,7 +151,7 @@ private slots:
             const Items items(photos);
             loader.setFileList(QString(), items, true, false);
             if (round % 2)
-                QVERIFY(loaded.wait());
+                QVERIFY(loaded.wait(patienceMs));
             loader.stop();
             QVERIFY(!loader.loaderThread()->isBusy());
             QVERIFY(loader.loaderThread()->takeResults().isEmpty());

@@ -103,11 +103,16 @@ private slots:
     void refusesWhatAFileCannotHold()
     {
         QFETCH(QString, path);
-        ZovScopedBitmap bitmap;
-        ZOV_LOAD_PARAMS params = loadParams();
-        QVERIFY(load(path, &bitmap, params) != ZOV_OK);
-        params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
-        QVERIFY(load(path, &bitmap, params) != ZOV_OK || bitmap.width * bitmap.height < 1000000);
+        const auto isModest = [&path](int image, uint32_t flags) {
+            ZovScopedBitmap bitmap;
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.imageIndex = image;
+            params.flags |= flags;
+            return load(path, &bitmap, params) != ZOV_OK || int64_t(bitmap.width) * bitmap.height < 1000000;
+        };
+        QVERIFY(isModest(0, 0));
+        QVERIFY(isModest(1, 0));
+        QVERIFY(isModest(0, ZOV_LOAD_ACCEPT_DAMAGED));
     }
 
     void survivesDamagedCopiesInSilence()

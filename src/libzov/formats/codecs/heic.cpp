@@ -6,6 +6,7 @@
 #include <libheif/heif.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -174,15 +175,16 @@ static HandlePtr usableThumbnail(
 static void mapHighRange(
     const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header, bool isDeep)
 {
-    const std::vector<uint8_t> levels = colours.ordinaryLevels();
+    const ZovRangeMapper mapper(colours);
     const int channels = header.components, largest = isDeep ? (1 << header.fileBitsPerSample) - 1 : 255;
+    std::vector<uint16_t> samples(size_t(header.width) * channels);
     for (int line = 0; line < header.height; ++line) {
         uint8_t *row = pixels + ptrdiff_t(line) * stride;
         for (int i = 0; i < header.width * channels; ++i) {
             const int value = isDeep ? row[2 * i] | row[2 * i + 1] << 8 : row[i];
-            const int sample = std::min(value, largest) * 65535 / largest;
-            row[i] = channels == 4 && i % 4 == 3 ? uint8_t(sample >> 8) : levels[sample];
+            samples[i] = uint16_t(std::min(value, largest) * 65535 / largest);
         }
+        mapper.mapPixels(samples.data(), header.width, channels, row);
     }
 }
 
@@ -224,17 +226,17 @@ static int decodePicture(
 }
 
 // The codec takes memory for the size that a grid of tiles names, whatever the tiles hold and the
-// picture's own size says.
+// picture's own size says. It knows a limit for the longer side alone.
 static bool limitSize(const Heif &heif, heif_context *file, const heif_image_handle *picture,
     const ZOV_IMAGE_HEADER &header, int64_t fileSize)
 {
-    constexpr int64_t alwaysPlausible = 64 << 20, mostPixelsPerByte = 8192;
     constexpr int largestTile = 4096;
-    heif.heif_context_set_maximum_image_size_limit(file,
-        std::max({ heif.heif_image_handle_get_ispe_width(picture), heif.heif_image_handle_get_ispe_height(picture),
-            largestTile })
-            + 1);
-    return int64_t(header.width) * header.height <= alwaysPlausible + mostPixelsPerByte * fileSize;
+    constexpr int64_t alwaysPlausible = 32 << 20, mostPixelsPerByte = 8192;
+    const int64_t mostPixels = alwaysPlausible + mostPixelsPerByte * fileSize;
+    const int longerSide = std::max({ heif.heif_image_handle_get_ispe_width(picture),
+        heif.heif_image_handle_get_ispe_height(picture), largestTile });
+    heif.heif_context_set_maximum_image_size_limit(file, int(std::min<double>(longerSide, std::sqrt(mostPixels))) + 1);
+    return int64_t(header.width) * header.height <= mostPixels;
 }
 
 static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
