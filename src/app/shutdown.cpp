@@ -4,6 +4,7 @@
 #include "app/programservices.h"
 #include "core/appsettings.h"
 #include "platform/processend.h"
+#include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
 
 #include <QDrag>
@@ -22,7 +23,7 @@ Shutdown::Shutdown(platform::ProcessEnd &processEnd, Lumora &window, ProgramServ
 void Shutdown::begin()
 {
     // When the system ends us, nobody is there to read a message.
-    if (!storeState() && !endRequested)
+    if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
     platform::ProcessEnd::startTimeLimit();
 }

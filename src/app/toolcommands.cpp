@@ -86,8 +86,7 @@ void ToolCommands::onSaveAll()
     for (int i = 0; i < tabs->count(); ++i) {
         if (auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i))) {
             tabs->setCurrentIndex(i);
-            if (viewer->isModified())
-                viewer->save();
+            viewer->onSaveIfNeeded();
         }
     }
 }

@@ -5,6 +5,7 @@
 #include "browser/filecommands.h"
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "image/zovfrontend.h"
 #include "items/categories/catalogrequest.h"
 #include "items/categories/categorymanager.h"
 #include "items/categories/categorymenu.h"
@@ -16,6 +17,9 @@
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/cursorscope.h"
+
+#include <QMessageBox>
 
 ItemCommands::ItemCommands(const BrowserParts &parts)
     : QObject(parts.window)
@@ -109,10 +113,12 @@ void ItemCommands::assignCategories(const QList<int> &tagIds)
 void ItemCommands::removeFromShownCategory()
 {
     const CatalogRequest &request = parts.files->model()->catalogRequest();
-    if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0)
+    if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0) {
         parts.files->removeCategory(request.tagIds.first());
-    else if (request.kind == CatalogRequest::Album && request.albumId >= 0)
+        parts.files->model()->checkContentOfCurrent();
+    } else if (request.kind == CatalogRequest::Album && request.albumId >= 0) {
         parts.fileCommands->removeFromAlbum();
+    }
 }
 
 void ItemCommands::rotate(int angle)
@@ -138,12 +144,37 @@ void ItemCommands::rebuildExifThumbnail()
     ItemProcess::rebuildExifThumbnail(committedSelection());
 }
 
+// A film behind a phone's picture tells place and time as well, so it goes with them.
+static bool mayRemoveFilms(QWidget *parent, const QStringList &files)
+{
+    const auto hasFilm = [](const QString &path) {
+        ZovFileInfo file;
+        return ZOV::readInfo(path, file) == ZOV_OK && (file.info.holds & ZOV_HOLDS_PICTURES)
+            && (ZOV::xmpMentions(file.info.metadata, "MotionPhoto")
+                || ZOV::xmpMentions(file.info.metadata, "MicroVideo"));
+    };
+    int films = 0;
+    {
+        const CursorScope cursor(Qt::WaitCursor);
+        films = int(std::count_if(files.begin(), files.end(), hasFilm));
+    }
+    const QString text
+        = ItemCommands::tr("%n photo(s) hold a short film, which also tells when and where it was taken. "
+                           "It will be removed with the metadata.\n\nDo you want to continue?",
+            nullptr, films);
+    return !films || QMessageBox::question(parent, ItemCommands::tr("Clean metadata"), text) == QMessageBox::Yes;
+}
+
 void ItemCommands::cleanMetadata()
 {
     parts.info->checkChanges();
     QPointer<DlgClean> dialog = new DlgClean(parts.window);
     const int cleanFlags = dialog->exec(true);
-    if (dialog && cleanFlags)
+    constexpr int telling = ZOV_CLEAN_EXIF | ZOV_CLEAN_XMP | ZOV_CLEAN_GPS;
+    const bool agreed = dialog && cleanFlags
+        && (!(cleanFlags & telling)
+            || mayRemoveFilms(parts.window, committedSelection().filePaths(SelectionSource::Selected)));
+    if (agreed && dialog)
         ItemProcess::cleanMetadataOfView(parts.files, cleanFlags);
     delete dialog;
 }

@@ -152,6 +152,8 @@ public:
     void copyImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
     void copyImageById(int imageId, const QString &newFolder, const QString &newName);
     void moveImage(const QString &folder, const QString &name, const QString &newFolder, const QString &newName);
+    // The user gave it a rating, label, category or album.
+    bool isClassified(int imageId);
     // Before one of two equal files goes: the other gets the rating, label, categories and albums that it lacks.
     void giveMarksToCopy(
         int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size);

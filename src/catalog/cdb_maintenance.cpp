@@ -1,9 +1,9 @@
 #include "catalog/cdb.h"
 
-static const QByteArray uncategorized = "NOT EXISTS (SELECT 1 FROM TagsTree WHERE TagsTree.ImageID=Images.ImageID)";
 // The "+" keeps SQLite off the indexes of these columns, in which nearly every file has a 0.
-static const QByteArray unclassified = "+Rating=0 AND +Color=0 AND " + uncategorized
-    + " AND NOT EXISTS (SELECT 1 FROM AlbumsLink WHERE AlbumsLink.ImageID=Images.ImageID)";
+static const QByteArray unclassified
+    = "+Rating=0 AND +Color=0 AND NOT EXISTS (SELECT 1 FROM TagsTree WHERE TagsTree.ImageID=Images.ImageID)"
+      " AND NOT EXISTS (SELECT 1 FROM AlbumsLink WHERE AlbumsLink.ImageID=Images.ImageID)";
 static const char *const deleteEmptyFolders
     = "DELETE FROM Folders WHERE NOT EXISTS (SELECT 1 FROM Images WHERE Images.FolderID=Folders.FolderID)";
 
@@ -41,7 +41,7 @@ void CDB::cleanDatabase(bool purgeAllThumbnails, bool removeEmptyFolders, bool p
 void CDB::emptyDatabase(bool compact, bool all)
 {
     write(UserData, [&] {
-        execBound(all ? QByteArray("DELETE FROM Images") : "DELETE FROM Images WHERE " + uncategorized);
+        execBound(all ? QByteArray("DELETE FROM Images") : "DELETE FROM Images WHERE " + unclassified);
         exec(deleteEmptyFolders);
         deleteAllThumbnails();
     });
@@ -56,17 +56,22 @@ void CDB::deleteFolderContent(const QString &folder, bool all)
         if (folderId < 0)
             return;
         deleteThumbnailsInFolder(folderId);
-        const QByteArray condition = all ? "" : " AND (+Rating=0 OR +Color=0) AND " + uncategorized;
+        const QByteArray condition = all ? "" : " AND " + unclassified;
         execBound("DELETE FROM Images WHERE FolderID=?" + condition, { folderId });
         deleteFolderIfEmpty(folderId);
     });
+}
+
+bool CDB::isClassified(int imageId)
+{
+    return queryInt("SELECT ImageID FROM Images WHERE ImageID=? AND NOT (" + unclassified + ")", { imageId }) >= 0;
 }
 
 void CDB::giveMarksToCopy(
     int imageId, const QString &folder, const QString &name, const QDateTime &modified, qint64 size)
 {
     write(UserData, [&] {
-        if (queryInt("SELECT ImageID FROM Images WHERE ImageID=? AND NOT (" + unclassified + ")", { imageId }) < 0)
+        if (!isClassified(imageId))
             return;
         const int copyId = getOrCreateImageId(folder, name, modified, size);
         for (const QByteArray column : { "Rating", "Color" }) {

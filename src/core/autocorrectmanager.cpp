@@ -46,22 +46,47 @@ void AutoCorrectManager::setDelimiter(QChar delimiter)
     wordStart = delimiter;
 }
 
+static bool readTable(AutoCorrectManager::Table &table)
+{
+    QFile file(AutoCorrectManager::filePath());
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    QTextStream in(&file);
+    in.setCodec("UTF-8");
+    for (QString line; in.readLineInto(&line);) {
+        const int tab = line.indexOf('\t');
+        if (tab >= 0 && !line.startsWith("!!"))
+            table.insert(line.left(tab).toLower(), line.mid(tab + 1));
+    }
+    return true;
+}
+
 void AutoCorrectManager::load()
 {
     QMutexLocker locker(&mutex);
     entries.clear();
-    QFile file(filePath());
-    if (file.open(QIODevice::ReadOnly)) {
-        QTextStream in(&file);
-        in.setCodec("UTF-8");
-        for (QString line; in.readLineInto(&line);) {
-            const int tab = line.indexOf('\t');
-            if (tab >= 0 && !line.startsWith("!!"))
-                entries.insert(line.left(tab).toLower(), line.mid(tab + 1));
-        }
-    }
+    readTable(entries);
+    storedEntries = entries;
     const QChar fallback = entries.isEmpty() ? QChar('/') : QChar();
-    wordStart = AppSettings::instance()->openSettings()->value(delimiterKey, fallback).toChar();
+    wordStart = storedWordStart = AppSettings::instance()->openSettings()->value(delimiterKey, fallback).toChar();
+}
+
+// Another instance may have written since: its words stay, but for those that were changed here.
+void AutoCorrectManager::mergeWithFile()
+{
+    Table merged;
+    if (!readTable(merged))
+        return;
+    for (auto known = storedEntries.cbegin(); known != storedEntries.cend(); ++known) {
+        if (!entries.contains(known.key()))
+            merged.remove(known.key());
+    }
+    for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry) {
+        const auto known = storedEntries.constFind(entry.key());
+        if (known == storedEntries.cend() || *known != *entry)
+            merged.insert(entry.key(), *entry);
+    }
+    entries = merged;
 }
 
 bool AutoCorrectManager::save()
@@ -69,13 +94,20 @@ bool AutoCorrectManager::save()
     QMutexLocker locker(&mutex);
     if (!changed)
         return true;
-    AppSettings::instance()->openSettings()->setValue(delimiterKey, wordStart);
+    const auto settings = AppSettings::instance()->openSettings();
+    if (wordStart != storedWordStart || !settings->contains(delimiterKey))
+        settings->setValue(delimiterKey, wordStart);
 
+    mergeWithFile();
     QByteArray text = entries.isEmpty() ? "" : "\xEF\xBB\xBF";
     for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
         text += entry.key().toUtf8() + '\t' + entry.value().toUtf8() + '\n';
     platform::WholeFile file(filePath());
     changed = !(file.open(QIODevice::WriteOnly | QIODevice::Text) && file.write(text) == text.size() && file.commit());
+    if (!changed) {
+        storedEntries = entries;
+        storedWordStart = wordStart;
+    }
     return !changed;
 }
 

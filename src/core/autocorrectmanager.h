@@ -31,8 +31,12 @@ public:
     static QString filePath();
 
 private:
+    void mergeWithFile();
+
     mutable QMutex mutex;
     Table entries;
+    Table storedEntries; // as they were loaded or last saved
     bool changed = false;
     QChar wordStart;
+    QChar storedWordStart;
 };

@@ -48,6 +48,7 @@ void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHe
     filename = path;
     results.clear();
     failed = media;
+    failureMessage.clear();
     if (media) {
         lock.unlock();
         emit loaded(path, false, false);

@@ -2,11 +2,15 @@
 
 #include "image/loadoptions.h"
 #include "metadata/metadatablocks.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 
 bool ZOV::xmpMentions(const ZOV_METADATA_BLOCK *blocks, const char *word)
 {
-    return blockView(blocks, ZOV_BLOCK_XMP).contains(word);
+    // A sidecar's packet may stand before the file's own.
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    while (block && !blockView(block, ZOV_BLOCK_XMP).contains(word))
+        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
+    return block;
 }
 
 int ZOV::orientationTag(ZOV_METADATA_BLOCK *blocks)
@@ -33,6 +37,7 @@ void ZOV::moveRegions(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QS
 {
     if (!xmpMentions(*blocks, "Region"))
         return;
+    joinXmpPackets(*blocks);
     XmpMetadata xmp(*blocks);
     xmp.moveRegions(before, after, move);
     xmp.save(blocks);

@@ -3,7 +3,7 @@
 #include "image/bitmap.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
 
@@ -244,27 +244,6 @@ static bool borrowPixels(const ZOV_BITMAP *source, ZOV_BITMAP *image)
 }
 
 // A copy of the image in a form that the writer takes.
-// A sidecar stands before the file's own packet, and most formats have room for one.
-static void joinXmpPackets(ZOV_BITMAP *image)
-{
-    ZOV_METADATA_BLOCK *sidecar = zovFindMetadataBlock(image->metadata, ZOV_BLOCK_XMP);
-    ZOV_METADATA_BLOCK *own = sidecar ? zovFindMetadataBlock(sidecar->next, ZOV_BLOCK_XMP) : nullptr;
-    if (!own)
-        return;
-    const int orientation = ZOV::orientationTag(image->metadata);
-    XmpMetadata joined(own);
-    joined.overlay(XmpMetadata(sidecar));
-    // Packets that can't be understood stay as they are.
-    ZOV_METADATA_BLOCK *fresh = nullptr;
-    if (!joined.save(&fresh))
-        return;
-    if (ZOV::xmpMentions(fresh, "Orientation"))
-        ZOV::setOrientationTag(fresh, qMax(orientation, 1));
-    zovRemoveMetadataBlocks(&image->metadata, ZOV_BLOCK_XMP);
-    fresh->next = image->metadata;
-    image->metadata = fresh;
-}
-
 static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE_PARAMS *params, ZOV_BITMAP *image)
 {
     if (!borrowPixels(bitmap, image))
@@ -275,7 +254,9 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     }
     if (int status = convertForWriter(image, format))
         return status;
-    joinXmpPackets(image);
+    // Most formats have room for one.
+    joinXmpPackets(image->metadata);
+    forgetFurtherPictures(image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;
     if (zovExifGetThumbnailSize(image->metadata, &width, &height)

@@ -21,6 +21,9 @@ bool isUsbVolume(const QString &path);
 // The mount point, with its last "/".
 QString volumeRoot(const QString &path);
 
+// The path lies on a disk, card or share that is not there just now, so nobody knows whether its files are.
+bool isVolumeAbsent(const QString &path);
+
 qint64 freeBytes(const QString &path);
 
 // "/" and what the user sees as a drive.

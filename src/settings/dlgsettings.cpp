@@ -20,6 +20,7 @@ static const char geometryKey[] = "Settings/geometry";
 
 // Where the dialog was last confirmed, for ViewerRequest and BrowserRequest.
 static int rememberedRows[] = { -1, -1 };
+static bool toldOfUnsavedSettings = false;
 
 static bool remembersRow(int request)
 {
@@ -215,10 +216,16 @@ bool DlgSettings::execAndApply(int request)
     return accepted;
 }
 
+bool DlgSettings::hasToldOfUnsavedSettings()
+{
+    return toldOfUnsavedSettings;
+}
+
 void DlgSettings::saveRecords()
 {
     QSettings &store = AppSettings::instance()->settings();
-    if (!saveSettingsRecords(store))
+    toldOfUnsavedSettings = !saveSettingsRecords(store);
+    if (toldOfUnsavedSettings)
         warnAboutUnsavedFile(parentWidget(), store.fileName());
 }
 

@@ -38,6 +38,8 @@ public:
 
     // True when the user confirmed, and everything has been applied and written.
     bool execAndApply(int request);
+    // The user knows that the last confirmed settings could not be written.
+    static bool hasToldOfUnsavedSettings();
 
 signals:
     // While the dialog is open these may carry a preview; the live records follow when it closes.

@@ -48,6 +48,8 @@ void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *butto
     const auto showFolder = [=, &folder] {
         constexpr int shownLength = 24;
         combo->setItemText(customItem, folder.isEmpty() ? tr("Custom") : elidePath(folder, shownLength));
+        // The hint alone doesn't widen a window that is open.
+        combo->setMinimumWidth(combo->sizeHint().width());
         combo->setToolTip(folder);
         button->setToolTip(folder);
     };

@@ -332,20 +332,12 @@ void ViewFileList::onLoaded(const QString &file, bool ok)
         QTimer::singleShot(0, this, [this, file] { reportFailure(file); });
 }
 
-// Only the view's thread keeps the reader's words, and it has not met every file.
-static QString readerMessage(const QString &file)
-{
-    Bitmap unused;
-    const int status = unused.load(file, LoadParams(file, -1, LoadParams::Viewing), nullptr, 0);
-    return status ? QString::fromUtf8(zovGetLastLoadMessage()) : QString();
-}
-
 void ViewFileList::reportFailure(const QString &file)
 {
     QString text = tr("File can't be loaded!");
     if (!ZOV::isLoadable(file))
         text += "<br><br>" + MyView::ghostscriptMissingText();
-    else if (const QString reason = readerMessage(file); !reason.isEmpty())
+    else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
         text += "<br><br>" + reason.toHtmlEscaped();
     QMessageBox::warning(window, tr("Error"), text);
 }

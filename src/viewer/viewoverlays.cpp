@@ -4,6 +4,7 @@
 #include "core/icons.h"
 #include "items/model/itemdata.h"
 #include "items/templates/templatedata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewfilelist.h"
 #include "views/picture/mybitmapview.h"
@@ -110,7 +111,7 @@ void ViewOverlays::updateRegions()
 {
     MyBitmapView *view = window->bitmapView();
     const bool wanted = ViewSettings::instance()->showRegion && view->hasImage();
-    view->setRegions(wanted ? XmpMetadata(view->bitmap().metadata()).regions() : QList<FaceRegion>());
+    view->setRegions(wanted ? readNamedRegions(view->bitmap().metadata()) : QList<FaceRegion>());
 }
 
 void ViewOverlays::restoreShowState()

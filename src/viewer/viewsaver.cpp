@@ -152,6 +152,8 @@ bool ViewSaver::save()
     if (!prepareImage())
         return false;
     const bool inPlace = canWriteInPlace();
+    if (isInFile() && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy)
+        return true;
     const Target written = saveBitmap(Bitmap(window->bitmapView()->bitmap()));
     if (!written)
         return false;
@@ -169,7 +171,8 @@ bool ViewSaver::saveCurrent(bool saveAs)
     window->bitmapView()->stopAnimation();
     const Target written = saveUnderNewName(Bitmap(window->bitmapView()->bitmap()), !saveAs);
     if (written && (saveAs || written.path == window->currentFilename())) {
-        adopt(written);
+        if (!written.leftAsItWas)
+            adopt(written);
         window->edits()->markSaved();
     }
     return bool(written);
@@ -249,6 +252,12 @@ bool ViewSaver::canWriteInPlace() const
         && !window->files()->showsArchive() && QDir::isAbsolutePath(window->currentFilename());
 }
 
+// Coded again, the same picture would only be poorer.
+bool ViewSaver::isInFile() const
+{
+    return !window->edits()->isModified() && knownDate.isValid() && knownDate == dateOnDisk() && canWriteInPlace();
+}
+
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
 ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 {
@@ -322,12 +331,29 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     return target;
 }
 
+static QVariantList writeOptions()
+{
+    QVariantList values;
+    for (const ScriptEntry &entry : LoadOptions::instance()->saveSettings.toParams()) {
+        for (const ProcessParam &option : entry.params.params)
+            values.append(option.value);
+    }
+    return values;
+}
+
 ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
 {
     const QScopedValueRollback<bool> guard(busy, true);
-    const Target target = chooseTarget(asCopy, bitmap != window->bitmapView()->bitmap());
+    const QVariantList optionsBefore = writeOptions();
+    const bool isPart = bitmap != window->bitmapView()->bitmap();
+    Target target = chooseTarget(asCopy, isPart);
     if (!target)
         return {};
+    target.leftAsItWas = !isPart && target.path == window->currentFilename() && isInFile()
+        && target.format == window->bitmapView()->fileInfo().formatIndex()
+        && !AppSettings::instance()->showWriteSettings && optionsBefore == writeOptions();
+    if (target.leftAsItWas)
+        return target;
     const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
     if (answer != Save)
         return answer == SaveAs ? saveUnderNewName(bitmap, asCopy) : Target();

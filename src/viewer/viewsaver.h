@@ -42,6 +42,7 @@ private:
         QString path;
         int format = -1;
         bool formatChosen = false; // by the user, in the dialog
+        bool leftAsItWas = false;
     };
 
     bool prepareImage();
@@ -49,6 +50,7 @@ private:
     Answer askSaveChanges();
     uint lossesInPlace() const;
     bool canWriteInPlace() const;
+    bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
     QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);

@@ -95,7 +95,7 @@ private slots:
     void windowComesBackAfterTheCapture()
     {
         window->showMaximized();
-        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        QVERIFY(QTest::qWaitForWindowActive(window.get(), testing::patienceMs));
         // Qt believes a new state at once; the window manager has to agree before the next is asked for.
         QTRY_COMPARE(window->width(), window->screen()->availableGeometry().width());
         CaptureSettings settings = afterDelay(1000);
@@ -168,7 +168,7 @@ private slots:
         for (QWidget *widget : { &known, &cover }) {
             widget->setGeometry(place);
             widget->show();
-            QVERIFY(QTest::qWaitForWindowActive(widget));
+            QVERIFY(QTest::qWaitForWindowActive(widget, testing::patienceMs));
         }
         const QColor wanted("#12a0c4");
         const auto windows = platform::topLevelWindows();
@@ -200,7 +200,7 @@ private slots:
         QCOMPARE(image.size(), window->screen()->size());
 
         known.activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(&known));
+        QVERIFY(QTest::qWaitForWindowActive(&known, testing::patienceMs));
         settings.area = CaptureSettings::ActiveWindow;
         settings.withCursor = true;
         QCursor::setPos(known.mapToGlobal(known.rect().center()));

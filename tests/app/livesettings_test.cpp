@@ -57,7 +57,7 @@ class LiveSettingsTest : public MainWindowTestBase {
         pages->open(folder.filePath("a.png"));
         viewer = tabs->viewers().first();
         QTRY_VERIFY(!viewer->isEmpty());
-        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        QVERIFY(QTest::qWaitForWindowActive(window.get(), testing::patienceMs));
     }
 
     void changeSettings(QDialog::DialogCode answer, const std::function<void(DlgSettings &)> &edit)
@@ -70,7 +70,7 @@ class LiveSettingsTest : public MainWindowTestBase {
         window->onSettings();
         QCoreApplication::processEvents();
         window->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(window.get()));
+        QVERIFY(QTest::qWaitForWindowActive(window.get(), testing::patienceMs));
     }
 
     static void giveKey(const DlgSettings &dialog, const QString &command, const QKeySequence &key)

@@ -26,7 +26,7 @@
 #include <QRegularExpression>
 #include <QTreeWidget>
 
-static constexpr int patienceMs = 120000;
+static constexpr int longestLoadMs = 120000;
 
 // Samples whose thumbnail is rightly another picture than the viewer's.
 static const QStringList oddThumbnails = {
@@ -145,7 +145,7 @@ class SampleWalkTest : public MainWindowTestBase {
             return list()->pathname() == folder + '/'
                 && std::all_of(items.begin(), items.end(), std::mem_fn(&ItemData::isThumbnailLoaded));
         };
-        QVERIFY(QTest::qWaitFor(allLoaded, patienceMs));
+        QVERIFY(QTest::qWaitFor(allLoaded, longestLoadMs));
         for (auto file = seen.begin(); file != seen.end(); ++file) {
             const ItemData *item = list()->itemAt(list()->findRow(file.key()));
             if (item && item->thumbnail())
@@ -162,7 +162,7 @@ class SampleWalkTest : public MainWindowTestBase {
             return;
         const auto arrived
             = [&] { return pane->shownFile() && pane->shownFile()->filePath() == path && !pane->view()->isLoading(); };
-        QVERIFY2(QTest::qWaitFor(arrived, patienceMs), qPrintable(path));
+        QVERIFY2(QTest::qWaitFor(arrived, longestLoadMs), qPrintable(path));
         checkShown(path, "the preview", pane->view());
         auto *info = pane->findChild<QTabWidget *>();
         for (int page = info->count() - 1; page >= 0; --page) {
@@ -170,7 +170,8 @@ class SampleWalkTest : public MainWindowTestBase {
             // This page is filled by another program, which is too slow for the short walk.
             if (info->tabText(page) == "ExifTool" && isLongWalk()) {
                 const auto *tree = info->currentWidget()->findChild<QTreeWidget *>();
-                QVERIFY2(QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, patienceMs), qPrintable(path));
+                QVERIFY2(
+                    QTest::qWaitFor([&] { return tree->topLevelItemCount() > 0; }, longestLoadMs), qPrintable(path));
             }
             pane->repaint();
         }
@@ -182,7 +183,7 @@ class SampleWalkTest : public MainWindowTestBase {
         viewer->open(path);
         MyView *view = viewer->view();
         const auto answered = [&] { return !view->isLoading() && (view->hasVisibleContent() || !messages.isEmpty()); };
-        QVERIFY2(QTest::qWaitFor(answered, patienceMs), qPrintable(path));
+        QVERIFY2(QTest::qWaitFor(answered, longestLoadMs), qPrintable(path));
         QCoreApplication::processEvents();
         viewer->repaint();
         checkShown(path, "the viewer", view);
@@ -228,7 +229,7 @@ private slots:
         openWindow();
         window->resize(1500, 950);
         pages->browse(copies.path());
-        QVERIFY(QTest::qWaitFor([this] { return list()->pathname() == copies.path() + '/'; }, patienceMs));
+        QVERIFY(QTest::qWaitFor([this] { return list()->pathname() == copies.path() + '/'; }, longestLoadMs));
         pages->browser()->previewInfo()->setVisibleTabs(0xFF);
         showDock("Metadata");
         showDock("Histogram");

@@ -34,7 +34,7 @@ class UpdateCheckTest : public QObject {
     {
         QWidget window;
         (new UpdateCheck(&window))->checkNow();
-        if (!QTest::qWaitFor([&] { return window.findChild<QDialog *>() != nullptr; }))
+        if (!QTest::qWaitFor([&] { return window.findChild<QDialog *>() != nullptr; }, testing::patienceMs))
             return "nothing";
         const auto *box = window.findChild<QMessageBox *>();
         return box ? box->text().section('\n', 0, 0) : window.findChild<QLabel *>("lNewVersion")->text();

@@ -32,7 +32,7 @@ class BrowserWindowTest : public ModelTestBase {
         window->restoreSavedState();
         window->restoreTabState(store(), folder, -1);
         window->show();
-        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        QVERIFY(QTest::qWaitForWindowExposed(window.get(), testing::patienceMs));
         QApplication::setActiveWindow(window.get());
         QTRY_COMPARE(window->currentFilename(), folder);
     }

@@ -159,6 +159,17 @@ private slots:
         QCOMPARE(again.table(), manager.table());
         QCOMPARE(again.delimiter(), QChar('#'));
 
+        // Two instances: the last to save keeps what the other has added, changed and deleted.
+        AutoCorrectManager other;
+        other.clear();
+        other.setEntries({ { "ny", "New York" }, { "la", "Los Angeles" }, { "sf", "San Francisco" } });
+        QVERIFY(other.save());
+        manager.setEntries({ { "dc", "Washington" } });
+        QVERIFY(manager.save());
+        QCOMPARE(AutoCorrectManager().table(),
+            AutoCorrectManager::Table({ { "ny", "New York" }, { "la", "Los Angeles" }, { "sf", "San Francisco" },
+                { "dc", "Washington" } }));
+
         QVERIFY(QFile::remove(path) && QDir().mkdir(path));
         manager.clear();
         QVERIFY(!manager.save());

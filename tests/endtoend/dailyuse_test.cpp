@@ -1,5 +1,4 @@
 // The real program, used by keyboard and mouse and judged by the files, the catalog and the screen.
-#include "core/icons.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
 #include "tests/support/programhome.h"
@@ -10,11 +9,6 @@
 #include <QMimeData>
 
 using namespace testing;
-
-static QPoint placeOfIcon(const char *name, int side)
-{
-    return placeOf(namedIcon(name).pixmap(side).toImage());
-}
 
 // Its tab has no icon to be found by, so the tabs at the window's left edge are tried from the top.
 static bool openCatalogFilter(int top)

@@ -1,6 +1,7 @@
 #include "tests/endtoend/photosteps.h"
 
 #include "catalog/sqlconnection.h"
+#include "core/icons.h"
 #include "tests/support/desktop.h"
 
 #include <QDebug>
@@ -64,6 +65,24 @@ bool testing::transfer(const QString &key, const QString &titlePattern, const QS
     // A busy program may still show the list for an earlier letter.
     const auto isGone = [&] { return !activeTitle().contains(QRegularExpression(titlePattern)); };
     return repeatUntil([] { press("Return"); }, isGone);
+}
+
+QPoint testing::placeOfIcon(const char *name, int side)
+{
+    return placeOf(namedIcon(name).pixmap(side).toImage());
+}
+
+bool testing::chooseFromMenu(const QString &key, const char *icon)
+{
+    // The tool bars above the menu may show the same drawing.
+    const QImage drawing = namedIcon(icon).pixmap(16).toImage();
+    const int top = placeOf(drawing).y();
+    press(key);
+    QPoint row;
+    if (!eventually([&] { return !(row = placeOf(drawing, top)).isNull(); }))
+        return false;
+    click(row);
+    return true;
 }
 
 QStringList testing::catalogRows(const QString &catalogFile, const char *query)

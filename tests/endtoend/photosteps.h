@@ -22,6 +22,10 @@ bool viewerShows(const QColor &photo, const QSize &size = photoSize);
 bool answer(const QString &titlePattern, const QString &key);
 // Through the dialog that the key opens: "Copy to" or "Move to".
 bool transfer(const QString &key, const QString &titlePattern, const QString &folder);
+// The middle of the first place where the screen shows the program's icon; else null.
+QPoint placeOfIcon(const char *name, int side);
+// By the icon of the row, in the menu that the key opens.
+bool chooseFromMenu(const QString &key, const char *icon);
 
 // The first column of the answer; nothing when the catalog can't be read.
 QStringList catalogRows(const QString &catalogFile, const char *query);

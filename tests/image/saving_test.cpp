@@ -12,6 +12,17 @@ using namespace testing;
 class SavingTest : public QObject {
     Q_OBJECT
 
+    static void addXmp(Bitmap &bitmap, const QByteArray &properties)
+    {
+        const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                                  "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
+                                  "xmlns:dc='http://purl.org/dc/elements/1.1/' "
+                                  "xmlns:xmp='http://ns.adobe.com/xap/1.0/' "
+                                  "xmlns:tiff='http://ns.adobe.com/tiff/1.0/'>"
+            + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+        zovAppendMetadataBlock(&bitmap.zovBitmap()->metadata, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+    }
+
 private slots:
     void initTestCase() { startImageLibrary(); }
 
@@ -122,19 +133,11 @@ private slots:
     void aSidecarIsLaidOverTheFilesOwnPacket()
     {
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
-        ZOV_METADATA_BLOCK **list = &bitmap.zovBitmap()->metadata;
-        const auto add = [&](const QByteArray &properties) {
-            const QByteArray packet = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
-                                      "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description "
-                                      "xmlns:dc='http://purl.org/dc/elements/1.1/' "
-                                      "xmlns:xmp='http://ns.adobe.com/xap/1.0/' "
-                                      "xmlns:tiff='http://ns.adobe.com/tiff/1.0/'>"
-                + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
-            zovAppendMetadataBlock(list, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
-        };
-        add("<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
+        addXmp(bitmap,
+            "<dc:subject><rdf:Bag><rdf:li>new</rdf:li></rdf:Bag></dc:subject><xmp:Rating>4</xmp:Rating>"
             "<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Title</rdf:li></rdf:Alt></dc:title>");
-        add("<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
+        addXmp(bitmap,
+            "<dc:subject><rdf:Bag><rdf:li>old</rdf:li><rdf:li>older</rdf:li></rdf:Bag></dc:subject>"
             "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Orientation>6</tiff:Orientation>");
         for (const char *format : { "jpeg", "tiff", "webp", "png" }) {
             const QString path = folder.filePath(QString("tagged.") + format);
@@ -149,6 +152,29 @@ private slots:
                 xmp.values("dc.title").value(0), xmp.value("tiff.Orientation") };
             QCOMPARE(values, QStringList({ "new", "Ann", "4", "Title", "1" }));
         }
+    }
+
+    void nothingAnnouncesWhatOnlyTheOriginalHad()
+    {
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        addXmp(bitmap,
+            "<hdrgm:Version xmlns:hdrgm='http://ns.adobe.com/hdr-gain-map/1.0/'>1.0</hdrgm:Version>"
+            "<c:Directory xmlns:c='http://ns.google.com/photos/1.0/container/'><rdf:Seq><rdf:li "
+            "rdf:parseType='Resource'><c:Length>70953</c:Length></rdf:li></rdf:Seq></c:Directory>"
+            "<g:MicroVideo xmlns:g='http://ns.google.com/photos/1.0/camera/'>1</g:MicroVideo>"
+            "<g:SpecialTypeID xmlns:g='http://ns.google.com/photos/1.0/camera/'>kept</g:SpecialTypeID>"
+            "<xmp:Rating>4</xmp:Rating>");
+        const QString path = folder.filePath("phone.jpg");
+        QCOMPARE(ZOV::saveWithSettings(
+                     path, bitmap.zovBitmap(), zovGetFormatIndexByName("jpeg"), LoadOptions::instance()->saveSettings),
+            ZOV_OK);
+        ZovFileInfo info;
+        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+        QStringList values;
+        for (const auto &property : XmpMetadata(info.info.metadata).properties())
+            values.append(property.second);
+        values.sort();
+        QCOMPARE(values, QStringList({ "4", "kept" }));
     }
 
     void regionsTurnWithThePixels()

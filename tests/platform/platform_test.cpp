@@ -132,7 +132,7 @@ private slots:
         QVERIFY(watcher.addPath(folder.filePath("hot")));
         QSignalSpy changed(&watcher, &FolderWatcher::directoryChanged);
         file.close();
-        QVERIFY(changed.wait());
+        QVERIFY(changed.wait(testing::patienceMs));
         QVERIFY(!isBeingWritten(file.fileName()));
     }
 

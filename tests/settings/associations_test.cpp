@@ -19,11 +19,14 @@ private slots:
         QCOMPARE(keys["MimeType"], "image/jpeg;image/png;");
 
         QTemporaryDir system;
-        QVERIFY(testing::writeFile(
-            system.filePath("applications/vistoria.desktop"), "[Desktop Entry]\nMimeType=image/png;image/webp;\n"));
+        QVERIFY(testing::writeFile(system.filePath("applications/vistoria.desktop"),
+            "[Desktop Entry]\nExec=old %F\nMimeType=image/png;image/webp;\nKeywords=photo;\nName[de]=Bilder\n"
+            "[Desktop Action New]\nExec=new\n"));
         qputenv("XDG_DATA_DIRS", QFile::encodeName(system.path()));
         QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "png" }));
         QCOMPARE(platform::readKeyGroup(entry, "Desktop Entry")["MimeType"], "image/jpeg;image/png;image/webp;");
+        QVERIFY(testing::readFile(entry).endsWith("\nKeywords=photo;\nName[de]=Bilder\n[Desktop Action New]\nExec=new\n"));
+        QCOMPARE(platform::splitCommand(platform::readKeyGroup(entry, "Desktop Entry")["Exec"])[0], program);
         QVERIFY(platform::unregisterApplication());
         QVERIFY(!QFile::exists(entry));
     }

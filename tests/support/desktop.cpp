@@ -6,7 +6,6 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QScreen>
-#include <QTest>
 
 QString testing::xdotool(const QStringList &arguments)
 {
@@ -121,21 +120,36 @@ QVector<QRect> testing::patchesOf(const QColor &color)
     return patches;
 }
 
-QPoint testing::placeOf(const QImage &icon)
+QPoint testing::placeOf(const QImage &picture, int top)
 {
-    QVector<QPair<QPoint, QRgb>> opaque;
+    const QImage icon = picture.convertToFormat(QImage::Format_ARGB32);
+    // A thin drawing has few opaque pixels, and other icons hold them too. So all are compared, laid over
+    // the colour that the screen shows in a gap of the drawing.
+    constexpr int tolerance = 4;
+    QVector<QPoint> dots, gaps;
     for (int y = 0; y < icon.height(); ++y) {
-        for (int x = 0; x < icon.width(); ++x) {
-            if (qAlpha(icon.pixel(x, y)) == 255)
-                opaque.append({ { x, y }, icon.pixel(x, y) });
-        }
+        for (int x = 0; x < icon.width(); ++x)
+            (qAlpha(icon.pixel(x, y)) ? dots : gaps).append({ x, y });
     }
+    std::stable_sort(dots.begin(), dots.end(),
+        [&](const QPoint &a, const QPoint &b) { return qAlpha(icon.pixel(a)) > qAlpha(icon.pixel(b)); });
+
     const QImage screen = QGuiApplication::primaryScreen()->grabWindow(0).toImage();
-    for (int y = 0; !opaque.isEmpty() && y + icon.height() <= screen.height(); ++y) {
+    for (int y = top; !dots.isEmpty() && y + icon.height() <= screen.height(); ++y) {
         for (int x = 0; x + icon.width() <= screen.width(); ++x) {
-            const auto isThere = [&](const auto &dot) { return screen.pixel(dot.first + QPoint(x, y)) == dot.second; };
-            if (std::all_of(opaque.cbegin(), opaque.cend(), isThere))
-                return QPoint(x, y) + icon.rect().center();
+            const QPoint place(x, y);
+            const QRgb ground = gaps.isEmpty() ? 0 : screen.pixel(place + gaps.first());
+            const auto isThere = [&](const QPoint &dot) {
+                const QRgb drawn = icon.pixel(dot), seen = screen.pixel(place + dot);
+                const auto matches = [&](int (*part)(QRgb)) {
+                    const int alpha = qAlpha(drawn);
+                    return qAbs((part(drawn) * alpha + part(ground) * (255 - alpha)) / 255 - part(seen)) <= tolerance;
+                };
+                return matches(qRed) && matches(qGreen) && matches(qBlue);
+            };
+            const auto isGround = [&](const QPoint &gap) { return screen.pixel(place + gap) == ground; };
+            if (std::all_of(dots.cbegin(), dots.cend(), isThere) && std::all_of(gaps.cbegin(), gaps.cend(), isGround))
+                return place + icon.rect().center();
         }
     }
     return {};

@@ -2,6 +2,8 @@
 // Whatever waits here waits for a condition, and long enough for a machine that is busy.
 #pragma once
 
+#include "tests/support/testing.h"
+
 #include <QColor>
 #include <QRect>
 #include <QStringList>
@@ -12,8 +14,6 @@
 class QImage;
 
 namespace testing {
-
-constexpr int patienceMs = 60000;
 
 // Answers what the tool printed.
 QString xdotool(const QStringList &arguments);
@@ -35,7 +35,7 @@ bool activeWindowIs(const QString &titlePattern);
 // The rectangles of the screen that are filled with this colour and larger than an icon, from the top.
 QVector<QRect> patchesOf(const QColor &color);
 
-// The middle of the first place, from the top, where the screen shows the icon's opaque pixels; else null.
-QPoint placeOf(const QImage &icon);
+// The middle of the first place, from that row down, where the screen shows the icon on a plain ground; else null.
+QPoint placeOf(const QImage &picture, int top = 0);
 
 } // namespace testing

@@ -26,9 +26,19 @@ QByteArray readFile(const QString &path);
 // Makes the folders on the way too.
 bool writeFile(const QString &path, const QByteArray &content);
 
+// QtTest's own limit of five seconds is too short for a machine that compiles at the same time.
+constexpr int patienceMs = 60000;
+
 bool registerTest(const char *sourceFile, QObject *(*create)());
 
 } // namespace testing
 
-#define TEST_CLASS(Class) \
+#undef QTRY_VERIFY
+#define QTRY_VERIFY(condition) QTRY_VERIFY_WITH_TIMEOUT((condition), testing::patienceMs)
+#undef QTRY_VERIFY2
+#define QTRY_VERIFY2(condition, message) QTRY_VERIFY2_WITH_TIMEOUT((condition), (message), testing::patienceMs)
+#undef QTRY_COMPARE
+#define QTRY_COMPARE(actual, wanted) QTRY_COMPARE_WITH_TIMEOUT((actual), wanted, testing::patienceMs)
+
+#define TEST_CLASS(Class)                                                                                              \
     static const bool registered = testing::registerTest(__FILE__, []() -> QObject * { return new Class; });

@@ -3,6 +3,7 @@
 #include "core/mythumbsettings.h"
 #include "disk/archive/archive.h"
 #include "image/zovfrontend.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
@@ -122,6 +123,24 @@ private slots:
         QVERIFY(f.window->isModified());
     }
 
+    void anUntouchedPictureIsNotCodedAgain()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("photo.jpg"), noise(64, 32)));
+        const QByteArray original = readFile(f.path("photo.jpg"));
+        QVERIFY(f.open("photo.jpg"));
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList());
+        f.user.answers = QStringList{ f.path("photo.jpg"), "Yes" };
+        f.window->onSaveAs();
+        QCOMPARE(readFile(f.path("photo.jpg")), original);
+
+        f.window->onNegative();
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(f.window->save());
+        QVERIFY(readFile(f.path("photo.jpg")) != original);
+    }
+
     void newImageTakesTheNameItIsSavedUnder()
     {
         ViewerFixture f;
@@ -209,6 +228,49 @@ private slots:
         QCOMPARE(XmpMetadata(saved.info.metadata).value("xmp.Rating"), "5");
         QCOMPARE(ZOV::orientationTag(saved.info.metadata), 1);
         QCOMPARE(f.sizeOnDisk("photo.jpg"), QSize(32, 64));
+    }
+
+    void facesKeepTheirPlaceThroughEveryTurnAndSave()
+    {
+        const QByteArray start = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+                                 "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'><rdf:Description ",
+                         end = "</rdf:Description></rdf:RDF></x:xmpmeta>";
+        const QByteArray face = start
+            + "xmlns:MP='http://ns.microsoft.com/photo/1.2/' xmlns:MPRI='http://ns.microsoft.com/photo/1.2/t/RegionInfo#' "
+              "xmlns:MPReg='http://ns.microsoft.com/photo/1.2/t/Region#'><MP:RegionInfo rdf:parseType='Resource'>"
+              "<MPRI:Regions><rdf:Bag><rdf:li MPReg:Rectangle='0, 0, 0.25, 0.5' MPReg:PersonDisplayName='Bob'/>"
+              "</rdf:Bag></MPRI:Regions></MP:RegionInfo>"
+            + end;
+        const QByteArray rating = start + "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='5'>" + end;
+        const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
+        for (const bool hasSidecar : { false, true }) {
+            ViewerFixture f;
+            AppSettings::instance()->showAgain = ~0u;
+            QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
+            QCOMPARE(writeXmpToFile(f.path("photo.jpg"), face), 0);
+            QVERIFY(!hasSidecar || writeFile(f.path("photo.xmp"), rating));
+            QVERIFY(f.open("photo.jpg"));
+            const struct {
+                std::function<void()> edit;
+                QRectF face;
+            } steps[] = {
+                { [&] { f.window->onRotate90(); }, { 0.75, 0.5, 0.25, 0.5 } },
+                { [&] { f.window->onRotate90(); }, { 0, 0.75, 0.5, 0.25 } },
+                { [&] { f.trigger("cmd_undo"); }, { 0.75, 0.5, 0.25, 0.5 } },
+                { [&] {
+                     f.trigger("cmd_undo");
+                     f.window->onRating(3);
+                 },
+                    { 0.5, 0, 0.5, 0.25 } },
+            };
+            for (const auto &step : steps) {
+                step.edit();
+                QVERIFY(f.window->save());
+                ZovFileInfo saved;
+                QCOMPARE(ZOV::readInfo(f.path("photo.jpg"), saved), ZOV_OK);
+                QCOMPARE(XmpMetadata(saved.info.metadata).regions().value(0).rect, step.face);
+            }
+        }
     }
 
     void cleaningHoldsThroughUndoAndRatingsStayAfterIt()

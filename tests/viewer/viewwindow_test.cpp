@@ -105,6 +105,21 @@ private slots:
         QCOMPARE(f.shownSize().width(), 40);
     }
 
+    void refusedFileSaysWhy()
+    {
+        ViewerFixture f;
+        // One grey pixel in a compression that nobody knows
+        const QByteArray psd = "38425053 0001 000000000000 0001 00000001 00000001 0008 0001 00000000 00000000 00000000";
+        QVERIFY(writeFile(f.path("b.psd"), QByteArray::fromHex(psd + "0007 00")));
+        QVERIFY(!f.open("b.psd"));
+        QCOMPARE(f.window->view()->loadFailure(), "PSD: Unsupported compression !");
+        // Read by the view's own thread
+        QSignalSpy loaded(f.window->view(), &MyView::loaded);
+        QVERIFY(f.window->view()->set(f.path("b.psd"), true, true));
+        QVERIFY(loaded.wait(60000));
+        QCOMPARE(f.window->view()->loadFailure(), "PSD: Unsupported compression !");
+    }
+
     void deletingShowsTheNeighbourAndAtLastCloses()
     {
         ViewerFixture f;

@@ -131,6 +131,8 @@ void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
             continue;
         }
         const QString filePath = platform::portablePath(xml.attributes().value("filename").toString());
+        const int rating = xml.attributes().value("rating").toInt();
+        const int colorLabel = xml.attributes().value("label").toInt();
         QStringList categories;
         while (xml.readNextStartElement()) {
             // The last "|" makes a path of a top category too, which as a flat keyword would find any namesake.
@@ -140,12 +142,13 @@ void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
                 xml.skipCurrentElement();
         }
         if (!xml.hasError()) // half an entry would take categories away
-            importFile(filePath, categories);
+            importFile(filePath, categories, rating, colorLabel);
         transaction.commitWhenOld();
     }
 }
 
-void MyImportCatalogProcess::importFile(const QString &filePath, const QStringList &categories)
+void MyImportCatalogProcess::importFile(
+    const QString &filePath, const QStringList &categories, int rating, int colorLabel)
 {
     const QFileInfo file(filePath);
     if (!file.exists())
@@ -161,6 +164,11 @@ void MyImportCatalogProcess::importFile(const QString &filePath, const QStringLi
     if (imageId > 0) {
         database->setImageKeywords(imageId, categories, barSeparator, false);
         database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
+        // What was rated since the export counts more.
+        if (rating > 0 && database->getRating(imageId) == 0)
+            database->setRatingById(imageId, qMin(rating, 5));
+        if (colorLabel > 0 && database->getColorLabel(imageId) == 0)
+            database->setColorLabelById(imageId, qMin(colorLabel, 10));
     }
 }
 

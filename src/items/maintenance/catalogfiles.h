@@ -49,7 +49,7 @@ protected:
 
 private:
     void readFileList(QXmlStreamReader &xml);
-    void importFile(const QString &filePath, const QStringList &categories);
+    void importFile(const QString &filePath, const QStringList &categories, int rating, int colorLabel);
 
     const QString path;
     std::atomic<bool> cancelled{ false };

@@ -5,6 +5,7 @@
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/catalogfiles.h"
 #include "items/maintenance/categoryfiles.h"
+#include "items/model/itemmodelmanager.h"
 #include "ui_dlgexportcatalog.h"
 
 #include <QFileDialog>
@@ -125,4 +126,5 @@ void runCatalogImport(QWidget *parent)
         return;
     MyImportCatalogProcess process(path);
     runImport(&process, parent);
+    ItemModelManager::instance()->reloadCatalogEntries();
 }

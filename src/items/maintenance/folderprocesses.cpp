@@ -7,6 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "items/thumbnails/thumbloader.h"
 #include "platform/trace.h"
+#include "platform/volumes.h"
 
 #include <QEventLoop>
 #include <QPointer>
@@ -123,7 +124,8 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
 {
     QList<TextNumber> entries;
     const int folderId = catalog->getFolderId(catalogSettings().toStoredPath(folder));
-    if (folderId < 0 || !canBeListed(folder) || catalog->getFolderFiles(folderId, entries) != 0)
+    if (folderId < 0 || !canBeListed(folder) || platform::isVolumeAbsent(folder)
+        || catalog->getFolderFiles(folderId, entries) != 0)
         return {};
 
     // The disk is asked for each entry, since the listing leaves out hidden files and companions.

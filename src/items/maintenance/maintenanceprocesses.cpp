@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "platform/volumes.h"
 
 #include <QFile>
 
@@ -68,6 +69,8 @@ void MyProcess::removeOrphans()
     catalog->listFolders(folders);
     for (const TextNumber &folder : qAsConst(folders)) {
         const QString path = catalogSettings().fromStoredPath(folder.text);
+        if (platform::isVolumeAbsent(path))
+            continue;
         if (isGone(path)) {
             if (options.orphanedFolder)
                 catalog->deleteUnclassifiedInFolder(folder.number, onlyUnclassified);

@@ -22,11 +22,6 @@ QString printSizeText(const ZOV_FILEINFO &info, int unit)
         .arg(length(info.width, known ? info.xDpi : 72), length(info.height, known ? info.yDpi : 72), name);
 }
 
-void printSizeText(const ZOV_FILEINFO &info, QString &text, int unit)
-{
-    text = printSizeText(info, unit);
-}
-
 QString sizeAndColorsText(int width, int height, int bitsPerPixel)
 {
     const QString size = QStringLiteral("%1x%2,").arg(width).arg(height);

@@ -9,7 +9,6 @@ struct ThumbAppearance;
 struct ZOV_FILEINFO;
 
 // unit: 0 inches, 1 centimetres, 2 millimetres.
-void printSizeText(const ZOV_FILEINFO &info, QString &text, int unit);
 QString printSizeText(const ZOV_FILEINFO &info, int unit);
 
 // "640x480,16M"

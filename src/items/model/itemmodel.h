@@ -125,6 +125,8 @@ public:
     bool showsFolder() const { return currentMode == FolderMode || currentMode == SubfoldersMode; }
     // The folder could not be listed, or the archive not to its end.
     bool isUnreadable() const { return unreadable; }
+    // While itemsAdded tells of files that no command of ours has made.
+    bool isFollowingOthers() const { return followingOthers; }
     bool isEncrypted() const { return encrypted; } // only the names can be shown
     // A folder (with a last "/"), an archive file, a folder inside it, or a title.
     QString pathname() const { return path; }
@@ -441,6 +443,7 @@ private:
     QString pendingFolder;
     QTimer checkTimer;
     QTimer restlessTimer;
+    bool followingOthers = false;
     QSet<QString> arrivals; // paths of new rows that itemsAdded has not named yet
 
     std::unique_ptr<TemplateFileCache> templateCache;

@@ -11,6 +11,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/batchrename.h"
 #include "items/operations/renamefile.h"
+#include "items/operations/replacedsidecars.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
@@ -32,8 +33,7 @@ static bool renameAndTellOfRest(const FileOperation::File &file, const QString &
     return renamed;
 }
 
-// The file that is in the way, and what describes it: a sidecar would now speak of the other picture. A picture
-// among its companions goes only when one takes its place.
+// The file that is in the way, what describes it, and those of its companions whose place is taken.
 static QStringList replacedNames(const FileOperation::File &file, const QString &newName)
 {
     const QString folder = file.folderPath();
@@ -43,11 +43,12 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
             arriving.append(companion.newName);
     }
     CompanionFinder finder;
+    const QSet<QString> leaving{ folder + newName };
+    const QStringList wrong = sidecarsOfReplaced(file.filePath(), folder + newName, leaving, finder);
     QStringList names{ newName };
     for (const QString &name : finder.companions(folder, newName)) {
-        const bool stays
-            = isPictureOrFilm(name) ? !arriving.contains(name) : finder.isShared(folder + name, { folder + newName });
-        if (!stays && name != file.fileName())
+        const bool isNeeded = !isPictureOrFilm(name) && finder.isShared(folder + name, leaving);
+        if (name != file.fileName() && (wrong.contains(folder + name) || (arriving.contains(name) && !isNeeded)))
             names.append(name);
     }
     return names;

@@ -11,6 +11,7 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QScopedValueRollback>
 
 // Copying many files reports many changes; one reading serves them all.
 static const int calmDelay = 2000;
@@ -110,8 +111,10 @@ void ItemModel::onFolderRestless()
 
 void ItemModel::onCheckFolder()
 {
-    if (!pendingFolder.isEmpty() && showsFolder())
-        checkContent(path);
+    if (pendingFolder.isEmpty() || !showsFolder())
+        return;
+    const QScopedValueRollback<bool> unasked(followingOthers, true);
+    checkContent(path);
 }
 
 void ItemModel::checkContentOfCurrent()

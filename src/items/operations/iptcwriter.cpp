@@ -108,17 +108,6 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
-bool writeIptcToItem(
-    ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags)
-{
-    const ItemData *item = model->itemAt(row);
-    const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
-        const auto writer = noRefresh ? &ItemModel::writeMetadataNoRefresh : &ItemModel::writeMetadata;
-        return (model->*writer)(row, record, blocks, options.mode, options.keepDate, keywordsChanged);
-    };
-    return item && composeAndWrite(*item, fields, options.mode, flags, write);
-}
-
 bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options)
 {
     const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {

@@ -29,8 +29,5 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
 // Into the metadata of a picture in memory, whose file is `path`.
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
 
-// GUI thread. `flags` holds over those of the options.
-bool writeIptcToItem(
-    ItemModel *model, int row, const IptcFields &fields, const IptcWriteOptions &options, bool noRefresh, int flags);
 // For a worker, with a copy of the file list's record.
 bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);

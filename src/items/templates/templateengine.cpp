@@ -188,26 +188,71 @@ void expandTemplate(
     expandTemplateString(templateText, output, context);
 }
 
-static QString expanded(const QString &templateText, const TemplateData &data, bool withGroups)
+// Cameras write 0 for an exposure, f-number, focal length or speed that they don't know.
+static bool tellsNothing(const QString &value, int field)
+{
+    const bool isSetting = field == FieldExifExposureTime || (field >= FieldExifFNumber && field <= FieldExifIso);
+    return value.isEmpty() || (isSetting && value == "0");
+}
+
+// Text that goes again when its fields turn out to be empty
+struct OptionalText {
+    void begin(const QString &text)
+    {
+        start = text.size();
+        hasField = isFilled = false;
+    }
+    void addField(bool filled)
+    {
+        hasField = true;
+        isFilled |= filled;
+    }
+    // True when it has gone.
+    bool end(QString &text, bool goesWithoutField)
+    {
+        const bool goes = start >= 0 && !isFilled && (hasField || goesWithoutField);
+        if (goes)
+            text.truncate(start);
+        start = -1;
+        return goes;
+    }
+
+    int start = -1;
+    bool hasField = false;
+    bool isFilled = false;
+};
+
+enum GroupMode { NoGroups, WholeGroups, GroupsOfWords };
+
+// In a group of words also each word goes that has only empty fields: "f/{F-Number}" of a lens without contacts.
+static QString expanded(const QString &templateText, const TemplateData &data, GroupMode mode)
 {
     QString result, value;
-    int emptyGroupStart = -1; // where the open "((" group begins, as long as no token has filled it
+    OptionalText group, word;
+    const auto endWord = [&] { return mode == GroupsOfWords && word.end(result, false); };
     for (QStringView rest(templateText); !rest.isEmpty();) {
-        int consumed = parseTemplateToken(rest.data(), int(rest.size()), value, data) + 1;
+        int field = -1, consumed = parseTemplateToken(rest.data(), int(rest.size()), value, data, &field) + 1;
         if (consumed > 0) {
+            const bool filled = mode == GroupsOfWords ? !tellsNothing(value, field) : !value.isEmpty();
+            group.addField(filled);
+            word.addField(filled);
             result += value;
-            if (!value.isEmpty())
-                emptyGroupStart = -1;
-        } else if (withGroups && rest.startsWith(u"((")) {
-            emptyGroupStart = result.size();
+        } else if (mode != NoGroups && rest.startsWith(u"((")) {
+            group.begin(result);
+            word.begin(result);
             consumed = 2;
-        } else if (withGroups && rest.startsWith(u"))")) {
-            if (emptyGroupStart >= 0)
-                result.truncate(std::exchange(emptyGroupStart, -1));
+        } else if (mode != NoGroups && rest.startsWith(u"))")) {
+            if (endWord() && result.endsWith(' ') && result.size() > group.start)
+                result.chop(1);
+            group.end(result, true);
             consumed = 2;
         } else {
-            result += rest.front();
             consumed = 1;
+            const bool endsWord = group.start >= 0 && rest.front() == ' ';
+            if (!endsWord || !endWord())
+                result += rest.front();
+            if (endsWord)
+                word.begin(result);
         }
         rest = rest.mid(consumed);
     }
@@ -216,12 +261,12 @@ static QString expanded(const QString &templateText, const TemplateData &data, b
 
 void expandTemplateString(const QString &templateText, QString &output, const TemplateData &data)
 {
-    output = expanded(templateText, data, !data.keepSlash);
+    output = expanded(templateText, data, data.keepSlash ? NoGroups : WholeGroups);
 }
 
 void expandLabelTemplate(const QString &templateText, QString &output, const TemplateData &data)
 {
-    output = expanded(templateText, data, true);
+    output = expanded(templateText, data, GroupsOfWords);
 }
 
 int parseTemplateToken(const QChar *text, int length, QString &output, const TemplateData &data, int *fieldId)

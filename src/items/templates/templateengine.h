@@ -7,7 +7,8 @@ void expandTemplate(
     QString &output, const QString &templateText, const QString &folder, const QString &name, const TemplateData &data);
 // For a record whose `path` is set.
 void expandTemplateString(const QString &templateText, QString &output, const TemplateData &data);
-// For a thumbnail's label: text to show, in which "(( ))" groups still vanish when they are empty.
+// For a thumbnail's label: text to show, in which "(( ))" groups still vanish when they are empty, and of
+// the others the words whose fields are.
 void expandLabelTemplate(const QString &templateText, QString &output, const TemplateData &data);
 // Answers the index of the token's last character, or -1 when no token starts at `text`.
 int parseTemplateToken(

@@ -5,11 +5,13 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/trace.h"
 
 ThumbJob::ThumbJob(
@@ -129,6 +131,8 @@ void ThumbJob::makeFileThumbnail()
     if (!ThumbnailMaker(*settings, loadSize, cancelled).createThumbnail(path, archivePath, &bitmap, info)) {
         failed = cancelled;
         catalogWork = WriteRow;
+        if (!failed && archivePath.isEmpty())
+            readMarksOfUnshown();
         return;
     }
     platform::trace("LOADED & CREATED\n");
@@ -148,6 +152,18 @@ void ThumbJob::makeFileThumbnail()
         catalogWork = isNews ? WriteRow : WriteThumbnail;
     keepForCatalog(bitmap);
     present(&bitmap);
+}
+
+// A raw file of a new camera may have no picture for us, but it has a sidecar with the user's stars.
+void ThumbJob::readMarksOfUnshown()
+{
+    ZovFileInfo &info = result->info;
+    info.clear();
+    if ((inCatalog && !metadataRewritten) || !isPictureOrFilm(fileName)
+        || !ZOV::mergeXmpSidecar(path, &info.info.metadata, settings->params.loadParams.sidecarSettings))
+        return;
+    result->classifyMetadata();
+    noteFileRead();
 }
 
 // Called with the metadata kinds known.
@@ -270,6 +286,10 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
     mergeMarks();
     if (mayStore && catalogWork != Nothing)
         writeToCatalog();
+    if (mayStore && firstRead && !isFolder && receiveMarks(path, result->imageId)) {
+        catalog->getRatingColorTag(storedFolder, fileName, result->rating, result->colorLabel, result->tagged);
+        result->hasCategories = catalog->imageHasTag(result->imageId);
+    }
     if (!mayStore || !marksInFile || isFolder)
         return result;
 

@@ -55,6 +55,7 @@ private:
     void readFileInformation();
     void keepForCatalog(const ZOV_BITMAP &bitmap);
     void present(ZOV_BITMAP *bitmap);
+    void readMarksOfUnshown();
     void noteFileRead();
     int mergedMark(int inCatalog, int shared, int inFile, bool writtenToFiles) const;
     void mergeMarks();

@@ -209,8 +209,9 @@ bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int 
             if (field.key() != allKeywordsKey && field.key() != addedKeywordsKey && field.key() != removedKeywordsKey)
                 applyField(xmp, field.key(), field.value(), flags, *blocks);
         }
+        const bool isWholeList = fields.contains(allKeywordsKey) && !(flags & (XmpAddKeywords | XmpOnlyWhereEmpty));
         if (!keywords.isEmpty())
-            changeXmpKeywords(xmp, keywords, fields.contains(allKeywordsKey) ? QStringList() : iptcKeywordsOf(*blocks));
+            changeXmpKeywords(xmp, keywords, isWholeList ? QStringList() : iptcKeywordsOf(*blocks));
     });
 }
 

@@ -134,6 +134,7 @@ void CompareWidget::createShortcuts()
     for (int i = 0; i < viewLimit; ++i)
         add(Qt::ALT + Qt::Key_1 + i, [=] { selectView(i); });
     add(Qt::CTRL + Qt::Key_T, [this] { onTag(); });
+    add(Qt::Key_Delete, [this] { deleteViewFile(); });
     add(Qt::Key_Space, [this] { selectNextView(); });
     add(Qt::Key_Plus, [this] { keyView()->zoomIn(); });
     add(Qt::Key_Minus, [this] { keyView()->zoomOut(); });

@@ -211,6 +211,8 @@ void DlgContactSheet::createSheets()
     output.outputFolder = ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
+    if (!output.useSourceFolder)
+        QDir().mkpath(output.outputFolder);
     ContactSheetProcess process(ui->wFilelist->fileNames(), output);
     process.startJob(parentWidget());
     process.reportFailures(parentWidget());
@@ -304,10 +306,14 @@ void DlgContactSheet::onSettings()
 
 void DlgContactSheet::onCreate()
 {
-    if (ui->rbFolder->isChecked() && ui->wFolder->folder().isEmpty())
-        QMessageBox::critical(this, tr("Error"), tr("You need to choose an output folder."));
-    else
-        accept();
+    if (!ui->rbFolder->isChecked() || !ui->wFolder->folder().isEmpty())
+        return accept();
+    const QPointer<DlgContactSheet> alive = this;
+    QMessageBox::critical(this, tr("Error"), tr("You need to choose an output folder."));
+    if (!alive)
+        return;
+    ui->tabWidget->setCurrentWidget(ui->tabSettings);
+    ui->wFolder->setFocus();
 }
 
 #include "moc_dlgcontactsheet.cpp"

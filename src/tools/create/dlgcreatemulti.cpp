@@ -206,6 +206,7 @@ void DlgCreateMulti::onCreate()
     const QString path = outputPath();
     if (!mayWrite(path))
         return;
+    QDir().mkpath(ui->wFolder->folder());
     CreateMultiPageProcess process(model->entries(), path, formatIndex(), saveSettings);
     execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
     if (!process.isDone()) {

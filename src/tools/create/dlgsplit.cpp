@@ -122,6 +122,7 @@ SplitParams DlgSplit::params() const
 
 void DlgSplit::onStart()
 {
+    QDir().mkpath(ui->wFolder->folder());
     SplitProcess process(files, params(), LoadOptions::instance()->saveSettings);
     execProcessWithProgress(&process, true, this, tr("Splitting image(s), please wait..."));
     process.reportFailures(this);

@@ -19,14 +19,33 @@ static bool isJpegName(const QString &file)
     return QStringList{ "jpg", "jpeg", "jif" }.contains(QFileInfo(file).suffix().toLower());
 }
 
+static bool isJpeg(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.read(2) == "\xFF\xD8";
+}
+
+// Without its tag, a picture that lies on its side has to be turned.
+static bool writeCleanedJpeg(const QString &file, const QString &copy)
+{
+    constexpr int everything = ZOV_CLEAN_EXIF | ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP | ZOV_CLEAN_COMMENT | ZOV_CLEAN_OTHER;
+    const QByteArray source = QFile::encodeName(file), target = QFile::encodeName(copy);
+    ZovFileInfo info;
+    const bool turns = ZOV::readInfo(file, info) == ZOV_OK && ZOV::orientationTag(info.info.metadata) > 1;
+    return turns
+        ? zovJpegTransform(source, target, ZOV_JPEG_UPRIGHT, ZOV_JPEG_TRIM) && zovJpegCleanInPlace(target, everything)
+        : zovJpegCleanFile(source, target, everything);
+}
+
 // The image to send in place of the file; null when the file keeps its format.
 static Bitmap imageToConvert(const QString &file, const MailParameters &parameters, ZovFileInfo *info)
 {
     const bool originalSize = parameters.sizeChoice == MailParameters::Original;
     const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpegName(file));
-    // Without its tag, a picture that lies on its side has to be turned.
+    // A turn without loss works on whole blocks.
+    const auto hasWholeBlocks = [info] { return info->info.width % 16 == 0 && info->info.height % 16 == 0; };
     const bool turns = parameters.deleteMetadata && isJpegName(file) && ZOV::readInfo(file, *info) == ZOV_OK
-        && ZOV::orientationTag(info->info.metadata) > 1;
+        && ZOV::orientationTag(info->info.metadata) > 1 && !hasWholeBlocks();
     Bitmap image;
     if ((originalSize && !changesFormat && !turns) || image.load(file, info) != ZOV_OK)
         return Bitmap();
@@ -86,22 +105,18 @@ bool MailAttachments::attachCleaned(const QString &file)
 {
     if (!folder.isValid())
         return false;
-    if (isJpegName(file)) {
-        const int everything = ZOV_CLEAN_EXIF | ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP | ZOV_CLEAN_COMMENT | ZOV_CLEAN_OTHER;
-        const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
-        const bool cleaned
-            = zovJpegCleanFile(QFile::encodeName(file).constData(), QFile::encodeName(copy).constData(), everything);
-        if (cleaned)
-            attach(copy, name);
-        return cleaned;
+    const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
+    // ExifTool would cut off the other half of a stereo pair.
+    if (isJpeg(file) && writeCleanedJpeg(file, copy)) {
+        attach(copy, name);
+        return true;
     }
     if (!ExifTool::isInstalled())
         return false;
     if (privateTags(file).isEmpty() && ExifTool::instance()->succeeded()) {
-        attach(file, unusedName(QFileInfo(file).fileName()));
+        attach(file, name);
         return true;
     }
-    const QString name = unusedName(QFileInfo(file).fileName()), copy = folder.filePath(name);
     // The orientation and the colours belong to the picture.
     if (!QFile::copy(file, copy) || !QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner))
         return false;

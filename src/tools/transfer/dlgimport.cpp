@@ -227,9 +227,13 @@ bool DlgImport::checkFolders()
         problem = tr("Import can't be done, source and destination folder is the same!");
     else if (!QDir::isAbsolutePath(destination))
         problem = tr("Please choose the destination folder.");
-    if (!problem.isEmpty())
-        QMessageBox::critical(this, tr("Output folder"), problem);
-    return problem.isEmpty();
+    if (problem.isEmpty())
+        return true;
+    const QPointer<DlgImport> alive = this;
+    QMessageBox::critical(this, tr("Output folder"), problem);
+    if (alive)
+        ui->wDstFolder->setFocus();
+    return false;
 }
 
 void DlgImport::onApply()

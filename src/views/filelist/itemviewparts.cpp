@@ -29,6 +29,17 @@ bool isEnterKey(const QKeyEvent *event)
         || (event->key() == Qt::Key_Enter && event->modifiers() == Qt::KeypadModifier);
 }
 
+bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event)
+{
+    const bool isArrow = event->key() >= Qt::Key_Left && event->key() <= Qt::Key_Down
+        && (event->modifiers() & ~Qt::KeypadModifier) == Qt::NoModifier;
+    if (!isArrow || !view->currentIndex().isValid() || view->selectionModel()->hasSelection())
+        return false;
+    view->selectionModel()->setCurrentIndex(
+        view->currentIndex(), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    return true;
+}
+
 bool isExtraButton(Qt::MouseButtons buttons)
 {
     return buttons & (Qt::BackButton | Qt::ForwardButton);

@@ -17,6 +17,8 @@ private:
 };
 
 bool isEnterKey(const QKeyEvent *event);
+// In a folder that was just opened the first file is current, but not selected: the first arrow key takes it.
+bool selectCurrentFirst(QAbstractItemView *view, const QKeyEvent *event);
 bool isExtraButton(Qt::MouseButtons buttons);
 // The event when it is a press or a release, else null.
 const QMouseEvent *asClick(const QEvent *event);

@@ -165,6 +165,8 @@ void MyThumbListView::keyPressEvent(QKeyEvent *event)
     const bool ownKey = state() != EditingState && !(focusWidget() && focusWidget() != this);
     if (ownKey)
         emit keyPressed();
+    if (ownKey && selectCurrentFirst(this, event))
+        return;
     QListView::keyPressEvent(event);
     if (ownKey && isEnterKey(event) && currentIndex().isValid() && state() != EditingState) {
         event->accept();

@@ -81,6 +81,8 @@ void MyThumbTreeView::keyPressEvent(QKeyEvent *event)
 {
     const bool editing = state() == EditingState;
     emit keyPressed();
+    if (!editing && selectCurrentFirst(this, event))
+        return;
     QTreeView::keyPressEvent(event);
     if (isEnterKey(event) && currentIndex().isValid() && !editing) {
         event->accept();

@@ -8,6 +8,7 @@
 #include "items/model/itemselection.h"
 #include "views/folders/history.h"
 
+#include <QElapsedTimer>
 #include <QItemSelection>
 #include <QStackedWidget>
 #include <QTimer>
@@ -183,6 +184,7 @@ private:
     void onFolderChanged(const QString &path);
     void onSelectionChanged(const QItemSelection &added, const QItemSelection &removed);
     int rowToReport(const QItemSelection &added, const QItemSelection &removed) const;
+    bool isUserChoosing() const;
     void onItemsAdded(int first, int last);
     void onModelResetted();
     void emitSelectionChanged();
@@ -220,6 +222,7 @@ private:
     int shownMode = Thumbnails;
     bool singleRow = false;
     bool keyHeld = false;
+    QElapsedTimer sinceChoice; // since the user selected or marked files; invalid when new files took the selection
     bool navigating = false;
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;

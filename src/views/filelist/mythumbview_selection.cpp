@@ -115,6 +115,7 @@ void MyThumbView::onSelectionChanged(const QItemSelection &added, const QItemSel
     if (!navigating && firstAdded && !firstAdded->isThumbnailLoaded())
         list->onVisualChangedTimer();
 
+    sinceChoice.start();
     const bool held = std::exchange(keyHeld, false);
     if (files->itemAt(row))
         emit itemSelected(row, held && MyThumbSettings::instance()->keyDelayedPrev);
@@ -128,10 +129,18 @@ static bool isSelectionInUse(const QAbstractItemView *view)
     return isDialogOrMenuOpen() || QApplication::mouseButtons() || view->isPersistentEditorOpen(view->currentIndex());
 }
 
+// Who goes through photos with the keyboard would give the next stars to whatever arrives just then.
+bool MyThumbView::isUserChoosing() const
+{
+    const int pauseAfterWork = 10000;
+    return isActiveWindow() && selection->hasSelection() && sinceChoice.isValid()
+        && !sinceChoice.hasExpired(pauseAfterWork);
+}
+
 void MyThumbView::onItemsAdded(int first, int last)
 {
     if (!AppSettings::instance()->selectNewFiles || !MyThumbSettings::instance()->newFilesAtBottom
-        || isSelectionInUse(currentView()))
+        || isSelectionInUse(currentView()) || (files->isFollowingOthers() && isUserChoosing()))
         return;
     // The sidecar of a rating comes a moment later, when the next key is already meant for a photo.
     const auto &items = files->visibleItems();
@@ -142,6 +151,7 @@ void MyThumbView::onItemsAdded(int first, int last)
     selection->select(QItemSelection(firstIndex, lastIndex), QItemSelectionModel::ClearAndSelect);
     selection->setCurrentIndex(lastIndex, QItemSelectionModel::NoUpdate);
     currentView()->scrollTo(firstIndex);
+    sinceChoice.invalidate();
 }
 
 void MyThumbView::onModelResetted()

@@ -1,15 +1,17 @@
 #include "views/files/myfiledialog.h"
 
 #include "catalog/cdb.h"
+#include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
+#include "platform/shell.h"
 #include "platform/trace.h"
 #include "views/files/copier/qtcopydialog.h"
 #include "widgets/longwork.h"
@@ -23,6 +25,17 @@
 static QString storedFolderOf(const QString &path)
 {
     return catalogSettings().toStoredPath(folderOfPath(path));
+}
+
+// A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
+static void moveRow(CatalogPathFilter &filter, const QString &source, const QString &target)
+{
+    CDB *catalog = CDB::instance();
+    const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
+    if (filter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+        catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
+    else
+        catalog->deleteImage(folder, name);
 }
 
 MyFileDialog::MyFileDialog(QWidget *parent)
@@ -47,6 +60,12 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     model = qobject_cast<ItemModel *>(selection.model());
     requests.clear();
     families.clear();
+    arrivedPaths.clear();
+    replaced = std::make_shared<Replaced>();
+    copier->setBeforeReplacing([all = replaced](const QString &source, const QString &target) {
+        all->targets.insert(target);
+        all->sidecars.insert(target, sidecarsOfReplaced(source, target, all->targets, all->finder));
+    });
     progressDialog->setCopying(!move);
 }
 
@@ -158,9 +177,7 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                if (filter.isAllowed(folderOfPath(file.target)))
-                    CDB::instance()->moveImage(storedFolderOf(file.source), fileNameOfPath(file.source),
-                        storedFolderOf(file.target), fileNameOfPath(file.target));
+                moveRow(filter, file.source, file.target);
                 changes.commitWhenOld();
             }
         }
@@ -315,6 +332,26 @@ void MyFileDialog::run()
     if (!descriptions.finish())
         showNotice(qobject_cast<QWidget *>(parent()), tr("Error"), tr("The descriptions could not be written."));
     endFamilies();
+    discardWrongSidecars();
+}
+
+// Of the replaced pictures whose successors have brought none. They may hold work, so they can be fetched back.
+void MyFileDialog::discardWrongSidecars()
+{
+    QStringList paths;
+    for (auto entry = replaced->sidecars.cbegin(); entry != replaced->sidecars.cend(); ++entry) {
+        for (const QString &path : arrivedPaths.contains(entry.key()) ? *entry : QStringList()) {
+            if (!arrivedPaths.contains(path))
+                paths.append(path);
+        }
+    }
+    QVector<bool> done;
+    if (paths.isEmpty() || platform::moveToTrash(paths, &done))
+        return;
+    for (int i = 0; i < paths.size(); ++i) {
+        if (!done.value(i))
+            platform::renameEntry(paths[i], AppSettings::instance()->copyNameFor(paths[i]), false);
+    }
 }
 
 // Only now, with the catalog and the descriptions on the disk, the old files go.
@@ -360,6 +397,7 @@ void MyFileDialog::onFinished(int id, bool error)
     const bool mayBeOneFile = request.transfer || request.family >= 0;
     if (error || !transaction || (!mayBeOneFile && platform::samePath(source, target)))
         return;
+    arrivedPaths.insert(target);
     if (request.transfer) {
         noteArrival(request, target);
         transaction->commitWhenOld();
@@ -390,13 +428,7 @@ void MyFileDialog::follow(const Arrival &file)
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    CDB *catalog = CDB::instance();
-    if (catalogFilter.isAllowed(folderOfPath(target)))
-        catalog->moveImage(
-            storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
-    else if (request.item)
-        catalog->deleteImage(storedFolderOf(source), fileNameOfPath(source));
-
+    moveRow(catalogFilter, source, target);
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }

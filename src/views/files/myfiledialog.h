@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/catalogsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemselection.h"
 #include "views/files/copier/qtfilecopier.h"
 #include "views/files/descriptioncarrier.h"
@@ -68,6 +69,7 @@ private:
     void begin(const ItemSelection &selection, bool move);
     void queue(const QString &path, ItemData *item, const QString &target, bool move, int family = -1);
     void joinCompanions();
+    void discardWrongSidecars();
     void run();
     void endFamilies();
     void onStateChanged(QtFileCopier::State state);
@@ -82,6 +84,14 @@ private:
     QPointer<ItemModel> model;
     QHash<int, Request> requests;
     QVector<Family> families;
+    // Shared with the copier's worker, which may outlive the dialog; it has the sidecars while it is at work.
+    struct Replaced {
+        CompanionFinder finder;
+        QSet<QString> targets;
+        QHash<QString, QStringList> sidecars; // by target
+    };
+    std::shared_ptr<Replaced> replaced;
+    QSet<QString> arrivedPaths;
     DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs

@@ -70,8 +70,9 @@ public:
 
     // The image. Arguments may be the view's own image and information.
 
-    bool load(const QFileInfo &file, const LoadParams &params);
-    bool load(const QString &path, const LoadParams &params);
+    // A refusal fills the reason with the reader's words, if it has any.
+    bool load(const QFileInfo &file, const LoadParams &params, QString *reason = nullptr);
+    bool load(const QString &path, const LoadParams &params, QString *reason = nullptr);
     // A failure leaves the view empty.
     bool loadPage(const QString &path, int page);
     // For stepping through a file: a failure leaves the view as it was.

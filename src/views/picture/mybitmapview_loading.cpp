@@ -4,21 +4,30 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
 #include "widgets/threadprogress.h"
 
-static int loadForView(const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info)
+static int loadForView(
+    const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info, QString *reason = nullptr)
 {
     const ZOV_LOAD_PARAMS &request = params.zovParams;
     const bool plainLoad = request.imageIndex == 0 && request.formatIndex < 0 && request.requestedWidth == 0;
-    if (plainLoad && SharedDecode::isUnderWay(file.filePath()))
-        return SharedDecode::of(file.filePath()).wait(bitmap, info);
+    if (plainLoad && SharedDecode::isUnderWay(file.filePath())) {
+        const SharedDecode decode = SharedDecode::of(file.filePath());
+        const int status = decode.wait(bitmap, info);
+        if (status && reason)
+            *reason = decode.message();
+        return status;
+    }
     LoadParams upright = params;
     upright.resetOrientationTag = true;
-    return bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
+    const int status = bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
+    if (status && reason)
+        *reason = QString::fromUtf8(zovGetLastLoadMessage());
+    return status;
 }
 
 static LoadParams paramsForPage(const QFileInfo &file, int page)
@@ -28,21 +37,21 @@ static LoadParams paramsForPage(const QFileInfo &file, int page)
     return params;
 }
 
-bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params)
+bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params, QString *reason)
 {
     clear();
     Bitmap loaded;
     ZovFileInfo info;
-    if (loadForView(file, params, loaded, info))
+    if (loadForView(file, params, loaded, info, reason))
         return false;
     animationRuns = true;
     showLoaded(file, loaded, info, params.zovParams.imageIndex);
     return true;
 }
 
-bool MyBitmapView::load(const QString &fileName, const LoadParams &params)
+bool MyBitmapView::load(const QString &fileName, const LoadParams &params, QString *reason)
 {
-    return load(QFileInfo(fileName), params);
+    return load(QFileInfo(fileName), params, reason);
 }
 
 bool MyBitmapView::loadPage(const QString &fileName, int index)
@@ -251,7 +260,7 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
     if (!ZOV::xmpMentions(shown->metadata, "Region"))
         return;
     const QSize size(shown->width, shown->height);
-    const QList<FaceRegion> inFile = XmpMetadata(shown->metadata).regions(), onShow = XmpMetadata(former).regions();
+    const QList<FaceRegion> inFile = readNamedRegions(shown->metadata), onShow = readNamedRegions(former);
     const bool areTheSame = std::equal(inFile.begin(), inFile.end(), onShow.begin(), onShow.end(),
         [](const FaceRegion &a, const FaceRegion &b) { return a.name == b.name; });
     if (!areTheSame)

@@ -85,6 +85,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
         pendingSelection = QRect();
     else if (!isLoading())
         pendingSelection = view->selectionRect();
+    failure.clear();
 
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
@@ -126,7 +127,8 @@ void MyView::takeResult(bool newestOnly)
 
     if (bitmap.isNull()) {
         // Media and documents end up here.
-        if (!change(file))
+        failure = loadThread->failureReason();
+        if (!change(file, true))
             emit loaded(file, false);
         return;
     }
@@ -163,7 +165,7 @@ bool MyView::ensureFullImage()
     return currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
-bool MyView::change(const QString &file)
+bool MyView::change(const QString &file, bool refusedByReaders)
 {
     platform::trace("MyView::change %s \n", qPrintable(file));
     clear();
@@ -179,7 +181,8 @@ bool MyView::change(const QString &file)
     currentFile = file;
     if (!zoomLocked)
         view->setFit(fit);
-    if (loadImage(file)) {
+    // Only of an icon container the thread has not tried everything.
+    if ((!refusedByReaders || isIconContainerFile(file)) && loadImage(file)) {
         showImagePage();
         restoreSelection();
     } else if (!openDocument(file)) {
@@ -198,7 +201,7 @@ bool MyView::loadImage(const QString &file)
                                                    : loadSingleIcon())
             return true;
     }
-    return view->load(file, LoadParams(file, -1, LoadParams::Viewing));
+    return view->load(file, LoadParams(file, -1, LoadParams::Viewing), &failure);
 }
 
 bool MyView::loadSingleIcon()
@@ -446,11 +449,6 @@ void MyView::toggleShowBlue()
 void MyView::toggleTiled()
 {
     view->setTiled(!view->isTiled());
-}
-
-QString MyView::loadFailure() const
-{
-    return loadThread->failureReason();
 }
 
 #include "moc_myview.cpp"

@@ -79,9 +79,9 @@ public:
     bool hasVisibleContent() const;
     bool isMediaShown() const;
 
-    // Rich text, for message boxes.
     // Why the last file could not be loaded, in the reader's words; often empty.
-    QString loadFailure() const;
+    QString loadFailure() const { return failure; }
+    // Rich text, for message boxes.
     static QString ghostscriptMissingText();
 
 public slots:
@@ -122,7 +122,7 @@ private:
     void loadInBackground(const QString &file, bool limitPreviewToWidget);
     void onLoaded(const QString &filename);
     void takeResult(bool newestOnly);
-    bool change(const QString &file);
+    bool change(const QString &file, bool refusedByReaders = false);
     bool loadImage(const QString &file);
     bool loadSingleIcon();
     bool showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info);
@@ -149,6 +149,7 @@ private:
 
     QString currentFile;
     QString pendingFile;
+    QString failure;
     QRect pendingSelection; // to put back on the next image
     int fit = 1;
     bool zoomLocked = false;

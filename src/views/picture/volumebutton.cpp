@@ -42,16 +42,6 @@ void VolumeButton::setVolume(int volume)
     slider->setValue(volume);
 }
 
-void VolumeButton::increaseVolume()
-{
-    slider->triggerAction(QSlider::SliderPageStepAdd);
-}
-
-void VolumeButton::descreaseVolume()
-{
-    slider->triggerAction(QSlider::SliderPageStepSub);
-}
-
 void VolumeButton::stylize()
 {
     menu()->setStyleSheet(

@@ -15,8 +15,6 @@ public:
 
 public slots:
     void setVolume(int volume);
-    void increaseVolume();
-    void descreaseVolume();
     void stylize();
 
 signals:

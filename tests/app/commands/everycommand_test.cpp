@@ -318,8 +318,11 @@ class EveryCommandTest : public QObject {
     }
 
 public:
-    // QtTest's limit holds for all scenes together.
-    EveryCommandTest() { qputenv("QTEST_FUNCTION_TIMEOUT", thorough ? "7200000" : "550000"); }
+    EveryCommandTest()
+    {
+        if (thorough)
+            qputenv("QTEST_FUNCTION_TIMEOUT", "7200000");
+    }
 
 private slots:
     void initTestCase()

@@ -6,6 +6,7 @@
 // The copy that was being loaded stays in the folder named at the start; zt takes it from there.
 #include "libzov/core/bytereader.h"
 #include "libzov/core/zov.h"
+#include "tests/support/animations.h"
 
 #include <algorithm>
 #include <chrono>
@@ -24,19 +25,6 @@ constexpr uintmax_t maxSeedSize = 2 << 20;
 constexpr int64_t maxPixels = 16 << 20;
 constexpr int64_t maxSavedPixels = 1 << 18;
 constexpr unsigned hangSeconds = 60;
-
-static const struct {
-    const char *format;
-    int (*load)(const char *path, ZOV_FRAME **frames, int *count);
-} animationLoaders[] = {
-    { "png", zovLoadAnimationPng },
-    { "gif", zovLoadAnimationGif },
-    { "jif", zovLoadAnimationJif },
-    { "ani", zovLoadAnimationAni },
-    { "fli", zovLoadAnimationFli },
-    { "webp", zovLoadAnimationWebP },
-    { "jpegxl", zovLoadAnimationJpegXl },
-};
 
 static std::mt19937_64 dice;
 
@@ -138,19 +126,6 @@ static ZOV_LOAD_PARAMS someLoadParams(int imageCount)
     params.icoIn32Bits = below(2);
     params.iccFlags = below(8) ? 0 : ZOV_ICC_USE | ZOV_ICC_CONVERT;
     return params;
-}
-
-static void loadAnimation(const char *path, int format)
-{
-    for (const auto &loader : animationLoaders) {
-        ZOV_FRAME *frames;
-        int count;
-        if (zovGetFormatIndexByName(loader.format) != format || loader.load(path, &frames, &count))
-            continue;
-        for (int i = 0; i < count; ++i)
-            zovFreeBitmap(&frames[i].bitmap);
-        std::free(frames);
-    }
 }
 
 // The writers take the damaged metadata apart again.

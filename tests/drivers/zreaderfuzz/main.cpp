@@ -9,11 +9,14 @@
 #include "libzov/core/stream.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
+#include "tests/support/animations.h"
 
 #include <filesystem>
 #include <fstream>
 #include <set>
 #include <string>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -70,6 +73,51 @@ extern "C" int LLVMFuzzerInitialize(int *count, char ***arguments)
     return 0;
 }
 
+extern "C" size_t LLVMFuzzerMutate(uint8_t *data, size_t size, size_t mostBytes);
+
+// The format stays, so a corpus of one format's inputs searches its reader alone.
+extern "C" size_t LLVMFuzzerCustomMutator(uint8_t *data, size_t size, size_t mostBytes, unsigned)
+{
+    if (size <= nameSize || mostBytes <= nameSize)
+        return LLVMFuzzerMutate(data, size, mostBytes);
+    return nameSize + LLVMFuzzerMutate(data + nameSize, size - nameSize, mostBytes - nameSize);
+}
+
+static ZOV_LOAD_PARAMS paramsFor(int choices)
+{
+    enum { damaged = 0x20, asThumbnail = 0x40, withAllElse = 0x80 };
+    ZOV_LOAD_PARAMS params;
+    zovSetDefaultLoadParams(&params);
+    params.imageIndex = choices & 7;
+    params.grobBpp = uint8_t(1 + (choices >> 3 & 3));
+    params.flags = choices & damaged ? ZOV_LOAD_ACCEPT_DAMAGED : 0;
+    if (choices & asThumbnail) {
+        params.flags |= ZOV_LOAD_REDUCED;
+        params.requestedWidth = params.requestedHeight = 40;
+        params.useEmbeddedThumb = 1;
+    }
+    if (choices & withAllElse) {
+        params.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_ESTIMATE_QUALITY;
+        params.bestIcon = params.icoIn32Bits = params.psdFixAlpha = params.wmfHighRes = params.composeAlpha = 1;
+        params.dpxInRgb = 0;
+        params.fitsMode = uint8_t(choices & 7);
+        params.rawWidth = 20;
+        params.rawHeight = 10;
+        params.rawBitsPerPixel = 8 * (1 + (choices >> 3 & 3));
+        params.rawLayout = int16_t(choices & 3);
+    }
+    return params;
+}
+
+// Only a path will do for the loaders of animations.
+static void loadFrames(int format, const ByteReader &in)
+{
+    const int file = memfd_create("animation", 0);
+    if (write(file, in.current(), in.left()) == ssize_t(in.left()))
+        loadAnimation(("/proc/self/fd/" + std::to_string(file)).c_str(), format);
+    close(file);
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
 {
     ByteReader in(data, size);
@@ -83,15 +131,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     if (!format->load || in.atEnd())
         return 0;
 
-    // Some readers look at the name, or for a file beside the picture.
-    const std::string path = std::string("/nowhere/picture.") + zovGetFormatDefaultExtension(index);
+    // Some readers look at the name, or for a file beside the picture: one of the working directory.
+    const std::string path = std::string("picture.") + zovGetFormatDefaultExtension(index);
     const ZovStreamPtr stream(zovOpenMemoryStream(in.current(), in.left()));
     stream->path = path.c_str();
-    ZOV_LOAD_PARAMS params;
-    zovSetDefaultLoadParams(&params);
-    params.imageIndex = choices & 7;
-    params.grobBpp = uint8_t(1 + (choices >> 3 & 3));
-    params.flags = choices & 0x20 ? ZOV_LOAD_ACCEPT_DAMAGED : 0;
+    const ZOV_LOAD_PARAMS params = paramsFor(choices);
     ZOV_FILEINFO info;
     const int probed = zovLoadWithReader(stream.get(), format->load, nullptr, &params, &info);
     const int64_t pixels = int64_t(info.width) * info.height;
@@ -100,8 +144,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         std::rewind(stream->file);
         ZovScopedBitmap bitmap;
         const int status = zovLoadWithReader(stream.get(), format->load, &bitmap, &params);
+        zovExifFree(zovExifParse(bitmap.metadata));
         if ((status == ZOV_OK) != (bitmap.data != nullptr))
             std::abort();
+        if (info.imageCount > 1 && params.imageIndex == 1 && pixels <= mostPixels / 16)
+            loadFrames(index, in);
     }
     stream->path = "";
     return 0;

@@ -139,12 +139,13 @@ private slots:
         f.rate(there, 0);
         f.rate(f.path("p/gone.jpg"), 0);
         f.rate("/vanished/rated.jpg", 3);
+        f.rate("/media/nobody/unplugged/rated.jpg", 3);
         for (bool onlyUnclassified : { true, false }) {
             MyProcess process;
             process.options.orphanedFile = process.options.orphanedFolder = true;
             process.onlyUnclassified = onlyUnclassified;
             run(process);
-            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 2 : 1);
+            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 3 : 2);
         }
         QCOMPARE(f.ratingOf(there), 0);
     }
@@ -218,7 +219,7 @@ private slots:
         const QString path = addPicture(f, "p/a&b.jpg");
         f.db->setImageKeywords(f.rate(path, 2), { "Family|", "Places|Paris" }, 1, false);
         f.rate("/p/uncategorized.jpg", 1);
-        run(MyExportCatalogProcess(f.path("out.xml"), false, false));
+        run(MyExportCatalogProcess(f.path("out.xml"), true, false));
         run(MyExportCatalogProcess(f.path("out.json"), true, true));
         const QJsonDocument json = QJsonDocument::fromJson(testing::readFile(f.path("out.json")).mid(3));
         QCOMPARE(json["filelist"].toArray().size(), 2);
@@ -232,6 +233,7 @@ private slots:
         f.db->emptyDatabase(false, true);
         run(MyImportCatalogProcess(f.path("out.xml")));
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
+        QCOMPARE(f.ratingOf(path), 2);
     }
 
     void classicDatabases()

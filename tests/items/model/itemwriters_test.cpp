@@ -76,6 +76,18 @@ private slots:
         QCOMPARE(item.iptcKeywords(), QStringList({ "Lyon", "日本" }));
         QVERIFY(item.changeCategories({}, { "Places|Lyon", "日本" }, options()));
         QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(folder + "a.jpg").blocks), QStringList());
+
+        // Programs that find keywords in XMP would not see the old one.
+        makePicture("b.jpg", 32, 16);
+        EditedMetadata metadata;
+        IptcRecord record;
+        record.utf8 = 1;
+        setIptcValues(&record, IptcKeywords, { "Old" });
+        QCOMPARE(zovIptcStoreBlock(&metadata.blocks, &record), 0);
+        QCOMPARE(writeIptcXmpToFile(folder + "b.jpg", metadata.blockData(ZOV_BLOCK_PHOTOSHOP), {}), 0);
+        const QVariantMap added{ { allKeywordsKey, QStringList{ "New" } } };
+        QVERIFY(writeXmpFieldsToFile(folder + "b.jpg", added, XmpAddKeywords, options()));
+        QCOMPARE(embedded("b.jpg", "dc.subject"), "Old, New");
     }
 
     void fieldsCreateOnlyAllowedBlocks()

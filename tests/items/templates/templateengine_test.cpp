@@ -36,6 +36,20 @@ private slots:
         check({ { "##((_{IPTC:City}))", "##((_))" } }, data);
     }
 
+    void labelsLeaveOutWhatIsEmpty()
+    {
+        TemplateData data;
+        data.path = "/photos/trip/holiday.jpg";
+        const std::pair<const char *, const char *> cases[] = { { "(({Filename} by {IPTC:City}-{IPTC:Country}))", "holiday by" },
+            { "(({IPTC:City}mm f/{IPTC:City} {Filename}s {IPTC:City}iso))", "holidays" },
+            { "a ((f/{IPTC:City} {IPTC:City}))b", "a b" }, { "f/{IPTC:City} b", "f/ b" } };
+        for (const auto &[text, expected] : cases) {
+            QString result;
+            expandLabelTemplate(text, result, data);
+            QCOMPARE(result, expected);
+        }
+    }
+
     void valueFormats()
     {
         check({ { "{Filename [1-3]}", "hol" }, { "{Filename [-4]}", "holi" }, { "{Filename [3-]}", "liday" },

@@ -1,6 +1,7 @@
 #include "catalog/cdb.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/operations/catalogmarks.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "tests/image/testimages.h"
@@ -31,7 +32,8 @@ class ThumbLoaderTest : public QObject {
         const Items items({ path });
         ThumbLoaderThread loader;
         loader.setFileList(QString(), items, 96, 96, 192, 144, true, false, CDB::instance());
-        return QTest::qWaitFor([&] { return !loader.isBusy(); }) ? loader.takeResults().value(0).second : nullptr;
+        return QTest::qWaitFor([&] { return !loader.isBusy(); }, patienceMs) ? loader.takeResults().value(0).second
+                                                                             : nullptr;
     }
 
 private slots:
@@ -131,6 +133,32 @@ private slots:
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
         const auto result = loadOne(folder.filePath("broken.jpg"));
         QVERIFY(result && result->hasThumbnail && result->thumbnail.isNull());
+
+        // Cameras are newer than programs.
+        QVERIFY(writeFile(folder.filePath("new.cr3"), "nothing"));
+        QVERIFY(writeFile(folder.filePath("new.xmp"),
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
+        const auto raw = loadOne(folder.filePath("new.cr3"));
+        QVERIFY(raw && raw->thumbnail.isNull());
+        QCOMPARE(raw->rating, 4);
+    }
+
+    void aPhotoBringsItsMarksBackFromTheTrash()
+    {
+        CDB *catalog = CDB::instance();
+        const QString path = folder.filePath("deleted.jpg");
+        QVERIFY(writeJpeg(path, quadrants(40, 20)));
+        const int id = loadOne(path)->imageId;
+        QVERIFY(catalog->setRatingById(id, 4));
+        catalog->setImageKeywords(id, { "Family|" }, 1, false);
+        sendMarksAlong(path, false);
+        for (int rating : { 4, 0 }) {
+            catalog->deleteImage(folder.path() + '/', "deleted.jpg");
+            const auto result = loadOne(path);
+            QCOMPARE(result->rating, rating);
+            QCOMPARE(result->hasCategories, rating > 0);
+        }
     }
 
     void itemsMayGoAfterStop()
@@ -141,7 +169,7 @@ private slots:
             const Items items(photos);
             loader.setFileList(QString(), items, true, false);
             if (round % 2)
-                QVERIFY(loaded.wait());
+                QVERIFY(loaded.wait(patienceMs));
             loader.stop();
             QVERIFY(!loader.loaderThread()->isBusy());
             QVERIFY(loader.loaderThread()->takeResults().isEmpty());

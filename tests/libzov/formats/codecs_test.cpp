@@ -1,5 +1,6 @@
 // What the pairs and the round trips of all writers leave open about the codec libraries.
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/codecs/codedcolours.h"
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/testing.h"
@@ -90,6 +91,22 @@ private slots:
         const QImage shown = codecTurns ? picture.transformed(QTransform().rotate(90)) : picture;
         QCOMPARE(imageOf(back).size(), shown.size());
         QVERIFY(difference(imageOf(back), shown).mean < 4);
+    }
+
+    void brightPicturesKeepTheirHues()
+    {
+        const struct {
+            int transfer;
+            uint16_t samples[4];
+            uint8_t levels[4];
+        } cases[] = { { 18, { 49151, 49151, 49151, 65535 }, { 255, 255, 255, 255 } },
+            { 18, { 40000, 20000, 10000, 32768 }, { 164, 83, 40, 128 } }, { 16, { 38054, 0, 0, 0 }, { 255, 0, 0, 0 } } };
+        for (const auto &c : cases) {
+            uint8_t levels[4];
+            ZovRangeMapper({ 9, c.transfer }).mapPixels(c.samples, 1, 4, levels);
+            for (int i = 0; i < 4; ++i)
+                QVERIFY2(std::abs(levels[i] - c.levels[i]) <= 1, qPrintable(QString::number(levels[i])));
+        }
     }
 
     void cutJpeg2000ShowsWhatIsThere()

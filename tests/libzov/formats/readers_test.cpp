@@ -84,13 +84,35 @@ private slots:
                 const QImage expected = mayBeShorter ? whole.copy(0, 0, whole.width(), bitmap.height) : whole;
                 QVERIFY2(
                     difference(imageOf(bitmap), expected).largest == 0, qPrintable(QString("cut at %1").arg(size)));
-            }
-            else
+            } else
                 QVERIFY(!bitmap.data);
             params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
             const int status = load(copy, &bitmap, params);
             QCOMPARE(status == ZOV_OK, bitmap.data != nullptr);
         }
+    }
+
+    // A few bytes that claim gigabytes, or have once crashed or held up a reader
+    void refusesWhatAFileCannotHold_data()
+    {
+        QTest::addColumn<QString>("path");
+        const QDir folder(testing::dataPath("read/damaged"));
+        for (const QString &name : folder.entryList(QDir::Files))
+            QTest::newRow(qPrintable(name)) << folder.filePath(name);
+    }
+    void refusesWhatAFileCannotHold()
+    {
+        QFETCH(QString, path);
+        const auto isModest = [&path](int image, uint32_t flags) {
+            ZovScopedBitmap bitmap;
+            ZOV_LOAD_PARAMS params = loadParams();
+            params.imageIndex = image;
+            params.flags |= flags;
+            return load(path, &bitmap, params) != ZOV_OK || int64_t(bitmap.width) * bitmap.height < 1000000;
+        };
+        QVERIFY(isModest(0, 0));
+        QVERIFY(isModest(1, 0));
+        QVERIFY(isModest(0, ZOV_LOAD_ACCEPT_DAMAGED));
     }
 
     void survivesDamagedCopiesInSilence()

@@ -1,21 +1,12 @@
-#include "libzov/metadata/tiffstructure.h"
 #include "tests/libzov/judges.h"
+#include "tests/support/picturepair.h"
 
 class JpegEditingTest : public JudgedTest {
     Q_OBJECT
 
-    // Appends a second picture, and names it in an index behind the JFIF header.
     static void makeMultiPicture(const char *name, const QByteArray &second)
     {
-        QByteArray first = run("cjpeg small.ppm");
-        const uint32_t place = 20, indexSize = 4 + 4 + 8 + 2 + 12 + 4 + 32, firstSize = first.size() + indexSize;
-        std::vector<uint8_t> index
-            = { 0xFF, 0xE2, 0, indexSize - 2, 'M', 'P', 'F', 0, 'M', 'M', 0, 42, 0, 0, 0, 8, 0, 1 };
-        for (uint32_t word : { 0xB0020007u, 32u, 26u, 0u, 0x030000u, firstSize, 0u, 0u, 0x020002u,
-                 uint32_t(second.size()), firstSize - place - 8, 0u })
-            tiffAppend(index, 4, true, word);
-        testing::writeFile(
-            name, first.insert(place, reinterpret_cast<char *>(index.data()), int(index.size())) + second);
+        testing::writeFile(name, testing::picturePair(run("cjpeg small.ppm"), second));
     }
 
 private slots:

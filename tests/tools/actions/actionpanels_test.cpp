@@ -123,7 +123,7 @@ private slots:
         area.setWidget(panel.release());
         area.resize(300, 100);
         area.show();
-        QVERIFY(QTest::qWaitForWindowExposed(&area));
+        QVERIFY(QTest::qWaitForWindowExposed(&area, patienceMs));
         for (QWidget *control : area.widget()->findChildren<QWidget *>()) {
             if (!control->isVisible()
                 || (!qobject_cast<QAbstractSpinBox *>(control) && !qobject_cast<QComboBox *>(control)))

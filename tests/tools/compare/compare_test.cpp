@@ -46,7 +46,7 @@ class CompareTest : public QObject {
         window->resize(1200, 800);
         window->setModel(list.get(), &selection);
         window->show();
-        QVERIFY(QTest::qWaitForWindowExposed(window.get()));
+        QVERIFY(QTest::qWaitForWindowExposed(window.get(), patienceMs));
     }
 
     CompareWidget *comparison() const { return window->findChild<CompareWidget *>(); }

@@ -19,7 +19,7 @@ class HotFoldersTest : public QObject {
     QString reported(HotFolders &hot) const
     {
         QSignalSpy needed(&hot, &HotFolders::processNeeded);
-        if (!needed.wait(15000))
+        if (!needed.wait(testing::patienceMs))
             return "nothing";
         QStringList files = hot.takeNewFiles().replaceInStrings(root, "");
         files.sort();

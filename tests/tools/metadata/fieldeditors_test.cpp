@@ -140,7 +140,7 @@ private slots:
         next->init("dc.creator", "Author", store);
         editor->setValue("oslo");
         form.show();
-        QVERIFY(QTest::qWaitForWindowActive(&form));
+        QVERIFY(QTest::qWaitForWindowActive(&form, testing::patienceMs));
         editor->setFocus();
         QTest::keyClick(editor->combo(), Qt::Key_Tab);
         QVERIFY(next->combo()->hasFocus());

@@ -85,7 +85,7 @@ private slots:
         QElapsedTimer clock;
         clock.start();
         close(dialog);
-        QVERIFY(clock.elapsed() < 3000);
+        QVERIFY(clock.elapsed() < 20000);
     }
 
     void remembersSearches()

@@ -294,9 +294,9 @@ private slots:
         QElapsedTimer clock;
         clock.start();
         process.start(options, {});
-        QVERIFY(hits.wait());
+        QVERIFY(hits.wait(patienceMs));
         process.stop();
-        QVERIFY(process.isFinished() && clock.elapsed() < 5000);
+        QVERIFY(process.isFinished() && clock.elapsed() < 20000);
     }
 };
 

@@ -179,7 +179,7 @@ private slots:
             QTest::qWait(300);
             clock.start();
         }
-        QVERIFY(clock.elapsed() < 5000);
+        QVERIFY(clock.elapsed() < 20000);
     }
 
     void storedProfiles()

@@ -1,5 +1,6 @@
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
+#include "tests/support/picturepair.h"
 
 #include "image/zovfrontend.h"
 #include "platform/mail.h"
@@ -41,6 +42,7 @@ private slots:
         QVERIFY(quadrants(900, 700).save(path("a.png")));
         QVERIFY(quadrants(1200, 600).save(path("wide.png")));
         QVERIFY(writeJpeg(path("a.jpg"), quadrants(800, 600), 6));
+        QVERIFY(writeJpeg(path("blocks.jpg"), quadrants(64, 32), 6));
         QVERIFY(writeFile(path("notes.txt"), "no picture"));
         QProcess openssl;
         openssl.start("openssl",
@@ -64,6 +66,7 @@ private slots:
             { "a.jpg", MailParameters::Original, true, false, {} },
             { "a.jpg", MailParameters::Original, true, true, { 600, 800 } },
             { "a.jpg", MailParameters::Original, false, true, { 600, 800 } },
+            { "blocks.jpg", MailParameters::Original, false, true, { 32, 64 } },
             { "a.png", MailParameters::Original, false, true, {} },
             { "a.jpg", MailParameters::Small, false, false, { 240, 320 } },
             { "notes.txt", MailParameters::Small, true, true, {} },
@@ -81,7 +84,7 @@ private slots:
             Bitmap image;
             QCOMPARE(image.load(sent), 0);
             QCOMPARE(image.size(), c.written);
-            if (c.file == QString("a.jpg"))
+            if (QString(c.file).endsWith(".jpg"))
                 QCOMPARE(readFile(sent).contains("Exif"), !c.strip);
         }
     }
@@ -112,6 +115,12 @@ private slots:
         for (int i = 0; i < 2; ++i)
             QVERIFY(!readFile(attachments->paths[i]).contains("SECRET"));
         QVERIFY(readFile(path("a.png")).contains("SECRET"));
+
+        const QByteArray half = encoded(quadrants(16, 16), "JPG");
+        QVERIFY(writeJpeg(path("pair.mpo"), quadrants(16, 16)));
+        QVERIFY(writeFile(path("pair.mpo"), picturePair(readFile(path("pair.mpo")), half)));
+        const QByteArray pair = readFile(prepared({ "pair.mpo" }, parameters)->paths.value(0));
+        QVERIFY(!pair.contains("Exif") && pair.endsWith(half.right(half.size() / 2)));
 
         parameters.convertToJpeg = true;
         QCOMPARE(prepared({ "pages.tif" }, parameters)->reduced.size(), 1);

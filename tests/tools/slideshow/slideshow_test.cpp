@@ -36,7 +36,7 @@ class SlideshowTest : public QObject {
         titles.clear();
         show = new Slideshow(options);
         show->installEventFilter(this);
-        QVERIFY(QTest::qWaitForWindowActive(show));
+        QVERIFY(QTest::qWaitForWindowActive(show, patienceMs));
     }
 
     bool eventFilter(QObject *watched, QEvent *event) override

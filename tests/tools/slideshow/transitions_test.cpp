@@ -85,10 +85,10 @@ private slots:
         clock.start();
         item.setNextPixmap(plain(Qt::red), FadingTransition, 300);
         QCOMPARE(finished.count(), 1);
-        QVERIFY(finished.wait());
+        QVERIFY(finished.wait(patienceMs));
         QVERIFY(clock.elapsed() >= 290);
         item.setNextPixmap(QPixmap(), NoTransition, 300);
-        QVERIFY(finished.wait());
+        QVERIFY(finished.wait(patienceMs));
         QVERIFY(item.boundingRect().isEmpty());
     }
 

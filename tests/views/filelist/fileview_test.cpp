@@ -39,7 +39,7 @@ class FileViewTest : public ModelTestBase {
         files = std::make_unique<MyThumbView>();
         files->resize(500, 400);
         files->show();
-        QVERIFY(QTest::qWaitForWindowExposed(files.get()));
+        QVERIFY(QTest::qWaitForWindowExposed(files.get(), testing::patienceMs));
         files->setPathname(folder);
     }
 
@@ -139,6 +139,10 @@ private slots:
         files->selectionModel()->clear();
         QTest::keyClick(files->currentView(), Qt::Key_End);
         QCOMPARE(selected(), "g.jpg");
+        // As after going into a folder: the first key doesn't pass the first file by.
+        files->selectionModel()->setCurrentIndex(indexOf("a.jpg"), QItemSelectionModel::Clear);
+        QTest::keyClick(files->currentView(), Qt::Key_Right);
+        QCOMPARE(selected(), "a.jpg");
 
         QSignalSpy reported(files.get(), &MyThumbView::itemSelected);
         files->selectFilename("f.jpg");

@@ -160,6 +160,21 @@ private slots:
         }
     }
 
+    void filesOfOthersLeaveTheUsersSelection()
+    {
+        show("a.jpg");
+        files->show();
+        files->activateWindow();
+        QVERIFY(QTest::qWaitForWindowActive(files.get()));
+        files->selectAllFiles();
+        for (const QString name : { "b.jpg", "c.jpg" }) {
+            make(name);
+            QTRY_VERIFY_WITH_TIMEOUT(model()->indexOfFilePath(folder + name).isValid(), 20000);
+            QTRY_COMPARE(files->currentFilename(), folder + (name == "b.jpg" ? "a.jpg" : "c.jpg"));
+            files->selectNone();
+        }
+    }
+
     void otherListsFollowARenamedFolder()
     {
         show("old/inner/ old/inner/a.jpg");

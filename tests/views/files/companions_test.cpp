@@ -106,6 +106,16 @@ private slots:
         QTest::newRow("overwrite") << taken + " to/a.xmp"
                                    << "copy a.dng"
                                    << "pbReplace" << all << all;
+        QTest::newRow("replace a photo with a sidecar") << "from/a.jpg to/a.jpg to/a.xmp to/b.jpg to/b.xmp"
+                                                        << "copy a.jpg"
+                                                        << "pbReplace"
+                                                        << "a.jpg=a.jpg"
+                                                        << "a.jpg=a.jpg b.jpg=old b.xmp=old";
+        QTest::newRow("replace the JPEG of a raw file") << "from/a.jpg to/a.jpg to/a.dng to/a.xmp"
+                                                        << "move a.jpg"
+                                                        << "pbReplace"
+                                                        << ""
+                                                        << "a.dng=old a.jpg=a.jpg a.xmp=old";
         QTest::newRow("replace by a rename") << "from/a.jpg from/b.jpg from/b.xmp"
                                              << "rename a.jpg b.jpg"
                                              << "pbReplace"

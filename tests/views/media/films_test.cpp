@@ -107,9 +107,9 @@ private slots:
             QVERIFY(upright.contains('r') && upright != "rbbb");
             QCOMPARE(quarters(VideoFrameGenerator().frameAt(turned(degrees), 0)), upright);
             widget.setMedia(turned(degrees), true);
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget.grab().toImage()), upright, 20000);
+            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget.grab().toImage()), upright, testing::patienceMs);
             widget.snapshot(true);
-            QVERIFY(captured.wait());
+            QVERIFY(captured.wait(testing::patienceMs));
             QCOMPARE(quarters(captured.last()[0].value<QImage>()), upright);
         }
     }
@@ -125,19 +125,19 @@ private slots:
         QSignalSpy failed(&widget, &QMDKWidget::failed);
         testing::writeFile(odd, testing::readFile(whole).replace("ISO/AVC", "ISO/XYZ"));
         widget.setMedia(odd, true);
-        QVERIFY(failed.wait(20000));
+        QVERIFY(failed.wait(testing::patienceMs));
         QVERIFY(failed.last()[0].toString().contains("codec"));
 
         testing::writeFile(odd, testing::readFile(whole).replace("A_FLAC", "A_XYZW"));
         widget.setMedia(odd, true);
-        QVERIFY(missing.wait(20000));
+        QVERIFY(missing.wait(testing::patienceMs));
         QVERIFY(!missing.last()[0].toBool() && widget.isPaused());
 
         missing.clear();
         QSignalSpy ended(&widget, &QMDKWidget::ended);
         widget.setMedia(whole, false, 1500);
         widget.play();
-        QVERIFY(ended.wait(20000));
+        QVERIFY(ended.wait(testing::patienceMs));
         QVERIFY(missing.isEmpty());
         QCOMPARE(quarters(widget.grab().toImage()), "gbbb");
     }
@@ -152,9 +152,9 @@ private slots:
         // What is on the screen: grabbing the widget would have it painted anew.
         const auto shown = [&] { return quarters(widget.screen()->grabWindow(widget.winId()).toImage()); };
         widget.setMedia(film, true);
-        QTRY_COMPARE_WITH_TIMEOUT(shown(), "rbbb", 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), "rbbb", testing::patienceMs);
         widget.setMedia(sound, true);
-        QTRY_COMPARE_WITH_TIMEOUT(shown(), QString(4, '?'), 20000);
+        QTRY_COMPARE_WITH_TIMEOUT(shown(), QString(4, '?'), testing::patienceMs);
     }
 
     void playListsOpenNothing()
@@ -173,7 +173,7 @@ private slots:
             QVERIFY(VideoFrameGenerator().frameAt(disguised, 0).isNull());
             QCOMPARE(grabbed(disguised, 0), "");
             widget.setMedia(disguised, true);
-            QVERIFY2(failed.wait(20000), list);
+            QVERIFY2(failed.wait(testing::patienceMs), list);
             QVERIFY2(!server.hasPendingConnections(), list);
         }
     }
@@ -201,14 +201,14 @@ private slots:
         player->resize(320, 240);
         player->show();
         player->setMedia(damaged, 0, false, true);
-        QTRY_VERIFY_WITH_TIMEOUT(showsFailure(*player), 20000);
+        QTRY_VERIFY_WITH_TIMEOUT(showsFailure(*player), testing::patienceMs);
         player->setMedia(turned(90), 0, false, true);
         player->clearMedia();
         player->setMedia(film, 1500, false, true);
-        QVERIFY(ended.wait(20000));
+        QVERIFY(ended.wait(testing::patienceMs));
         QVERIFY(!showsFailure(*player));
         player->playPause();
-        QVERIFY(ended.wait(20000));
+        QVERIFY(ended.wait(testing::patienceMs));
         QCOMPARE(ended.size(), 2);
     }
 
@@ -221,7 +221,7 @@ private slots:
             (new QVBoxLayout(window))->addWidget(widget);
             window->resize(200, 200);
             window->show();
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget->grab().toImage()), "gbbb", 20000);
+            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget->grab().toImage()), "gbbb", testing::patienceMs);
             QVERIFY(widget->isPaused());
         }
     }

@@ -76,7 +76,7 @@ private slots:
         QSignalSpy opened(&window, &CommandWindow::opened);
         window.menu->setEnabled("cmd_plugins", true);
         window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(QTest::qWaitForWindowActive(&window, testing::patienceMs));
         QTest::keyClick(&window, Qt::Key_P, Qt::ControlModifier);
         QCOMPARE(opened.size(), 0);
         QTest::keyClick(&window, Qt::Key_O, Qt::ControlModifier);

@@ -9,16 +9,19 @@
 
 #include <cstring>
 
-using Float4 = float __attribute__((vector_size(16), aligned(4), may_alias));
+using Float4 = float __attribute__((vector_size(16)));
 
-static Float4 &fourAt(float *floats)
-{
-    return *reinterpret_cast<Float4 *>(floats);
-}
-
+// The floats lie at any multiple of 4.
 static Float4 fourAt(const float *floats)
 {
-    return *reinterpret_cast<const Float4 *>(floats);
+    Float4 four;
+    std::memcpy(&four, floats, sizeof four);
+    return four;
+}
+
+static void putFour(Float4 four, float *floats)
+{
+    std::memcpy(floats, &four, sizeof four);
 }
 
 template <typename Sample>
@@ -59,7 +62,7 @@ static void filterColors(const float *in, size_t channels, const ZovResizeWeight
             even += weight[tap] * fourAt(pixel);
             odd += weight[tap + 1] * fourAt(pixel + channels);
         }
-        fourAt(out) = even + odd;
+        putFour(even + odd, out);
     }
 }
 
@@ -77,7 +80,7 @@ static void divideByAlpha(float *pixels, size_t width, int alphaOffset)
 {
     for (size_t x = 0; x < width; ++x, pixels += 4) {
         const float alpha = pixels[alphaOffset];
-        fourAt(pixels) *= alpha >= 0.5f ? 1 / alpha : 0;
+        putFour(fourAt(pixels) * (alpha >= 0.5f ? 1 / alpha : 0), pixels);
         pixels[alphaOffset] = alpha;
     }
 }

@@ -144,10 +144,8 @@ static int decodeInto(const Avif &avif, const avifImage *image, int channels, ui
     rgb.depth = 16;
     if (avif.avifImageYUVToRGB(image, &rgb))
         return ZOV_CODEC_FAILED;
-    const std::vector<uint8_t> levels = colours.ordinaryLevels();
     const auto *samples = reinterpret_cast<const uint16_t *>(deep.data());
-    for (size_t i = 0; i < rowSize * image->height; ++i)
-        pixels[i] = channels == 4 && i % 4 == 3 ? uint8_t(samples[i] >> 8) : levels[samples[i]];
+    ZovRangeMapper(colours).mapPixels(samples, size_t(image->width) * image->height, channels, pixels);
     return ZOV_OK;
 }
 

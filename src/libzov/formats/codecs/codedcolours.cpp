@@ -76,23 +76,48 @@ static double pqLight(double signal)
     return 10000 * std::pow(std::max(power - c1, 0.0) / (c2 - c3 * power), 1 / m1);
 }
 
-// On a screen of 1000 cd/m²
-static double hlgLight(double signal)
+// 1 is the brightest that the camera can tell.
+static double hlgSceneLight(double signal)
 {
     const double a = 0.17883277, b = 0.28466892, c = 0.55991073;
-    const double scene = signal <= 0.5 ? signal * signal / 3 : (std::exp((signal - c) / a) + b) / 12;
-    return 1000 * std::pow(scene, 1.2);
+    return signal <= 0.5 ? signal * signal / 3 : (std::exp((signal - c) / a) + b) / 12;
 }
 
-std::vector<uint8_t> ZovCodedColours::ordinaryLevels() const
+constexpr int steps = 65535;
+
+static int stepOf(float value)
 {
-    constexpr double white = 203;
-    std::vector<uint8_t> levels(65536);
-    for (size_t i = 0; i < levels.size(); ++i) {
-        const double signal = double(i) / 65535;
-        const double light = std::min((transfer == 16 ? pqLight(signal) : hlgLight(signal)) / white, 1.0);
-        const double level = light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
-        levels[i] = uint8_t(level * 255 + 0.5);
+    return int(std::min(value, 1.0f) * steps + 0.5f);
+}
+
+ZovRangeMapper::ZovRangeMapper(const ZovCodedColours &colours)
+    : light(steps + 1)
+    , levelOfLight(steps + 1)
+{
+    constexpr double white = 203, hlgScreen = 1000, hlgSystemGamma = 1.2;
+    const bool isHlg = colours.transfer == 18;
+    if (isHlg)
+        gains.resize(steps + 1);
+    for (int i = 0; i <= steps; ++i) {
+        const double value = double(i) / steps;
+        light[i] = float(isHlg ? hlgSceneLight(value) : pqLight(value) / white);
+        if (isHlg)
+            gains[i] = float(hlgScreen / white * std::pow(value, hlgSystemGamma - 1));
+        const double level = value <= 0.0031308 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055;
+        levelOfLight[i] = uint8_t(level * 255 + 0.5);
     }
-    return levels;
+}
+
+void ZovRangeMapper::mapPixels(const uint16_t *samples, size_t pixels, int channels, uint8_t *levels) const
+{
+    for (size_t i = 0; i < pixels; ++i, samples += channels, levels += channels) {
+        const float red = light[samples[0]], green = light[samples[1]], blue = light[samples[2]];
+        // The system gamma is one of the luminance: a gamma of each channel would strengthen the colours.
+        const float gain = gains.empty() ? 1 : gains[stepOf(0.2627f * red + 0.6780f * green + 0.0593f * blue)];
+        levels[0] = levelOfLight[stepOf(red * gain)];
+        levels[1] = levelOfLight[stepOf(green * gain)];
+        levels[2] = levelOfLight[stepOf(blue * gain)];
+        if (channels == 4)
+            levels[3] = uint8_t(samples[3] >> 8);
+    }
 }

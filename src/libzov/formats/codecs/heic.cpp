@@ -6,6 +6,7 @@
 #include <libheif/heif.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -25,6 +26,7 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_context_free);
     ZOV_IMPORT(heif_context_read_from_reader);
     ZOV_IMPORT(heif_context_set_max_decoding_threads);
+    ZOV_IMPORT(heif_context_set_maximum_image_size_limit);
     ZOV_IMPORT(heif_context_get_number_of_top_level_images);
     ZOV_IMPORT(heif_context_get_list_of_top_level_image_IDs);
     ZOV_IMPORT(heif_context_get_primary_image_ID);
@@ -32,6 +34,8 @@ struct Heif : ZovCodecLibrary {
     ZOV_IMPORT(heif_image_handle_release);
     ZOV_IMPORT(heif_image_handle_get_width);
     ZOV_IMPORT(heif_image_handle_get_height);
+    ZOV_IMPORT(heif_image_handle_get_ispe_width);
+    ZOV_IMPORT(heif_image_handle_get_ispe_height);
     ZOV_IMPORT(heif_image_handle_has_alpha_channel);
     ZOV_IMPORT(heif_image_handle_is_premultiplied_alpha);
     ZOV_IMPORT(heif_image_handle_get_luma_bits_per_pixel);
@@ -99,7 +103,7 @@ static int statusOf(const heif_error &error, ZOV_LOAD_CONTEXT *ctx)
     case heif_error_Ok:
         return ZOV_OK;
     case heif_error_Memory_allocation_error:
-        return ZOV_NO_MEMORY;
+        return error.subcode == heif_suberror_Security_limit_exceeded ? ZOV_CORRUPT : ZOV_NO_MEMORY;
     case heif_error_Unsupported_filetype:
     case heif_error_Unsupported_feature:
         return zovLoadRefuse(ctx, "Unsupported kind of HEIF picture");
@@ -171,15 +175,16 @@ static HandlePtr usableThumbnail(
 static void mapHighRange(
     const ZovCodedColours &colours, uint8_t *pixels, int stride, const ZOV_IMAGE_HEADER &header, bool isDeep)
 {
-    const std::vector<uint8_t> levels = colours.ordinaryLevels();
+    const ZovRangeMapper mapper(colours);
     const int channels = header.components, largest = isDeep ? (1 << header.fileBitsPerSample) - 1 : 255;
+    std::vector<uint16_t> samples(size_t(header.width) * channels);
     for (int line = 0; line < header.height; ++line) {
         uint8_t *row = pixels + ptrdiff_t(line) * stride;
         for (int i = 0; i < header.width * channels; ++i) {
             const int value = isDeep ? row[2 * i] | row[2 * i + 1] << 8 : row[i];
-            const int sample = std::min(value, largest) * 65535 / largest;
-            row[i] = channels == 4 && i % 4 == 3 ? uint8_t(sample >> 8) : levels[sample];
+            samples[i] = uint16_t(std::min(value, largest) * 65535 / largest);
         }
+        mapper.mapPixels(samples.data(), header.width, channels, row);
     }
 }
 
@@ -220,6 +225,20 @@ static int decodePicture(
     return zovPutPicture(ctx, pixels, stride);
 }
 
+// The codec takes memory for the size that a grid of tiles names, whatever the tiles hold and the
+// picture's own size says. It knows a limit for the longer side alone.
+static bool limitSize(const Heif &heif, heif_context *file, const heif_image_handle *picture,
+    const ZOV_IMAGE_HEADER &header, int64_t fileSize)
+{
+    constexpr int largestTile = 4096;
+    constexpr int64_t alwaysPlausible = 32 << 20, mostPixelsPerByte = 8192;
+    const int64_t mostPixels = alwaysPlausible + mostPixelsPerByte * fileSize;
+    const int longerSide = std::max({ heif.heif_image_handle_get_ispe_width(picture),
+        heif.heif_image_handle_get_ispe_height(picture), largestTile });
+    heif.heif_context_set_maximum_image_size_limit(file, int(std::min<double>(longerSide, std::sqrt(mostPixels))) + 1);
+    return int64_t(header.width) * header.height <= mostPixels;
+}
+
 static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (!zovHasBrand(stream, { "heic", "heix", "heim", "heis", "hevc", "hevx", "mif1" })
@@ -244,7 +263,8 @@ static int zovReadHeic(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         heif->heif_image_handle_get_height(picture), heif->heif_image_handle_has_alpha_channel(picture) ? 4 : 3,
         std::clamp(heif->heif_image_handle_get_luma_bits_per_pixel(picture), 8, 16), ZOV_COMPRESSION_OTHER);
     std::strcpy(header.compressionText, "HEVC");
-    if (!zovCodecSizeIsSane(header.width, header.height))
+    if (!zovCodecSizeIsSane(header.width, header.height)
+        || !limitSize(*heif, file.get(), picture, header, stream->size))
         return ZOV_CORRUPT;
     readMetadata(*heif, picture, ctx);
     ctx->info.flags |= ZOV_INFO_ORIENTATION_APPLIED;

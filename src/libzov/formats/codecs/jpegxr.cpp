@@ -1,6 +1,7 @@
 // The JPEG XR reader, on jxrlib. The codec decodes into the file's own pixel format; its converters
 // know only some of those, so the samples are brought to 8 bits here. It also trusts its input and
 // crashes on damaged files, so it only ever runs isolated.
+#include "libzov/formats/common/lines.h"
 #include "platform/isolation.h"
 
 #include <QFloat16>
@@ -296,6 +297,8 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!file->hasFrame || !zovCodecSizeIsSane(file->width, file->height))
         return ZOV_READ_ERROR;
     ZOV_IMAGE_HEADER header = headerOf(*file, format);
+    if (!zovIsPlausible(header, int64_t(bytes.size())))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = decodePixels(bytes, format, ctx);

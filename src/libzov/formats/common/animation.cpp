@@ -1,6 +1,7 @@
 #include "libzov/formats/common/animation.h"
 
 #include "libzov/core/guarded.h"
+#include "libzov/formats/common/lines.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -28,11 +29,11 @@ static void blendOver(const uint8_t *above, uint8_t *below, int count)
     }
 }
 
-int ZovAnimationCanvas::create(int width, int height)
+int ZovAnimationCanvas::create(int width, int height, int64_t fileSize)
 {
     zovFreeBitmap(&canvas);
     lastDispose = Dispose::Keep;
-    if (width < 1 || height < 1)
+    if (width < 1 || height < 1 || !zovIsPlausible(zovImageHeader(width, height, 8), fileSize))
         return ZOV_CORRUPT;
     return zovAllocateBitmap(&canvas, ZOV_RGBA, 4, width, height) ? ZOV_OK : ZOV_NO_MEMORY;
 }

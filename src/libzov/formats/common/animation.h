@@ -13,7 +13,8 @@ public:
     // What becomes of a frame's area before the next frame is drawn
     enum class Dispose { Keep, Clear, Restore };
 
-    int create(int width, int height);
+    // ZOV_CORRUPT where the file is too small for such a picture: its frames may be tiny.
+    int create(int width, int height, int64_t fileSize);
     // `frame` is RGBA. What lies outside the canvas is dropped.
     int draw(const ZOV_BITMAP &frame, int x, int y, Blend blend, Dispose dispose);
     const ZOV_BITMAP &picture() const { return canvas; }

@@ -168,6 +168,8 @@ static int zovLoadCartesMichelin(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     const int tileWidth = int(map.tileWidth), tileHeight = int(map.tileHeight);
     ZOV_IMAGE_HEADER header = zovImageHeader(
         int(map.right - map.left + 1) * tileWidth, int(map.bottom - map.top + 1) * tileHeight, 8, "Cartes Michelin");
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     uint8_t palette[256][3] = {};
@@ -181,9 +183,11 @@ static int zovLoadCartesMichelin(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
                 return zovReadPictureAt(from, inner, ZovPictureKind::Gif, offset, nullptr);
             };
             ZovScopedBitmap tile;
+            ZOV_FILEINFO info;
             std::fill(pixels.begin(), pixels.end(), emptyColor);
-            const bool isWhole = offset && zovLoadWithReader(stream, readTile, &tile, nullptr) == ZOV_OK
-                && tile.width == tileWidth && tile.height == tileHeight
+            const bool isWhole = offset && zovLoadWithReader(stream, readTile, nullptr, nullptr, &info) == ZOV_OK
+                && info.width == tileWidth && info.height == tileHeight
+                && zovLoadWithReader(stream, readTile, &tile, nullptr) == ZOV_OK
                 && (tile.type == ZOV_COLORS || tile.type == ZOV_GREY);
             isDamaged = isDamaged || (offset && !isWhole);
             if (isWhole) {

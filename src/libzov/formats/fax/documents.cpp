@@ -344,6 +344,8 @@ static int loadTiles(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER
     const std::vector<PageTile> &tiles, int64_t offset)
 {
     header->compression = ZOV_COMPRESSION_CCITT_G4;
+    if (!zovIsPlausible(*header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, header))
         return status;
     std::memset(ctx->bitmap.data, 0xFF, size_t(ctx->bitmap.bytesPerLine) * header->height);

@@ -88,7 +88,9 @@ int zovParseGif(ZOV_STREAM *stream, GifKind kind, size_t maxImages, GifFile *fil
     const ZOV_GIF_SCREEN &first = file->images.front().place;
     file->width = std::max(file->width, first.left + first.width);
     file->height = std::max(file->height, first.top + first.height);
-    return ZOV_OK;
+    return kind == GifKind::Gif && !zovIsPlausible(zovImageHeader(file->width, file->height, 8), stream->size)
+        ? ZOV_CORRUPT
+        : ZOV_OK;
 }
 
 std::vector<int> zovGifLineOrder(int height, bool interlaced)

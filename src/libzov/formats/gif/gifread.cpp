@@ -70,7 +70,7 @@ static int readComposed(ZOV_STREAM *stream, const GifFile &file, ZOV_LOAD_CONTEX
     if (ctx->infoOnly)
         return zovLoadBegin(ctx, header);
     ZovAnimationCanvas canvas;
-    if (int status = canvas.create(file.width, file.height))
+    if (int status = canvas.create(file.width, file.height, stream->size))
         return status;
     int drawn = ZOV_OK;
     for (int i = 0; i <= ctx->imageIndex && !drawn; ++i) {
@@ -202,7 +202,7 @@ static int collectFrames(const char *path, GifKind kind, ZovFrameCollector *coll
     if (int status = zovParseGif(stream.get(), kind, ZovFrameCollector::maxFrames, &file))
         return status;
     ZovAnimationCanvas canvas;
-    if (int status = canvas.create(file.width, file.height))
+    if (int status = canvas.create(file.width, file.height, stream->size))
         return status;
     for (const GifImage &image : file.images) {
         if (int status = drawImage(stream.get(), file, image, &canvas))

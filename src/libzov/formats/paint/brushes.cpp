@@ -205,6 +205,8 @@ static int zovLoadPhotoshopPattern(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         ZOV_IMAGE_HEADER header = zovImageHeader(int(area.width()), int(area.height()), 8, "Photoshop Pattern");
         header.planes = mode == colorMode ? 3 : 1;
         header.flags = header.planes > 1 ? ZOV_LINE_SEPARATE_PLANES : 0;
+        if (!zovIsPlausible(header, stream->size))
+            return ZOV_CORRUPT;
         if (int status = zovLoadBegin(ctx, &header))
             return status;
         int status = ZOV_OK;

@@ -373,6 +373,8 @@ static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     if (psd.depth == 16)
         zovReportFileDepth(&header, 16, header.planes);
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 

@@ -35,7 +35,7 @@ static int readComposedFrame(ZOV_STREAM *stream, const PngFile &file, ZOV_LOAD_C
     if (int status = zovLoadBegin(ctx, header))
         return status;
     ZovAnimationCanvas canvas;
-    if (int status = canvas.create(header->width, header->height))
+    if (int status = canvas.create(header->width, header->height, stream->size))
         return status;
     int status = ZOV_OK;
     for (int index = 0; !status && index <= ctx->imageIndex; ++index) {
@@ -80,7 +80,7 @@ static int collectFrames(const char *path, ZovFrameCollector *collector)
     if (file.frames.empty())
         file.frames.push_back(file.still);
     ZovAnimationCanvas canvas;
-    if (int status = canvas.create(file.still.width, file.still.height))
+    if (int status = canvas.create(file.still.width, file.still.height, stream->size))
         return status;
     for (const PngImage &frame : file.frames) {
         if (int status = drawFrame(stream.get(), file, frame, &canvas))

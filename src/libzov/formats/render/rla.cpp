@@ -273,6 +273,8 @@ static int zovLoadRla(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     header.compression = ZOV_COMPRESSION_RLE;
     if (file.bits > 8 && image == Image::Color)
         zovReportFileDepth(&header, file.bits, file.channels);
+    if (!zovIsPlausible(header, stream->size))
+        return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = image == Image::Depth ? lines.readDepth(ctx)

@@ -422,7 +422,7 @@ public:
 private:
     bool nextBlock()
     {
-        if (zovReadBlock(stream, uint64_t(header.blockSize), &block))
+        if (header.blockSize < 2 || zovReadBlock(stream, uint64_t(header.blockSize), &block))
             return false;
         in = ByteReader(block.data(), block.size());
         return true;

@@ -214,6 +214,8 @@ int zovReadDibPixels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib, 
     if (coded) {
         header.flags = ZOV_LINE_BYTE_PER_PIXEL;
         header.compression = ZOV_COMPRESSION_RLE;
+        if (!zovIsPlausible(zovImageHeader(info.width, info.height, 8), stream->size))
+            return ZOV_CORRUPT;
     } else if (masked) {
         header.flags = ZOV_LINE_ALPHA_MAY_BE_UNUSED;
         header.bitCount = dib.masks[3] ? 32 : 24;

@@ -118,6 +118,23 @@ QString platform::volumeRoot(const QString &path)
     return mountOf(path).root;
 }
 
+bool platform::isVolumeAbsent(const QString &path)
+{
+    const QString present = mountOf(path).root;
+    for (const char *place : { "/media/", "/run/media/", "/mnt/" }) {
+        if (path.startsWith(place))
+            return !present.startsWith(place);
+    }
+    QFile table("/etc/fstab");
+    if (!table.open(QIODevice::ReadOnly))
+        return false;
+    const QList<QByteArray> lines = table.readAll().split('\n');
+    return std::any_of(lines.begin(), lines.end(), [&](const QByteArray &line) {
+        const QString root = withLastSlash(unescaped(line.simplified().split(' ').value(1)));
+        return !line.startsWith('#') && root.startsWith('/') && path.startsWith(root) && present.size() < root.size();
+    });
+}
+
 qint64 platform::freeBytes(const QString &path)
 {
     return QStorageInfo(path).bytesFree();

@@ -201,15 +201,32 @@ static bool hasInstalledDefault(const QString &type, const QString &except)
     });
 }
 
-// The user's own entry hides the installed one, and must not open less than that.
-static QStringList installedTypes()
+static QStringList installedEntries()
 {
-    QStringList types;
-    for (const QString &entry : QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, mainEntry)) {
-        if (entry != applicationsFolder() + mainEntry)
-            types += splitKeyList(readKeyGroup(entry, "Desktop Entry").value("MimeType"));
+    QStringList entries = QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, mainEntry);
+    entries.removeAll(applicationsFolder() + mainEntry);
+    return entries;
+}
+
+// The user's own entry hides the installed one, and must not lose its keywords and translations.
+static QStringList installedLines(const QString &entry, const QString &command, const QStringList &types)
+{
+    QFile file(entry);
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QStringList before = QString::fromUtf8(file.readAll()).trimmed().split('\n');
+    QStringList lines;
+    bool inMainGroup = false;
+    for (const QString &line : before) {
+        const QString key = line.section('=', 0, 0).trimmed();
+        if (line.startsWith('['))
+            inMainGroup = key == "[Desktop Entry]";
+        if (!inMainGroup || (key != "Exec" && key != "TryExec" && key != "MimeType"))
+            lines << line;
+        if (line.startsWith('[') && inMainGroup)
+            lines << "Exec=" + escapedValue(command) << "MimeType=" + types.join(';') + ';';
     }
-    return types;
+    return lines;
 }
 
 bool registerApplication(
@@ -222,11 +239,16 @@ bool registerApplication(
         if (extension != slideshowExtension)
             types << typeOf(extension);
     }
-    types += installedTypes();
+    const QStringList installed = installedEntries();
+    for (const QString &entry : installed)
+        types += splitKeyList(readKeyGroup(entry, "Desktop Entry").value("MimeType"));
     types.removeDuplicates();
 
-    bool written = writeEntry(mainEntry, name, quotedArgument(program) + " %F", types,
-        { "Comment=" + escapedValue(comment), "Categories=Graphics;Viewer;" });
+    const QString command = quotedArgument(program) + " %F";
+    const QStringList lines = installedLines(installed.value(0), command, types);
+    bool written = lines.isEmpty() ? writeEntry(mainEntry, name, command, types,
+                       { "Comment=" + escapedValue(comment), "Categories=Graphics;Viewer;" })
+                                   : writeLines(applicationsFolder() + mainEntry, lines);
     if (written && extensions.contains(slideshowExtension)) {
         written = writeEntry(slideshowEntry, name, quotedArgument(program) + " -slide %f",
             { typeOf(slideshowExtension) }, { "NoDisplay=true" });

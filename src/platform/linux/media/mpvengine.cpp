@@ -39,7 +39,7 @@ const struct {
     { "autoload-files", "no" },
 };
 
-enum Property { DurationProperty = 1, PositionProperty, EndProperty, RotationProperty };
+enum Property { DurationProperty = 1, PositionProperty, EndProperty };
 
 const mpv_node *member(const mpv_node &map, const char *key)
 {
@@ -146,7 +146,6 @@ private:
     qint64 wantedEntry = -1, startedEntry = -1;
     bool requested = false, loaded = false, atEnd = false;
     qint64 positionMs = 0, durationMs = 0;
-    int rotation = 0;
 };
 
 MpvEngine::~MpvEngine()
@@ -171,7 +170,6 @@ bool MpvEngine::initialize()
     mpv_observe_property(player, DurationProperty, "duration", MPV_FORMAT_DOUBLE);
     mpv_observe_property(player, PositionProperty, "time-pos", MPV_FORMAT_DOUBLE);
     mpv_observe_property(player, EndProperty, "eof-reached", MPV_FORMAT_FLAG);
-    mpv_observe_property(player, RotationProperty, "video-params/rotate", MPV_FORMAT_DOUBLE);
     const auto wakeUp = [](void *data) {
         auto *self = static_cast<MpvEngine *>(data);
         QMetaObject::invokeMethod(
@@ -313,9 +311,6 @@ void MpvEngine::onPropertyChanged(Property which, const mpv_event_property &prop
         if (currentState == Paused)
             onTimeChanged();
         break;
-    case RotationProperty:
-        rotation = qRound(value);
-        break;
     case EndProperty:
         atEnd = loaded && property.format == MPV_FORMAT_FLAG && *static_cast<const int *>(property.data);
         if (atEnd && currentState == Playing) {
@@ -395,16 +390,21 @@ void MpvEngine::renderVideo(int frameBuffer)
 
 void MpvEngine::snapshot(std::function<void(const QImage &)> done)
 {
-    command({ "screenshot-raw", "video" }, [this, done](const mpv_node &result) {
-        const mpv_node *pixels = member(result, "data");
-        if (!pixels || pixels->format != MPV_FORMAT_BYTE_ARRAY)
-            return done(QImage());
-        // The fourth byte is undefined, and the frame is as it was decoded.
-        const QImage frame(static_cast<const uchar *>(pixels->u.ba->data), number(result, "w"), number(result, "h"),
-            number(result, "stride"), QImage::Format_RGB32);
-        done(frame.convertToFormat(QImage::Format_RGB888)
-                 .convertToFormat(QImage::Format_RGBA8888)
-                 .transformed(QTransform().rotate(rotation)));
+    // Asked for each time: libmpv hands out the change events of properties after all others, so the
+    // picture would overtake its own turn.
+    command({ "expand-text", "${=video-params/rotate}" }, [this, done](const mpv_node &answer) {
+        const int rotation = answer.format == MPV_FORMAT_STRING ? QByteArray(answer.u.string).toInt() : 0;
+        command({ "screenshot-raw", "video" }, [rotation, done](const mpv_node &result) {
+            const mpv_node *pixels = member(result, "data");
+            if (!pixels || pixels->format != MPV_FORMAT_BYTE_ARRAY)
+                return done(QImage());
+            // The fourth byte is undefined, and the frame is as it was decoded.
+            const QImage frame(static_cast<const uchar *>(pixels->u.ba->data), number(result, "w"),
+                number(result, "h"), number(result, "stride"), QImage::Format_RGB32);
+            done(frame.convertToFormat(QImage::Format_RGB888)
+                     .convertToFormat(QImage::Format_RGBA8888)
+                     .transformed(QTransform().rotate(rotation)));
+        });
     });
 }
 

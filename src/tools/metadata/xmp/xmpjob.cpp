@@ -55,6 +55,7 @@ bool writeXmpValues(ItemData &item, const QVariantMap &values, int flags)
     const bool written
         = item.writeXmpFields(expandedValues(item, values), MyThumbSettings::instance()->metadataOptions, flags);
     item.invalidateInfo();
+    item.loadInfo(); // the catalog takes its keywords from there, and no date tells that a sidecar has changed
     return written;
 }
 

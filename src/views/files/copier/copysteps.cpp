@@ -78,7 +78,11 @@ struct OverwriteNode : ChainNode {
             return removeSource();
         if (!attempt.overwrite)
             return fail(QtFileCopier::DestinationExists);
-        return same || passOn();
+        if (same)
+            return true;
+        if (attempt.thread->beforeReplacing && !request.isFolder)
+            attempt.thread->beforeReplacing(source, destination);
+        return passOn();
     }
 };
 

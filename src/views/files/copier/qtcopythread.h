@@ -38,6 +38,8 @@ public:
     void setAutoReset(bool on);
     void progress() { progressRequested = true; }
     void copierDestroyed();
+    // Set before the first request
+    std::function<void(const QString &source, const QString &destination)> beforeReplacing;
 
     // For the steps, on the worker's thread
     void processRequest(int id);

@@ -96,6 +96,11 @@ void QtFileCopier::setLeader(int companion, int leader)
     worker->setLeader(companion, leader);
 }
 
+void QtFileCopier::setBeforeReplacing(const std::function<void(const QString &, const QString &)> &act)
+{
+    worker->beforeReplacing = act;
+}
+
 static QFileInfoList entriesInCopyOrder(const QString &folder)
 {
     QFileInfoList entries = QDir(folder).entryInfoList(

@@ -10,6 +10,8 @@
 #include <QTimer>
 #include <QVector>
 
+#include <functional>
+
 class QtCopyThread;
 
 struct CopyRequest {
@@ -69,6 +71,8 @@ public:
     int move(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
     // The companion is skipped, replaces and gets its name as the other file does, which was queued before it.
     void setLeader(int companion, int leader);
+    // Called on the worker's thread, once the user has agreed and before the other file goes.
+    void setBeforeReplacing(const std::function<void(const QString &source, const QString &destination)> &act);
     // The ids of the whole tree, the folder's own first.
     QList<int> copyFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
     QList<int> moveFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);

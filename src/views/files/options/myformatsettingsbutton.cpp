@@ -9,12 +9,6 @@ MyFormatSettingsButton::MyFormatSettingsButton(QWidget *parent)
     connect(this, &QToolButton::clicked, this, &MyFormatSettingsButton::onOptions);
 }
 
-void MyFormatSettingsButton::setAlwaysEnabled(bool on)
-{
-    alwaysEnabled = on;
-    setFormatIndex(formatIndex);
-}
-
 void MyFormatSettingsButton::setFormatIndex(int index)
 {
     formatIndex = index;

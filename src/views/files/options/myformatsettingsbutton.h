@@ -13,7 +13,6 @@ public:
 
     // The record that the options are edited in; not owned. Without one the button does nothing.
     void setSaveSettings(SaveSettings *settings) { saveSettings = settings; }
-    void setAlwaysEnabled(bool on);
 
 public slots:
     void setFormatIndex(int index);

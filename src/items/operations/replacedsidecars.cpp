@@ -1,0 +1,37 @@
+#include "items/operations/replacedsidecars.h"
+
+#include "core/pathparts.h"
+#include "disk/samecontent.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "image/zovfrontend.h"
+
+static QDateTime dateTaken(const QString &path)
+{
+    ZovFileInfo info;
+    tm taken = {};
+    if (ZOV::readInfo(path, info) != ZOV_OK
+        || !(zovExifGetDates(info.info.metadata, &taken, nullptr, nullptr) & ZOV_EXIF_DATE_TAKEN))
+        return {};
+    return { QDate(taken.tm_year + 1900, taken.tm_mon + 1, taken.tm_mday),
+        QTime(taken.tm_hour, taken.tm_min, taken.tm_sec), Qt::UTC };
+}
+
+static bool isSamePhoto(const QString &first, const QString &second)
+{
+    const QDateTime taken = dateTaken(first);
+    return (taken.isValid() && taken == dateTaken(second)) || sameContent(first, second, false);
+}
+
+QStringList sidecarsOfReplaced(
+    const QString &newcomer, const QString &target, const QSet<QString> &leaving, CompanionFinder &finder)
+{
+    const QString folder = folderOfPath(target);
+    QStringList paths;
+    if (!isPictureOrFilm(target))
+        return paths;
+    for (const QString &name : finder.companions(folder, fileNameOfPath(target))) {
+        if (!isPictureOrFilm(name) && folder + name != newcomer && !finder.isShared(folder + name, leaving))
+            paths.append(folder + name);
+    }
+    return paths.isEmpty() || isSamePhoto(newcomer, target) ? QStringList() : paths;
+}

@@ -1,0 +1,12 @@
+// What is left of a picture whose name another one takes. Any thread.
+#pragma once
+
+#include <QSet>
+#include <QStringList>
+
+class CompanionFinder;
+
+// The sidecars that would now describe the wrong picture: none that also belongs to a file outside `leaving`,
+// and none at all when the newcomer is another version of the same photo.
+QStringList sidecarsOfReplaced(
+    const QString &newcomer, const QString &target, const QSet<QString> &leaving, CompanionFinder &finder);

@@ -1,0 +1,13 @@
+// What concerns the XMP of a whole block list, in which a sidecar's packet may stand before the file's own. Any thread.
+#pragma once
+
+#include "metadata/xmp/xmpmetadata.h"
+
+// Leaves one packet: the file's own, with the sidecar's laid over it. The list keeps its head.
+void joinXmpPackets(ZOV_METADATA_BLOCK *blocks);
+
+// Either packet may have them.
+QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
+
+// What announces a gain map or a film behind the picture misleads in a file that has neither.
+void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
