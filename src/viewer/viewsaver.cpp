@@ -406,7 +406,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     ItemModelManager::instance()->resumeAll(model);
 
     if (process.status != ZOV_OK) {
-        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
+        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
         return false;
     }
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;

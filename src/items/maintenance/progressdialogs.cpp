@@ -15,6 +15,10 @@ MyProgressDialogEx::MyProgressDialogEx(const QString &title, const QString &canc
     setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     findChild<QLabel *>()->setTextFormat(Qt::PlainText);
     bar()->setTextVisible(false);
+    // Return and space go to whoever opened it: a second press must not stop the work.
+    auto *cancelButton = findChild<QPushButton *>();
+    cancelButton->setAutoDefault(false);
+    cancelButton->setFocusPolicy(Qt::NoFocus);
 }
 
 QProgressBar *MyProgressDialogEx::bar() const
