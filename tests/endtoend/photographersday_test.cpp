@@ -36,7 +36,12 @@ static bool opensWindow(const std::function<void()> &action, const QString &titl
 {
     const QString before = xdotool({ "getactivewindow" });
     action();
-    return eventually([&] { return xdotool({ "getactivewindow" }) != before; }) && activeWindowIs(titlePattern);
+    // On the way no window at all may be active.
+    const auto isAnother = [&] {
+        const QString now = xdotool({ "getactivewindow" });
+        return !now.isEmpty() && now != before;
+    };
+    return eventually(isAnother) && activeWindowIs(titlePattern);
 }
 
 class PhotographersDayTest : public QObject {
