@@ -21,7 +21,6 @@ public:
     ~FolderWatcher() override;
 
     bool addPath(const QString &path);
-    bool removePath(const QString &path);
     // These two answer the paths that they failed on.
     QStringList addPaths(const QStringList &paths);
     QStringList removePaths(const QStringList &paths);

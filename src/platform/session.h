@@ -1,7 +1,6 @@
 // The user's desktop session. GUI thread, except policyValue().
 #pragma once
 
-#include <QColor>
 #include <QString>
 
 class QWidget;
@@ -17,8 +16,6 @@ void allowForeground(qint64 processId);
 void bringToForeground(QWidget *window);
 // Of any program; see topLevelWindows().
 void activateWindow(quint64 window);
-QColor accentColor();
-bool hasBlurBehind();
 
 // The style in force at the start. Call it once before setting another.
 QString nativeStyleName();

@@ -1,8 +1,10 @@
 #include "items/operations/catalogmarks.h"
 
+#include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
+#include "platform/filenote.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -16,4 +18,56 @@ void giveMarksToCopy(const QString &path, const QString &copy)
         return;
     const QFileInfo file(copy);
     catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());
+}
+
+// "4 2", then one category a line.
+static QByteArray describeMarks(CDB *catalog, int imageId, const QHash<int, TagRow> &tags)
+{
+    QStringList lines{ QString("%1 %2").arg(catalog->getRating(imageId)).arg(catalog->getColorLabel(imageId)) };
+    for (const auto &[image, tagId] : catalog->getImagesTags({ imageId }))
+        lines.append(categoryPathFromRows(tagId, tags));
+    return lines.join('\n').toUtf8();
+}
+
+void sendMarksAlong(const QString &path, bool isFolder)
+{
+    CDB *catalog = CDB::instance();
+    QHash<QString, int> files;
+    if (isFolder) {
+        const auto entries = catalog->getFolderImages(catalogSettings().toStoredPath(path + '/'), true);
+        for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
+            files.insert(catalogSettings().fromStoredPath(entry.key()), entry->imageId);
+    } else {
+        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
+        files.insert(path, catalog->getImageId(folder, fileNameOfPath(path)));
+    }
+    QHash<int, TagRow> tags;
+    for (auto file = files.cbegin(); file != files.cend(); ++file) {
+        if (!catalog->isClassified(*file))
+            continue;
+        if (tags.isEmpty())
+            tags = tagsById(catalog->getTagTree(false));
+        platform::setFileNote(file.key(), describeMarks(catalog, *file, tags));
+    }
+}
+
+bool receiveMarks(const QString &path, int imageId)
+{
+    const QByteArray note = imageId > 0 ? platform::takeFileNote(path) : QByteArray();
+    if (note.isEmpty())
+        return false;
+    QStringList categories = QString::fromUtf8(note).split('\n');
+    const QStringList marks = categories.takeFirst().split(' ');
+    CDB *catalog = CDB::instance();
+    if (const int rating = marks.value(0).toInt(); rating > 0)
+        catalog->setRatingById(imageId, qMin(rating, 5));
+    if (const int colorLabel = marks.value(1).toInt(); colorLabel > 0)
+        catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
+    if (!categories.isEmpty()) {
+        for (QString &category : categories)
+            category += '|'; // makes a path of a top category too
+        catalog->importImageKeywords(imageId, categories, false, true);
+        catalog->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
+    }
+    return true;
 }

@@ -6,3 +6,8 @@
 // Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
+
+// Before a file or folder goes to the trash: the marks go with the files, for the case that the user brings them back.
+void sendMarksAlong(const QString &path, bool isFolder);
+// True when a file that is new to the catalog has brought marks, which its row has now.
+bool receiveMarks(const QString &path, int imageId);

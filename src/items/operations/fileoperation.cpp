@@ -3,6 +3,9 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "items/operations/catalogmarks.h"
+#include "platform/entrynames.h"
+#include "platform/filenote.h"
 #include "platform/shell.h"
 #include "widgets/longwork.h"
 
@@ -25,9 +28,7 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
     if (info.isSymLink() || !info.isDir())
         return !path.isEmpty() && QFile::remove(path);
 
-    const QStringList names
-        = QDir(path).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
-    for (const QString &name : names) {
+    for (const QString &name : platform::entryNames(path)) {
         if (stop || !removeFolder(path + '/' + name, stop))
             return false;
     }
@@ -36,8 +37,15 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
 
 static bool removeFromDisk(const FileBase &file, bool toRecycleBin, const std::atomic<bool> &stop)
 {
-    if (toRecycleBin)
-        return platform::moveToTrash({ entryPath(file.filePath()) }, nullptr);
+    if (toRecycleBin) {
+        const QString path = entryPath(file.filePath());
+        if (!QFileInfo(path).isSymLink())
+            sendMarksAlong(path, file.isDir());
+        if (platform::moveToTrash({ path }, nullptr))
+            return true;
+        platform::takeFileNote(path);
+        return false;
+    }
     return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
 }
 

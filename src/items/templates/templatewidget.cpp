@@ -81,11 +81,6 @@ void TemplateWidget::onInsert()
     showTemplateMenu(anchor->mapToGlobal(anchor->rect().topRight()), ui->teText, menuFlags);
 }
 
-void TemplateWidget::onDefault()
-{
-    ui->teText->setPlainText(defaultText);
-}
-
 void TemplateWidget::onDel()
 {
     if (ui->cbPreset->currentIndex() > 0)

@@ -38,7 +38,6 @@ public:
 
 public slots:
     void onInsert();
-    void onDefault();
     void onDel();
     void onSave();
 

@@ -11,6 +11,7 @@
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/trace.h"
 
 ThumbJob::ThumbJob(
@@ -285,6 +286,10 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
     mergeMarks();
     if (mayStore && catalogWork != Nothing)
         writeToCatalog();
+    if (mayStore && firstRead && !isFolder && receiveMarks(path, result->imageId)) {
+        catalog->getRatingColorTag(storedFolder, fileName, result->rating, result->colorLabel, result->tagged);
+        result->hasCategories = catalog->imageHasTag(result->imageId);
+    }
     if (!mayStore || !marksInFile || isFolder)
         return result;
 

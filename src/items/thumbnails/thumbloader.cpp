@@ -32,8 +32,7 @@ ThumbLoaderThread::~ThumbLoaderThread()
     workers.waitForDone();
 }
 
-template <class StateOf>
-void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData *> &items, const StateOf &stateOf)
+void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData *> &items)
 {
     folder = path;
     results.clear();
@@ -41,7 +40,8 @@ void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData 
     entries.reserve(items.size());
     remaining = 0;
     for (ItemData *item : items) {
-        const int state = item->isParentEntry() ? AllDone : stateOf(entries.size(), *item);
+        const int done = thumbnailsShown ? AllDone : InformationDone;
+        const int state = item->isParentEntry() ? AllDone : item->isLoaded(thumbnailsShown) ? done : NothingDone;
         entries.append({ state, item });
         remaining += state == NothingDone;
     }
@@ -64,34 +64,12 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
     thumbnailsShown = withThumbnails;
     onTheFly = visibleOnly;
     settings = items.isEmpty() ? nullptr : std::make_shared<ThumbnailSettings>();
-    replaceList(path, items, [this](int, const ItemData &item) {
-        return !item.isLoaded(thumbnailsShown) ? NothingDone : thumbnailsShown ? AllDone : InformationDone;
-    });
+    replaceList(path, items);
     cursor = 0;
     firstVisible = lastVisible = firstToLoad = -1;
     if (!onTheFly)
         requestPass();
     platform::trace("### ThumbLoaderThread :: setFileList ok\n");
-}
-
-void ThumbLoaderThread::updateFileList(const QString &path, const QVector<ItemData *> &items, bool wake)
-{
-    platform::trace("### ThumbLoaderThread :: updateFileList\n");
-    stop();
-    QMutexLocker lock(&mutex);
-    settings = std::make_shared<ThumbnailSettings>();
-    const bool folderThumbnails = settings->thumbnailFilter & FileViewSettings::Folders;
-    replaceList(path, items, [&](int row, const ItemData &item) {
-        if (thumbnailsShown && item.isLoaded(true))
-            return AllDone;
-        if (!showsThumbnail(row))
-            return item.isLoaded(false) ? InformationDone : NothingDone;
-        return item.isDir() && !folderThumbnails ? InformationDone : NothingDone;
-    });
-    cursor = firstVisible;
-    if (onTheFly && wake)
-        requestPass();
-    platform::trace("### ThumbLoaderThread :: updateFileList ok\n");
 }
 
 void ThumbLoaderThread::setFirstItemToLoad(int first, int last, int current, bool wake)
@@ -389,11 +367,6 @@ void ThumbLoader::setFileList(
     const QSize display = displaySize(), store = storeSize();
     loader.setFileList(folder, items, display.width(), display.height(), store.width(), store.height(), thumbnailsShown,
         onTheFly, CDB::instance());
-}
-
-void ThumbLoader::updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake)
-{
-    loader.updateFileList(folder, items, wake);
 }
 
 void ThumbLoader::setFirstItemToLoad(int first, int last, int current, bool wake)

@@ -36,7 +36,6 @@ public:
     // Starts the thread when needed and, unless `onTheFly`, a pass. The catalog may be null.
     void setFileList(const QString &folder, const QVector<ItemData *> &items, int displayWidth, int displayHeight,
         int storeWidth, int storeHeight, bool thumbnailsShown, bool onTheFly, CDB *catalog);
-    void updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake);
     void setFirstItemToLoad(int first, int last, int current, bool wake);
     // Returns once the thread is idle; no item is touched after that.
     void stop();
@@ -81,8 +80,7 @@ private:
     QVector<Step> nextSteps(int from, int limit, int skippedRow) const;
     QVector<Step> takeNextSteps(int limit);
     void requestPass();
-    template <class StateOf>
-    void replaceList(const QString &path, const QVector<ItemData *> &items, const StateOf &stateOf);
+    void replaceList(const QString &path, const QVector<ItemData *> &items);
 
     void runPass(int count);
     bool loadNextRow();
@@ -132,7 +130,6 @@ public:
     static QSize storeSize();
 
     void setFileList(const QString &folder, const QVector<ItemData *> &items, bool thumbnailsShown, bool onTheFly);
-    void updateFileList(const QString &folder, const QVector<ItemData *> &items, bool wake);
     void setFirstItemToLoad(int first, int last, int current, bool wake);
     // Also delivers the results that are still waiting, so that items may be deleted afterwards.
     void stop();

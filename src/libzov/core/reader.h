@@ -70,6 +70,13 @@ struct ZOV_LOAD_CONTEXT {
     ZovLoadState *state;
 };
 
+// Whether packed data may unfold to that much. Only newer codecs say more with a byte.
+constexpr bool zovMayUnfoldTo(int64_t bytes, int64_t fileSize)
+{
+    constexpr int64_t alwaysPlausible = 64 << 20, mostPerByte = 4096;
+    return bytes <= alwaysPlausible + mostPerByte * fileSize;
+}
+
 void zovInitImageHeader(ZOV_IMAGE_HEADER *header);
 // Null leaves the description as it is.
 void zovSetDescription(ZOV_IMAGE_HEADER *header, const char *description);

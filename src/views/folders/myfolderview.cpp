@@ -3,7 +3,6 @@
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
-#include "platform/lastslash.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/files/dropitems.h"
 #include "views/files/filenamevalidator.h"
@@ -137,11 +136,6 @@ void MyFolderView::checkCurrentFolder()
 void MyFolderView::checkDrives()
 {
     folders->checkDrives();
-}
-
-void MyFolderView::onFolderChanged(const QString &pathname)
-{
-    folders->checkFolderContent(platform::withLastSlash(pathname));
 }
 
 void MyFolderView::onSelectionChanged(const QItemSelection &selected)
@@ -347,27 +341,6 @@ QModelIndex MyFolderView::newFolderAt(const QModelIndex &parent)
         warn(tr("The folder could not be created."));
     }
     return created;
-}
-
-void MyFolderView::stepTo(bool below)
-{
-    if (!currentIndex().isValid())
-        return;
-    expand(currentIndex());
-    const QModelIndex next = below ? indexBelow(currentIndex()) : indexAbove(currentIndex());
-    setAutoScroll(true);
-    if (next.isValid())
-        selectionModel()->setCurrentIndex(next, QItemSelectionModel::ClearAndSelect);
-}
-
-void MyFolderView::gotoPreviousFolder()
-{
-    stepTo(true);
-}
-
-void MyFolderView::gotoNextFolder()
-{
-    stepTo(false);
 }
 
 // Qt's own would also try to remove the row after a move; the watcher sees to that.

@@ -40,9 +40,6 @@ public slots:
     void checkDrives();
     void deleteCurrent();
     void renameCurrent();
-    void gotoPreviousFolder();
-    void gotoNextFolder();
-    void onFolderChanged(const QString &pathname);
 
 protected:
     bool edit(const QModelIndex &index, EditTrigger trigger, QEvent *event) override;
@@ -69,7 +66,6 @@ private:
     void checkVisibleFolders();
     void makeCurrentSilently(const QModelIndex &index);
     void returnFromMenu();
-    void stepTo(bool below);
     void warn(const QString &text);
 
     MyDirModel *folders;

@@ -1,6 +1,7 @@
 #include "catalog/cdb.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/operations/catalogmarks.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "tests/image/testimages.h"
@@ -141,6 +142,23 @@ private slots:
         const auto raw = loadOne(folder.filePath("new.cr3"));
         QVERIFY(raw && raw->thumbnail.isNull());
         QCOMPARE(raw->rating, 4);
+    }
+
+    void aPhotoBringsItsMarksBackFromTheTrash()
+    {
+        CDB *catalog = CDB::instance();
+        const QString path = folder.filePath("deleted.jpg");
+        QVERIFY(writeJpeg(path, quadrants(40, 20)));
+        const int id = loadOne(path)->imageId;
+        QVERIFY(catalog->setRatingById(id, 4));
+        catalog->setImageKeywords(id, { "Family|" }, 1, false);
+        sendMarksAlong(path, false);
+        for (int rating : { 4, 0 }) {
+            catalog->deleteImage(folder.path() + '/', "deleted.jpg");
+            const auto result = loadOne(path);
+            QCOMPARE(result->rating, rating);
+            QCOMPARE(result->hasCategories, rating > 0);
+        }
     }
 
     void itemsMayGoAfterStop()

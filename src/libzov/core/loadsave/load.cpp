@@ -52,13 +52,6 @@ Attempt::~Attempt()
     std::free(ctx.comment);
 }
 
-// Delivering a picture touches all its pixels, also those that a damaged file only claims to have.
-static bool isWorthKeeping(const ZOV_BITMAP &bitmap, int64_t fileSize)
-{
-    constexpr int64_t always = 256 << 20, mostPerByte = 4096;
-    return int64_t(bitmap.bytesPerLine) * bitmap.height <= always + mostPerByte * fileSize;
-}
-
 int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
 {
     const int status = zovGuarded([&] { return reader(stream, &ctx); });
@@ -69,8 +62,9 @@ int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
     if (status == ZOV_OK || status == ZOV_INFO_ONLY)
         return (ctx.infoOnly ? ctx.info.width > 0 : state.begun) ? ZOV_OK : ZOV_CORRUPT;
     const bool damaged = status == ZOV_READ_ERROR || status == ZOV_CORRUPT;
+    // Delivering a picture touches all its pixels, also those that a damaged file only claims to have.
     return damaged && state.begun && (ctx.params.flags & ZOV_LOAD_ACCEPT_DAMAGED)
-            && isWorthKeeping(ctx.bitmap, stream->size)
+            && zovMayUnfoldTo(int64_t(ctx.bitmap.bytesPerLine) * ctx.bitmap.height, stream->size)
         ? ZOV_OK
         : status;
 }

@@ -71,10 +71,10 @@ int zovLoadFinishedPicture(ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, cons
 
 bool zovIsPlausible(const ZOV_IMAGE_HEADER &header, int64_t fileSize)
 {
-    constexpr int64_t alwaysPlausible = 64 << 20, mostPerByte = 4096;
     const int64_t bits = int64_t(header.planes) * header.bitCount * std::max<int>(header.components, 1);
-    return int64_t(header.width) * header.height / 8
-        <= (alwaysPlausible + mostPerByte * fileSize) / std::max<int64_t>(bits, 1);
+    const auto [shorter, longer] = std::minmax(header.width, header.height);
+    // zovLoadBegin refuses a picture without pixels.
+    return shorter < 1 || (longer <= ZOV_MAX_SIDE && zovMayUnfoldTo(int64_t(shorter) * longer / 8 * bits, fileSize));
 }
 
 int zovLoadRawLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER header, unsigned paletteFlags,

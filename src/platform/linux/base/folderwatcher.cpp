@@ -53,11 +53,6 @@ bool FolderWatcher::addPath(const QString &path)
     return !path.isEmpty() && addPaths({ path }).isEmpty();
 }
 
-bool FolderWatcher::removePath(const QString &path)
-{
-    return !path.isEmpty() && removePaths({ path }).isEmpty();
-}
-
 QStringList FolderWatcher::addPaths(const QStringList &paths)
 {
     if (paths.isEmpty())

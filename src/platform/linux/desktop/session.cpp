@@ -4,7 +4,6 @@
 #include "platform/linux/desktop/x11.h"
 
 #include <QApplication>
-#include <QPalette>
 #include <QSettings>
 #include <QStyle>
 #include <QWidget>
@@ -93,16 +92,6 @@ void platform::bringToForeground(QWidget *window)
         window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     window->raise();
     window->activateWindow();
-}
-
-QColor platform::accentColor()
-{
-    return QApplication::palette().color(QPalette::Highlight);
-}
-
-bool platform::hasBlurBehind()
-{
-    return false;
 }
 
 QString platform::nativeStyleName()

@@ -1,0 +1,13 @@
+// A short text that goes wherever its file goes, as long as the file systems on the way can keep it. Any thread.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+namespace platform {
+
+bool setFileNote(const QString &path, const QByteArray &note);
+// Empty when there is none. The file is without it afterwards.
+QByteArray takeFileNote(const QString &path);
+
+} // namespace platform
