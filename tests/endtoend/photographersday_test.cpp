@@ -183,7 +183,8 @@ private slots:
     {
         press("ctrl+a");
         QVERIFY(chooseFromMenu("alt+t", "cmd_batchRename.png"));
-        QVERIFY(activeWindowIs(R"(^Batch rename - \(6 files\)$)"));
+        QVERIFY(answer("^Companion renaming$", "Return")); // the sidecar follows its photo
+        QVERIFY(activeWindowIs(R"(^Batch rename - \(5 files\)$)"));
         type(" \tHills-##");
         QVERIFY(repeatUntil([] { press("Return"); }, [] { return activeTitle().endsWith("/ - Vistoria"); }));
         QVERIFY(folderHolds(
