@@ -177,7 +177,9 @@ private slots:
         if (mode == XmpAndIptc)
             differences = differences.filter(QRegularExpression(R"(^(?!\[IPTC\]))"));
         for (const QString &tag : after - before) {
-            if (!mayBeAdded(tag, mode))
+            // Texts that stood behind the picture come to their usual place.
+            const bool wasBehind = before.contains(QString(tag).replace("[IPTC]", "[IPTC2]"));
+            if (!wasBehind && !mayBeAdded(tag, mode))
                 differences.append("added: " + tag);
         }
         if (const char *reason = knownDifferences.value(QTest::currentDataTag()))
