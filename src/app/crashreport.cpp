@@ -1,7 +1,6 @@
 #include "app/crashreport.h"
 
 #include "core/product.h"
-#include "platform/components.h"
 #include "platform/crash.h"
 
 namespace {
@@ -24,8 +23,7 @@ bool startReporter(const QString &dumpFolder, const QString &dumpId, void *conte
     // Settings, which the reporter can't read by itself.
     qputenv("VISTORIA_REPORT_SERVER", reporter->server);
     qputenv("VISTORIA_REPORT_CONTACT", reporter->contact);
-    platform::startProgram(program, arguments, ".");
-    return true;
+    return platform::startAfterCrash(program, arguments);
 }
 
 // Servers take the reports in the same place, unless the setting names another.

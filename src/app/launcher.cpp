@@ -9,6 +9,7 @@
 #include "app/windowmodes.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "tools/slideshow/slideshowlaunch.h"
 
 // The values of AppSettings::startInFull.
@@ -73,6 +74,13 @@ void Launcher::warnNotFound()
         QCoreApplication::translate("Lumora", "File not found!"));
 }
 
+static int placeFor(const QStringList &files)
+{
+    // An archive opens in the browser, wherever pictures do.
+    const bool isArchive = FileTypeManager::instance()->is(files.value(0), FileTypeManager::Archive);
+    return files.size() == 1 && !isArchive ? AppSettings::instance()->startInFull : InViewer;
+}
+
 void Launcher::openPaths(const CommandLine &line, bool atStartUp)
 {
     if (line.pathMissing) {
@@ -84,14 +92,14 @@ void Launcher::openPaths(const CommandLine &line, bool atStartUp)
     }
     if (!line.files.isEmpty())
         later([=] { openFiles(line.files, line.layout, atStartUp); });
-    if (line.files.size() != 1 || AppSettings::instance()->startInFull != InFullScreenViewer)
+    if (placeFor(line.files) != InFullScreenViewer)
         window->show();
 }
 
 void Launcher::openFiles(const QStringList &files, int layout, bool atStartUp)
 {
     AppSettings *settings = AppSettings::instance();
-    const int place = files.size() == 1 ? settings->startInFull : InViewer;
+    const int place = placeFor(files);
     if (place == InBrowser || place == InFullScreenBrowser) {
         pages->browse(files.first(), layout);
         // A new browser reads its folder at the next turn of the event loop.

@@ -5,7 +5,9 @@
 #include "browser/browserviewwindow.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
@@ -147,6 +149,9 @@ bool PageManager::selectViewerOf(const QString &path)
 
 void PageManager::open(const QString &path, bool newTab)
 {
+    const bool isArchive = FileTypeManager::instance()->is(path, FileTypeManager::Archive) && QFileInfo(path).isFile();
+    if (isArchive && isArchiveSupportAvailable())
+        return browse(path + '/');
     openInViewer(path, {}, {}, nullptr, newTab);
 }
 

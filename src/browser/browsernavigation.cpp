@@ -14,6 +14,7 @@
 #include "items/model/selectionsource.h"
 #include "items/templates/templatedata.h"
 #include "items/templates/templateengine.h"
+#include "platform/lastslash.h"
 #include "views/categories/categoryview.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/bookmarksmanager.h"
@@ -136,8 +137,11 @@ void BrowserNavigation::onCategoryChanged(const CatalogRequest &request)
 
 void BrowserNavigation::show(const QString &path)
 {
+    const QString archive = path.endsWith('/') ? platform::withoutLastSlash(path) : QString();
     if (QFileInfo(path).isDir())
         parts.files->setPathname(path);
+    else if (QFileInfo(archive).isFile())
+        parts.files->setPathname(archive);
     else
         parts.files->setFilename(path, false);
 }

@@ -14,6 +14,7 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
+#include "platform/lastslash.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfolder.h"
 #include "views/info/previewinfo.h"
@@ -75,7 +76,7 @@ void BrowserState::showStartLocation()
     QString path = std::exchange(startPath, {});
     if (!startFiles.isEmpty())
         return showFileList(std::exchange(startFiles, {}));
-    if (!path.isEmpty() && !QFileInfo::exists(path)) {
+    if (!path.isEmpty() && !QFileInfo::exists(platform::withoutLastSlash(path))) {
         path = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
         if (!QFileInfo(path).isDir())
             path = QDir::currentPath();

@@ -169,11 +169,6 @@ QMenu *BrowserWindow::createPopupMenu()
     return popup;
 }
 
-MyBitmapView *BrowserWindow::previewView() const
-{
-    return parts.info->bitmapView();
-}
-
 int BrowserWindow::modelMode() const
 {
     return parts.files->model()->mode();

@@ -35,7 +35,6 @@ public:
     MainMenu *mainMenu() const { return menu; }
     MyThumbView *thumbView() const { return parts.files; }
     PreviewInfo *previewInfo() const { return parts.info; }
-    MyBitmapView *previewView() const;
     int modelMode() const; // an ItemModel::Mode
 
     // Before the window has started, these only say what it starts with.

@@ -4,6 +4,7 @@
 #include "browser/browserwindow.h"
 #include "browser/filecommands.h"
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "items/categories/catalogrequest.h"
@@ -18,6 +19,7 @@
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/cursorscope.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -72,13 +74,9 @@ SelectionSource ItemCommands::committedSelection() const
 
 void ItemCommands::onWriteFailed(const QStringList &files)
 {
-    constexpr int namesShown = 10;
-    QStringList lines = files.mid(0, namesShown);
-    if (files.size() > namesShown)
-        lines.append("...");
-    QMessageBox::warning(parts.window, BrowserWindow::tr("Error"),
+    showMessage(parts.window, BrowserWindow::tr("Error"),
         BrowserWindow::tr("The change could not be written to %n file(s):", nullptr, files.size()) + "\n\n"
-            + lines.join('\n'));
+            + firstNames(files));
 }
 
 void ItemCommands::setRating(int rating, bool thenNext)

@@ -16,12 +16,38 @@ static bool setAside(const QString &folder, const QString &name)
     return !QFile::exists(folder + name) || QFile::rename(folder + name, aside);
 }
 
-// Never replaces a database that is there.
-static bool copyDatabase(const QString &name, const QString &oldFolder, const QString &newFolder)
+namespace {
+
+struct DatabaseCopy {
+    QString name, oldFolder, newFolder;
+    bool replaces = false;
+
+    QString source() const { return oldFolder + name; }
+    QString target() const { return newFolder + name; }
+    QString unfinished() const { return target() + ".part"; }
+    bool isNeeded() const { return QFile::exists(source()) && (replaces || !QFile::exists(target())); }
+    bool write() const
+    {
+        QFile::remove(unfinished());
+        return !isNeeded() || QFile::copy(source(), unfinished());
+    }
+    bool takePlace() const
+    {
+        return !isNeeded() || (setAside(newFolder, name) && QFile::rename(unfinished(), target()));
+    }
+};
+
+} // namespace
+
+// A catalog in the new place gives way only when all copies are whole.
+static bool copyDatabases(const QVector<DatabaseCopy> &copies)
 {
-    return QDir().mkpath(newFolder)
-        && (QFile::exists(newFolder + name) || !QFile::exists(oldFolder + name)
-            || QFile::copy(oldFolder + name, newFolder + name));
+    const auto allDo = [&](auto step) { return std::all_of(copies.begin(), copies.end(), step); };
+    const bool copied = allDo([](const DatabaseCopy &copy) { return QDir().mkpath(copy.newFolder) && copy.write(); })
+        && allDo([](const DatabaseCopy &copy) { return copy.takePlace(); });
+    for (const DatabaseCopy &copy : copies)
+        QFile::remove(copy.unfinished());
+    return copied;
 }
 
 bool changeLocations(const StoreLocations &places, const CatalogQuestion &question)
@@ -58,13 +84,11 @@ bool changeLocations(const StoreLocations &places, const CatalogQuestion &questi
     if (settings->catalogFolder() != oldCatalog || settings->thumbnailDbFolder() != oldThumbnails) {
         const CursorScope cursor(Qt::WaitCursor);
         CDB::closeGlobal(catalog);
-        if (choice == CatalogChoice::BringTheOpenOne) {
-            copied = setAside(settings->catalogFolder(), catalogName);
-            if (settings->thumbnailDbFolder() != oldThumbnails)
-                copied = copied && setAside(settings->thumbnailDbFolder(), thumbnailsName);
-        }
-        copied = copied && copyDatabase(thumbnailsName, oldThumbnails, settings->thumbnailDbFolder())
-            && copyDatabase(catalogName, oldCatalog, settings->catalogFolder());
+        const bool replaces = choice == CatalogChoice::BringTheOpenOne;
+        const QString newThumbnails = settings->thumbnailDbFolder();
+        copied = copyDatabases(
+            { { thumbnailsName, oldThumbnails, newThumbnails, replaces && newThumbnails != oldThumbnails },
+                { catalogName, oldCatalog, settings->catalogFolder(), replaces } });
         if (!copied)
             folders() = before;
         catalog->open();

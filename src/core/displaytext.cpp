@@ -84,8 +84,7 @@ QString withoutAccessKey(QString text)
     return text.replace('&', "&&");
 }
 
-QString firstNames(const QStringList &files)
+QString firstNames(const QStringList &files, int count)
 {
-    constexpr int namesInMessage = 10;
-    return files.mid(0, namesInMessage).join('\n') + (files.size() > namesInMessage ? "\n..." : "");
+    return files.mid(0, count).join('\n') + (files.size() > count ? "\n..." : "");
 }

@@ -25,4 +25,4 @@ QString elidePath(const QString &path, int length);
 QString withoutAccessKey(QString text);
 
 // As many as a message box has room for, one to a line.
-QString firstNames(const QStringList &files);
+QString firstNames(const QStringList &files, int count = 10);

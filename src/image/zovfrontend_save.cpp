@@ -3,6 +3,7 @@
 #include "image/bitmap.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmppackets.h"
 
 static const uint8_t white[4] = { 255, 255, 255, 255 };
@@ -257,6 +258,10 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     // Most formats have room for one.
     joinXmpPackets(image->metadata);
     forgetFurtherPictures(image->metadata);
+    const bool hasRoomForXmpOnly = zovHasMetadataBlock(image->metadata, ZOV_BLOCK_PHOTOSHOP)
+        && zovFormatKeepsMetadata(format) && !zovFormatCanStoreBlocks(image->metadata, format);
+    if (hasRoomForXmpOnly && params->keepXmp && params->keepIptc)
+        moveIptcIntoXmpPacket(&image->metadata);
     // An old thumbnail would go on showing what was cropped away.
     int width, height;
     if (zovExifGetThumbnailSize(image->metadata, &width, &height)

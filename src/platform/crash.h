@@ -1,7 +1,7 @@
 // Catching the program's own crashes.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 namespace platform {
 
@@ -11,5 +11,8 @@ using DumpCallback = bool (*)(const QString &folder, const QString &id, void *co
 // A crash then leaves the minidump "<id>.dmp" in the folder, calls back, and ends the process as it
 // would have ended anyway. Once, on the main thread.
 bool installCrashHandler(const QString &folder, DumpCallback callback, void *context);
+
+// For the callback: a fork would wait for the heap's locks, one of which the crashed thread may hold.
+bool startAfterCrash(const QString &program, const QStringList &arguments);
 
 } // namespace platform

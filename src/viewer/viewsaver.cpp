@@ -19,6 +19,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QScopedValueRollback>
 
@@ -298,14 +299,8 @@ bool ViewSaver::confirmOverwrite(const QString &path)
                    DlgMessage::OverwriteFile, DlgMessage::YesNo)
             != QMessageBox::Cancel;
     }
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Confirm Save"),
-        tr("<%1> has been changed since it was opened!").arg(path) + "\n\n" + question,
-        QMessageBox::Yes | QMessageBox::No, window);
-    box->setTextFormat(Qt::PlainText);
-    box->setDefaultButton(QMessageBox::No);
-    const bool agreed = box->exec() == QMessageBox::Yes && box;
-    delete box;
-    return agreed;
+    const QString changed = tr("<%1> has been changed since it was opened!").arg(path);
+    return confirmWarning(window, tr("Confirm Save"), changed + "\n\n" + question);
 }
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
@@ -414,7 +409,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     ItemModelManager::instance()->resumeAll(model);
 
     if (process.status != ZOV_OK) {
-        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!"));
+        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
         return false;
     }
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;

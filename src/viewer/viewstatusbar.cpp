@@ -9,6 +9,7 @@
 #include "items/model/itemlabels.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewfilelist.h"
+#include "views/filelist/mythumbview.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
@@ -32,13 +33,6 @@ static const int pageLabel = 1;
 static bool shows(Field field)
 {
     return ViewSettings::instance()->statusBarFlags & field;
-}
-
-static QString firstLine(const QString &text)
-{
-    const QString whole = text.trimmed();
-    const int end = whole.indexOf('\n');
-    return end < 0 ? whole : whole.left(end).trimmed() + "...";
 }
 
 static QString pageText(const MyBitmapView *view)
@@ -197,9 +191,10 @@ QStringList ViewStatusBar::imageTexts() const
     if (shows(Zoom))
         list << QString("%1%").arg(window->view()->zoomPercent());
     if (shows(Comment))
-        list << firstLine(decodeWithCodec(view->bitmap().comment(), MyThumbSettings::instance()->commentCodec));
+        list << firstLineEllipsis(
+            decodeWithCodec(view->bitmap().comment(), MyThumbSettings::instance()->commentCodec).trimmed());
     if (item && shows(Description))
-        list << firstLine(item->description());
+        list << firstLineEllipsis(item->description().trimmed());
     return list;
 }
 

@@ -1,10 +1,47 @@
 #include "widgets/notice.h"
 
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QPointer>
+
+static QMessageBox *createBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
+    QMessageBox::StandardButtons buttons)
+{
+    auto *box = new QMessageBox(icon, title, text, buttons, parent);
+    box->setTextFormat(Qt::PlainText);
+    return box;
+}
+
 QMessageBox *showNotice(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
 {
-    auto *box = new QMessageBox(icon, title, text, QMessageBox::Ok, parent);
-    box->setTextFormat(Qt::PlainText);
+    QMessageBox *box = createBox(parent, title, text, icon, QMessageBox::Ok);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
     return box;
+}
+
+void showMessage(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
+{
+    const QPointer<QMessageBox> box = createBox(parent, title, text, icon, QMessageBox::Ok);
+    box->exec();
+    delete box;
+}
+
+bool confirmWarning(QWidget *parent, const QString &title, const QString &text)
+{
+    const QPointer<QMessageBox> box
+        = createBox(parent, title, text, QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No);
+    box->setDefaultButton(QMessageBox::No);
+    const bool agreed = box->exec() == QMessageBox::Yes && box;
+    delete box;
+    return agreed;
+}
+
+bool mayReplace(QWidget *parent, const QString &title, const QString &path)
+{
+    const QFileInfo file(path);
+    return !file.exists()
+        || confirmWarning(parent, title,
+            QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
+                .arg(file.fileName()));
 }

@@ -5,6 +5,8 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
+#include "disk/archive/zipfiles.h"
+#include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/mainwindow.h"
@@ -131,6 +133,15 @@ private slots:
         pages->open(file("c.png"));
         pages->closePage(tabs->currentPage());
         QTRY_COMPARE(selectedInBrowser(), file("c.png"));
+    }
+
+    void archivesOpenInTheBrowser()
+    {
+        QVERIFY(zipFiles(file("a.zip"), { file("b.png") }, {}, nullptr));
+        pages->open(file("a.zip"));
+        QTRY_COMPARE(pages->browser()->thumbView()->model()->archiveFile(), file("a.zip"));
+        QCOMPARE(tabTexts(), QString("[Browser]"));
+        QFile::remove(file("a.zip"));
     }
 
     void fullScreenPassesToViewersOnly()

@@ -161,6 +161,11 @@ private slots:
             { CatalogChoice::UseTheOneThere, 1, true },
         };
         const QString there = AppSettings::appDataFolder();
+        const auto bring = [](const QString &, const QString &) { return CatalogChoice::BringTheOpenOne; };
+        QVERIFY(QDir(there).mkdir("Lumora.db.part"));
+        QVERIFY2(!changeLocations(home, bring), "the copy can't be written");
+        QVERIFY(QDir(there).rmdir("Lumora.db.part") && rating() == 2);
+        QVERIFY(QFile::exists(there + "Lumora.db") && !QFile::exists(there + "Lumora_1.db"));
         for (const auto &c : cases) {
             int questions = 0;
             QVERIFY(changeLocations(home, [&](const QString &, const QString &) { return ++questions, c.choice; }));

@@ -36,7 +36,12 @@ static bool opensWindow(const std::function<void()> &action, const QString &titl
 {
     const QString before = xdotool({ "getactivewindow" });
     action();
-    return eventually([&] { return xdotool({ "getactivewindow" }) != before; }) && activeWindowIs(titlePattern);
+    // On the way no window at all may be active.
+    const auto isAnother = [&] {
+        const QString now = xdotool({ "getactivewindow" });
+        return !now.isEmpty() && now != before;
+    };
+    return eventually(isAnother) && activeWindowIs(titlePattern);
 }
 
 class PhotographersDayTest : public QObject {
@@ -253,7 +258,10 @@ private slots:
     {
         QVERIFY(opensWindow([] { press("ctrl+p"); }, "^Print$"));
         QVERIFY(opensWindow([] { press("alt+p"); }, "^Print$"));
-        press("Return"); // the system's dialog proposes a file in the home folder
+        // The system's dialog proposes a file in the home folder. It may not listen at once.
+        const QString dialog = xdotool({ "getactivewindow" });
+        const auto isGone = [&] { return xdotool({ "getactivewindow" }) != dialog; };
+        QVERIFY(repeatUntil([] { press("Return"); }, isGone));
         QVERIFY(eventually([] { return pagesOf(QDir::homePath() + "/print.pdf") == 4; }));
         QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("/ - Vistoria"); }));
     }

@@ -154,6 +154,34 @@ private slots:
         }
     }
 
+    void whatOnlyIptcKnowsGoesIntoXmp()
+    {
+        Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));
+        ZOV_METADATA_BLOCK **list = &bitmap.zovBitmap()->metadata;
+        XmpMetadata xmp(*list);
+        xmp.setValue("dc.title", "Title");
+        xmp.setKeywords({ "Oslo" }, { "Norway|Oslo" });
+        QVERIFY(xmp.save(list));
+        ZOV_IPTC iptc = {};
+        iptc.utf8 = 1;
+        zovIptcSetDataset(&iptc, 5, "Old title");
+        zovIptcSetDataset(&iptc, 120, "Caption");
+        for (const char *keyword : { "Oslo", "harbour" })
+            zovStringListAppend(&iptc.keywords.items, &iptc.keywords.count, keyword);
+        QCOMPARE(zovIptcStoreBlock(list, &iptc), 0);
+        zovIptcFree(&iptc);
+
+        const QString path = folder.filePath("tagged.webp");
+        QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), -1, LoadOptions::instance()->saveSettings), ZOV_OK);
+        ZovFileInfo info;
+        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+        const XmpMetadata saved(info.info.metadata);
+        QCOMPARE(saved.values("dc.title").value(0), QString("Title"));
+        QCOMPARE(saved.values("dc.description").value(0), QString("Caption"));
+        QCOMPARE(saved.values("dc.subject"), QStringList({ "Oslo", "harbour" }));
+        QCOMPARE(saved.values("lr.hierarchicalSubject"), QStringList("Norway|Oslo"));
+    }
+
     void nothingAnnouncesWhatOnlyTheOriginalHad()
     {
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));

@@ -1,5 +1,6 @@
 #include "platform/clipboard.h"
 #include "platform/components.h"
+#include "platform/crash.h"
 #include "platform/filestamp.h"
 #include "platform/folderwatcher.h"
 #include "platform/isolation.h"
@@ -19,6 +20,7 @@
 #include <QUrl>
 
 #include <mutex>
+#include <pthread.h>
 
 using namespace platform;
 using testing::readFile;
@@ -134,6 +136,17 @@ private slots:
         file.close();
         QVERIFY(changed.wait(testing::patienceMs));
         QVERIFY(!isBeingWritten(file.fileName()));
+    }
+
+    void crashReporterStartsWithoutAFork()
+    {
+        static std::atomic<bool> forked = false;
+        pthread_atfork([] { forked = true; }, nullptr, nullptr);
+        const QString answer = folder.filePath("ä");
+        QVERIFY(startAfterCrash("/bin/sh", { "-c", "echo \"$1\" >\"$0\"", answer, "a  b" }));
+        QTRY_COMPARE(readFile(answer), QByteArray("a  b\n"));
+        QVERIFY(!forked);
+        QVERIFY(!startAfterCrash(folder.filePath("none"), {}));
     }
 
     void isolatedWorkOutlivesALockHeldAtItsStart()

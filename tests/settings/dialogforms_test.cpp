@@ -10,10 +10,16 @@
 #include "core/knownformats.h"
 #include "image/zovfileinfo.h"
 #include "items/categories/dlgkeywordproperties.h"
+#include "items/categories/dlgkeywordtree.h"
+#include "items/maintenance/catalogtransfer.h"
 #include "items/maintenance/dlgdbclean.h"
+#include "items/maintenance/progressdialogs.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "settings/catalog/patheditwidget.h"
+#include "settings/dlgedit.h"
 #include "settings/dlgstartupwizard.h"
+#include "settings/pages/dlgsettingsformat.h"
 #include "tests/settings/settingsrun.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
@@ -53,6 +59,8 @@
 #include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paintdialog.h"
 #include "tools/print/dlgprint.h"
+#include "tools/rename/dlgrename.h"
+#include "tools/rename/dlgrenamedup.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/similar/dlgsimilar.h"
 #include "tools/search/similar/dlgsimilarresult.h"
@@ -73,6 +81,7 @@
 #include "views/edit/dlgcropsize.h"
 #include "views/edit/dlggrid.h"
 #include "views/edit/dlgsizeedit.h"
+#include "views/files/copier/qtcopydialog.h"
 #include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgarchive.h"
 #include "views/files/dlgfile.h"
@@ -383,6 +392,19 @@ private slots:
                 group.append(std::make_shared<SimilarFileEntry>(folder.filePath(name), 1000, 0));
             DlgSimilarResult(nullptr).execFor({ group }, SimilarImageContent);
         };
+        const auto batchRename = [this] {
+            RenamePlan plan;
+            const QStringList paths{ folder.filePath("old.png"), folder.filePath("new.png") };
+            DlgRename::planRename(nullptr, ItemSelection::fromPaths(paths), &plan);
+        };
+        const auto copying = [] {
+            QtFileCopier copier;
+            QtCopyDialog(&copier).exec();
+        };
+        const auto movedFolder = [] {
+            QString from = "/media/photos/", to;
+            execPathInputDialog(nullptr, "Move", "Old folder:", from, "New folder:", to);
+        };
         LoadOptions *options = LoadOptions::instance();
         const QPair<const char *, Opener> dialogs[] = {
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
@@ -392,7 +414,15 @@ private slots:
             { "copy", [] { DlgFile::getFolder(nullptr, true); } },
             { "replace", replaceQuestion },
             { "failure", plain<QtOtherDialog>("/media/card/a.jpg", "/home/ann/Pictures/a.jpg", "The disk is full") },
+            { "copying", copying },
+            { "folderjob", plain<MyProgressDialog>() },
             { "rename", [] { DlgRenameFile::askNewName(nullptr, "beach.jpg"); } },
+            { "batchrename", batchRename },
+            { "samenames",
+                [] {
+                    DuplicateNameOptions same;
+                    editDuplicateNameOptions(nullptr, same);
+                } },
             { "openwith", openWith },
             { "save", [this] { SaveFileDialog(nullptr, folder.filePath("old.png"), 0).exec(); } },
             { "write", [=] { DlgWriteSettings(-1, nullptr).exec(options->saveSettings); } },
@@ -413,6 +443,11 @@ private slots:
                 } },
             { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
+            { "category", [] { DlgKeywordTree::selectParent(nullptr, {}); } },
+            { "catalogexport", [] { runCatalogExport(nullptr); } },
+            { "movedfolder", movedFolder },
+            { "style", [] { DlgEdit().editStyleSheets("QWidget { color: red }", {}); } },
+            { "batchformats", [] { DlgSettingsFormat::execInDialog(nullptr); } },
             { "sets", [] { DlgCategorySetsSettings::run(nullptr); } },
             { "maintenance", maintenance },
             { "iptc", editPicture<DlgIptc> },
@@ -466,6 +501,12 @@ private slots:
             { "grid", plain<DlgGrid>() },
             { "goto", plain<DlgGoXY>() },
             { "crop", adjustment(Adjustment::AutoCrop) },
+            { "offset", adjustment(Adjustment::Offset) },
+            { "oldcamera", adjustment(Adjustment::OldCamera) },
+            { "shadows", adjustment(Adjustment::ShadowHighlight) },
+            { "whitebalance", adjustment(Adjustment::WhiteBalance) },
+            { "posterize", adjustment(Adjustment::Posterize) },
+            { "solarize", adjustment(Adjustment::Solarize) },
             { "vignetting", adjustment(Adjustment::Vignetting) },
             { "sepia", adjustment(Adjustment::Sepia) },
             { "conbright", adjustment(Adjustment::Conbright) },

@@ -3,8 +3,8 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "platform/folderlisting.h"
 
-#include <QDir>
 #include <QSettings>
 
 static const char *const rawExtensions[] = { "crw", "nef", "mos", "raf", "mrw", "orf", "ori", "pef", "srf", "x3f",
@@ -141,10 +141,13 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     auto known = folders.find(folder);
     if (known == folders.end()) {
         known = folders.insert(folder, {});
-        const QStringList names = QDir(folder).entryList(QDir::Files | QDir::Hidden, QDir::Unsorted);
-        for (const QString &entry : names) {
-            known->byName.insert(entry.toLower(), entry);
-            known->byBaseName.insert(PathParts(folder + entry).baseName.toLower(), entry);
+        QVector<platform::FolderEntry> entries;
+        platform::listFolder(folder, &entries);
+        for (const platform::FolderEntry &entry : qAsConst(entries)) {
+            if (!entry.facts.isFile)
+                continue;
+            known->byName.insert(entry.name.toLower(), entry.name);
+            known->byBaseName.insert(PathParts(folder + entry.name).baseName.toLower(), entry.name);
         }
     }
     return *known;
@@ -162,11 +165,29 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     QStringList names;
     if (file.extension.isEmpty())
         return names;
-    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(file.extension))
+    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(file.extension)) {
         names.append(find(folder, file.baseName + '.' + suffix));
+        // Raw developers don't agree on "a.pp3" and "a.dng.pp3".
+        if (!isPictureOrFilm('.' + suffix))
+            names.append(find(folder, fileName + '.' + suffix));
+    }
     names.removeDuplicates();
     names.removeAll(QString());
     names.removeAll(fileName);
+    return names;
+}
+
+QStringList CompanionFinder::followers(
+    const QString &folder, const QString &fileName, const QSet<QString> &leavingPaths)
+{
+    QStringList names = companions(folder, fileName);
+    if (CompanionFiles::instance()->useForOther)
+        return names;
+    const bool isRaw = isCameraRawFile(fileName), hasSidecars = isPictureOrFilm(fileName);
+    const auto stays = [&](const QString &name) {
+        return !hasSidecars || isPictureOrFilm(name) || (!isRaw && isShared(folder + name, leavingPaths));
+    };
+    names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
     return names;
 }
 

@@ -32,7 +32,7 @@ public:
     QHash<QString, QStringList> extensionHash() const;
 
     bool useForDelete = false;
-    bool useForOther = false; // copy, move, drag and rename
+    bool useForOther = false; // copy, move, drag and rename; see CompanionFinder::followers()
 
 private:
     void buildMap();
@@ -51,6 +51,9 @@ public:
     QString find(const QString &folder, const QString &name);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
+    // Those that go along when the file is moved or gets another name. The sidecars always do: they hold its edits
+    // and marks. A raw file shares its sidecar with the JPEG beside it, which can do without.
+    QStringList followers(const QString &folder, const QString &fileName, const QSet<QString> &leavingPaths);
     // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
 

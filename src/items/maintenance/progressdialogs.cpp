@@ -4,6 +4,7 @@
 
 #include <QLabel>
 #include <QProgressBar>
+#include <QThread>
 
 MyProgressDialogEx::MyProgressDialogEx(const QString &title, const QString &cancelText, QWidget *parent)
     : QProgressDialog({}, cancelText, 0, 0, parent)
@@ -13,7 +14,24 @@ MyProgressDialogEx::MyProgressDialogEx(const QString &title, const QString &canc
     setAutoClose(false);
     setMinimumWidth(fontMetrics().averageCharWidth() * 50);
     findChild<QLabel *>()->setTextFormat(Qt::PlainText);
-    findChild<QProgressBar *>()->setTextVisible(false);
+    bar()->setTextVisible(false);
+    // Return and space go to whoever opened it: a second press must not stop the work.
+    auto *cancelButton = findChild<QPushButton *>();
+    cancelButton->setAutoDefault(false);
+    cancelButton->setFocusPolicy(Qt::NoFocus);
+}
+
+QProgressBar *MyProgressDialogEx::bar() const
+{
+    return findChild<QProgressBar *>();
+}
+
+void MyProgressDialogEx::run(QThread *thread)
+{
+    connect(thread, &QThread::finished, this, &QDialog::reject);
+    thread->start(QThread::InheritPriority);
+    exec();
+    thread->wait(); // Abort closes the window at once
 }
 
 MyProgressDialog::MyProgressDialog(QWidget *parent) : QDialog(parent)

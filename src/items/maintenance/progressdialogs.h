@@ -4,10 +4,17 @@
 #include <QProgressDialog>
 
 class ElidedLabel;
+class QProgressBar;
+class QThread;
 
 class MyProgressDialogEx : public QProgressDialog {
 public:
     MyProgressDialogEx(const QString &title, const QString &cancelText, QWidget *parent);
+
+    // The worker tells it how far it is. Not through the dialog, which would handle events at each step.
+    QProgressBar *bar() const;
+    // Returns when the thread has ended. Who owns it stops it at canceled().
+    void run(QThread *thread);
 };
 
 class MyProgressDialog : public QDialog {

@@ -38,10 +38,8 @@ static QStringList replacedNames(const FileOperation::File &file, const QString 
 {
     const QString folder = file.folderPath();
     QStringList arriving;
-    if (CompanionFiles::instance()->useForOther) {
-        for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName))
-            arriving.append(companion.newName);
-    }
+    for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName))
+        arriving.append(companion.newName);
     CompanionFinder finder;
     const QSet<QString> leaving{ folder + newName };
     const QStringList wrong = sidecarsOfReplaced(file.filePath(), folder + newName, leaving, finder);
@@ -240,8 +238,7 @@ bool ItemModel::batchRename(const QList<QPair<int, QString>> &renames, const std
                 entries.append(
                     { item->folderPath(), item->fileName(), newName, item->imageId(), item->isDir(), false });
         }
-        if (CompanionFiles::instance()->useForOther)
-            addCompanionRenames(entries);
+        addCompanionRenames(entries);
     });
 
     const bool renamed = renameAll(entries, progress);

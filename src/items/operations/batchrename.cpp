@@ -1,6 +1,7 @@
 #include "items/operations/batchrename.h"
 
 #include "catalog/cdb.h"
+#include "core/knownformats.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/renamefile.h"
 #include "platform/filecopy.h"
@@ -23,7 +24,11 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
 
     CompanionRenames renames;
     renames.leavingPaths = planned;
-    for (const BatchRenameEntry &entry : QVector<BatchRenameEntry>(entries)) {
+    // A raw file and its JPEG may get different names. The sidecar belongs to the raw file then.
+    QVector<BatchRenameEntry> owners = entries;
+    std::stable_partition(owners.begin(), owners.end(),
+        [](const BatchRenameEntry &entry) { return isCameraRawFile(entry.oldName); });
+    for (const BatchRenameEntry &entry : qAsConst(owners)) {
         if (entry.isDir)
             continue;
         for (const CompanionRename &companion : renames.of(entry.folder, entry.oldName, entry.newName)) {

@@ -4,6 +4,7 @@
 #include "core/catalogsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/catalogmarks.h"
+#include "platform/entrynames.h"
 #include "platform/filenote.h"
 #include "platform/shell.h"
 #include "widgets/longwork.h"
@@ -27,9 +28,7 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
     if (info.isSymLink() || !info.isDir())
         return !path.isEmpty() && QFile::remove(path);
 
-    const QStringList names
-        = QDir(path).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
-    for (const QString &name : names) {
+    for (const QString &name : platform::entryNames(path)) {
         if (stop || !removeFolder(path + '/' + name, stop))
             return false;
     }

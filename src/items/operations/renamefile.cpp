@@ -56,7 +56,7 @@ bool renameItemFileWithCompanions(
 {
     if (!renameItemFile(folder, file.fileName(), file, newName, leftBehind))
         return false;
-    if (!CompanionFiles::instance()->useForOther || file.isDir())
+    if (file.isDir())
         return true;
     for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName)) {
         const bool followed = companion.shared
@@ -71,8 +71,9 @@ bool renameItemFileWithCompanions(
 
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
-    const QStringList names = finder.companions(folder, oldName);
-    for (const QString &name : names + QStringList(oldName))
+    leavingPaths.insert(folder + oldName);
+    const QStringList names = finder.followers(folder, oldName, leavingPaths);
+    for (const QString &name : names)
         leavingPaths.insert(folder + name);
     QVector<CompanionRename> renames;
     for (const QString &name : names) {

@@ -103,6 +103,24 @@ std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, 
     return out;
 }
 
+std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
+{
+    static const int kept[] = {
+        1001, 1010, 1011, 1012, 1013, 1015, 1016, 1062, 1071, 1082, 1083, 10000, // printing
+        1008, 1034, 1035, 1054, // caption, copyright flag, addresses
+        1037, 1049, // the light of effects
+        1061, 1064, // digest of the records, shape of the pixels
+    };
+    std::vector<uint8_t> out;
+    for (const Resource &resource : listResources(block, blockSize)) {
+        if (std::find(std::begin(kept), std::end(kept), resource.id) == std::end(kept))
+            continue;
+        out.insert(out.end(), resource.start, resource.data + resource.size);
+        out.resize(out.size() + resource.size % 2);
+    }
+    return out;
+}
+
 std::vector<uint8_t> zovWithoutThumbnailResources(const void *block, size_t blockSize)
 {
     const auto *bytes = static_cast<const uint8_t *>(block);

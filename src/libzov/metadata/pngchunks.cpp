@@ -112,7 +112,7 @@ try {
 }
 
 // The form that ImageMagick brought up and the others read: name, length and lines of hex digits.
-static std::string rawProfileText(std::string_view resources)
+std::string zovPngResourcesText(std::string_view resources)
 {
     if (resources.substr(0, photoshopSignatureSize) == std::string_view(photoshopSignature, photoshopSignatureSize))
         resources.remove_prefix(photoshopSignatureSize);
@@ -134,6 +134,6 @@ int zovPngWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &
     if (!update.xmp.empty())
         texts.push_back({ "XML:com.adobe.xmp", "iTXt", std::string(plainUtf8).append(update.xmp) });
     if (!update.resources.empty())
-        texts.push_back({ "Raw profile type iptc", "tEXt", rawProfileText(update.resources) });
+        texts.push_back({ pngResourcesKey, "tEXt", zovPngResourcesText(update.resources) });
     return replaceTexts(path, in, std::move(texts));
 }

@@ -258,6 +258,25 @@ bool iptcKeywordsToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record)
     });
 }
 
+void moveIptcIntoXmpPacket(ZOV_METADATA_BLOCK **head)
+{
+    IptcRecord record;
+    readIptcRecord(*head, &record, IptcUtf8);
+    if (isIptcRecordEmpty(&record))
+        return;
+    xmp::attempt([&] {
+        const auto packet = xmp::parse(*head);
+        const Values values = valuesOf(&record), present = valuesOf(*packet, true);
+        for (const Mapping &row : mappings) {
+            if (row.dataset == IptcKeywords)
+                writeKeywords(*packet, present[row.dataset] + values[row.dataset], present[row.dataset], false);
+            else if (values.contains(row.dataset) && !packet->property(row.schema, row.property))
+                writeRow(*packet, row, values);
+        }
+        xmp::store(*packet, head);
+    });
+}
+
 void XmpMetadata::toIptcRecord(ZOV_IPTC *record, bool hierarchicalKeywords, bool merge) const
 {
     if (!merge)

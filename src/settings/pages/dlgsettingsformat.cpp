@@ -96,6 +96,7 @@ void DlgSettingsFormat::execInDialog(QWidget *parent)
     column->addWidget(page);
     column->addWidget(buttons);
     dialog->setWindowTitle(page->title());
+    dialog->resize(960, 620); // all formats side by side
 
     page->load();
     dialog->exec();

@@ -10,7 +10,6 @@
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/dlghistorylist.h"
 #include "widgets/forms.h"
 
 #include <QPointer>
@@ -18,12 +17,9 @@
 #include <QStandardItemModel>
 #include <QToolBar>
 
-static const char lastUsed[] = "<Last Used>";
-enum BuiltInPreset { LastUsedPreset, DefaultPreset, BuiltInPresetCount };
-
 DlgProcess::DlgProcess(
     QWidget *parent, DlgProcessPanel *panel, const QString &title, const char *settingsGroup, bool showApplyUndo)
-    : EditDialog(parent)
+    : PresetDialog(parent)
     , ui(new Ui::DlgProcessClass)
     , panel(panel)
     , settingsGroup(settingsGroup)
@@ -31,8 +27,7 @@ DlgProcess::DlgProcess(
 {
     ui->setupUi(this);
     setWindowTitle(title);
-    ui->tbPresetSave->setIcon(namedIcon("cmd_save.png"));
-    ui->tbPresetDel->setIcon(namedIcon("cmd_delete.png"));
+    setPresetControls(ui->cbPreset, ui->tbPresetSave, ui->tbPresetDel);
     ui->panelLayout->insertWidget(0, panel, 1);
     panel->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Minimum);
     moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
@@ -50,9 +45,6 @@ DlgProcess::DlgProcess(
     connect(panel, &DlgProcessPanel::updateRequested, this, &DlgProcess::onPanelChanged);
     connect(ui->cbPreview, &QCheckBox::toggled, this, &DlgProcess::onPreviewToggled);
     connect(ui->cbApply, &QCheckBox::toggled, this, &DlgProcess::onApplyToImageToggled);
-    connect(ui->cbPreset, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgProcess::onPreset);
-    connect(ui->tbPresetSave, &QToolButton::clicked, this, &DlgProcess::onSavePreset);
-    connect(ui->tbPresetDel, &QToolButton::clicked, this, &DlgProcess::onDelPreset);
     connect(ui->pbApply, &QPushButton::clicked, this, &DlgProcess::onApply);
     connect(ui->pbUndo, &QPushButton::clicked, this, &DlgProcess::onUndo);
 }
@@ -112,8 +104,7 @@ void DlgProcess::readSettings()
     store->beginGroup(settingsGroup);
     restoreGeometry(store->value("geometry").toByteArray());
     fullResolution = store->value("fullRes", true).toBool();
-    presets = store->value("presets").toMap();
-    fillPresets();
+    restorePresets(store->value("presets").toMap());
     ui->cbPreview->setChecked(store->value("preview", false).toBool());
     ui->cbApply->setChecked(store->value("apply", false).toBool());
     onPreviewToggled();
@@ -126,22 +117,18 @@ void DlgProcess::writeSettings()
     store->setValue("geometry", saveGeometry());
     store->setValue("preview", ui->cbPreview->isChecked());
     store->setValue("apply", ui->cbApply->isChecked());
-    store->setValue("presets", presets);
+    store->setValue("presets", presetsToStore());
 }
 
-void DlgProcess::fillPresets()
+void DlgProcess::restorePresets(const QVariantMap &stored)
 {
-    const QSignalBlocker blocker(ui->cbPreset);
-    ui->cbPreset->clear();
-    ui->cbPreset->addItems({ tr(lastUsed), tr("<Default>") });
-    for (const QString &name : presets.keys()) {
-        if (name != lastUsed)
-            ui->cbPreset->addItem(name);
-    }
+    fillPresets(stored);
     if (auto *items = qobject_cast<QStandardItemModel *>(ui->cbPreset->model()); items && !builtInPresetsSelectable) {
         for (int i = 0; i < BuiltInPresetCount; ++i)
             items->item(i)->setEnabled(false);
     }
+    // The panel has its default values already.
+    const QSignalBlocker blocker(ui->cbPreset);
     ui->cbPreset->setCurrentIndex(DefaultPreset);
 }
 
@@ -154,7 +141,6 @@ bool DlgProcess::exec(BitmapViewProcess &edited)
     const bool accepted = execOn(edited);
     if (!alive)
         return false;
-    presets[lastUsed] = panel->saveState();
     writeSettings();
     if (!accepted)
         return false;
@@ -177,11 +163,8 @@ void DlgProcess::onPanelChanged()
     valuesAreApplied = false;
     // It may have put in other controls.
     moveToEndOfTabOrder({ ui->pbApply, ui->pbUndo, ui->buttonBox });
-    if (!loadingPreset) {
-        const QSignalBlocker blocker(ui->cbPreset);
-        ui->cbPreset->setCurrentIndex(-1);
-        ui->tbPresetDel->setEnabled(false);
-    }
+    if (!loadingPreset)
+        forgetPreset();
     onValueChanged();
 }
 
@@ -259,6 +242,11 @@ void DlgProcess::onUndo()
     onUpdateBitmap();
 }
 
+QByteArray DlgProcess::currentValues() const
+{
+    return panel->saveState();
+}
+
 void DlgProcess::onPreset(int index)
 {
     ui->tbPresetDel->setEnabled(index >= BuiltInPresetCount);
@@ -266,36 +254,7 @@ void DlgProcess::onPreset(int index)
     if (index == DefaultPreset)
         panel->reset();
     else if (index >= 0)
-        panel->restoreState(
-            presets.value(index == LastUsedPreset ? lastUsed : ui->cbPreset->itemText(index)).toByteArray());
-}
-
-void DlgProcess::onSavePreset()
-{
-    QStringList names = presets.keys();
-    names.removeAll(lastUsed);
-    const QString name = DlgHistoryList::askName(this, names);
-    if (name.isEmpty() || name == lastUsed)
-        return;
-    presets[name] = panel->saveState();
-    int index = ui->cbPreset->findText(name, Qt::MatchExactly | Qt::MatchCaseSensitive);
-    if (index < BuiltInPresetCount) {
-        index = ui->cbPreset->count();
-        ui->cbPreset->addItem(name);
-    }
-    ui->cbPreset->setCurrentIndex(index);
-}
-
-void DlgProcess::onDelPreset()
-{
-    const int index = ui->cbPreset->currentIndex();
-    if (index < BuiltInPresetCount)
-        return;
-    const QSignalBlocker blocker(ui->cbPreset);
-    presets.remove(ui->cbPreset->itemText(index));
-    ui->cbPreset->removeItem(index);
-    ui->cbPreset->setCurrentIndex(-1);
-    ui->tbPresetDel->setEnabled(false);
+        panel->restoreState(presetAt(index).toByteArray());
 }
 
 #include "moc_dlgprocess.cpp"

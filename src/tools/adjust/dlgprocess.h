@@ -2,9 +2,7 @@
 // after, and presets. It works on an edit in progress, which makes the undo step. Runs once; GUI thread.
 #pragma once
 
-#include "tools/adjust/editdialog.h"
-
-#include <QVariantMap>
+#include "tools/adjust/presetdialog.h"
 
 #include <memory>
 
@@ -16,7 +14,7 @@ namespace Ui {
 class DlgProcessClass;
 }
 
-class DlgProcess : public EditDialog {
+class DlgProcess : public PresetDialog {
     Q_OBJECT
 
 public:
@@ -35,6 +33,8 @@ public:
 
 protected:
     void showPreview() override;
+    QByteArray currentValues() const override;
+    void onPreset(int index) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:
@@ -42,23 +42,19 @@ private:
     LatestProcess *wholeImagePreview() const;
     void readSettings();
     void writeSettings();
-    void fillPresets();
+    void restorePresets(const QVariantMap &stored);
     void onPreviewToggled();
     void onUpdateBitmap();
     void onPanelChanged();
     void onApplyToImageToggled(bool on);
     void onApply();
     void onUndo();
-    void onPreset(int index);
-    void onSavePreset();
-    void onDelPreset();
 
     std::unique_ptr<Ui::DlgProcessClass> ui;
     DlgProcessPanel *const panel;
     const char *const settingsGroup;
     LatestProcess *previewProcess;
     QTimer resizeTimer;
-    QVariantMap presets;
     bool fullResolution = true;
     bool builtInPresetsSelectable = true;
     // The Apply button has recorded the panel's values: neither a preview nor accepting repeats them.

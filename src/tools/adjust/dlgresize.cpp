@@ -1,6 +1,5 @@
 #include "tools/adjust/dlgresize.h"
 
-#include "core/icons.h"
 #include "core/settingshelper.h"
 #include "tools/actions/positions.h"
 #include "tools/actions/resamplings.h"
@@ -9,7 +8,6 @@
 #include "tools/adjust/truecolorprocess.h"
 #include "ui_dlgresize.h"
 #include "views/edit/bitmapviewprocess.h"
-#include "widgets/dlghistorylist.h"
 #include "widgets/formbinder.h"
 
 #include <QPointer>
@@ -17,8 +15,6 @@
 
 #include <cmath>
 
-static const char lastUsed[] = "<Last Used>";
-enum BuiltInPreset { LastUsedPreset, DefaultPreset, BuiltInPresetCount };
 enum PrintUnit { PercentOfPrint, Inches, Centimetres, Millimetres, Dots };
 enum ResolutionUnit { PerInch, PerCentimetre };
 
@@ -26,13 +22,12 @@ enum ResolutionUnit { PerInch, PerCentimetre };
 constexpr double centimetresPerInch = 30.479 / 12;
 
 DlgResize::DlgResize(QWidget *parent, Purpose purpose)
-    : EditDialog(parent)
+    : PresetDialog(parent)
     , ui(std::make_unique<Ui::DlgResizeClass>())
     , canvas(purpose == Canvas)
 {
     ui->setupUi(this);
-    ui->tbPresetSave->setIcon(namedIcon("cmd_save.png"));
-    ui->tbPresetDel->setIcon(namedIcon("cmd_delete.png"));
+    setPresetControls(ui->cbPreset, ui->tbPresetSave, ui->tbPresetDel);
     ui->cbResample->addItems(resamplingNames());
     ui->cbResample->setCurrentIndex(defaultResampling);
     ui->cbPosition->addItems(positionNames());
@@ -41,9 +36,6 @@ DlgResize::DlgResize(QWidget *parent, Purpose purpose)
     connect(
         ui->cbPosition, qOverload<int>(&QComboBox::currentIndexChanged), ui->wPosition, &PositionWidget::setPosition);
     connect(ui->wPosition, &PositionWidget::positionChanged, ui->cbPosition, &QComboBox::setCurrentIndex);
-    connect(ui->tbPresetSave, &QToolButton::clicked, this, &DlgResize::onSavePreset);
-    connect(ui->tbPresetDel, &QToolButton::clicked, this, &DlgResize::onDelPreset);
-    connect(ui->cbPreset, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgResize::onPreset);
     connectFields();
 }
 
@@ -75,8 +67,9 @@ bool DlgResize::exec(BitmapViewProcess &edited)
     SettingsHelper helper(canvas ? "CanvasDlg" : "ResizeDlg");
     helper.addPair({ ui->cbLoadDef, "loadDefaults", true });
     restoreDialogState(helper, this);
-    presets = helper.settings().value("presets").toMap();
-    fillPresets();
+    fillPresets(helper.settings().value("presets").toMap());
+    for (const ResizePresetLine &line : readResizePresets())
+        ui->cbPreset->addItem(line.label, QVariant::fromValue(line));
     ui->cbPrintUnit->setCurrentIndex(Inches);
     ui->sbWidth->setFocus();
     ui->sbWidth->selectAll();
@@ -99,8 +92,7 @@ bool DlgResize::exec(BitmapViewProcess &edited)
     const bool accepted = execOn(edited);
     if (!alive)
         return false;
-    presets[lastUsed] = currentState().toByteArray(canvas);
-    helper.settings().setValue("presets", presets);
+    helper.settings().setValue("presets", presetsToStore());
     saveDialogState(helper);
     return accepted && applySize();
 }
@@ -365,19 +357,6 @@ void DlgResize::showPrintSize()
 
 // ---- Presets ----
 
-void DlgResize::fillPresets()
-{
-    const QSignalBlocker blocker(ui->cbPreset);
-    ui->cbPreset->addItems({ tr(lastUsed), tr("<Default>") });
-    for (auto preset = presets.cbegin(); preset != presets.cend(); ++preset) {
-        if (preset.key() != lastUsed)
-            ui->cbPreset->addItem(preset.key(), preset.value());
-    }
-    for (const ResizePresetLine &line : readResizePresets())
-        ui->cbPreset->addItem(line.label, QVariant::fromValue(line));
-    ui->cbPreset->setCurrentIndex(-1);
-}
-
 ResizeState DlgResize::currentState() const
 {
     ResizeState state;
@@ -490,6 +469,11 @@ void DlgResize::showDefaults()
     showDerived(None);
 }
 
+QByteArray DlgResize::currentValues() const
+{
+    return currentState().toByteArray(canvas);
+}
+
 void DlgResize::onPreset(int index)
 {
     ui->tbPresetDel->setEnabled(false);
@@ -500,7 +484,7 @@ void DlgResize::onPreset(int index)
 
     const QScopedValueRollback<bool> guard(updating, true);
     const bool keptRatio = ui->cbRatio->isChecked();
-    const QVariant data = index == LastUsedPreset ? presets.value(lastUsed) : ui->cbPreset->itemData(index);
+    const QVariant data = presetAt(index);
     ResizeState state = currentState();
     if (data.canConvert<ResizePresetLine>())
         applyState(presetLineToState(data.value<ResizePresetLine>(), state));
@@ -514,43 +498,6 @@ void DlgResize::onPreset(int index)
     // An exact percentage or number of megapixels is not to be replaced by a rounded one.
     const Source sources[] = { None, Percentages, Longest, Shortest, Megapixels };
     showDerived(sources[ui->cbMode->currentIndex()]);
-}
-
-void DlgResize::onSavePreset()
-{
-    QStringList names = presets.keys();
-    names.removeAll(lastUsed);
-    const QString name = DlgHistoryList::askName(this, names);
-    if (name.isEmpty() || name == lastUsed)
-        return;
-    const QByteArray state = currentState().toByteArray(canvas);
-    presets[name] = state;
-    int index = ui->cbPreset->findText(name, Qt::MatchExactly | Qt::MatchCaseSensitive);
-    if (index < BuiltInPresetCount) {
-        index = ui->cbPreset->count();
-        ui->cbPreset->addItem(name);
-    }
-    ui->cbPreset->setItemData(index, state);
-    ui->cbPreset->setCurrentIndex(index);
-    ui->tbPresetDel->setEnabled(true);
-}
-
-void DlgResize::onDelPreset()
-{
-    const int index = ui->cbPreset->currentIndex();
-    if (index < BuiltInPresetCount)
-        return;
-    presets.remove(ui->cbPreset->itemText(index));
-    const QSignalBlocker blocker(ui->cbPreset);
-    ui->cbPreset->removeItem(index);
-    forgetPreset();
-}
-
-void DlgResize::forgetPreset()
-{
-    const QSignalBlocker blocker(ui->cbPreset);
-    ui->cbPreset->setCurrentIndex(-1);
-    ui->tbPresetDel->setEnabled(false);
 }
 
 #include "moc_dlgresize.cpp"

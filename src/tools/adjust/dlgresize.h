@@ -2,9 +2,7 @@
 // stands in the boxes for pixels, into which all other ways to state it write. GUI thread.
 #pragma once
 
-#include "tools/adjust/editdialog.h"
-
-#include <QVariantMap>
+#include "tools/adjust/presetdialog.h"
 
 #include <functional>
 #include <memory>
@@ -16,7 +14,7 @@ namespace Ui {
 class DlgResizeClass;
 }
 
-class DlgResize : public EditDialog {
+class DlgResize : public PresetDialog {
     Q_OBJECT
 
 public:
@@ -32,7 +30,6 @@ private:
     enum Source { None, Percentages, Longest, Shortest, Megapixels, Print };
 
     void showCanvasForm(bool offerAlpha);
-    void fillPresets();
     void connectFields();
     void onEdit(QWidget *control, Source source, const std::function<void()> &reaction);
     void showModeFields();
@@ -58,14 +55,11 @@ private:
     ResizeState currentState() const;
     void applyState(const ResizeState &state);
     void showDefaults();
-    void onPreset(int index);
-    void onSavePreset();
-    void onDelPreset();
-    void forgetPreset();
+    QByteArray currentValues() const override;
+    void onPreset(int index) override;
 
     std::unique_ptr<Ui::DlgResizeClass> ui;
     const bool canvas;
-    QVariantMap presets;
     QSize imageSize;
     double imageDpi = 72;
     // Boxes are being written, not edited.

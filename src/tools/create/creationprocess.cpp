@@ -2,8 +2,8 @@
 
 #include "core/displaytext.h"
 #include "items/maintenance/progressdialogs.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
 #include <QProgressBar>
 
 void CreationProcess::reportFailures(QWidget *parent) const
@@ -17,25 +17,17 @@ void CreationProcess::reportFailures(QWidget *parent) const
         parts += tr("%n original(s) stay as they are, with a new file beside them, since they would lose:", nullptr,
                      savedBeside.size())
             + '\n' + firstNames(savedBeside);
-    if (parts.isEmpty())
-        return;
-    QMessageBox box(QMessageBox::Warning, tr("Error"), parts.join("\n\n"), QMessageBox::Ok, parent);
-    box.setTextFormat(Qt::PlainText);
-    box.exec();
+    if (!parts.isEmpty())
+        showMessage(parent, tr("Error"), parts.join("\n\n"));
 }
 
 void CreationProcess::runModally(QWidget *parent, const QString &title)
 {
     MyProgressDialogEx window(title, tr("Abort"), parent);
-    auto *bar = window.findChild<QProgressBar *>();
     connect(&window, &QProgressDialog::canceled, this, &CreationProcess::stopIt);
-    connect(this, &QThread::finished, &window, &QDialog::reject);
-    // Not through the dialog, which would handle events at each step.
-    connect(this, &MyProgressThreadBase::progressStarted, bar, &QProgressBar::setMaximum);
-    connect(this, &MyProgressThreadBase::progressChanged, bar, &QProgressBar::setValue);
-    start(QThread::InheritPriority);
-    window.exec();
-    wait(); // Abort closes the window at once
+    connect(this, &MyProgressThreadBase::progressStarted, window.bar(), &QProgressBar::setMaximum);
+    connect(this, &MyProgressThreadBase::progressChanged, window.bar(), &QProgressBar::setValue);
+    window.run(this);
 }
 
 QString numberedName(const QString &nameTemplate, int number)

@@ -10,6 +10,7 @@
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QDesktopServices>
 #include <QPointer>
@@ -191,11 +192,7 @@ bool DlgCreateMulti::mayWrite(const QString &path)
     for (const PageEntry &entry : model->entries()) {
         if (QFileInfo(entry.path).canonicalFilePath() != canonical)
             continue;
-        QMessageBox box(QMessageBox::Warning, tr("Confirm Save"), exists + "\n\n" + question,
-            QMessageBox::Yes | QMessageBox::No, this);
-        box.setTextFormat(Qt::PlainText);
-        box.setDefaultButton(QMessageBox::No);
-        return box.exec() == QMessageBox::Yes;
+        return confirmWarning(this, tr("Confirm Save"), exists + "\n\n" + question);
     }
     return DlgMessage::ask(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
         != QMessageBox::Cancel;

@@ -10,6 +10,7 @@
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/notice.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -200,7 +201,7 @@ void MetadataDialog::askAndSaveTemplate()
     const bool isXmp = group == "XMP";
     const QString path
         = DlgIptcTemplate::getTemplate(this, AppSettings::instance()->userDataFolder(), true, nullptr, isXmp);
-    if (alive && !path.isEmpty() && DlgIptcTemplate::mayWrite(this, path) && !saveTemplate(path))
+    if (alive && !path.isEmpty() && mayReplace(this, tr("Save template"), path) && !saveTemplate(path))
         reportTemplate(path, true);
 }
 

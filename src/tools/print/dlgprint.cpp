@@ -13,6 +13,7 @@
 #include "tools/print/printpresets.h"
 #include "widgets/formbinder.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QPageLayout>
 #include <QTextEdit>
@@ -367,11 +368,8 @@ void DlgPrint::onPrint()
     if (!result.unreadable.isEmpty())
         messages += tr("%n file(s) could not be read:", nullptr, result.unreadable.size()) + '\n'
             + firstNames(result.unreadable);
-    if (!messages.isEmpty()) {
-        QMessageBox box(QMessageBox::Warning, windowTitle(), messages.join("\n\n"), QMessageBox::Ok, this);
-        box.setTextFormat(Qt::PlainText);
-        box.exec();
-    }
+    if (!messages.isEmpty())
+        showMessage(this, windowTitle(), messages.join("\n\n"));
     if (alive && result.status == PrintResult::Printed)
         accept();
 }

@@ -73,8 +73,7 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
     ui->twList->setCurrentItem(ui->twList->topLevelItem(0));
     if (ui->gbTemplate->isChecked())
         ui->cbTemplate->setFocus();
-    if (CompanionFiles::instance()->useForOther)
-        QTimer::singleShot(0, this, &DlgRename::askAboutCompanions);
+    QTimer::singleShot(0, this, &DlgRename::askAboutCompanions);
 }
 
 DlgRename::~DlgRename()
@@ -332,17 +331,18 @@ QList<QTreeWidgetItem *> DlgRename::companionRows() const
     QHash<QString, QTreeWidgetItem *> rowOfPath;
     for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
         QTreeWidgetItem *row = ui->twList->topLevelItem(i);
-        rowOfPath.insert(row->data(OldName, pathRole).toString().toLower(), row);
+        rowOfPath.insert(row->data(OldName, pathRole).toString(), row);
     }
     QList<QTreeWidgetItem *> found;
+    CompanionFinder finder;
     for (int i = 0; i < ui->twList->topLevelItemCount(); ++i) {
         QTreeWidgetItem *row = ui->twList->topLevelItem(i);
         if (found.contains(row))
             continue;
-        const PathParts parts(row->data(OldName, pathRole).toString().toLower());
-        for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(parts.extension)) {
-            QTreeWidgetItem *companion = rowOfPath.value(parts.folder + parts.baseName + '.' + suffix);
-            if (companion && companion != row && !found.contains(companion))
+        const QString folder = folderOfPath(row->data(OldName, pathRole).toString());
+        for (const QString &name : finder.followers(folder, row->text(OldName), listedPaths)) {
+            QTreeWidgetItem *companion = rowOfPath.value(folder + name);
+            if (companion && !found.contains(companion))
                 found.append(companion);
         }
     }

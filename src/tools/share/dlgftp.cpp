@@ -1,12 +1,14 @@
 #include "tools/share/dlgftp.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/icons.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "tools/share/ftpupload.h"
 #include "ui_dlgftp.h"
 #include "widgets/dlghistorylist.h"
+#include "widgets/notice.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -213,14 +215,7 @@ void DlgFtp::onUploadFinished()
     endLog();
     if (problems.isEmpty())
         return;
-    constexpr int shown = 10;
-    QString text = problems.mid(0, shown).join('\n');
-    if (problems.size() > shown)
-        text += "\n...";
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Information, tr("FTP"), text, QMessageBox::Ok, this);
-    box->setTextFormat(Qt::PlainText); // file names are the user's words
-    box->exec();
-    delete box;
+    showMessage(this, tr("FTP"), firstNames(problems), QMessageBox::Information);
 }
 
 void DlgFtp::onBack()

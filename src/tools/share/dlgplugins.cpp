@@ -6,8 +6,8 @@
 #include "tools/share/addoninstall.h"
 #include "tools/share/customtreewidgetitem.h"
 #include "ui_dlgplugins.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
 #include <QNetworkReply>
 #include <QPushButton>
 
@@ -111,10 +111,7 @@ void DlgPlugins::onFinished(CustomTreeWidgetItem *row, bool downloaded, const QS
         row->setInstalled();
     } else {
         row->offerAgain();
-        QMessageBox box(QMessageBox::Critical, downloaded ? "Install Error" : "Download Error", "Error: " + reason,
-            QMessageBox::Ok, this);
-        box.setTextFormat(Qt::PlainText); // it may be the server's words
-        box.exec();
+        showMessage(this, downloaded ? "Install Error" : "Download Error", "Error: " + reason, QMessageBox::Critical);
     }
     checkDownloads();
 }

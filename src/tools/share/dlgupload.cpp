@@ -7,6 +7,7 @@
 #include "tools/share/webuploader.h"
 #include "ui_dlgupload.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QDesktopServices>
 #include <QDir>
@@ -268,9 +269,7 @@ void DlgUpload::onError(int, const QString &message)
 {
     setUploading(false);
     onServiceChanged();
-    QMessageBox box(QMessageBox::Warning, tr("Error"), message, QMessageBox::Ok, this);
-    box.setTextFormat(Qt::PlainText); // the service's words
-    box.exec();
+    showMessage(this, tr("Error"), message);
 }
 
 void DlgUpload::onUploaded()

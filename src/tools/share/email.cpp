@@ -1,13 +1,16 @@
 #include "tools/share/email.h"
 
+#include "core/displaytext.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/mapimail.h"
 #include "tools/share/qxtsmtp.h"
+#include "widgets/notice.h"
 
 #include <QProgressDialog>
 
 // The message is built in memory. No server takes one that comes near this.
 constexpr qint64 MaxAttachedBytes = 500 << 20;
+constexpr int namesInMessage = 20;
 
 static QByteArray contentTypeOf(const QString &name)
 {
@@ -39,18 +42,14 @@ bool Email::send(
         error = sendBySmtp(message, account);
     if (error.isEmpty())
         return !aborted;
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Email"), error, QMessageBox::Ok, parent);
-    box->setTextFormat(Qt::PlainText); // it holds the server's words
-    box->exec();
-    delete box;
+    showMessage(parent, tr("Email"), error);
     return false;
 }
 
 bool Email::confirmAttachments(const MailAttachments &attachments) const
 {
-    const int listed = 20;
     const auto list = [](const QString &title, const QStringList &lines) {
-        return title + "\n\n" + lines.mid(0, listed).join('\n') + (lines.size() > listed ? "\n..." : "") + "\n\n";
+        return title + "\n\n" + firstNames(lines, namesInMessage) + "\n\n";
     };
     QString text;
     if (!attachments.uncleaned.isEmpty())
@@ -60,20 +59,13 @@ bool Email::confirmAttachments(const MailAttachments &attachments) const
         text += list(tr("As JPEG images, these files lose:"), attachments.reduced);
     if (text.isEmpty() || !attachments.failed.isEmpty())
         return true;
-    QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Email"),
-        text + tr("Do you want to send them?"), QMessageBox::Yes | QMessageBox::No, parent);
-    box->setTextFormat(Qt::PlainText);
-    box->setDefaultButton(QMessageBox::No);
-    const bool agreed = box->exec() == QMessageBox::Yes && box;
-    delete box;
-    return agreed;
+    return confirmWarning(parent, tr("Email"), text + tr("Do you want to send them?"));
 }
 
 QString Email::notAttachedText(const QStringList &files)
 {
-    const int listed = 20;
-    return tr("Nothing was sent, because these files could not be attached:") + "\n\n" + files.mid(0, listed).join('\n')
-        + (files.size() > listed ? "\n..." : "");
+    return tr("Nothing was sent, because these files could not be attached:") + "\n\n"
+        + firstNames(files, namesInMessage);
 }
 
 QString Email::readAttachments(QxtMailMessage &message, const MailAttachments &attachments)

@@ -55,16 +55,11 @@ DlgImportThread::~DlgImportThread()
 void DlgImportThread::startJob(QWidget *p)
 {
     MyProgressDialogEx window(tr("Import and sort files..."), tr("Abort"), p);
-    // Not through the dialog, which would handle events at each step.
-    auto *bar = window.findChild<QProgressBar *>();
     connect(&window, &QProgressDialog::canceled, this, &DlgImportThread::stopIt);
-    connect(this, &QThread::finished, &window, &QDialog::reject);
     connect(this, &DlgImportThread::labelChanged, &window, &QProgressDialog::setLabelText);
-    connect(this, &DlgImportThread::rangeChanged, bar, &QProgressBar::setRange);
-    connect(this, &DlgImportThread::valueChanged, bar, &QProgressBar::setValue);
-    start(QThread::InheritPriority);
-    window.exec();
-    wait();
+    connect(this, &DlgImportThread::rangeChanged, window.bar(), &QProgressBar::setRange);
+    connect(this, &DlgImportThread::valueChanged, window.bar(), &QProgressBar::setValue);
+    window.run(this);
 }
 
 void DlgImportThread::stopIt()

@@ -11,8 +11,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "widgets/longwork.h"
-
-#include <QMessageBox>
+#include "widgets/notice.h"
 
 QStringList importKeywords(const QString &categories)
 {
@@ -148,11 +147,8 @@ void DlgImportThread2::report() const
     add(tr("%n file(s) were imported, but could not be removed from the source folder:", nullptr, notDeleted.size()),
         notDeleted);
     add(tr("%n file(s) have no date and were left out:", nullptr, undated.size()), undated);
-    if (parts.isEmpty())
-        return;
-    QMessageBox box(QMessageBox::Warning, tr("Import"), parts.join("\n\n"), QMessageBox::Ok, parentWidget);
-    box.setTextFormat(Qt::PlainText);
-    box.exec();
+    if (!parts.isEmpty())
+        showMessage(parentWidget, tr("Import"), parts.join("\n\n"));
 }
 
 #include "moc_dlgimportthread2.cpp"

@@ -76,7 +76,6 @@ public:
     // Sorting. Column -1 is the stored one; order is a SortOrder.
     int currentSort() const;
     int currentSortOrder() const;
-    int currentSortNameMethod() const;
     void setSort(int column, int order);
 
     // What is listed

@@ -61,11 +61,6 @@ int MyThumbView::currentSortOrder() const
     return MyThumbSettings::instance()->view.sortOrder ? Descending : Ascending;
 }
 
-int MyThumbView::currentSortNameMethod() const
-{
-    return MyThumbSettings::instance()->view.sortNameMethod;
-}
-
 void MyThumbView::setSort(int column, int order)
 {
     const int direction = order == StoredOrder ? currentSortOrder() : order;

@@ -25,7 +25,7 @@ enum StatusLine {
 QString firstLineEllipsis(const QString &text)
 {
     const int end = text.indexOf('\n');
-    return end < 0 ? text : text.left(end) + "...";
+    return end < 0 ? text : text.left(end).trimmed() + "...";
 }
 
 static QString withSize(const QString &text, qint64 bytes)

@@ -76,12 +76,6 @@ void ensureThumbFramePixmaps()
         initThumbFramePixmaps();
 }
 
-void releaseThumbFramePixmaps()
-{
-    delete std::exchange(pictures, nullptr);
-    delete std::exchange(iconProvider, nullptr);
-}
-
 QFileIconProvider *sharedIconProvider()
 {
     if (!iconProvider)
@@ -125,12 +119,6 @@ QRect thumbImageRect(const QRect &cell, const ThumbAppearance &appearance)
 {
     const int inset = appearance.thumbPadding + appearance.borderSize + appearance.thumbBorderSize;
     return { cell.x() + inset, cell.y() + inset, appearance.displayWidth, appearance.displayHeight };
-}
-
-int thumbSpaceForHeight(int height, ThumbAppearance &appearance)
-{
-    labelLineHeight(appearance);
-    return height - frameExtent(appearance);
 }
 
 void drawShadowEdgeH(QPainter *painter, int x1, int x2, int y, const QPixmap &pixmap)

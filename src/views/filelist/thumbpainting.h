@@ -13,18 +13,15 @@ struct ThumbAppearance;
 constexpr int markerSize = 13;
 constexpr int markerStep = 14; // from one cell of the marker strip to the next
 
-// The drawing functions load the pictures themselves; the main window releases them at the end.
+// The drawing functions load the pictures themselves.
 void initThumbFramePixmaps();
 void ensureThumbFramePixmaps();
-void releaseThumbFramePixmaps();
 QFileIconProvider *sharedIconProvider();
 
 // Geometry of a cell
 QSize thumbCellSize(bool labels, bool nameOnly, ThumbAppearance &appearance);
 QSize thumbCellSize(bool labels, bool nameOnly, ThumbAppearance &appearance, int width, int height);
 QRect thumbImageRect(const QRect &cell, const ThumbAppearance &appearance);
-// What is left for the picture in a cell of this height.
-int thumbSpaceForHeight(int height, ThumbAppearance &appearance);
 
 void drawThumbShadow(QPainter *painter, int x, int y, int w, int h);
 void drawShadowEdgeH(QPainter *painter, int x1, int x2, int y, const QPixmap &pixmap);

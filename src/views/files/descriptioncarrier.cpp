@@ -1,6 +1,8 @@
 #include "views/files/descriptioncarrier.h"
 
-#include <QDir>
+#include "platform/entrynames.h"
+
+#include <QFileInfo>
 
 DescriptionCarrier::Description DescriptionCarrier::read(const QString &path)
 {
@@ -18,9 +20,7 @@ void DescriptionCarrier::keepThoseIn(const QString &folder)
     reader.load(folder);
     if (reader.isEmpty())
         return;
-    const QStringList names
-        = QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot, QDir::NoSort);
-    for (const QString &name : names) {
+    for (const QString &name : platform::entryNames(folder)) {
         if (const Description description = read(folder + '/' + name); !description.text.isEmpty())
             kept.insert(folder + '/' + name, description);
     }

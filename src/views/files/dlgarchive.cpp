@@ -1,4 +1,5 @@
 #include "views/files/dlgarchive.h"
+#include "core/displaytext.h"
 #include "ui_dlgarchive.h"
 
 #include "core/appsettings.h"
@@ -6,10 +7,10 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/shell.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 #include <QFileDialog>
-#include <QMessageBox>
 
 namespace {
 
@@ -72,10 +73,7 @@ QString DlgArchive::archivePath() const
 // The field comes filled with the archive that was made last.
 void DlgArchive::accept()
 {
-    const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(archivePath());
-    if (!QFileInfo::exists(archivePath())
-        || QMessageBox::warning(this, tr("Archive file"), question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
-            == QMessageBox::Yes)
+    if (mayReplace(this, tr("Archive file"), archivePath()))
         QDialog::accept();
 }
 
@@ -105,7 +103,6 @@ void DlgArchive::pack(const QStringList &files)
     process.archivePath = archivePath();
     execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
 
-    const auto namesOf = [](const QStringList &paths) { return QStringList(paths.mid(0, 20)).join('\n'); };
     QStringList folders, notes;
     std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
         [](const QString &path) { return QFileInfo(path).isDir(); });
@@ -113,11 +110,11 @@ void DlgArchive::pack(const QStringList &files)
         notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
     if (!process.unreadable.isEmpty())
         notes.append(
-            tr("These files could not be read and are not in the archive:\n%1").arg(namesOf(process.unreadable)));
+            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process.unreadable)));
     if (!folders.isEmpty())
-        notes.append(tr("Folders are not packed:\n%1").arg(namesOf(folders)));
+        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
     if (!notes.isEmpty())
-        QMessageBox::warning(parentWidget(), tr("Archive file"), notes.join("\n\n"));
+        showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
     if (!process.written)
         return;
     if (ui->cbExplorer->isChecked())

@@ -203,8 +203,30 @@ static bool leadsIntoItself(const QString &path, const QString &folder)
         && platform::pathBelow(QFileInfo(folder).canonicalFilePath(), source.canonicalFilePath());
 }
 
-void MyFileDialog::moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent)
+// A sidecar left behind would serve nobody. Other pictures are the callers' choice.
+static ItemSelection withSidecars(const ItemSelection &chosen)
 {
+    ItemSelection selection = chosen;
+    const QStringList paths = chosen.filePaths();
+    QSet<QString> leaving(paths.begin(), paths.end());
+    CompanionFinder finder;
+    for (const QString &path : paths) {
+        const QString folder = folderOfPath(path);
+        if (!QFileInfo(path).isFile())
+            continue;
+        for (const QString &name : finder.followers(folder, fileNameOfPath(path), leaving)) {
+            if (isPictureOrFilm(name) || leaving.contains(folder + name))
+                continue;
+            selection.append(ItemSelection::Item(folder + name, true));
+            leaving.insert(folder + name);
+        }
+    }
+    return selection;
+}
+
+void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder, bool keepCurrent)
+{
+    const ItemSelection selection = withSidecars(chosen);
     platform::trace("MOVE : <%s>\n", qPrintable(folder));
     begin(selection, true);
     const QPointer<QItemSelectionModel> viewSelection = selection.selectionModel();

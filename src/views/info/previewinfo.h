@@ -64,7 +64,6 @@ public:
     void saveState(QSettings &settings) const;
 
     void setVisibleTabs(quint32 mask); // also shows or hides the preview's dock
-    void setTabMask(quint32 mask);
     quint32 visibleTabs() const { return tabMask; }
     void setUseTabs(bool on);
     bool useTabs() const { return tabBarVisible; }

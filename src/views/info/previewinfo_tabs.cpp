@@ -200,15 +200,6 @@ void PreviewInfo::setVisibleTabs(quint32 mask)
     announceTabs();
 }
 
-void PreviewInfo::setTabMask(quint32 mask)
-{
-    tabMask = mask;
-    if (itemModel && selection) {
-        layOutTabs();
-        announceTabs();
-    }
-}
-
 void PreviewInfo::setUseTabs(bool on)
 {
     if (std::exchange(tabBarVisible, on) != on)

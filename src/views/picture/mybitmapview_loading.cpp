@@ -253,16 +253,26 @@ void MyBitmapView::setPalette(const BitmapPalette &palette)
     relayout();
 }
 
+static bool isSamePlace(const QRectF &a, const QRectF &b)
+{
+    return (a.topLeft() - b.topLeft()).manhattanLength() + (a.bottomRight() - b.bottomRight()).manhattanLength() < 1e-3;
+}
+
 // The file's named regions lie on its stored pixels. Those on show may have been turned and cut since, with their
-// regions, which are therefore taken over unless the file has got others meanwhile.
-static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, const QSize &stored, int turnedBy)
+// regions, which are therefore taken over unless the file has got others meanwhile. A new name makes no other region.
+static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, const QList<FaceRegion> &formerlyInFile,
+    const QSize &stored, int storedOrientation, int turnedBy)
 {
     if (!ZOV::xmpMentions(shown->metadata, "Region"))
         return;
     const QSize size(shown->width, shown->height);
     const QList<FaceRegion> inFile = readNamedRegions(shown->metadata), onShow = readNamedRegions(former);
-    const bool areTheSame = std::equal(inFile.begin(), inFile.end(), onShow.begin(), onShow.end(),
-        [](const FaceRegion &a, const FaceRegion &b) { return a.name == b.name; });
+    bool areTheSame = inFile.size() == onShow.size();
+    for (int i = 0; i < inFile.size() && areTheSame; ++i) {
+        const QRectF place = formerlyInFile.value(i).rect;
+        areTheSame = inFile[i].name == onShow[i].name || isSamePlace(place, inFile[i].rect)
+            || isSamePlace(place, relativeRectInShownImage(inFile[i].rect, storedOrientation));
+    }
     if (!areTheSame)
         return ZOV::turnRegions(&shown->metadata, size, turnedBy);
     ZOV::moveRegions(&shown->metadata, stored, size, [&](const QRectF &rect) {
@@ -290,6 +300,9 @@ void MyBitmapView::reloadInfo()
     fresh.info.height = old.height;
     fresh.info.imageCount = old.imageCount;
     fresh.reduced = information.reduced;
+    const QList<FaceRegion> formerRegions = ZOV::xmpMentions(information.info.metadata, "Region")
+        ? readNamedRegions(information.info.metadata)
+        : QList<FaceRegion>();
     information = std::move(fresh);
 
     resizeThread.wait();
@@ -298,7 +311,7 @@ void MyBitmapView::reloadInfo()
     ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
     if (storedOrientation != orientation)
         ZOV::setOrientationTag(record->metadata, orientation);
-    fitRegions(record, former, stored, orientation == 1 ? storedOrientation : 1);
+    fitRegions(record, former, formerRegions, stored, storedOrientation, orientation == 1 ? storedOrientation : 1);
     // The user may just have chosen another resolution.
     if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
         zovExifSetResolution(record->metadata, x, y);

@@ -2,6 +2,8 @@
 // in a tool that is not built, or be without an effect in all scenes. A new command is found by
 // itself; one that needs a special file or state gets a row in specialScenes.
 //
+// VISTORIA_SCENES, "browser" or "viewer", plays only the scenes with its commands, so that two processes can
+// share the work.
 // VISTORIA_COMMANDS=1 gives every command in every scene, and prints what each has done.
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
@@ -254,6 +256,7 @@ class EveryCommandTest : public QObject {
     };
 
     const bool thorough = qEnvironmentVariableIsSet("VISTORIA_COMMANDS");
+    const QString played = qEnvironmentVariable("VISTORIA_SCENES");
     std::unique_ptr<Stage> stage;
     std::unique_ptr<Witness> witness;
     QMap<QString, Record> records;
@@ -342,8 +345,10 @@ private slots:
     void noneGoesWrong_data()
     {
         QTest::addColumn<int>("index");
-        for (int i = 0; i < scenes.size(); ++i)
-            QTest::newRow(scenes[i].name) << i;
+        for (int i = 0; i < scenes.size(); ++i) {
+            if (played.isEmpty() || (played == "browser") == (scenes[i].page == Scene::Browser))
+                QTest::newRow(scenes[i].name) << i;
+        }
     }
 
     void noneGoesWrong()
@@ -378,7 +383,9 @@ private slots:
         bool allDo = true;
         faults.clear();
         for (auto record = records.begin(); record != records.end(); ++record) {
-            if (record->effective || isExcepted(record.key()))
+            // Only viewers open further tabs.
+            const bool isElsewhere = played == "browser" && record.key().startsWith("MyTabBar");
+            if (record->effective || isElsewhere || isExcepted(record.key()))
                 continue;
             // Once more, without what other commands have left behind, and with time for a slow machine.
             for (const auto &[scene, command] : qAsConst(record->offers)) {

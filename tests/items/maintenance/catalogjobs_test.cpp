@@ -6,6 +6,7 @@
 #include "items/maintenance/classicimport.h"
 #include "items/maintenance/folderprocesses.h"
 #include "items/maintenance/maintenanceprocesses.h"
+#include "items/maintenance/progressdialogs.h"
 #include "items/maintenance/updateprocesses.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -64,6 +65,19 @@ private slots:
             QVERIFY(stayed && worker.isFinished());
             QCOMPARE(worker.wasCancelled(), showCancel);
         }
+    }
+
+    void keysTypedAheadStopNoJob()
+    {
+        MyProgressDialogEx window("Import", "Abort", nullptr);
+        const QSignalSpy canceled(&window, &QProgressDialog::canceled);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QTest::keyClick(window.windowHandle(), Qt::Key_Return);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Space);
+        QCOMPARE(canceled.count(), 0);
+        QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+        QCOMPARE(canceled.count(), 1);
     }
 
     void importRebuildSynchronize()

@@ -159,6 +159,34 @@ private slots:
         zovIptcFree(&edited);
     }
 
+    void picturesKeepTheTextsOfOtherPrograms()
+    {
+        ZovScopedBitmap photo;
+        QCOMPARE(load("MM.jpg", &photo, ZOV_LOAD_METADATA), 0);
+        for (const QByteArray name : { "kept.jpg", "kept.tif", "kept.psd", "kept.png" }) {
+            save(name, &photo);
+            ZovScopedBitmap again;
+            QCOMPARE(load(name, &again, ZOV_LOAD_METADATA), 0);
+            save(name, &again);
+            QCOMPARE(run("exiftool -s3 -IPTC:City -Photoshop:URL " + name), "Oslo\nkept\n");
+        }
+
+        // Behind the picture, as archives used to store them
+        const QByteArray oslo = QByteArray::fromHex("1c025a0004") + "Oslo";
+        const QByteArray chain = oslo + QByteArray::fromHex("0001 00000013 a1b2c3d4");
+        // Its places are those of a file that has grown since.
+        const QByteArray table = "AXS!" + QByteArray::fromHex("0001 0001 00000000") + "IPTC"
+            + QByteArray::fromHex("00000009 00000118") + oslo + "AXS!" + QByteArray::fromHex("00000100 00000000");
+        run("cjpeg photo.ppm > plain.jpg");
+        for (const QByteArray &trailer : { chain, table }) {
+            testing::writeFile("archived.jpg", testing::readFile("plain.jpg") + trailer);
+            ZovScopedBitmap archived;
+            QCOMPARE(load("archived.jpg", &archived, ZOV_LOAD_METADATA), 0);
+            save("again.jpg", &archived);
+            QCOMPARE(run("exiftool -s3 -IPTC:City again.jpg"), "Oslo\n");
+        }
+    }
+
     void writesIntoFiles()
     {
         const QByteArray xmp = run("exiftool -XMP:Title=New -o -.xmp");

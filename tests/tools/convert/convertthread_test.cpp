@@ -1,4 +1,5 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
+#include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
@@ -257,14 +258,16 @@ private slots:
             qPrintable(losses.first()));
     }
 
-    // The catalog may be the only place that has them.
+    // The catalog and the folder's descriptions may be the only places that have them.
     void marksOfDeletedOriginals()
     {
         const CatalogFixture catalog;
+        DescriptionFile().setDescription(settings.inputs[0], "At the harbour");
         QVERIFY(catalog.rate(settings.inputs[0], 4) > 0);
         settings.delOrg = true;
         run(8);
         QCOMPARE(catalog.ratingOf(at("out/1.jpg")), 4);
+        QCOMPARE(DescriptionFile().description(at("out/1.jpg")), QString("At the harbour"));
     }
 
     void inPlace()

@@ -30,7 +30,8 @@ class CompanionsTest : public ModelTestBase {
         ItemSelection selection;
         selection.setModel(&model);
         selection.append(ItemSelection::Item(QPersistentModelIndex(model.indexOfFilePath(folder + "from/" + name))));
-        selection.addCompanions();
+        if (CompanionFiles::instance()->useForOther)
+            selection.addCompanions();
         return selection;
     }
 
@@ -126,6 +127,25 @@ private slots:
                                                    << "pbReplace"
                                                    << "b.dng=b.dng b.jpg=a.jpg b.xmp=b.xmp"
                                                    << "";
+        // A sidecar also goes with its photo when companions stay.
+        QTest::newRow("raw file alone") << three << "rename a.dng b.dng alone"
+                                        << ""
+                                        << "a.jpg=a.jpg a.xmp=a.xmp b.dng=a.dng b.xmp=a.xmp"
+                                        << "";
+        QTest::newRow("its JPEG alone") << three << "rename a.jpg b.jpg alone"
+                                        << ""
+                                        << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg"
+                                        << "";
+        QTest::newRow("batch rename alone") << "from/a.jpg from/a.jpg.xmp"
+                                            << "batch a.jpg b.jpg alone"
+                                            << ""
+                                            << "b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp"
+                                            << "";
+        QTest::newRow("move alone") << "from/a.dng from/a.dng.pp3 from/a.jpg to/"
+                                    << "move a.dng alone"
+                                    << ""
+                                    << "a.jpg=a.jpg"
+                                    << "a.dng=a.dng a.dng.pp3=a.dng.pp3";
     }
 
     void commands()
@@ -142,6 +162,7 @@ private slots:
             answer(&scope, answerText);
 
         const QStringList words = command.split(' ');
+        CompanionFiles::instance()->useForOther = words.last() != "alone";
         ItemSelection selection = selected(model, words[1]);
         if (words[0] == "delete") {
             selection.removeSharedCompanions();

@@ -119,13 +119,17 @@ private slots:
     void movesToAnotherFileSystem()
     {
         QTemporaryDir other("/dev/shm/copier-XXXXXX");
-        make({ "from/a=1", "from/.hidden/b=2", "outside/c=3" });
+        // Not UTF-8: from an old archive
+        const QString foreign = "from/" + QFile::decodeName("caf\xE9");
+        make({ "from/a=1", "from/.hidden/b=2", "outside/c=3", foreign + "=4" });
         QFile::link(at("outside"), at("from/link"));
         QFile::link("../a", at("from/.hidden/near"));
         copier->moveFiles(at("from"), other.path());
         QVERIFY(run());
         const QString near = other.filePath("from/.hidden/near");
         QVERIFY(QFileInfo(near).isSymLink() && testing::readFile(near) == "1" && QFile::remove(near));
+        QCOMPARE(testing::readFile(other.filePath(foreign)), "4");
+        QFile::remove(other.filePath(foreign));
         QCOMPARE(contents(other.path()), QStringList({ "from/.hidden/b=2", "from/a=1" }));
         QVERIFY(QFileInfo(other.filePath("from/link")).isSymLink());
         QVERIFY(!QFileInfo::exists(at("from")));

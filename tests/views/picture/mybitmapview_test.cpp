@@ -273,6 +273,17 @@ private slots:
                 QVERIFY(before.size() == 2 && after.size() == 2);
                 for (int i = 0; i < 2; ++i)
                     QVERIFY((before[i] - after[i]).manhattanLength() < 1e-3);
+                // So does one that is given another name in the file.
+                const QString name = cut ? "Zoe" : "Eve";
+                QCOMPARE(QProcess::execute("exiftool",
+                             { "-q", "-overwrite_original",
+                                 "-RegionInfoMP={Regions=[{Rectangle=0.1|, 0.2|, 0.2|, 0.2,PersonDisplayName=" + name
+                                     + "},{Rectangle=0.6|, 0.5|, 0.2|, 0.2,PersonDisplayName=Bob}]}",
+                                 path }),
+                    0);
+                view.reloadInfo();
+                QCOMPARE(XmpMetadata(view.bitmap().metadata()).regions().value(0).name, name);
+                QVERIFY((before[0] - places()[0]).manhattanLength() < 1e-3);
             }
         }
     }

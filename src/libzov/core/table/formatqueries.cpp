@@ -112,7 +112,7 @@ int zovFormatKeepsMetadata(int index)
 int zovFormatCanStoreBlocks(const ZOV_METADATA_BLOCK *list, int index)
 {
     if (zovHasMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP))
-        return isOneOf(index, { "jpeg", "jpegli", "tiff", "psd" });
+        return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "psd" });
     if (zovHasMetadataBlock(list, ZOV_BLOCK_EXIF) || zovHasMetadataBlock(list, ZOV_BLOCK_XMP))
         return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "heic", "avif", "jpegxl", "psd" });
     return 1;

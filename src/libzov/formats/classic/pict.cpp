@@ -1,5 +1,6 @@
 // Macintosh PICT, a list of drawing commands. Those that carry pixels are drawn; shapes and texts are skipped.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/packbits.h"
 #include "libzov/formats/sharedreaders.h"
 
 #include <algorithm>
@@ -71,19 +72,6 @@ private:
 
 } // namespace
 
-static void unpack(ByteReader in, int unit, std::vector<uint8_t> *row)
-{
-    for (size_t done = 0; !in.atEnd();) {
-        const int code = in.u8();
-        if (code == 128)
-            continue;
-        const size_t size = size_t(code < 128 ? code + 1 : 257 - code) * unit;
-        const uint8_t *bytes = in.take(code < 128 ? size : unit);
-        for (size_t i = 0; bytes && i < size && done < row->size(); ++i)
-            (*row)[done++] = bytes[code < 128 ? i : i % unit];
-    }
-}
-
 static void convertRow(const PixMap &map, bool planar, const uint8_t *row, uint8_t *pixel)
 {
     const int width = map.bounds.width(), stride = map.packType == 2 ? 3 : 4;
@@ -143,9 +131,10 @@ int PictPlayer::readPixels(const PixMap &map, bool packed, ZOV_BITMAP *picture)
     packed = packed && map.rowBytes >= 8 && (bits <= 8 || (map.packType != 1 && map.packType != 2));
     std::vector<uint8_t> row(std::max(map.rowBytes, 4 * width));
     for (int y = 0; y < picture->height && in.ok(); ++y) {
-        if (packed)
-            unpack(in.sub(map.rowBytes > 250 ? in.be16() : in.u8()), bits == 16 ? 2 : 1, &row);
-        else
+        if (packed) {
+            ByteReader codes = in.sub(map.rowBytes > 250 ? in.be16() : in.u8());
+            zovUnpackBits(&codes, row.data(), row.size(), ZovCode128::Skipped, bits == 16 ? 2 : 1);
+        } else
             in.read(row.data(), bits == 32 && map.packType == 2 ? 3 * width : map.rowBytes);
         convertRow(map, packed, row.data(), zovRow(picture, y));
     }

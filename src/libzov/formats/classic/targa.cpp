@@ -1,5 +1,6 @@
 // Truevision Targa. It has no signature, so every field of the header has to make sense.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 #include "libzov/formats/sharedreaders.h"
 
 #include <algorithm>
@@ -14,45 +15,6 @@ struct TargaHeader {
 
     int kind() const { return type & ~CodedFlag; }
     bool isValid() const;
-};
-
-// Packets may go on into the next line.
-class PacketReader {
-public:
-    PacketReader(ZOV_STREAM *stream, int pixelSize)
-        : stream(stream)
-        , pixelSize(pixelSize)
-    {
-    }
-
-    int read(uint8_t *target, int pixels)
-    {
-        while (pixels > 0) {
-            if (left == 0) {
-                const int code = getc_unlocked(stream->file);
-                isRun = code & 0x80;
-                left = (code & 0x7F) + 1;
-                if (code == EOF || (isRun && zovReadExactly(stream, value, pixelSize)))
-                    return ZOV_READ_ERROR;
-            }
-            const int count = std::min(left, pixels);
-            for (int i = 0; isRun && i < count; ++i)
-                std::copy_n(value, pixelSize, target + i * pixelSize);
-            if (!isRun && zovReadExactly(stream, target, count * pixelSize))
-                return ZOV_READ_ERROR;
-            target += count * pixelSize;
-            left -= count;
-            pixels -= count;
-        }
-        return ZOV_OK;
-    }
-
-private:
-    ZOV_STREAM *const stream;
-    const int pixelSize;
-    int left = 0;
-    bool isRun = false;
-    uint8_t value[4];
 };
 
 } // namespace
@@ -131,7 +93,7 @@ int zovReadTarga(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descript
     ZOV_IMAGE_HEADER header = imageHeaderOf(tga, description);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    PacketReader packets(stream, (tga.bits + 7) / 8);
+    ZovPacketReader packets(stream, (tga.bits + 7) / 8);
     const int status = tga.type & CodedFlag
         ? zovFillLines(ctx, [&](int, uint8_t *line) { return packets.read(line, tga.width); })
         : zovReadRawLines(stream, ctx, &header);

@@ -108,10 +108,11 @@ static bool withDecoder(const ZovBuffer &bytes, ZOV_LOAD_CONTEXT *ctx, const std
 {
     constexpr int leastSeconds = 8, bytesPerExtraSecond = 1 << 20;
     const ZovStreamPtr stream(zovOpenMemoryStream(bytes.data(), bytes.size()));
+    const JxrLibrary *jxr = zovCodec<JxrLibrary>();
     const auto run = [&] {
         ZovJxrStream input(stream.get());
         PKImageDecode *decoder = nullptr;
-        return !Failed(PKImageDecode_Create_WMP(&decoder)) && !Failed(decoder->Initialize(decoder, &input))
+        return !Failed(jxr->PKImageDecode_Create_WMP(&decoder)) && !Failed(decoder->Initialize(decoder, &input))
             && work(decoder);
     };
     const int seconds = leastSeconds + int(bytes.size() / bytesPerExtraSecond);
@@ -275,6 +276,9 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     if (zovPeek(stream, 3) != "II\xBC")
         return ZOV_NOT_THIS_FORMAT;
+    const JxrLibrary *jxr = zovCodec<JxrLibrary>();
+    if (!jxr)
+        return ZOV_CODEC_FAILED;
     ZovBuffer bytes;
     if (int status = zovReadRest(stream, &bytes))
         return status;
@@ -286,7 +290,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     PKPixelInfo format = {};
     format.pGUIDPixFmt = &file->format;
-    if (Failed(PixelFormatLookup(&format, LOOKUP_FORWARD)) || !channelsOf(format))
+    if (Failed(jxr->PixelFormatLookup(&format, LOOKUP_FORWARD)) || !channelsOf(format))
         return zovLoadRefuse(ctx, "Unsupported JPEG XR pixel format");
 
     for (size_t i = 0; i < std::size(properties); ++i) {
@@ -307,6 +311,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jxr", "JPEG XR", "jxr,wdp", 0, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes },
+    { "jxr", "JPEG XR", "jxr,wdp", 0, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
+        [] { return zovCodecIsInstalled(jxrLibraryName); } },
 };
 static const ZovFormatFamily family(rows);

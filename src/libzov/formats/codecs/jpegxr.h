@@ -10,6 +10,21 @@
 #undef min
 #undef max
 
+constexpr char jxrLibraryName[] = "libjxrglue.so.0";
+
+struct JxrLibrary : ZovCodecLibrary {
+    JxrLibrary()
+        : ZovCodecLibrary(jxrLibraryName)
+    {
+    }
+    ZOV_IMPORT(PKImageDecode_Create_WMP);
+    ZOV_IMPORT(PKImageEncode_Create_WMP);
+    ZOV_IMPORT(PixelFormatLookup);
+    ZOV_IMPORT(GUID_PKPixelFormat8bppGray);
+    ZOV_IMPORT(GUID_PKPixelFormat24bppRGB);
+    ZOV_IMPORT(GUID_PKPixelFormat32bppRGBA);
+};
+
 // A jxrlib stream over one of ours, which stays the caller's.
 struct ZovJxrStream : WMPStream {
     explicit ZovJxrStream(ZOV_STREAM *stream);

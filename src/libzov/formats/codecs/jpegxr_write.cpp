@@ -78,6 +78,9 @@ int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     constexpr int defaultDpi = 96;
     if (!source->path || !*source->path)
         return ZOV_NOT_THIS_FORMAT;
+    const JxrLibrary *jxr = zovCodec<JxrLibrary>();
+    if (!jxr)
+        return ZOV_CODEC_FAILED;
     const ZovStreamPtr out(zovOpenStream(source, ZOV_STREAM_WRITE));
     if (!out)
         return ZOV_CANNOT_CREATE;
@@ -87,7 +90,7 @@ int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 
     ZovJxrStream stream(out.get());
     PKImageEncode *encoder = nullptr;
-    if (Failed(PKImageEncode_Create_WMP(&encoder)))
+    if (Failed(jxr->PKImageEncode_Create_WMP(&encoder)))
         return ZOV_CODEC_FAILED;
     const auto owner = zovOwned(encoder, [](PKImageEncode *object) { object->Release(&object); });
     CWMIStrCodecParam params = encoderSettings(ctx, pixels.channels == 4);
@@ -95,9 +98,9 @@ int zovWriteJxr(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         return ZOV_CODEC_FAILED;
     encoder->WMP.wmiSCP_Alpha.uiDefaultQPIndex = 1;
     encoder->SetPixelFormat(encoder,
-        pixels.channels == 4       ? GUID_PKPixelFormat32bppRGBA
-            : pixels.channels == 3 ? GUID_PKPixelFormat24bppRGB
-                                   : GUID_PKPixelFormat8bppGray);
+        pixels.channels == 4       ? *jxr->GUID_PKPixelFormat32bppRGBA
+            : pixels.channels == 3 ? *jxr->GUID_PKPixelFormat24bppRGB
+                                   : *jxr->GUID_PKPixelFormat8bppGray);
     encoder->SetSize(encoder, ctx->width, ctx->height);
     encoder->SetResolution(
         encoder, Float(ctx->xDpi > 0 ? ctx->xDpi : defaultDpi), Float(ctx->yDpi > 0 ? ctx->yDpi : defaultDpi));

@@ -2,6 +2,7 @@
 
 #include "libzov/core/guarded.h"
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/common/runlength.h"
 
 int zovPackBitsDecode(ZOV_STREAM *stream, uint8_t *target, int length)
 {
@@ -58,22 +59,12 @@ int zovPackBitsEncode(ZOV_STREAM *stream, const uint8_t *row, int length, int *c
     });
 }
 
-bool zovUnpackBits(ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128)
+size_t zovUnpackBits(ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128, size_t unit)
 {
-    for (size_t done = 0; done < size;) {
-        const int code = codes->u8();
-        if (!codes->ok())
-            return false;
+    const auto meaningOf = [code128](int code) -> ZovRunCode {
         if (code == 128 && code128 == ZovCode128::Skipped)
-            continue;
-        const size_t length = size_t(code < 128 ? code + 1 : 257 - code), count = std::min(length, size - done);
-        if (code >= 128) {
-            std::fill_n(row + done, count, codes->u8());
-        } else {
-            codes->read(row + done, std::min(count, codes->left()));
-            codes->skip(std::min(length - count, codes->left()));
-        }
-        done += count;
-    }
-    return codes->ok();
+            return { 0, false };
+        return { code < 128 ? code + 1 : 257 - code, code >= 128 };
+    };
+    return zovUnpackRuns(codes, row, size, meaningOf, unit);
 }

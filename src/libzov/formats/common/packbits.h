@@ -10,5 +10,6 @@ std::vector<uint8_t> zovPackBits(const uint8_t *row, int length);
 
 // Programs disagree on the code 128: it does nothing, or it repeats a byte 129 times.
 enum class ZovCode128 { Skipped, Repeats };
-// False when the codes end before the row is full. A run that is longer than the row is cut.
-bool zovUnpackBits(ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128 = ZovCode128::Skipped);
+// As zovUnpackRuns().
+size_t zovUnpackBits(
+    ByteReader *codes, uint8_t *row, size_t size, ZovCode128 code128 = ZovCode128::Skipped, size_t unit = 1);

@@ -2,6 +2,7 @@
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/inflate.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 
 #include <algorithm>
 #include <vector>
@@ -37,22 +38,6 @@ static int readOilHeader(ZOV_STREAM *stream, OilImage *image)
         zovSeek(stream, start + size);
     }
     return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
-}
-
-// Whole pixels are repeated, and packets go over the ends of lines.
-static void unpackOilRuns(ByteReader in, int channels, std::vector<uint8_t> *pixels)
-{
-    for (size_t done = 0; done < pixels->size() && !in.atEnd();) {
-        const int code = in.u8();
-        const size_t size = std::min(size_t((code & 0x7F) + 1) * channels, pixels->size() - done);
-        if (!(code & 0x80)) {
-            in.read(pixels->data() + done, std::min(size, in.left()));
-        } else if (const uint8_t *pixel = in.take(uint64_t(channels))) {
-            for (size_t i = 0; i < size; ++i)
-                (*pixels)[done + i] = pixel[i % size_t(channels)];
-        }
-        done += size;
-    }
 }
 
 static int zovLoadOil(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -103,8 +88,10 @@ static int zovLoadOil(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
                 = zovInflate(packed.data(), packed.size(), size, &pixels) == ZOV_READ_ERROR ? ZOV_READ_ERROR : ZOV_OK;
         if (!pixels.empty() || !status)
             pixels.resize(size);
-        if (!status && image.packing == OilImage::Runs)
-            unpackOilRuns(ByteReader(packed.data(), packed.size()), image.channels, &pixels);
+        if (!status && image.packing == OilImage::Runs) {
+            ByteReader codes(packed.data(), packed.size());
+            zovUnpackRuns(&codes, pixels.data(), pixels.size(), zovPacketCode, size_t(image.channels));
+        }
         if (!pixels.empty()) {
             const int put = zovLoadPutBlock(
                 ctx, pixels.data(), size_t(header.bytesPerPlane), 0, 0, header.height, 0, header.width);

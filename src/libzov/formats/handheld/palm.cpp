@@ -1,5 +1,6 @@
 // Pictures in the databases of handheld computers.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 
 #include <algorithm>
 #include <ctime>
@@ -45,17 +46,11 @@ static void seekPalmRecord(ZOV_STREAM *stream, int index)
     zovSeek(stream, zovReadLongBE(stream));
 }
 
-// The runs go on from one line into the next.
 static std::vector<uint8_t> zovDecodePalmRle(ByteReader in, uint64_t wanted)
 {
-    std::vector<uint8_t> out;
-    while (out.size() < wanted && !in.atEnd()) {
-        const int code = in.u8(), count = (code & 0x7F) + 1;
-        if (code & 0x80)
-            out.insert(out.end(), size_t(count), in.u8());
-        else if (const uint8_t *data = in.take(uint64_t(count)))
-            out.insert(out.end(), data, data + count);
-    }
+    constexpr uint64_t mostBytesPerByte = 64;
+    std::vector<uint8_t> out(size_t(std::min(wanted, in.size() * mostBytesPerByte)));
+    out.resize(zovUnpackRuns(&in, out.data(), out.size(), zovPacketCode));
     return out;
 }
 

@@ -104,18 +104,6 @@ int zovJpegSetComment(const char *path, const char *text)
     });
 }
 
-static bool addUprightExif(Sections &sections)
-{
-    ZOV_TAG upright = { TiffTag::Orientation, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, 1, 2, nullptr };
-    const ZOV_TAG_LIST tags = { &upright, 1, 0 };
-    ZOV_METADATA_BLOCK *block = zovBuildExifBlock(&tags);
-    if (!block)
-        return false;
-    sections.insert(sections.begin(), makeSection(JpegApp1, block->data, block->size));
-    zovFreeMetadataBlocks(&block);
-    return true;
-}
-
 static int turnOrientation(ZOV_METADATA_BLOCK *exif, int angle)
 {
     static const int quarterTurnRight[] = { 6, 6, 7, 8, 5, 2, 3, 4, 1 };
@@ -130,7 +118,7 @@ static int turnOrientation(ZOV_METADATA_BLOCK *exif, int angle)
 int zovJpegSetExifDates(const char *path, const tm *taken, const tm *digitized, const tm *modified, int angle)
 {
     return editFile(path, [&](ZOV_JPEG_SECTIONS &list) {
-        if (!list.findExif() && !addUprightExif(list.entries))
+        if (!list.findExif() && !list.addExif(1))
             return noOrientation;
         ZOV_METADATA_BLOCK exif = exifListOver(list.findExif()->payload);
         zovExifSetDates(&exif, taken, digitized, modified);

@@ -1,6 +1,7 @@
 // The JPEG reader, and the rows of the JPEG formats.
 #include "libzov/core/zovcodec.h"
 #include "libzov/formats/jpeg/jpegpixels.h"
+#include "libzov/formats/jpeg/jpegtrailers.h"
 #include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
 #include "libzov/metadata/photoshopresources.h"
@@ -62,7 +63,18 @@ static void addIccProfile(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, profile.data(), profile.size());
 }
 
-static void addBlocks(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
+// Texts that stand behind the picture would be gone after the next save.
+static void addIptcBehindPicture(ZOV_STREAM *stream, std::vector<uint8_t> *resources)
+{
+    size_t size;
+    if (zovFindIptcRecords(resources->data(), resources->size(), &size))
+        return;
+    const std::vector<uint8_t> records = zovFindIptcBehindJpeg(stream);
+    if (!records.empty())
+        *resources = zovReplaceIptcRecords(resources->data(), resources->size(), records.data(), records.size());
+}
+
+static void addBlocks(const jpeg_decompress_struct &info, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     std::vector<uint8_t> resources;
     for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
@@ -81,6 +93,8 @@ static void addBlocks(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *ctx)
         else if (marker->marker == JPEG_APP0 + 14)
             zovAddMetadataBlock(ctx, ZOV_BLOCK_ADOBE, data, size);
     }
+    if (!ctx->thumbnailMode && zovLoadWantsBlock(ctx, ZOV_BLOCK_PHOTOSHOP))
+        addIptcBehindPicture(stream, &resources);
     if (!resources.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
     addIccProfile(info, ctx);
@@ -294,7 +308,7 @@ static int readJpeg(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Embedding &
 
     addComments(info, ctx);
     if (embedding.keepMetadata)
-        addBlocks(info, ctx);
+        addBlocks(info, stream, ctx);
     describeCoding(info, ctx);
     if (embedding.keepMetadata && hasFurtherPictures(info, stream))
         ctx->info.holds |= ZOV_HOLDS_PICTURES;

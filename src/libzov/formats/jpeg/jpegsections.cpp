@@ -19,6 +19,18 @@ ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findExif()
     return found == entries.end() ? nullptr : &*found;
 }
 
+bool ZOV_JPEG_SECTIONS::addExif(int orientation)
+{
+    ZOV_TAG tag = { TiffTag::Orientation, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, uint32_t(orientation), 2, nullptr };
+    const ZOV_TAG_LIST tags = { &tag, 1, 0 };
+    ZOV_METADATA_BLOCK *block = zovBuildExifBlock(&tags);
+    if (!block)
+        return false;
+    entries.insert(entries.begin(), { JpegApp1, { block->data, block->data + block->size } });
+    zovFreeMetadataBlocks(&block);
+    return true;
+}
+
 ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findPictureIndex()
 {
     const auto found = std::find_if(entries.begin(), entries.end(), [](auto &entry) { return entry.isPictureIndex(); });

@@ -50,6 +50,8 @@ struct ZOV_JPEG_SECTIONS {
     int64_t trailerGrowth = 0;   // of all that follows the first picture
 
     ZOV_JPEG_SECTION *findExif();
+    // With a block that tells nothing but the orientation. The list has none yet.
+    bool addExif(int orientation);
     ZOV_JPEG_SECTION *findPictureIndex();
 };
 

@@ -294,10 +294,18 @@ static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int 
         index && hasOnlyPreviews(*index))
         list->entries.erase(list->entries.begin() + (index - list->entries.data()));
 
+    int orientation = 1;
+    if (ZOV_JPEG_SECTION *exif = list->findExif()) {
+        const ZOV_METADATA_BLOCK block = exifListOver(exif->payload);
+        zovExifGetOrientation(&block, &orientation);
+    }
     auto &entries = list->entries;
     entries.erase(
         std::remove_if(entries.begin(), entries.end(), [flags](auto &entry) { return isCleanedAway(entry, flags); }),
         entries.end());
+    // It belongs to the picture, which would lie on its side.
+    if (orientation > 1 && orientation <= 8 && !list->findExif() && !list->addExif(orientation))
+        return ZOV_NO_MEMORY;
     const int stripped
         = (flags & ZOV_CLEAN_GPS ? ZOV_STRIP_GPS : 0) | (flags & ZOV_CLEAN_THUMBNAIL ? ZOV_STRIP_THUMBNAIL : 0);
     for (ZOV_JPEG_SECTION &entry : entries) {

@@ -353,7 +353,7 @@ static int decodeRle(const std::vector<uint8_t> &data, const ZOV_DICOM_INFO &inf
     for (int plane = 0; plane < planes; ++plane) {
         ByteReader in(data.data(), data.size());
         in.seek(header.le32());
-        const bool isWhole = zovUnpackBits(&in, segment.data(), pixels);
+        const bool isWhole = zovUnpackBits(&in, segment.data(), pixels) == pixels;
         const int target = plane / sampleBytes * sampleBytes + sampleBytes - 1 - plane % sampleBytes;
         for (size_t i = 0; i < pixels; ++i)
             (*frame)[i * planes + target] = segment[i];

@@ -306,7 +306,8 @@ static int zovLoadPhotoshopBrush(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         if (!brush.packed)
             return rows.read(line, size_t(header.bytesPerPlane)) ? ZOV_OK : ZOV_READ_ERROR;
         ByteReader row = rows.sub(sizes.be16());
-        return zovUnpackBits(&row, line, size_t(header.bytesPerPlane), ZovCode128::Repeats) ? ZOV_OK : ZOV_READ_ERROR;
+        const size_t size = size_t(header.bytesPerPlane);
+        return zovUnpackBits(&row, line, size, ZovCode128::Repeats) == size ? ZOV_OK : ZOV_READ_ERROR;
     });
     zovLoadEnd(ctx);
     return status;

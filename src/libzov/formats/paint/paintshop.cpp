@@ -3,6 +3,7 @@
 #include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/inflate.h"
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 
 #include <algorithm>
 #include <cmath>
@@ -158,19 +159,6 @@ int Reader::readUpToLayer(ZOV_LOAD_CONTEXT *ctx, Picture *picture)
     }
 }
 
-static void unpackRuns(ByteReader in, std::vector<uint8_t> *rows)
-{
-    for (size_t done = 0; done < rows->size() && !in.atEnd();) {
-        const int code = in.u8();
-        const size_t count = std::min<size_t>(code > 128 ? code - 128 : code, rows->size() - done);
-        if (code > 128)
-            std::fill_n(rows->data() + done, count, in.u8());
-        else
-            in.read(rows->data() + done, std::min(count, in.left()));
-        done += count;
-    }
-}
-
 int Reader::readChannel(
     ZOV_LOAD_CONTEXT *ctx, const Picture &picture, int planes, int *plane, std::vector<uint8_t> *rows)
 {
@@ -206,7 +194,9 @@ int Reader::readChannel(
     } else {
         rows->assign(size, 0);
         if (picture.packing == RunLengths)
-            unpackRuns(data, rows);
+            zovUnpackRuns(&data, rows->data(), size, [](int code) {
+                return ZovRunCode{ code > 128 ? code - 128 : code, code > 128 };
+            });
         else
             data.read(rows->data(), size);
     }

@@ -75,7 +75,6 @@ static int zovReadPsdHeader(ZOV_STREAM *stream, Document *psd)
 
 static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZOV_LOAD_CONTEXT *ctx)
 {
-    std::vector<uint8_t> block;
     if (id >= PsdFirstPath && id <= PsdLastPath) {
         psd->hasPaths = true;
     } else if (id == PsdResolution) {
@@ -88,11 +87,8 @@ static void useResource(int id, ByteReader in, int64_t offset, Document *psd, ZO
         psd->thumbnailWidth = int(in.be32());
         psd->thumbnailHeight = int(in.be32());
         psd->thumbnailOffset = offset + 28;
-    } else if (id == PsdIptc) {
-        block = zovReplaceIptcRecords(nullptr, 0, in.current(), in.size());
-        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
     } else if (id == PsdExif) {
-        block = { 'E', 'x', 'i', 'f', 0, 0 };
+        std::vector<uint8_t> block = { 'E', 'x', 'i', 'f', 0, 0 };
         block.insert(block.end(), in.current(), in.current() + in.size());
         zovAddMetadataBlock(ctx, ZOV_BLOCK_EXIF, block.data(), block.size());
     } else if (id == PsdIcc || id == PsdXmp) {
@@ -115,6 +111,14 @@ static int zovReadPsdResources(ZOV_STREAM *stream, Document *psd, ZOV_LOAD_CONTE
         if (const ByteReader data = in.sub(dataSize); data.size())
             useResource(id, data, offset, psd, ctx);
         in.skip(dataSize % 2);
+    }
+
+    const std::vector<uint8_t> kept = zovDocumentResources(section.data(), size);
+    size_t recordsSize;
+    const uint8_t *records = zovFindIptcRecords(section.data(), size, &recordsSize);
+    if (!kept.empty() || records) {
+        const std::vector<uint8_t> block = zovReplaceIptcRecords(kept.data(), kept.size(), records, recordsSize);
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, block.data(), block.size());
     }
     return ZOV_OK;
 }

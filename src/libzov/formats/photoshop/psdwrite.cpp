@@ -74,8 +74,10 @@ static Bytes resourcesOf(const ZOV_SAVE_CONTEXT *ctx)
             addResource(&resources, PsdExif, block->data + exifSignatureSize, size - exifSignatureSize);
         else if (block->type == ZOV_BLOCK_XMP || block->type == ZOV_BLOCK_ICC)
             addResource(&resources, block->type == ZOV_BLOCK_XMP ? PsdXmp : PsdIcc, block->data, size);
-        else if (const uint8_t *records
-            = block->type == ZOV_BLOCK_PHOTOSHOP ? zovFindIptcRecords(block->data, size, &size) : nullptr)
+        if (block->type != ZOV_BLOCK_PHOTOSHOP)
+            continue;
+        resources.add(zovDocumentResources(block->data, size));
+        if (const uint8_t *records = zovFindIptcRecords(block->data, size, &size))
             addResource(&resources, PsdIptc, records, size);
     }
     return resources;

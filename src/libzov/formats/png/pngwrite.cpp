@@ -1,5 +1,6 @@
 #include "libzov/formats/png/pngfile.h"
 #include "libzov/metadata/filewriters.h"
+#include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
 #include <png.h>
@@ -42,6 +43,18 @@ static void addTextPairs(const ZOV_METADATA_BLOCK &block, std::vector<Text> *tex
     }
 }
 
+static void addResources(const ZOV_METADATA_BLOCK &block, std::vector<Text> *texts)
+{
+    size_t size;
+    const uint8_t *records = zovFindIptcRecords(block.data, size_t(block.size), &size);
+    if (!records)
+        return;
+    const std::vector<uint8_t> kept = zovDocumentResources(block.data, size_t(block.size));
+    const std::vector<uint8_t> resources = zovReplaceIptcRecords(kept.data(), kept.size(), records, size);
+    texts->push_back({ pngResourcesKey,
+        zovPngResourcesText({ reinterpret_cast<const char *>(resources.data()), resources.size() }) });
+}
+
 static std::vector<Text> textsOf(const ZOV_SAVE_CONTEXT &ctx)
 {
     std::vector<Text> texts;
@@ -50,6 +63,8 @@ static std::vector<Text> textsOf(const ZOV_SAVE_CONTEXT &ctx)
     for (const ZOV_METADATA_BLOCK *block = ctx.metadata; block; block = block->next) {
         if (block->type == ZOV_BLOCK_XMP && ctx.params.keepXmp && block->data)
             texts.push_back({ xmpKey, std::string(block->data, block->data + block->size) });
+        else if (block->type == ZOV_BLOCK_PHOTOSHOP && ctx.params.keepIptc && block->data)
+            addResources(*block, &texts);
         else if (block->type == ZOV_BLOCK_TEXT_PAIRS && ctx.params.keepExif)
             addTextPairs(*block, &texts);
     }

@@ -1,6 +1,7 @@
 // Tiled pictures of the animation systems Explore and Maya, and Pegs files, which are built alike.
 // Chunks of four-byte units; lines count from the bottom.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 
 #include <algorithm>
 #include <string>
@@ -68,17 +69,7 @@ static int collectTiles(ZOV_STREAM *stream, uint32_t count, int width, int heigh
 
 static void zovIffDecodeRuns(ByteReader &in, uint8_t *destination, size_t length)
 {
-    for (size_t done = 0; done < length && !in.atEnd();) {
-        const int code = in.u8();
-        const size_t count = size_t(code & 0x7F) + 1;
-        if (count > length - done)
-            return;
-        if (code & 0x80)
-            std::fill_n(destination + done, count, in.u8());
-        else
-            in.read(destination + done, std::min(count, in.left()));
-        done += count;
-    }
+    zovUnpackRuns(&in, destination, length, zovPacketCode);
 }
 
 static void zovIffDecodeChannels(ByteReader &in, uint8_t *destination, size_t planeLength, int channels)

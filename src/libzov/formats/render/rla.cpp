@@ -1,6 +1,7 @@
 // Wavefront's rasters. A renderer may add the depth and the coverage of each pixel, which are shown
 // as further images.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 #include "libzov/formats/common/samples.h"
 
 #include <algorithm>
@@ -61,18 +62,10 @@ static bool readHeader(ZOV_STREAM *stream, RlaHeader *header)
 
 static size_t zovRlaDecodeRuns(const uint8_t *source, uint8_t *destination, size_t length, size_t rowLength)
 {
-    ByteReader in(source, length);
-    size_t done = 0;
-    while (done < rowLength && !in.atEnd()) {
-        const int code = in.u8();
-        const size_t count = std::min<size_t>(code < 128 ? code + 1 : 256 - code, rowLength - done);
-        if (code < 128)
-            std::fill_n(destination + done, count, in.u8());
-        else
-            in.read(destination + done, std::min(count, in.left()));
-        done += count;
-    }
-    return done;
+    ByteReader codes(source, length);
+    return zovUnpackRuns(&codes, destination, rowLength, [](int code) {
+        return ZovRunCode{ code < 128 ? code + 1 : 256 - code, code < 128 };
+    });
 }
 
 static int readRecord(ZOV_STREAM *stream, Record *record)

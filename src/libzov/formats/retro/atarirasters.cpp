@@ -1,5 +1,6 @@
 // Atari pictures that are no copies of the screen.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/runlength.h"
 
 #include <algorithm>
 
@@ -20,24 +21,8 @@ static int zovLoadCalamus(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 
-    int left = 0, value = -1; // of the run that a line may begin with
-    const auto unpack = [&](int, uint8_t *buffer) -> int {
-        FILE *const file = stream->file;
-        for (int i = 0; i < header.bytesPerPlane; ++i, --left) {
-            if (left == 0) {
-                const int code = getc_unlocked(file);
-                left = (code & 0x7F) + 1;
-                value = code & 0x80 ? getc_unlocked(file) : -1;
-                if (code == EOF)
-                    return ZOV_READ_ERROR;
-            }
-            const int byte = value < 0 ? getc_unlocked(file) : value;
-            if (byte == EOF)
-                return ZOV_READ_ERROR;
-            buffer[i] = uint8_t(byte);
-        }
-        return ZOV_OK;
-    };
+    ZovPacketReader packets(stream, 1);
+    const auto unpack = [&](int, uint8_t *buffer) { return packets.read(buffer, header.bytesPerPlane); };
     const int status = bits == 1 ? zovFillLines(ctx, unpack) : zovReadRawLines(stream, ctx, &header);
     zovLoadEnd(ctx, ZOV_PALETTE_INVERTED);
     return status;

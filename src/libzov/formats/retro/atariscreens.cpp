@@ -1,5 +1,6 @@
 // Copies of the Atari ST's and TT's screen memory: for every 16 pixels one word of each bit plane.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/packbits.h"
 
 #include <algorithm>
 #include <array>
@@ -80,27 +81,6 @@ constexpr DegasKind degasKinds[] = {
 
 } // namespace
 
-// With `acrossLines` a run may go on in the next line; without, what exceeds the line is dropped.
-// Programs differ in that.
-static std::vector<uint8_t> unpackPlanes(ByteReader in, size_t lineBytes, bool acrossLines)
-{
-    std::vector<uint8_t> planes;
-    size_t lineEnd = lineBytes;
-    while (!in.atEnd()) {
-        const int code = in.u8();
-        if (code < 128)
-            for (int left = code + 1; left > 0; --left)
-                planes.push_back(in.u8());
-        else
-            planes.insert(planes.end(), size_t(257 - code), in.u8());
-        if (!acrossLines && planes.size() >= lineEnd) {
-            planes.resize(lineEnd);
-            lineEnd += lineBytes;
-        }
-    }
-    return planes;
-}
-
 static int loadPackedPlanes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, int lineBytes,
     unsigned paletteFlags, const uint8_t *palette)
 {
@@ -108,12 +88,17 @@ static int loadPackedPlanes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE
     ZovBuffer file;
     if (int status = zovReadRest(stream, &file))
         return status;
-    const ByteReader in(file.data(), file.size());
-    const size_t size = size_t(lineBytes) * header->height;
-    std::vector<uint8_t> planes = unpackPlanes(in, size_t(lineBytes), true);
-    if (planes.size() > size + colorCycles)
-        planes = unpackPlanes(in, size_t(lineBytes), false);
-    return zovLoadLines(ctx, header, planes.data(), planes.size(), paletteFlags, 4, palette);
+    ByteReader in(file.data(), file.size());
+    const size_t lineSize = size_t(lineBytes), size = lineSize * header->height;
+    std::vector<uint8_t> planes(size + colorCycles + 1);
+    size_t unpacked = zovUnpackBits(&in, planes.data(), planes.size(), ZovCode128::Repeats);
+    // Most programs let a run go on in the next line. Others mean what exceeds the line to be dropped.
+    if (unpacked == planes.size()) {
+        in.seek(0);
+        for (unpacked = 0; unpacked < size && !in.atEnd();)
+            unpacked += zovUnpackBits(&in, planes.data() + unpacked, lineSize, ZovCode128::Repeats);
+    }
+    return zovLoadLines(ctx, header, planes.data(), unpacked, paletteFlags, 4, palette);
 }
 
 static int zovLoadDegas(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)

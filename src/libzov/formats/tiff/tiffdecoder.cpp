@@ -1,5 +1,6 @@
 #include "libzov/formats/tiff/tiffdecoder.h"
 
+#include "libzov/formats/common/packbits.h"
 #include "libzov/formats/tiff/ccitt.h"
 #include "libzov/formats/tiff/tifflzw.h"
 #include "platform/trace.h"
@@ -19,24 +20,6 @@ TiffDecoder::~TiffDecoder()
 {
     zovFaxFreeState(&state);
     libdeflate_free_decompressor(inflater);
-}
-
-static size_t unpackBits(ByteReader in, uint8_t *out, size_t budget)
-{
-    size_t done = 0;
-    while (done < budget && in.left() >= 2) {
-        const int control = int8_t(in.u8());
-        if (control >= 0) {
-            const size_t count = std::min({ size_t(control) + 1, budget - done, in.left() });
-            in.read(out + done, count);
-            done += count;
-        } else if (control != -128) {
-            const size_t count = std::min(size_t(1 - control), budget - done);
-            memset(out + done, in.u8(), count);
-            done += count;
-        }
-    }
-    return done;
 }
 
 static void zovThunderDecode(ByteReader &in, uint8_t *row, int width)
@@ -185,9 +168,11 @@ int TiffDecoder::decode(uint8_t *data, size_t size, uint8_t *out, size_t budget,
         if (out != data)
             memcpy(out, data, *produced);
         break;
-    case PackBits:
-        *produced = unpackBits({ data, size }, out, budget);
+    case PackBits: {
+        ByteReader codes(data, size);
+        *produced = zovUnpackBits(&codes, out, budget);
         break;
+    }
     case Lzw:
         return (size > 1 && data[0] == 0 && (data[1] & 1) ? zovLzwDecodeOld : zovLzwDecode)(
             data, size, out, budget, produced);

@@ -220,6 +220,12 @@ static void addMetadata(Directory &directory, const ZOV_SAVE_CONTEXT *ctx)
     size_t size;
     if (const uint8_t *records = ctx->params.keepIptc ? zovFindIptcRecords(ctx->metadata, &size) : nullptr)
         directory.addBytes(TiffTag::Iptc, ZOV_TAG_BYTE, records, size);
+    const ZOV_METADATA_BLOCK *photoshop = zovFindMetadataBlock(ctx->metadata, ZOV_BLOCK_PHOTOSHOP);
+    if (photoshop && ctx->params.keepIptc) {
+        const std::vector<uint8_t> resources = zovDocumentResources(photoshop->data, size_t(photoshop->size));
+        if (!resources.empty())
+            directory.addBytes(TiffTag::Photoshop, ZOV_TAG_BYTE, resources.data(), resources.size());
+    }
     if (ctx->params.keepXmp)
         addBlock(ZOV_BLOCK_XMP, TiffTag::Xmp, ZOV_TAG_BYTE);
     if (ctx->params.flags & ZOV_SAVE_KEEP_ICC)

@@ -9,7 +9,9 @@
 #include <atomic>
 #include <pthread.h>
 #include <semaphore.h>
+#include <spawn.h>
 #include <unistd.h>
+#include <vector>
 
 namespace {
 
@@ -47,7 +49,7 @@ void onFatalSignal(int number, siginfo_t *info, void *context)
         pause();
     // The report hangs if it needs a lock that this thread holds.
     signal(SIGALRM, SIG_DFL);
-    alarm(10);
+    alarm(30);
     handler->state = { gettid(), info, static_cast<const ucontext_t *>(context) };
     sem_post(&handler->crashed);
     waitFor(&handler->reported);
@@ -95,4 +97,23 @@ bool platform::installCrashHandler(const QString &folder, DumpCallback callback,
     for (int number : { SIGSEGV, SIGBUS, SIGILL, SIGFPE, SIGABRT })
         sigaction(number, &action, nullptr);
     return true;
+}
+
+bool platform::startAfterCrash(const QString &program, const QStringList &arguments)
+{
+    QByteArrayList words;
+    for (const QString &word : QStringList(program) + arguments)
+        words.append(QFile::encodeName(word));
+    std::vector<char *> pointers;
+    for (QByteArray &word : words)
+        pointers.push_back(word.data());
+    pointers.push_back(nullptr);
+
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+    pid_t child;
+    const int error = posix_spawn(&child, pointers[0], nullptr, &attributes, pointers.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    return error == 0;
 }

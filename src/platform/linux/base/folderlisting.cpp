@@ -1,5 +1,6 @@
 #include "platform/folderlisting.h"
 
+#include "platform/entrynames.h"
 #include "platform/linux/base/hiddenmark.h"
 
 #include <QFile>
@@ -91,6 +92,27 @@ static void describeEntries(int folder, std::string path, const RawEntry *raw, F
     }
 }
 
+static std::vector<RawEntry> readEntries(DIR *stream)
+{
+    std::vector<RawEntry> raw;
+    while (const dirent *entry = readdir(stream)) {
+        if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
+            raw.push_back({ entry->d_name, entry->d_type });
+    }
+    return raw;
+}
+
+QStringList entryNames(const QString &folder)
+{
+    QStringList names;
+    if (DIR *stream = folder.isEmpty() ? nullptr : opendir(QFile::encodeName(folder).constData())) {
+        for (const RawEntry &entry : readEntries(stream))
+            names.append(QFile::decodeName(entry.name.c_str()));
+        closedir(stream);
+    }
+    return names;
+}
+
 bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
 {
     entries->clear();
@@ -99,12 +121,7 @@ bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
     if (!stream)
         return false;
 
-    std::vector<RawEntry> raw;
-    while (const dirent *entry = readdir(stream.get())) {
-        if (strcmp(entry->d_name, ".") != 0 && strcmp(entry->d_name, "..") != 0)
-            raw.push_back({ entry->d_name, entry->d_type });
-    }
-
+    const std::vector<RawEntry> raw = readEntries(stream.get());
     // The time goes into the calls for each file, and they don't wait for one another.
     const int count = int(raw.size());
     const int parts = qBound(1, count / 2000, qMin(QThread::idealThreadCount(), 8));

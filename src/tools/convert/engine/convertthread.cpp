@@ -2,6 +2,7 @@
 
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
@@ -108,6 +109,21 @@ QList<ConvertThread::ConvertedInput> ConvertThread::convertedInputs() const
     return wholeInputs;
 }
 
+// Their files are read and written as a whole, so not while others work.
+static void moveDescriptions(const QMap<QString, QStringList> &resultsOfDeleted)
+{
+    DescriptionFile descriptions;
+    for (auto original = resultsOfDeleted.cbegin(); original != resultsOfDeleted.cend(); ++original) {
+        const QString text = descriptions.description(original.key());
+        if (text.isEmpty())
+            continue;
+        for (const QString &result : *original)
+            descriptions.setDescription(result, text, true);
+        if (descriptions.save())
+            descriptions.removeEntry(original.key());
+    }
+}
+
 void ConvertThread::run()
 {
     clock.start();
@@ -134,6 +150,7 @@ void ConvertThread::run()
         }
     }
     pool.waitForDone();
+    moveDescriptions(resultsOfDeleted);
 }
 
 // Comics and a few documents are known to the front end's load alone.
@@ -477,10 +494,13 @@ void ConvertThread::finishInput(const ConvertItem &item)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);
-    if (deleteOriginal(path, settings.useRecycleBin))
-        reportLosses(item);
-    else
+    if (!deleteOriginal(path, settings.useRecycleBin)) {
         emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
+        return;
+    }
+    reportLosses(item);
+    const QMutexLocker lock(&stateMutex);
+    resultsOfDeleted.insert(path, item.input->results);
 }
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)

@@ -109,6 +109,7 @@ private:
     Counts numbers;
     QString firstFolder;
     QList<ConvertedInput> wholeInputs;
+    QMap<QString, QStringList> resultsOfDeleted; // by the original's path
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
     QElapsedTimer clock;
 };

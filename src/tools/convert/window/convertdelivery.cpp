@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
+#include "disk/folderwalk.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/pendingfile.h"
@@ -10,7 +11,6 @@
 #include "widgets/longwork.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QMessageBox>
 #include <QPointer>
 #include <QProgressDialog>
@@ -36,8 +36,15 @@ QString ConvertDelivery::folder() const
 QStringList ConvertDelivery::resultFiles() const
 {
     QStringList files;
-    for (QDirIterator entry(results.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories); entry.hasNext();)
-        files.append(entry.next());
+    FolderWalk walk;
+    walk.hidden = FolderWalk::ListAndEnter;
+    walk.read(folder(), [&](const QString &path, const FolderWalk::Entries &entries) {
+        for (const platform::FolderEntry &entry : entries) {
+            if (entry.facts.isFile)
+                files.append(path + entry.name);
+        }
+        return true;
+    });
     files.sort();
     return files;
 }

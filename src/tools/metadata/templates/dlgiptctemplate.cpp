@@ -5,7 +5,6 @@
 #include "views/files/filenamevalidator.h"
 
 #include <QFileDialog>
-#include <QMessageBox>
 #include <QPushButton>
 
 static QStringList suffixes(bool xmp)
@@ -94,15 +93,6 @@ QString DlgIptcTemplate::getTemplate(QWidget *parent, const QString &folder, boo
     }
     delete dialog.data();
     return path;
-}
-
-bool DlgIptcTemplate::mayWrite(QWidget *parent, const QString &path)
-{
-    if (!QFileInfo::exists(path))
-        return true;
-    const QString question = tr("%1 already exists.\nDo you want to replace it?").arg(QFileInfo(path).fileName());
-    return QMessageBox::question(parent, tr("Save template"), question, QMessageBox::Yes | QMessageBox::No)
-        == QMessageBox::Yes;
 }
 
 std::pair<QString, QString> chooseMetadataTemplate(QWidget *parent, bool xmp)

@@ -16,8 +16,6 @@ class DlgIptcTemplate : public QDialog {
 public:
     // Empty after Cancel. Loading from a folder without templates shows a file dialog, which leaves `merge` alone.
     static QString getTemplate(QWidget *parent, const QString &folder, bool saving, bool *merge, bool xmp);
-    // Before a template is saved there. True when nothing is there, or the user agrees to replace it.
-    static bool mayWrite(QWidget *parent, const QString &path);
 
     ~DlgIptcTemplate() override;
 

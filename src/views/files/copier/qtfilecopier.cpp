@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "platform/entrynames.h"
 #include "views/files/copier/qtcopythread.h"
 
 #include <QDir>
@@ -103,8 +104,9 @@ void QtFileCopier::setBeforeReplacing(const std::function<void(const QString &, 
 
 static QFileInfoList entriesInCopyOrder(const QString &folder)
 {
-    QFileInfoList entries = QDir(folder).entryInfoList(
-        QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
+    QFileInfoList entries;
+    for (const QString &name : platform::entryNames(folder))
+        entries.append(QFileInfo(folder + '/' + name));
     const auto files = std::stable_partition(entries.begin(), entries.end(), std::mem_fn(&QFileInfo::isDir));
     const auto plainFiles = std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
     // Companions come right after the file whose fate they share.
