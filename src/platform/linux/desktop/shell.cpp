@@ -3,6 +3,7 @@
 #include "platform/filecopy.h"
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/desktopentry.h"
+#include "platform/volumes.h"
 #include "platform/wholefile.h"
 
 #include <QCoreApplication>
@@ -18,6 +19,8 @@
 #include <QMimeDatabase>
 #include <QStandardPaths>
 #include <QUrl>
+
+#include <unistd.h>
 
 namespace {
 struct Shell {
@@ -70,6 +73,21 @@ static QString noteOf(const QString &trashedPath)
     return trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo";
 }
 
+// Qt 5 also tries for ever when it may not write into a trash that is there: on a locked memory card,
+// or when another user has made it.
+static bool isTrashLocked(const QString &place)
+{
+    const QString root = platform::volumeRoot(place), user = QString::number(getuid());
+    QStringList folders{ QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash" };
+    if (root != platform::volumeRoot(QDir::homePath()))
+        folders = QStringList{ root + ".Trash/" + user, root + ".Trash-" + user } + folders;
+    for (const QString &folder : qAsConst(folders)) {
+        if (QFileInfo(folder).isDir())
+            return QFileInfo(folder + "/info").isDir() && !QFileInfo(folder + "/info").isWritable();
+    }
+    return false;
+}
+
 static bool trashOne(const QString &path)
 {
     // With a last "/", a link to a folder would stand for the folder behind it.
@@ -77,7 +95,7 @@ static bool trashOne(const QString &path)
     const QString shortPlace = placeWithShortName(place);
     const bool shortened = shortPlace != place;
     QString trashedPath;
-    if (path.isEmpty() || (shortened && !platform::renameEntry(place, shortPlace, false)))
+    if (path.isEmpty() || isTrashLocked(place) || (shortened && !platform::renameEntry(place, shortPlace, false)))
         return false;
     if (!QFile::moveToTrash(shortPlace, &trashedPath)) {
         if (shortened)
