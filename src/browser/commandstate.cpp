@@ -116,7 +116,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enable(anyItem && onDisk, { "cmd_setComment", "cmd_properties" });
     enable(anyFile && onDisk, { "cmd_editGPS", "cmd_tagPhoto", "cmd_export", "cmd_ftp", "cmd_email" });
     enable(fileCount > 1 && onDisk, { "cmd_compare" });
-    enable(onDisk, { "cmd_newFolder" });
+    enable(parts.files->model()->showsFolder(), { "cmd_newFolder" });
 
     enable(filesWith(ItemModel::AllJpeg),
         { "cmd_clean", "cmd_exifThumb90L", "cmd_exifThumb90R", "cmd_exifThumbRebuild", "cmd_losslessM" });

@@ -7,6 +7,7 @@
 #include "core/viewsettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/folderreader.h"
 #include "viewer/viewedits.h"
@@ -35,6 +36,7 @@ ViewFileList::ViewFileList(AbstractViewWindow *window)
     connect(&settleTimer, &QTimer::timeout, this, &ViewFileList::onPictureSettled);
     connect(&delayTimer, &QTimer::timeout, this, &ViewFileList::showCurrentRow);
     connect(window->view(), &MyView::loaded, this, &ViewFileList::onLoaded);
+    connect(ItemModelManager::instance(), &ItemModelManager::folderRenamed, this, &ViewFileList::onFolderRenamed);
     window->bitmapView()->installEventFilter(this);
 }
 

@@ -86,6 +86,7 @@ private:
     void onCurrentChanged();
     void onItemRemoved(const QString &file);
     void onItemChanged();
+    void onFolderRenamed(const QString &oldFolder, const QString &newFolder);
     void replaceLostFile();
     void showNeighbour();
 

@@ -227,6 +227,15 @@ void ViewFileList::onItemChanged()
     shownMarks = { item->rating(), item->colorLabel() };
 }
 
+void ViewFileList::onFolderRenamed(const QString &oldFolder, const QString &newFolder)
+{
+    const QString shown = window->view()->fileName();
+    if (!shown.startsWith(oldFolder) || showsArchive())
+        return;
+    lostRow = -1;
+    adoptFile(newFolder + shown.mid(oldFolder.size()));
+}
+
 void ViewFileList::onItemRemoved(const QString &file)
 {
     const ItemData *item = ItemModel::itemOf(shownIndex);

@@ -153,6 +153,9 @@ bool ViewSaver::save()
     if (!prepareImage())
         return false;
     const bool inPlace = canWriteInPlace();
+    // Another program has renamed the folder, or the card was taken out.
+    if (inPlace && !QFileInfo::exists(folderOfPath(window->currentFilename())))
+        return saveCurrent(true);
     if (isInFile() && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy)
         return true;
     const Target written = saveBitmap(Bitmap(window->bitmapView()->bitmap()));

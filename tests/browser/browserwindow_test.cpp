@@ -179,6 +179,16 @@ private slots:
         }
     }
 
+    void newFoldersNeedAFolder()
+    {
+        ItemModel *list = files()->model();
+        const QString folder = list->pathname();
+        list->setFileList({ folder + "a.png" }, "Found");
+        QTRY_VERIFY(!command("cmd_newFolder")->isEnabled());
+        list->openFolder(folder);
+        QTRY_VERIFY(command("cmd_newFolder")->isEnabled());
+    }
+
     void renamingSeveralFilesOpensTheBatchDialog()
     {
         select("a.png b.png");

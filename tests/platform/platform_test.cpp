@@ -85,6 +85,18 @@ private slots:
                     .contains("/trash/100%25%20%22a%22.jpg\n"));
     }
 
+    void trashTakesTheLongestNames()
+    {
+        const QString photo = makeFile(QString("trash/%1.jpg").arg(QString(251, 'n')), "pixels");
+        QVERIFY(moveToTrash({ photo }, nullptr));
+        QVERIFY(existingPath(photo).isEmpty());
+        const QDir notes(qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/info");
+        const QStringList names = notes.entryList({ "nnn*.trashinfo" });
+        QCOMPARE(names.size(), 1);
+        QVERIFY(readFile(notes.filePath(names.first())).contains("/trash/" + QByteArray(251, 'n') + ".jpg\n"));
+        QCOMPARE(readFile(notes.filePath("../files/" + names.first().chopped(10))), "pixels");
+    }
+
     void trashTakesNothingThatItCouldNotGiveBack()
     {
         const QString photo = makeFile("full.jpg", "pixels");

@@ -185,6 +185,48 @@ private slots:
         QCOMPARE(f.window->title(), "* z.png");
     }
 
+    void followsTheNewNameOfItsFolder()
+    {
+        for (const bool inTree : { false, true }) {
+            ViewerFixture f;
+            QVERIFY(QDir(f.folder.path()).mkdir("day"));
+            for (const char *name : { "b.png", "c.png" })
+                QVERIFY(QFile::rename(f.path(name), f.path(QString("day/") + name)));
+            QVERIFY(f.openTurned("day/b.png"));
+            ItemModel browser;
+            browser.setPathname(f.folder.path());
+            if (inTree) {
+                QVERIFY(QDir(f.folder.path()).rename("day", "trip"));
+                browser.folderIsRenamed(f.folder.path(), "day", "trip");
+            } else {
+                QVERIFY(browser.renameRow(browser.findRow("day"), "trip"));
+            }
+            QCoreApplication::processEvents();
+            QCOMPARE(f.window->title(), "* b.png");
+            f.user.answers = QStringList{ "Yes" };
+            QVERIFY(f.window->save());
+            QCOMPARE(f.user.seen, QStringList("Confirm Save"));
+            QCOMPARE(f.sizeOnDisk("trip/b.png"), QSize(20, 50));
+            f.window->onFileNext();
+            QTRY_COMPARE_WITH_TIMEOUT(f.window->title(), QString("c.png"), 60000);
+            QVERIFY(!QFileInfo::exists(f.path("day")));
+        }
+    }
+
+    void savesElsewhereWhenTheFolderIsGone()
+    {
+        ViewerFixture f;
+        QVERIFY(QDir(f.folder.path()).mkdir("card"));
+        QVERIFY(QFile::rename(f.path("b.png"), f.path("card/b.png")));
+        QVERIFY(f.openTurned("card/b.png"));
+        QVERIFY(QDir(f.folder.path()).rename("card", "elsewhere"));
+        f.user.answers = QStringList{ f.path("kept.png") };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList("Save as"));
+        QCOMPARE(f.window->title(), "kept.png");
+        QCOMPARE(f.sizeOnDisk("kept.png"), QSize(20, 50));
+    }
+
     void noPixelPositionIsLeftWithoutAPicture()
     {
         ViewerFixture f;

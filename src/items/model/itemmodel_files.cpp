@@ -315,6 +315,8 @@ void ItemModel::folderIsRenamed(const QString &pathname, const QString &old_name
     stopLoading(true);
     const QString parent = platform::withLastSlash(pathname);
     CDB::instance()->renameFolder(-1, catalogSettings().toStoredPath(parent), old_name, new_name);
-    followFolderRename(parent + old_name + '/', parent + new_name + '/');
+    const QString oldFolder = parent + old_name + '/', newFolder = parent + new_name + '/';
+    followFolderRename(oldFolder, newFolder);
+    ItemModelManager::instance()->onFolderRenamed(this, oldFolder, newFolder);
     startLoading();
 }

@@ -91,6 +91,7 @@ void ItemModelManager::onItemsRenamed(ItemModel *source, const QHash<QString, QS
 
 void ItemModelManager::onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder)
 {
+    emit folderRenamed(oldFolder, newFolder);
     for (const QPointer<ItemModel> &model : modelsExcept(source)) {
         if (model && !model->borrowsItems)
             model->followFolderRename(oldFolder, newFolder);

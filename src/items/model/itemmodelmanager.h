@@ -21,6 +21,12 @@ public:
     void resumeAll(ItemModel *owner);
     // After maintenance, between those two: every record asks the catalog for its id and its marks again.
     void reloadCatalogEntries();
+    // The folder tree or a list has given a folder another name; both paths end with a slash.
+    void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);
+
+signals:
+    // Before the other models follow, which gives them new records.
+    void folderRenamed(const QString &oldFolder, const QString &newFolder);
 
 private slots:
     void onDbDataChanged(const QString &pathname, const QStringList &list);
@@ -32,7 +38,6 @@ private:
     void add(ItemModel *model);
     void remove(ItemModel *model);
     QList<QPointer<ItemModel>> modelsExcept(const QObject *source) const;
-    void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);
     // These two take whole batches: a list that changes once for each file takes minutes.
     void onItemsRenamed(ItemModel *source, const QHash<QString, QString> &newNameByPath);
     void onFilesRemoved(ItemModel *source, const QStringList &paths);

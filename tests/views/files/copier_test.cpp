@@ -123,10 +123,11 @@ private slots:
         const QString foreign = "from/" + QFile::decodeName("caf\xE9");
         make({ "from/a=1", "from/.hidden/b=2", "outside/c=3", foreign + "=4" });
         QFile::link(at("outside"), at("from/link"));
-        QFile::link("../a", at("from/.hidden/near"));
+        const QString link = "from/.hidden/" + QFile::decodeName("pr\xE8s");
+        QFile::link("../a", at(link));
         copier->moveFiles(at("from"), other.path());
         QVERIFY(run());
-        const QString near = other.filePath("from/.hidden/near");
+        const QString near = other.filePath(link);
         QVERIFY(QFileInfo(near).isSymLink() && testing::readFile(near) == "1" && QFile::remove(near));
         QCOMPARE(testing::readFile(other.filePath(foreign)), "4");
         QFile::remove(other.filePath(foreign));

@@ -3,6 +3,7 @@
 #include "platform/filecopy.h"
 #include "platform/linux/desktop/bus.h"
 #include "platform/linux/desktop/desktopentry.h"
+#include "platform/volumes.h"
 #include "platform/wholefile.h"
 
 #include <QCoreApplication>
@@ -18,6 +19,8 @@
 #include <QMimeDatabase>
 #include <QStandardPaths>
 #include <QUrl>
+
+#include <unistd.h>
 
 namespace {
 struct Shell {
@@ -50,10 +53,18 @@ static bool askFileManager(const QString &method, const QStringList &paths)
 
 // Qt 5 notes the old place as it is, but file managers decode it like an address: "50%.jpg" could
 // not be restored, and "a%20b.jpg" would come back under another name.
-static QByteArray withEscapedPlace(QByteArray note, const QString &oldPath)
+static QByteArray withEscapedPlace(QByteArray note, const QString &notedPath, const QString &oldPath)
 {
-    const QByteArray plain = QFile::encodeName(oldPath);
-    return note.replace("\nPath=" + plain + '\n', "\nPath=" + plain.toPercentEncoding("/") + '\n');
+    return note.replace("\nPath=" + QFile::encodeName(notedPath) + '\n',
+        "\nPath=" + QFile::encodeName(oldPath).toPercentEncoding("/") + '\n');
+}
+
+// Qt 5 tries for ever when a name leaves no room for its own number and ".trashinfo".
+static QString placeWithShortName(const QString &place)
+{
+    const QString name = place.mid(place.lastIndexOf('/') + 1);
+    const bool fits = QFile::encodeName(name).size() <= 240;
+    return fits ? place : place.chopped(name.size()) + name.left(50) + "..." + name.right(20);
 }
 
 static QString noteOf(const QString &trashedPath)
@@ -62,13 +73,35 @@ static QString noteOf(const QString &trashedPath)
     return trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo";
 }
 
+// Qt 5 also tries for ever when it may not write into a trash that is there: on a locked memory card,
+// or when another user has made it.
+static bool isTrashLocked(const QString &place)
+{
+    const QString root = platform::volumeRoot(place), user = QString::number(getuid());
+    QStringList folders{ QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash" };
+    if (root != platform::volumeRoot(QDir::homePath()))
+        folders = QStringList{ root + ".Trash/" + user, root + ".Trash-" + user } + folders;
+    for (const QString &folder : qAsConst(folders)) {
+        if (QFileInfo(folder).isDir())
+            return QFileInfo(folder + "/info").isDir() && !QFileInfo(folder + "/info").isWritable();
+    }
+    return false;
+}
+
 static bool trashOne(const QString &path)
 {
     // With a last "/", a link to a folder would stand for the folder behind it.
     const QString place = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+    const QString shortPlace = placeWithShortName(place);
+    const bool shortened = shortPlace != place;
     QString trashedPath;
-    if (path.isEmpty() || !QFile::moveToTrash(place, &trashedPath))
+    if (path.isEmpty() || isTrashLocked(place) || (shortened && !platform::renameEntry(place, shortPlace, false)))
         return false;
+    if (!QFile::moveToTrash(shortPlace, &trashedPath)) {
+        if (shortened)
+            platform::renameEntry(shortPlace, place, false);
+        return false;
+    }
 
     QFile note(noteOf(trashedPath));
     // When it can make no trash folder, Qt takes the current one, where nobody would look.
@@ -81,7 +114,7 @@ static bool trashOne(const QString &path)
     }
     if (!note.open(QIODevice::ReadOnly))
         return true;
-    const QByteArray text = note.readAll(), escaped = withEscapedPlace(text, place);
+    const QByteArray text = note.readAll(), escaped = withEscapedPlace(text, shortPlace, place);
     // On a full disk Qt leaves the note empty, and no file manager could bring the file back.
     if (!text.contains("\nDeletionDate=") && platform::renameEntry(trashedPath, place, false)) {
         note.remove();

@@ -102,7 +102,7 @@ struct FollowLinksNode : ChainNode {
     {
         std::error_code error;
         const QString text
-            = QString::fromStdString(std::filesystem::read_symlink(source.toStdString(), error).string());
+            = QFile::decodeName(std::filesystem::read_symlink(QFile::encodeName(source).constData(), error).c_str());
         const QString place = QDir::cleanPath(link.absolutePath() + '/' + text);
         const bool stays = !request.treeRoot.isEmpty() && !text.isEmpty() && !text.startsWith('/')
             && (place + '/').startsWith(QDir::cleanPath(request.treeRoot) + '/');
