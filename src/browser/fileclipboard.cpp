@@ -33,6 +33,7 @@ void copyImageToClipboard(const QString &path)
     ZovFileInfo info;
     if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
         return;
+    ZOV::applyExifOrientation(&record, &info);
     const QImage image = ZOV::toImage(&record);
     if (!image.isNull())
         QApplication::clipboard()->setImage(image);

@@ -18,6 +18,7 @@
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
 
+#include <QClipboard>
 #include <QDockWidget>
 #include <QPushButton>
 #include <QScreen>
@@ -177,6 +178,15 @@ private slots:
             for (const QByteArray &name : QByteArray(c.disabled).split(' '))
                 QTRY_VERIFY2(!command(name)->isEnabled(), name + " with " + c.selected);
         }
+    }
+
+    void copiedImageIsUpright()
+    {
+        QVERIFY(testing::writeJpeg(folder + "turned.jpg", testing::quadrants(64, 32), 6));
+        files()->model()->checkContentOfCurrent();
+        select("turned.jpg");
+        window->onCopyImage();
+        QCOMPARE(QApplication::clipboard()->image().size(), QSize(32, 64));
     }
 
     void newFoldersNeedAFolder()
