@@ -156,7 +156,7 @@ static int readCadRow(FILE *file, uint8_t *row, int size)
     constexpr int endOfRow = 4;
     const auto word = [file] {
         const int high = getc_unlocked(file);
-        return high << 8 | getc_unlocked(file);
+        return high * 256 + getc_unlocked(file);
     };
     enum { White = 1, Black = 2, Literal = 3 };
     for (int done = 0; done < size;) {
