@@ -126,10 +126,12 @@ static std::vector<heif_item_id> picturesOf(const Heif &heif, heif_context *file
 static ZovCodedColours coloursOf(const Heif &heif, const heif_image_handle *picture)
 {
     heif_color_profile_nclx *found = nullptr;
-    if (heif.heif_image_handle_get_raw_color_profile_size(picture)
-        || heif.heif_image_handle_get_nclx_color_profile(picture, &found).code || !found)
+    if (heif.heif_image_handle_get_raw_color_profile_size(picture))
         return {};
-    const auto owner = zovOwned(found, heif.heif_nclx_color_profile_free);
+    const heif_error error = heif.heif_image_handle_get_nclx_color_profile(picture, &found);
+    const auto owner = zovOwned(found, heif.heif_nclx_color_profile_free); // also given with an error
+    if (error.code || !found)
+        return {};
     return { found->color_primaries, found->transfer_characteristics };
 }
 
