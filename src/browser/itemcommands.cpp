@@ -18,7 +18,7 @@
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
-#include "widgets/cursorscope.h"
+#include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QMessageBox>
@@ -152,10 +152,14 @@ static bool mayRemoveFilms(QWidget *parent, const QStringList &files)
                 || ZOV::xmpMentions(file.info.metadata, "MicroVideo"));
     };
     int films = 0;
-    {
-        const CursorScope cursor(Qt::WaitCursor);
-        films = int(std::count_if(files.begin(), files.end(), hasFilm));
-    }
+    const QPointer<QWidget> alive = parent;
+    const bool finished = runLongWork(QString(), [&](LongWork &work) {
+        work.count = files.size();
+        for (auto file = files.begin(); file != files.end() && !work.stop; ++file, ++work.done)
+            films += hasFilm(*file);
+    });
+    if (!finished || !alive)
+        return false;
     const QString text
         = ItemCommands::tr("%n photo(s) hold a short film, which also tells when and where it was taken. "
                            "It will be removed with the metadata.\n\nDo you want to continue?",

@@ -30,21 +30,12 @@ class DailyUseTest : public QObject {
 
     bool folderHolds(const QString &folder, const QStringList &names) const
     {
-        QStringList found;
-        if (eventually(
-                [&] { return (found = QDir(home->filePath(folder)).entryList(QDir::Files | QDir::Hidden)) == names; }))
-            return true;
-        qWarning() << folder << "holds" << found;
-        return false;
+        return testing::folderHolds(home->filePath(folder), names);
     }
 
     bool catalogAnswers(const char *query, const QStringList &wanted) const
     {
-        QStringList rows;
-        if (eventually([&] { return (rows = catalogRows(home->catalogFile(), query)) == wanted; }))
-            return true;
-        qWarning() << "The catalog answers" << rows;
-        return false;
+        return testing::catalogAnswers(home->catalogFile(), query, wanted);
     }
 
     bool ratingsAre(const QStringList &wanted) const

@@ -55,20 +55,12 @@ class PhotographersDayTest : public QObject {
 
     bool folderHolds(const QStringList &names) const
     {
-        QStringList found;
-        if (eventually([&] { return (found = QDir(photos).entryList(QDir::Files | QDir::Hidden)) == names; }))
-            return true;
-        qWarning() << "The folder holds" << found;
-        return false;
+        return testing::folderHolds(photos, names);
     }
 
     bool catalogAnswers(const char *query, const QStringList &wanted) const
     {
-        QStringList rows;
-        if (eventually([&] { return (rows = catalogRows(home->catalogFile(), query)) == wanted; }))
-            return true;
-        qWarning() << "The catalog answers" << rows;
-        return false;
+        return testing::catalogAnswers(home->catalogFile(), query, wanted);
     }
 
     bool ratingsAre(const QStringList &wanted) const

@@ -5,6 +5,7 @@
 #include "tests/support/desktop.h"
 
 #include <QDebug>
+#include <QDir>
 #include <QImage>
 #include <QRegularExpression>
 
@@ -92,4 +93,22 @@ QStringList testing::catalogRows(const QString &catalogFile, const char *query)
     const bool read = catalog.open(catalogFile.toUtf8(), SqlConnection::Access::existing)
         && catalog.query(query, {}, [&](const SqlRow &row) { rows.append(row.text(0)); }) == 0;
     return read ? rows : QStringList();
+}
+
+bool testing::folderHolds(const QString &folder, const QStringList &names)
+{
+    QStringList found;
+    if (eventually([&] { return (found = QDir(folder).entryList(QDir::Files | QDir::Hidden)) == names; }))
+        return true;
+    qWarning() << folder << "holds" << found;
+    return false;
+}
+
+bool testing::catalogAnswers(const QString &catalogFile, const char *query, const QStringList &wanted)
+{
+    QStringList rows;
+    if (eventually([&] { return (rows = catalogRows(catalogFile, query)) == wanted; }))
+        return true;
+    qWarning() << "The catalog answers" << rows;
+    return false;
 }

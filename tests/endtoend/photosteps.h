@@ -30,4 +30,8 @@ bool chooseFromMenu(const QString &key, const char *icon);
 // The first column of the answer; nothing when the catalog can't be read.
 QStringList catalogRows(const QString &catalogFile, const char *query);
 
+// These wait, and tell what is there instead.
+bool folderHolds(const QString &folder, const QStringList &names);
+bool catalogAnswers(const QString &catalogFile, const char *query, const QStringList &wanted);
+
 } // namespace testing
