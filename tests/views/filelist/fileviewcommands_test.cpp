@@ -152,7 +152,7 @@ private slots:
         view().filter = FileViewSettings().filter;
         show("a.jpg");
         files->selectAllFiles();
-        for (const QString name : { "a.xmp", "a.lmbak.jpg", "b.jpg" }) {
+        for (const QString name : { "a.xmp", "a.lmbak.jpg", "a.jpg_original", "b.jpg" }) {
             make(name);
             model()->checkContentOfCurrent();
             QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
