@@ -46,6 +46,7 @@ private:
 
 // In quotation marks.
 QString jsonString(const QString &text);
+QString xmlText(const QString &text); // without the characters that no XML may hold
 
 inline QString tabs(int count)
 {
