@@ -132,6 +132,7 @@ void MyImportCatalogProcess::run()
         else
             xml.skipCurrentElement();
     }
+    succeeded = cancelled || !xml.hasError();
 }
 
 void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)

@@ -125,7 +125,8 @@ static bool takeBrackets(QString &text, char opening, char closing)
 void MyImportCategoriesProcess::run()
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    succeeded = file.open(QIODevice::ReadOnly);
+    if (!succeeded)
         return;
     QTextStream in(&file);
     in.setCodec("UTF-8");

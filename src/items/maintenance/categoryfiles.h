@@ -35,6 +35,8 @@ class MyImportCategoriesProcess : public MyProgressThreadBase {
 public:
     explicit MyImportCategoriesProcess(const QString &path) : path(path) { }
 
+    bool succeeded = false;
+
     QHash<QString, QString> corrections; // the lines in braces, for the caller to hand to AutoCorrectManager
 
 protected:

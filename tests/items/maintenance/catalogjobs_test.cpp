@@ -229,11 +229,15 @@ private slots:
 
         const QByteArray xml = testing::readFile(f.path("out.xml"));
         testing::writeFile(f.path("cut.xml"), xml.left(xml.indexOf("Places")));
-        run(MyImportCatalogProcess(f.path("cut.xml")));
+        MyImportCatalogProcess importingHalf(f.path("cut.xml"));
+        run(importingHalf);
+        QVERIFY(!importingHalf.succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree"), 2);
 
         f.db->emptyDatabase(false, true);
-        run(MyImportCatalogProcess(f.path("out.xml")));
+        MyImportCatalogProcess importing(f.path("out.xml"));
+        run(importing);
+        QVERIFY(importing.succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }
