@@ -69,11 +69,10 @@ static void listGeneralFields(QSettings &settings, SettingsFields::Direction dir
     f.field("lastTab", o.lastTab);
     f.field("showAgain", o.showAgain);
     f.field("useInternalVideoPlayer", o.useInternalVideoPlayer);
+    f.field("useAnonymousLogs", o.useAnonymousLogs);
     f.field("dropLink", o.dropLink);
     f.field("importPathname", o.importPathname);
 
-    // The program sends none, and stores no consent that nobody gave.
-    f.readOnly("useAnonymousLogs", o.useAnonymousLogs);
     f.readOnly("undoMax", o.undoMax);
     f.readOnly("forceIccConvert", o.forceIccConvert);
     f.readOnly("localizedSortCategory", o.localizedSortCategory);

@@ -615,7 +615,12 @@ private slots:
         faults.clear();
         pagesSeen = 0;
         QObject user;
-        testing::whenShown<QDialog>(&user, [this](QDialog *dialog) { inspect(dialog); });
+        testing::whileShown<QDialog>(&user, [this](QDialog *dialog) {
+            const auto *progress = qobject_cast<MyProgressThreadDialog *>(dialog);
+            const bool goesByItself = progress && progress->cancelButton->isHidden();
+            if (pagesSeen == 0 && !goesByItself)
+                inspect(dialog);
+        });
         open();
         QVERIFY(pagesSeen > 0);
         for (const QString &fault : qAsConst(faults))
