@@ -182,7 +182,11 @@ private slots:
         f.db->mergeTags({ 3, 4 }, 3);
         QCOMPARE(categoriesOf(f.db, b), QStringList({ "Loop", "Photographs|Family" }));
 
+        // Another window has made a set since these were read.
+        f.db->createTagSet("other", { 3 });
         f.db->saveTagSets({ { "set", 0, { 3, 4, 3, 999 } } });
+        QCOMPARE(f.db->getTagSetTags(f.db->getTagSets().value(0).number).size(), 1);
+        f.db->deleteTagSets({ f.db->getTagSets().value(0).number });
         QCOMPARE(f.db->getTagSetTags(f.db->getTagSets().value(0).number).size(), 2);
         f.db->deleteUnusedTags();
         QCOMPARE(f.db->getTagTree(false).size(), 3);

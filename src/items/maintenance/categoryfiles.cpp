@@ -14,6 +14,17 @@ QString jsonString(const QString &text)
     return QString::fromUtf8(array.mid(1, array.size() - 2));
 }
 
+QString xmlText(const QString &text)
+{
+    QString allowed;
+    for (const uint letter : text.toUcs4()) {
+        const bool isWhite = letter == '\t' || letter == '\n' || letter == '\r';
+        if ((letter >= ' ' || isWhite) && letter != 0xFFFE && letter != 0xFFFF)
+            allowed += QString::fromUcs4(&letter, 1);
+    }
+    return allowed;
+}
+
 MyExportCategoriesProcess::MyExportCategoriesProcess(const QString &path)
     : path(path)
     , tree(CategoryManager::instance()->root()->copy())
@@ -82,7 +93,7 @@ void MyExportCategoriesProcess::writeJson(QTextStream &out) const
 
 static void writeXmlElement(QTextStream &out, const CategoryNode *node, int depth)
 {
-    out << tabs(depth) << "<Keyword label=\"" << node->label.toHtmlEscaped() << '"';
+    out << tabs(depth) << "<Keyword label=\"" << xmlText(node->label).toHtmlEscaped() << '"';
     if (node->hidden)
         out << " hidden=\"true\"";
     if (node->children.isEmpty()) {
@@ -114,7 +125,8 @@ static bool takeBrackets(QString &text, char opening, char closing)
 void MyImportCategoriesProcess::run()
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    succeeded = file.open(QIODevice::ReadOnly);
+    if (!succeeded)
         return;
     QTextStream in(&file);
     in.setCodec("UTF-8");

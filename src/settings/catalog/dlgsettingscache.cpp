@@ -6,6 +6,7 @@
 #include "core/displaytext.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "platform/lastslash.h"
 #include "settings/catalog/folderruledelegates.h"
@@ -129,8 +130,10 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
-    if (isSwitched)
+    if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
+        CategoryManager::instance()->catalogHasChanged();
+    }
 }
 
 static QString maintenanceTitle(const CDB *catalog)

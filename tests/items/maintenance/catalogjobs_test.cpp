@@ -140,12 +140,14 @@ private slots:
         f.rate(f.path("p/gone.jpg"), 0);
         f.rate("/vanished/rated.jpg", 3);
         f.rate("/media/nobody/unplugged/rated.jpg", 3);
+        f.rate("@below another base/rated.jpg", 3);
+        f.rate("D:/Photos/rated.jpg", 3);
         for (bool onlyUnclassified : { true, false }) {
             MyProcess process;
             process.options.orphanedFile = process.options.orphanedFolder = true;
             process.onlyUnclassified = onlyUnclassified;
             run(process);
-            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 3 : 2);
+            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 5 : 4);
         }
         QCOMPARE(f.ratingOf(there), 0);
     }
@@ -216,8 +218,8 @@ private slots:
     void catalogFile()
     {
         const CatalogFixture f;
-        const QString path = addPicture(f, "p/a&b.jpg");
-        f.db->setImageKeywords(f.rate(path, 2), { "Family|", "Places|Paris" }, 1, false);
+        const QString path = addPicture(f, "p/a&b\x01.jpg");
+        f.db->setImageKeywords(f.rate(path, 2), { "Family\x02|", "Places|Paris" }, 1, false);
         f.rate("/p/uncategorized.jpg", 1);
         run(MyExportCatalogProcess(f.path("out.xml"), true, false));
         run(MyExportCatalogProcess(f.path("out.json"), true, true));
@@ -227,11 +229,15 @@ private slots:
 
         const QByteArray xml = testing::readFile(f.path("out.xml"));
         testing::writeFile(f.path("cut.xml"), xml.left(xml.indexOf("Places")));
-        run(MyImportCatalogProcess(f.path("cut.xml")));
+        MyImportCatalogProcess importingHalf(f.path("cut.xml"));
+        run(importingHalf);
+        QVERIFY(!importingHalf.succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree"), 2);
 
         f.db->emptyDatabase(false, true);
-        run(MyImportCatalogProcess(f.path("out.xml")));
+        MyImportCatalogProcess importing(f.path("out.xml"));
+        run(importing);
+        QVERIFY(importing.succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }

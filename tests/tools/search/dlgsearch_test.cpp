@@ -107,6 +107,7 @@ private slots:
         });
         click(dialog, "pbSaveAs");
         QCOMPARE(presets->currentText(), QString("copy"));
+        QVERIFY(list.set("of another tab", criteria) && list.remove("of another tab"));
         SearchList stored;
         stored.load();
         QCOMPARE(stored.entries().value(1).criteria, QString(criteria));
