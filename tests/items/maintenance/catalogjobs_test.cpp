@@ -214,6 +214,10 @@ private slots:
         QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");
         QCOMPARE(json["keywords"][1]["child"][0]["hidden"].toString(), "true");
         QVERIFY(testing::readFile(f.path("out.xml")).contains("\t<Keyword label=\"P&quot;ets &amp; Co\" />\n"));
+
+        testing::writeFile(f.path("old.txt"), "Caf\xE9\r\n");
+        run(MyImportCategoriesProcess(f.path("old.txt")));
+        QVERIFY(f.db->getTagIdByLabel("Café") > 0);
     }
 
     void catalogFile()
