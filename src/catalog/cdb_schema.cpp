@@ -169,27 +169,30 @@ bool CDB::backupDatabaseFile()
     return QFile::copy(path, backupPathBeside(path));
 }
 
-static bool copyPages(sqlite3 *source, const QString &path)
+static bool copyPages(const QString &from, const QString &to)
 {
-    SqlConnection copy;
-    if (!copy.open(path.toUtf8(), SqlConnection::Access::create))
+    SqlConnection source, target;
+    if (!source.open(from.toUtf8(), SqlConnection::Access::existing)
+        || !target.open(to.toUtf8(), SqlConnection::Access::create))
         return false;
-    sqlite3_backup *backup = sqlite3_backup_init(copy.handle(), "main", source, "main");
+    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
+    sqlite3_backup *backup = sqlite3_backup_init(target.handle(), "main", source.handle(), "main");
     const bool complete = backup && sqlite3_backup_step(backup, -1) == SQLITE_DONE;
     return sqlite3_backup_finish(backup) == SQLITE_OK && complete;
 }
 
-bool CDB::copyDatabaseTo(const QString &target)
+bool schema::copyDatabase(const QString &from, const QString &to)
 {
-    SqlConnection source;
-    if (!source.open(catalogFilePath().toUtf8(), SqlConnection::Access::existing))
-        return false;
-    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
-    const QString unfinished = target + ".part";
+    const QString unfinished = to + ".part";
     QFile::remove(unfinished);
-    const bool copied = copyPages(source.handle(), unfinished) && QFile::rename(unfinished, target);
+    const bool copied = copyPages(from, unfinished) && QFile::rename(unfinished, to);
     QFile::remove(unfinished);
     return copied;
+}
+
+bool CDB::copyDatabaseTo(const QString &target)
+{
+    return schema::copyDatabase(catalogFilePath(), target);
 }
 
 bool CDB::openDatabase(const QString &catalogFolder, const QString &thumbnailFolder, int cacheKiB)

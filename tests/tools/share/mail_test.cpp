@@ -185,7 +185,7 @@ private slots:
             QxtSmtp smtp(account);
             QSignalSpy finished(&smtp, &QxtSmtp::finished);
             smtp.send(message);
-            QVERIFY(finished.wait(30000));
+            QVERIFY(finished.wait(patienceMs));
             QCOMPARE(finished[0][0].value<QxtSmtp::Result>(), c.result);
             QCOMPARE(QFile::exists(path("mail.json")), c.result == QxtSmtp::Sent);
             if (c.result != QxtSmtp::Sent)
