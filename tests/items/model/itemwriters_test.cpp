@@ -102,6 +102,21 @@ private slots:
         QVERIFY(!zovIptcHasBlock(readEmbeddedMetadata(folder + "a.jpg").blocks));
     }
 
+    void settingsThatTheCameraDoesNotKnowStayEmpty()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        makePicture("manual.jpg", 32, 16);
+        ExifTool::instance()->writeTags(folder + "manual.jpg",
+            { "-FNumber=0", "-ApertureValue=1", "-FocalLength=0", "-ExposureTime=0.5", "-ISO=200" }, false, false);
+        const auto model = opened();
+        model->readUnreadItems({ 0 });
+        QStringList cells;
+        for (int column = ItemModel::IsoColumn; column <= ItemModel::ApertureColumn; ++column)
+            cells.append(model->index(0, column).data().toString());
+        QCOMPARE(cells.join('|'), "200|1/2||");
+    }
+
     void exifToolGetsTextsUnchanged()
     {
         if (!ExifTool::isInstalled())
