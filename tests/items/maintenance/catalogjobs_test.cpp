@@ -73,7 +73,7 @@ private slots:
         MyProgressDialogEx window("Import", "Abort", nullptr);
         const QSignalSpy canceled(&window, &QProgressDialog::canceled);
         window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(QTest::qWaitForWindowActive(&window, testing::patienceMs));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         QTest::keyClick(window.windowHandle(), Qt::Key_Space);
         QCOMPARE(canceled.count(), 0);
