@@ -10,7 +10,7 @@
 #include "core/catalogsettings.h"
 #include "platform/volumes.h"
 
-#include <QFile>
+#include <QDir>
 #include <QThread>
 
 #include <sqlite3.h>
@@ -60,9 +60,8 @@ bool CDB::open()
         return false;
     AppSettings *application = AppSettings::instance();
     const QString folder = application->catalogFolder();
-    // A new catalog below an empty mount point would hide that the drive with the user's own is missing.
-    if (application->dbFlag == AppSettings::CustomFolder && !QFile::exists(folder + "Lumora.db")
-        && platform::isVolumeAbsent(folder))
+    // A new catalog in an empty mount point would hide that the drive with the user's own is missing.
+    if (application->dbFlag == AppSettings::CustomFolder && QDir(folder).isEmpty() && platform::isVolumeAbsent(folder))
         return false;
     return openDatabase(folder, application->thumbnailDbFolder(), settings.dbCacheSize * 1000);
 }

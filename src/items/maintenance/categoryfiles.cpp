@@ -2,10 +2,12 @@
 
 #include "catalog/cdb.h"
 #include "items/categories/categorymanager.h"
+#include "platform/text.h"
 #include "platform/wholefile.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QTextCodec>
 #include <QTextStream>
 
 QString jsonString(const QString &text)
@@ -128,8 +130,10 @@ void MyImportCategoriesProcess::run()
     succeeded = file.open(QIODevice::ReadOnly);
     if (!succeeded)
         return;
-    QTextStream in(&file);
-    in.setCodec("UTF-8");
+    const QByteArray bytes = file.readAll();
+    const QTextCodec *marked = QTextCodec::codecForUtfText(bytes, nullptr);
+    QString text = marked ? marked->toUnicode(bytes) : platform::textFromLocal(bytes);
+    QTextStream in(&text);
 
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);

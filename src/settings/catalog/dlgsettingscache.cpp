@@ -99,6 +99,15 @@ void DlgSettingsCache::load()
     fillCacheList();
 }
 
+// Stored in the other form, the folders would not be found any more.
+static void storeFoldersFor(const QString &basePath, const QString &formerBasePath)
+{
+    if (basePath != "/")
+        CDB::instance()->relocateFolders(basePath, "@");
+    else if (QFileInfo(formerBasePath).isDir())
+        CDB::instance()->relocateFolders("@", formerBasePath);
+}
+
 void DlgSettingsCache::store()
 {
     AppSettings::instance()->settings().setValue(headerKey, ui->twCacheList->header()->saveState());
@@ -110,6 +119,7 @@ void DlgSettingsCache::store()
     settings.thumbInDB = ui->gbUseCache->isChecked();
     const bool isSwitched = settings.useCatalog != ui->gbUseCatalog->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
+    const QString formerBasePath = settings.hasBasePath() ? settings.basePath : QStringLiteral("/");
     settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
     settings.thumbHeight = ui->sbCacheHeight->value();
@@ -130,6 +140,8 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
+    if (settings.basePath != formerBasePath)
+        changeCatalog([&] { storeFoldersFor(settings.basePath, formerBasePath); });
     if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
         CategoryManager::instance()->catalogHasChanged();

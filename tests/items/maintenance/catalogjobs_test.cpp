@@ -11,6 +11,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "settings/catalog/dlgsettingscache.h"
+#include "settings/catalog/patheditwidget.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/imagelibrary.h"
@@ -72,7 +73,7 @@ private slots:
         MyProgressDialogEx window("Import", "Abort", nullptr);
         const QSignalSpy canceled(&window, &QProgressDialog::canceled);
         window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(QTest::qWaitForWindowActive(&window, testing::patienceMs));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         QTest::keyClick(window.windowHandle(), Qt::Key_Space);
         QCOMPARE(canceled.count(), 0);
@@ -213,6 +214,10 @@ private slots:
         QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");
         QCOMPARE(json["keywords"][1]["child"][0]["hidden"].toString(), "true");
         QVERIFY(testing::readFile(f.path("out.xml")).contains("\t<Keyword label=\"P&quot;ets &amp; Co\" />\n"));
+
+        testing::writeFile(f.path("old.txt"), "Caf\xE9\r\n");
+        run(MyImportCategoriesProcess(f.path("old.txt")));
+        QVERIFY(f.db->getTagIdByLabel("Café") > 0);
     }
 
     void catalogFile()
@@ -283,6 +288,21 @@ private slots:
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
         QCOMPARE(catalogSettings().basePath, "/");
+    }
+
+    void foldersFollowTheBasePath()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "p/sub/a.jpg");
+        f.rate(path, 3);
+        for (const QString &basePath : { f.path("p"), QString() }) {
+            DlgSettingsCache page;
+            page.load();
+            page.findChild<PathEditWidget *>("wDbBase")->line->setText(basePath);
+            page.store();
+            QCOMPARE(f.ratingOf(catalogSettings().toStoredPath(path)), 3);
+        }
+        QCOMPARE(f.ratingOf(path), 3);
     }
 };
 

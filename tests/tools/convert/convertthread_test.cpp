@@ -326,7 +326,7 @@ private slots:
         thread.setOverwriteAnswer(OutputNaming::Yes);
         QTRY_COMPARE(questions.size(), 2);
         thread.stop();
-        QVERIFY(thread.wait(30000));
+        QVERIFY(thread.wait(patienceMs));
         QVERIFY(readFile(at("out/1.jpg")) != "old");
         QCOMPARE(readFile(at("out/2.jpg")), QByteArray("old"));
         QCOMPARE(thread.counts().overwrittenCount, 1);
