@@ -1,5 +1,5 @@
 // A message box with "Don't ask again". Each message has a bit in AppSettings::showAgain; once that
-// is set, the remembered answer is given without asking.
+// is set, the remembered answer is given without asking. The user is told when that declines something.
 #pragma once
 
 #include <QMessageBox>
@@ -41,4 +41,7 @@ public:
     // Ok for Yes, Cancel for No. Only a Yes is remembered.
     static int confirm(QWidget *parent, const QString &title, const QString &text, uint number);
     static int execType(DlgMessage *box, int type);
+
+private:
+    static void tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number);
 };

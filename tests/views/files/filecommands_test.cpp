@@ -183,6 +183,18 @@ private slots:
         QVERIFY(told);
     }
 
+    void duplicatesKeepTheirSidecars()
+    {
+        QList<QUrl> urls;
+        for (const QString &name : { "a.jpg", "a.xmp", "b.dng", "b.dng.pp3" }) {
+            writeFile(at("to/" + name), name.toUtf8());
+            urls.append(QUrl::fromLocalFile(at("to/" + name)));
+        }
+        dropItemsIntoFolder(nullptr, ItemSelection(urls), at("to"), DropCopies);
+        for (const QString &name : { "a%1.jpg", "a%1.xmp", "b%1.dng", "b%1.dng.pp3" })
+            QCOMPARE(readFile(at("to/" + name.arg(" - Copy"))), name.arg("").toUtf8());
+    }
+
     void dropOfLocalAndWebItems()
     {
         QTcpServer server;
