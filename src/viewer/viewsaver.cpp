@@ -19,6 +19,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/forms.h"
 #include "widgets/notice.h"
 
 #include <QScopedValueRollback>
@@ -134,6 +135,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);
     box->setCheckBox(new QCheckBox(tr("Don't ask again")));
+    moveToEndOfTabOrder({ box->checkBox() });
 
     const int button = box->exec();
     if (!box)

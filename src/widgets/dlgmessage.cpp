@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "widgets/cursorscope.h"
+#include "widgets/forms.h"
 #include "widgets/notice.h"
 
 DlgMessage::DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent)
@@ -35,6 +36,7 @@ int DlgMessage::execType(DlgMessage *box, int type)
         box->setStandardButtons(Ok);
         box->checkBox()->setText(tr("Don't show again"));
     }
+    moveToEndOfTabOrder({ box->checkBox() }); // between the text and the buttons the Tab key would pass it over
     const int button = box->exec();
     return button > 0 ? button : int(Cancel);
 }

@@ -30,6 +30,7 @@ public:
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,
         CodedAgain = 0x800000,
+        ProfilesKept = 0x1000000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);

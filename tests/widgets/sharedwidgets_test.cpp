@@ -7,6 +7,7 @@
 #include "widgets/colors/colorpickerpopup.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/colors/qtcolorpicker.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/elidedlabel.h"
 #include "widgets/fields/autocorrectedits.h"
@@ -58,6 +59,22 @@ private slots:
         tickAndPress(QMessageBox::Yes);
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Ok));
+    }
+
+    void nobodyHasToWaitForADisk()
+    {
+        QCOMPARE(askDisk([] { return 7; }), std::optional<int>(7));
+        const auto isBack = std::make_shared<QSemaphore>();
+        const auto answered = std::make_shared<QSemaphore>();
+        testing::whenShown<QDialog>(qApp, [](QDialog *window) { window->findChild<QPushButton *>()->click(); });
+        const auto ask = [=] {
+            isBack->acquire();
+            answered->release();
+            return 7;
+        };
+        QVERIFY(!askDisk(ask));
+        isBack->release();
+        QVERIFY(answered->tryAcquire(1, 20000));
     }
 
     void languages()

@@ -8,6 +8,7 @@
 #include "platform/wholefile.h"
 
 #include <QTextStream>
+#include <QUrl>
 #include <QXmlStreamReader>
 
 MyExportCatalogProcess::MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles)
@@ -52,6 +53,17 @@ bool MyExportCatalogProcess::readFiles()
     return hasTags && hasAssignments;
 }
 
+// A name with a character that no XML may hold is written as the URL of its file.
+static QString xmlPath(const QString &path)
+{
+    return xmlText(path) == path ? path : QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
+}
+
+static QString pathFromXml(const QString &text)
+{
+    return text.startsWith("file:") ? QUrl(text, QUrl::StrictMode).toLocalFile() : platform::portablePath(text);
+}
+
 bool MyExportCatalogProcess::writeXml(QIODevice *device) const
 {
     QXmlStreamWriter xml(device);
@@ -62,13 +74,13 @@ bool MyExportCatalogProcess::writeXml(QIODevice *device) const
     xml.writeStartElement("FileList");
     for (const File &file : files) {
         xml.writeStartElement("File");
-        xml.writeAttribute("filename", file.path);
+        xml.writeAttribute("filename", xmlPath(file.path));
         if (file.rating)
             xml.writeAttribute("rating", QString::number(file.rating));
         if (file.colorLabel)
             xml.writeAttribute("label", QString::number(file.colorLabel));
         for (const QString &category : file.categories)
-            xml.writeTextElement("Keywords", category);
+            xml.writeTextElement("Keywords", xmlText(category));
         xml.writeEndElement();
     }
     xml.writeEndDocument();
@@ -120,6 +132,7 @@ void MyImportCatalogProcess::run()
         else
             xml.skipCurrentElement();
     }
+    succeeded = cancelled || !xml.hasError();
 }
 
 void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
@@ -130,7 +143,7 @@ void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
             xml.skipCurrentElement();
             continue;
         }
-        const QString filePath = platform::portablePath(xml.attributes().value("filename").toString());
+        const QString filePath = pathFromXml(xml.attributes().value("filename").toString());
         const int rating = xml.attributes().value("rating").toInt();
         const int colorLabel = xml.attributes().value("label").toInt();
         QStringList categories;

@@ -41,6 +41,8 @@ class MyImportCatalogProcess : public ThumbLoaderThread {
 public:
     explicit MyImportCatalogProcess(const QString &path);
 
+    bool succeeded = false; // the whole file was read, or as much as the user wanted
+
 public slots:
     void cancel() { cancelled = true; }
 

@@ -201,12 +201,14 @@ bool ItemData::writeIptc(
 
 static bool embedCommentInXmp(const QString &path, const QString &comment)
 {
+    const QVariantMap fields{ { "exif.UserComment", comment }, { "dc.description", comment } };
     EditedMetadata metadata = readEmbeddedMetadata(path);
     XmpMetadata xmp(metadata.blocks);
-    xmp.setValue("exif.UserComment", comment);
-    xmp.setValue("dc.description", comment);
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        xmp.setValue(field.key(), field->toString());
     return metadata.formatIndex >= 0 && xmp.save(&metadata.blocks)
-        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0
+        && updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
 }
 
 bool ItemData::writeComment(const QString &comment, int codePage, bool alsoXmp)
@@ -275,6 +277,19 @@ static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
         == 0;
 }
 
+static bool repeatDatesInSidecar(const QString &path, const ItemData::Dates &dates)
+{
+    const std::pair<const char *, QDateTime> keys[] = { { "exif.DateTimeOriginal", dates.taken },
+        { "photoshop.DateCreated", dates.taken }, { "xmp.CreateDate", dates.digitized },
+        { "xmp.ModifyDate", dates.modified } };
+    QVariantMap fields;
+    for (const auto &[key, date] : keys) {
+        if (date.isValid())
+            fields[key] = date.toString(u"yyyy-MM-ddTHH:mm:ss");
+    }
+    return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+}
+
 bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExifTool, bool extraFlags)
 {
     if (!isRenamable())
@@ -283,11 +298,6 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
     bool written = true;
     {
         KeptFileStamp stamp(path, true);
-        if (dates.fileCreated.isValid())
-            stamp.setCreationTime(dates.fileCreated);
-        if (dates.fileModified.isValid())
-            stamp.setLastWriteTime(dates.fileModified);
-
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         if (withExif && isDir()) {
             written = false; // ExifTool would change every file in it
@@ -299,6 +309,12 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
                 path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
             written = tool->succeeded();
         }
+        written = written && (!withExif || repeatDatesInSidecar(path, dates));
+        // Else a second try would shift this one twice.
+        if (written && dates.fileCreated.isValid())
+            stamp.setCreationTime(dates.fileCreated);
+        if (written && dates.fileModified.isValid())
+            stamp.setLastWriteTime(dates.fileModified);
     }
     rereadFile();
     setFlags(ThumbnailLoaded, false);

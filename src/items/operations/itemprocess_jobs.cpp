@@ -13,6 +13,8 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "metadata/icc/colorprofile.h"
+#include "metadata/writing/metadatatarget.h"
 #include "widgets/longwork.h"
 
 #include <QMessageBox>
@@ -121,9 +123,17 @@ static void rewriteSelectedFiles(const SelectionSource &source, const ItemProces
         emit model->writeFailed(failed);
 }
 
-void ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
+int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
 {
-    rewriteSelectedFiles(source, [=](ItemData &item) { return item.cleanMetadata(cleanFlags); });
+    int keptProfiles = 0;
+    rewriteSelectedFiles(source, [&](ItemData &item) {
+        const bool keepsProfile
+            = (cleanFlags & ZOV_CLEAN_ICC) && colorsNeedProfile(readEmbeddedMetadata(item.filePath()).blocks);
+        const bool cleaned = item.cleanMetadata(keepsProfile ? cleanFlags & ~ZOV_CLEAN_ICC : cleanFlags);
+        keptProfiles += cleaned && keepsProfile;
+        return cleaned;
+    });
+    return keptProfiles;
 }
 
 void ItemProcess::rebuildExifThumbnail(const SelectionSource &source)

@@ -30,8 +30,12 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ItemProcess)
 };
 
-// Writes the changed picture from the first path to the second, and answers a status.
-using JpegOperation = std::function<int(const char *source, const char *target)>;
+struct JpegEdit {
+    QString title;
+    bool movesPixels;
+    // Writes the changed picture from the first path to the second, and answers a status.
+    std::function<int(const char *source, const char *target)> write;
+};
 
 } // namespace
 
@@ -168,14 +172,14 @@ static QString backupPathOf(const QString &path)
     return jpegName ? path.chopped(4) + backupEnding : QString();
 }
 
-static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &path, const ZOV_FILEINFO &info,
-    bool keepDates, bool backup, const JpegOperation &operation)
+static bool rewriteJpeg(
+    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, bool keepDates, bool backup, const JpegEdit &edit)
 {
     const QString question
         = Texts::tr("JPEG lossless operation will modify original file(s), and may remove some unused pixels "
                     "(width and height must be multiple of 8 pixels)!\n\nDo you want to continue?");
-    if ((info.width % 16 || info.height % 16)
-        && !userAgrees(parent, title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
+    if (edit.movesPixels && (info.width % 16 || info.height % 16)
+        && !userAgrees(parent, edit.title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
         return false;
 
     int status = QFileInfo(path).isWritable() ? ZOV_OK : ZOV_CANNOT_CREATE;
@@ -184,13 +188,15 @@ static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &pa
         platform::ReplacementFile fresh(path);
         status = fresh.path().isEmpty()
             ? ZOV_CANNOT_CREATE
-            : operation(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
+            : edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
         if (!status && !fresh.commit(backup ? backupPathOf(path) : QString()))
             status = ZOV_WRITE_ERROR;
     }
-    if (status && status != ZOV_ABORTED)
-        warn(
-            parent, Texts::tr("Problem"), Texts::tr("An error has occurred, the lossless rotation can't be executed."));
+    if (status && status != ZOV_ABORTED) {
+        warn(parent, Texts::tr("Problem"),
+            edit.movesPixels ? Texts::tr("An error has occurred, the lossless rotation can't be executed.")
+                             : Texts::tr("An error has occurred, the orientation can't be changed."));
+    }
     return !status;
 }
 
@@ -212,14 +218,14 @@ bool ItemProcess::losslessCropFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup)
 {
     const QRect area = rect & QRect(0, 0, info.width, info.height);
-    return rewriteJpeg(
-        parent, Texts::tr("Lossless Crop"), path, info, keepDates, backup, [&](const char *source, const char *target) {
-            const auto crop = [&](int flags) {
-                return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
-                    ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
-            };
-            return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
-        });
+    const auto write = [&](const char *source, const char *target) {
+        const auto crop = [&](int flags) {
+            return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
+                ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
+        };
+        return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
+    };
+    return rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
 }
 
 // The names of faces follow the pixels, which were made upright and then transformed.
@@ -240,11 +246,12 @@ bool ItemProcess::losslessTransformFile(
 {
     const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION
         | (LoadOptions::instance()->useEXIFRotation ? ZOV_JPEG_FOLD_ORIENTATION : 0);
-    const bool done = rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
-        [&](const char *source, const char *target) {
-            return changeJpeg(
-                parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
-        });
+    const auto write = [&](const char *source, const char *target) {
+        return changeJpeg(
+            parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
+    };
+    const bool done = rewriteJpeg(parent, path, info, keepDates, backup,
+        { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
     if (done && ZOV::xmpMentions(info.metadata, "Region")) {
         const KeptFileStamp stamp(path, keepDates);
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);

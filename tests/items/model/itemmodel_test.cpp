@@ -129,7 +129,7 @@ private slots:
         model->stopLoading(true);
         model->startLoading();
         make("sub/new.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg new.jpg", 20000);
+        QTRY_COMPARE(rows(*model), "a.jpg b.jpg new.jpg");
     }
 
     void companions()
@@ -188,13 +188,13 @@ private slots:
         connect(&download, &QTimer::timeout, this, [this] { make("growing.xml"); });
         download.start(50);
         make("b.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg", 30000);
+        QTRY_COMPARE(rows(*model), "a.jpg b.jpg");
 
         // Only when all are there may they take the selection.
         QCOMPARE(added.count(), 0);
         download.stop();
         make("c.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(added.count(), 1, 30000);
+        QTRY_COMPARE(added.count(), 1);
         QCOMPARE(added.first(), QVariantList({ 1, 2 }));
     }
 
@@ -210,7 +210,7 @@ private slots:
         });
         QVERIFY(!going->renameRow(0, "b.jpg"));
         make("c.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*staying), "a.jpg b.jpg c.jpg", 30000);
+        QTRY_COMPARE(rows(*staying), "a.jpg b.jpg c.jpg");
     }
 
     void taggedGroupFollowsItsFiles()
@@ -404,8 +404,7 @@ private slots:
             QCOMPARE(model->rowCount(), onDisk().split(' ').size());
         }
         const auto hasThumbnail = [](const ItemData *item) { return item->thumbnail() != nullptr; };
-        QTRY_VERIFY_WITH_TIMEOUT(
-            std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail), 15000);
+        QTRY_VERIFY(std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail));
     }
 
     // A step that is quadratic takes minutes here.

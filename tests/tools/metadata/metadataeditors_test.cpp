@@ -397,6 +397,11 @@ private slots:
         for (const char *name : { "1.jpg", "2.jpg" })
             ExifTool::instance()->writeTags(
                 folder + name, { "-EXIF:DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        const QScopedValueRollback<bool> sidecars(MyThumbSettings::instance()->metadataOptions.updateSidecar, true);
+        QVERIFY(testing::writeFile(folder + "2.xmp",
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:exif='http://ns.adobe.com/exif/1.0/' exif:GPSLatitude='10,0.0N' "
+            "exif:GPSLongitude='20,0.0E' exif:DateTimeOriginal='2020-03-29T01:30:00'/></rdf:RDF></x:xmpmeta>"));
         QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
             QApplication::clipboard()->setText("-31.5 -35.25 -430");
             dialog->findChild<QToolButton *>("tbPaste")->click();
@@ -413,6 +418,7 @@ private slots:
         QCOMPARE(
             ExifTool::instance()->run(folder + "1.jpg", tags).simplified(), "-31.5 -35.25 430 1 2021:02:03 00:00:00");
         QCOMPARE(ExifTool::instance()->run(folder + "2.jpg", tags).simplified(), "");
+        QCOMPARE(ExifTool::instance()->run(folder + "2.xmp", tags).simplified(), "-31.5 -35.25 2021:02:03 00:00:00");
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "2021:02:03 00:00:00");
     }
 

@@ -38,7 +38,7 @@ class AddOnsTest : public QObject {
     {
         AddOnInstall install(entry, folder());
         QSignalSpy finished(&install, &AddOnInstall::finished);
-        return finished.wait(30000) ? finished[0][1].toString() : "nothing";
+        return finished.wait(patienceMs) ? finished[0][1].toString() : "nothing";
     }
 
 private slots:
@@ -101,7 +101,7 @@ private slots:
         QSignalSpy finished(&install, &AddOnInstall::finished);
         QTRY_VERIFY(!server->requests().isEmpty());
         install.abort();
-        QVERIFY(finished.count() == 1 || finished.wait(5000));
+        QVERIFY(finished.count() == 1 || finished.wait(patienceMs));
     }
 
     void dialogInstallsOneAfterTheOther()
