@@ -2,6 +2,7 @@
 #include "catalog/sqlconnection.h"
 #include "core/appsettings.h"
 #include "core/knownformats.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/bitmap.h"
 #include "items/model/itemselection.h"
 #include "items/operations/fileoperation.h"
@@ -185,6 +186,7 @@ private slots:
 
     void duplicatesKeepTheirSidecars()
     {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         QList<QUrl> urls;
         for (const QString &name : { "a.jpg", "a.xmp", "b.dng", "b.dng.pp3" }) {
             writeFile(at("to/" + name), name.toUtf8());
