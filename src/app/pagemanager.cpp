@@ -303,7 +303,7 @@ bool PageManager::leaveBrowserFullScreen()
 {
     if (!isBrowserFullScreen())
         return true;
-    if (!fullScreenViewer->canLeaveImage())
+    if (!fullScreenViewer->canClose())
         return false;
     modes->leaveOwnFullScreen(fullScreenViewer);
     if (browserPage)

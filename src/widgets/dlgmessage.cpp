@@ -95,18 +95,28 @@ int DlgMessage::ask(QWidget *parent, const QString &title, const QString &text, 
     return ask(parent, title, text, QString(), number, type);
 }
 
-int DlgMessage::confirm(QWidget *parent, const QString &title, const QString &text, uint number)
+int DlgMessage::confirm(
+    QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type)
 {
     AppSettings *settings = AppSettings::instance();
-    if (settings->showAgain & number)
+    // Older settings may hold a refusal.
+    if ((settings->showAgain & number) && asOkOrCancel(settings->showAgainResults.value(int(number), Ok)) == Ok)
         return Ok;
 
-    QPointer<DlgMessage> box = new DlgMessage(title, text, QString(), parent);
-    const int answer = asOkOrCancel(execType(box, YesNo));
-    if (answer == Ok && box && box->checkBox()->isChecked())
+    const CursorScope cursor(Qt::ArrowCursor);
+    QPointer<DlgMessage> box = new DlgMessage(title, text, detail, parent);
+    const int answer = asOkOrCancel(execType(box, type));
+    if (answer == Ok && box && box->checkBox()->isChecked()) {
         settings->showAgain |= number;
+        settings->showAgainResults.remove(int(number));
+    }
     delete box;
     return answer;
+}
+
+int DlgMessage::confirm(QWidget *parent, const QString &title, const QString &text, uint number)
+{
+    return confirm(parent, title, text, QString(), number, YesNo);
 }
 
 #include "moc_dlgmessage.cpp"

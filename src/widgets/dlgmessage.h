@@ -39,8 +39,10 @@ public:
     static int ask(
         QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type);
     static int ask(QWidget *parent, const QString &title, const QString &text, uint number, int type);
-    // Ok for Yes, Cancel for No. Only a Yes is remembered.
+    // Ok for Yes, Cancel for No. Only consent is remembered: else a command would silently do nothing from then on.
     static int confirm(QWidget *parent, const QString &title, const QString &text, uint number);
+    static int confirm(
+        QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type);
     static int execType(DlgMessage *box, int type);
 
 private:

@@ -16,6 +16,7 @@
 #include "widgets/flowlayout.h"
 #include "widgets/modelmenu.h"
 #include "widgets/mytooltip.h"
+#include "widgets/threadprogress.h"
 
 #include <QStandardItemModel>
 
@@ -59,6 +60,27 @@ private slots:
         tickAndPress(QMessageBox::Yes);
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Ok));
+
+        // What was refused for good by ask() is asked again here.
+        tickAndPress(QMessageBox::Yes);
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::OverwriteFile), int(QMessageBox::Ok));
+    }
+
+    void workGoesOnWhenTheDisplayIsLost()
+    {
+        std::atomic<bool> saved = false;
+        const std::unique_ptr<QThread> save(QThread::create([&saved] {
+            QThread::msleep(100);
+            saved = true;
+        }));
+        bool savedInTime = false;
+        QTimer::singleShot(0, this, [&] {
+            finishThreadsWithProgress(testing::patienceMs);
+            savedInTime = saved;
+        });
+        execThreadWithProgress(save.get(), nullptr);
+        QVERIFY(savedInTime);
     }
 
     void nobodyHasToWaitForADisk()

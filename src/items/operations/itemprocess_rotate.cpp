@@ -105,7 +105,7 @@ static bool userAgrees(QWidget *parent, const QString &title, const QString &tex
 {
     return ManyFiles::agrees(text, [&](const QString &wholeText) {
         const CursorScope cursor(Qt::ArrowCursor);
-        return DlgMessage::ask(parent, title, wholeText, number, type) == QMessageBox::Ok;
+        return DlgMessage::confirm(parent, title, wholeText, QString(), number, type) == QMessageBox::Ok;
     });
 }
 

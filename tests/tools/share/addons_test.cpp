@@ -9,6 +9,7 @@
 #include <QCryptographicHash>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTreeWidget>
 
 using namespace testing;
 
@@ -116,6 +117,7 @@ private slots:
         QObject scope;
         whenShown<DlgPlugins>(&scope, [&](DlgPlugins *dialog) {
             QTRY_COMPARE(dialog->findChildren<CustomTreeWidgetItem *>().size(), 2);
+            QCOMPARE(dialog->findChild<QTreeWidget *>("twAddons")->topLevelItem(0)->text(1), "a"); // it has no description
             for (CustomTreeWidgetItem *row : dialog->findChildren<CustomTreeWidgetItem *>())
                 row->findChild<QPushButton *>()->click();
             QTRY_COMPARE(readInstalledNames(target), QStringList({ "a", "b" }));
