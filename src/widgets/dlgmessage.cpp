@@ -50,8 +50,10 @@ int DlgMessage::ask(
 {
     AppSettings *settings = AppSettings::instance();
     const auto answerFor = [type](int button) { return type == YesNo ? asOkOrCancel(button) : button; };
-    if (settings->showAgain & number)
-        return answerFor(settings->showAgainResults.value(int(number), Ok));
+    // A remembered Cancel would make a dialog that asks before it closes stay open for good.
+    const int remembered = settings->showAgainResults.value(int(number), Ok);
+    if ((settings->showAgain & number) && remembered != Cancel)
+        return answerFor(remembered);
 
     const CursorScope cursor(Qt::ArrowCursor);
 
@@ -67,7 +69,7 @@ int DlgMessage::ask(
     box->setWindowIcon(QIcon());
 
     const int button = execType(box, type);
-    if (box && box->checkBox()->isChecked()) {
+    if (box && box->checkBox()->isChecked() && button != Cancel) {
         settings->showAgain |= number;
         settings->showAgainResults.insert(int(number), button);
     }

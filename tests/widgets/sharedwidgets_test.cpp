@@ -49,6 +49,13 @@ private slots:
             QCOMPARE(DlgMessage::ask(nullptr, "t", "text", DlgMessage::OverwriteFile, DlgMessage::YesNo),
                 int(QMessageBox::Cancel));
 
+        for (const auto button : { QMessageBox::Cancel, QMessageBox::No }) {
+            tickAndPress(button);
+            QCOMPARE(DlgMessage::ask(nullptr, "t", "text", DlgMessage::SaveIptcChanges, DlgMessage::YesNoCancel),
+                int(button));
+        }
+        AppSettings::instance()->showAgain &= ~DlgMessage::SaveIptcChanges;
+
         tickAndPress(QMessageBox::No);
         QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Cancel));
         QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
