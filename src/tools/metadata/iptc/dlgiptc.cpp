@@ -177,9 +177,9 @@ bool DlgIptc::checkRequired()
 
 bool DlgIptc::confirmWriteAll()
 {
-    return DlgMessage::ask(this, "IPTC",
+    return DlgMessage::confirm(this, "IPTC",
                tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
-               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
+               DlgMessage::OverwriteIptcOfAll)
         == QMessageBox::Ok;
 }
 
