@@ -148,6 +148,26 @@ private slots:
         QCOMPARE(changes(second, folder + "2.jpg"), "");
     }
 
+    void iptcChangesReachTheSidecar()
+    {
+        makePhotos(1);
+        const QScopedValueRollback<bool> sidecars(MyThumbSettings::instance()->metadataOptions.updateSidecar, true);
+        QVERIFY(testing::writeFile(folder + "1.xmp",
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Newer' "
+            "photoshop:Credit='Old' photoshop:History='kept'/></rdf:RDF></x:xmpmeta>"));
+        for (int mode : { IptcOnly, IptcAndXmp, XmpOnly }) {
+            QVERIFY(run<DlgIptc>({ 0 }, [=](DlgIptc *dialog) {
+                dialog->findChild<QComboBox *>("cbMode")->setCurrentIndex(mode);
+                dialog->findChild<IptcEditBase *>("wCredits")->setText(QString("Credit %1").arg(mode));
+                press(dialog, Button::Save);
+            }));
+            const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
+            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History" };
+            QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n");
+        }
+    }
+
     void iptcWriteToAllFilesAddsToEach()
     {
         makePhotos(5);

@@ -177,9 +177,9 @@ bool DlgIptc::checkRequired()
 
 bool DlgIptc::confirmWriteAll()
 {
-    return DlgMessage::confirm(this, "IPTC",
+    return DlgMessage::ask(this, "IPTC",
                tr("Are you sure to overwrite IPTC/XMP data for ALL files with the current values of the fields?"),
-               DlgMessage::OverwriteIptcOfAll)
+               DlgMessage::OverwriteIptcOfAll, DlgMessage::YesNo)
         == QMessageBox::Ok;
 }
 
