@@ -175,6 +175,8 @@ void MyImportCatalogProcess::importFile(
     constexpr int barSeparator = 1;
     const int imageId = database->getImageId(folder, name);
     if (imageId > 0) {
+        // Keywords that come from a picture may get lost unnoticed, and are read again. These are the user's own.
+        database->clearImageTags(imageId);
         database->setImageKeywords(imageId, categories, barSeparator, false);
         database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
         // What was rated since the export counts more.
