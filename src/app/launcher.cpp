@@ -11,6 +11,7 @@
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
 #include "tools/slideshow/slideshowlaunch.h"
+#include "widgets/diskanswer.h"
 
 // The values of AppSettings::startInFull.
 enum { InViewer, InFullScreenViewer, InFullScreenBrowser, InBrowser };
@@ -133,7 +134,7 @@ void Launcher::showStartUpView(int layout)
     const QString lastFile = settings->settings().value("Start/LastFilename").toString();
     pages->startBrowser(settings->startFolder(), layout);
     constexpr int customFolder = 2;
-    if (settings->restoreLastFilename && QFile::exists(lastFile)
+    if (settings->restoreLastFilename && askForFacts(lastFile).value_or(platform::FileFacts()).exists
         && (settings->startupType != customFolder || pages->browser()->startsWithPath(lastFile)))
         pages->browser()->setFilename(lastFile);
 }

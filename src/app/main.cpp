@@ -24,10 +24,8 @@ static bool handOverToPrimary(QxtApplication &application)
     if (!application.isSecondary())
         return false;
     platform::allowForeground(application.primaryPid());
-    // It may be in the middle of a long job, or still starting.
     constexpr int timeoutMs = 2000;
-    application.sendMessage(encodeArguments(QCoreApplication::arguments()), timeoutMs);
-    return true;
+    return application.sendMessage(encodeArguments(QCoreApplication::arguments()), timeoutMs);
 }
 
 // No window is made and nothing is stored, so the user's session and geometry stay as they are.

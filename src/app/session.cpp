@@ -6,6 +6,7 @@
 #include "core/appsettings.h"
 #include "viewer/baseviewwindow.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/forms.h"
 
 #include <QScopedValueRollback>
 
@@ -26,6 +27,7 @@ bool Session::isWanted(QWidget *window, bool mayAsk)
     box.setInformativeText(tr("Saving many tabs may noticeably slow application reopening."));
     box.setDefaultButton(QMessageBox::No);
     box.setCheckBox(new QCheckBox(tr("Don't ask again")));
+    moveToEndOfTabOrder({ box.checkBox() });
     const bool wanted = box.exec() == QMessageBox::Yes;
     if (box.checkBox()->isChecked())
         settings->settings().setValue("Start/sessionFlag", wanted ? Always : Never);

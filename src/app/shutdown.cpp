@@ -6,6 +6,7 @@
 #include "platform/processend.h"
 #include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
+#include "widgets/threadprogress.h"
 
 #include <QDrag>
 
@@ -56,6 +57,9 @@ void Shutdown::leaveDialogs()
 void Shutdown::onDisplayLost()
 {
     storeState();
+    // Less than the process has left.
+    constexpr int timeForWorkMs = 7000;
+    finishThreadsWithProgress(timeForWorkMs);
     services.abandon();
 }
 

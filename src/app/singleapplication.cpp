@@ -36,8 +36,8 @@ public:
 
     void generateBlockServerName(const QString &extraKeyData);
     void startPrimary();
-    bool connectToPrimary(int timeoutMs, ConnectionType type);
-    bool writeConfirmedMessage(const QByteArray &message, QDeadlineTimer deadline);
+    bool connectToPrimary(const QDeadlineTimer &deadline, ConnectionType type);
+    void writeMessage(const QByteArray &message, const QDeadlineTimer &deadline);
 
     SingleApplication *const owner;
     int options = 0;
@@ -47,9 +47,10 @@ public:
     std::unique_ptr<QLocalServer> server;
 
 private:
-    bool writeConfirmedFrame(const QByteArray &bytes, QDeadlineTimer deadline);
+    void writeFrame(const QByteArray &bytes, const QDeadlineTimer &deadline);
     void slotConnectionEstablished();
     void slotDataAvailable(QLocalSocket *client, ConnectionInfo *info);
+    bool takeBody(const QByteArray &body, ConnectionInfo *info);
     bool readInitMessage(const QByteArray &body, ConnectionInfo *info);
 };
 
@@ -76,14 +77,14 @@ void SingleApplicationPrivate::startPrimary()
     QObject::connect(server.get(), &QLocalServer::newConnection, server.get(), [this] { slotConnectionEstablished(); });
 }
 
-bool SingleApplicationPrivate::connectToPrimary(int timeoutMs, ConnectionType type)
+// False when nobody listens.
+bool SingleApplicationPrivate::connectToPrimary(const QDeadlineTimer &deadline, ConnectionType type)
 {
     if (!socket)
         socket = std::make_unique<QLocalSocket>();
     if (socket->state() == QLocalSocket::ConnectedState)
         return true;
 
-    const QDeadlineTimer deadline(timeoutMs);
     for (socket->connectToServer(key); !socket->waitForConnected(int(deadline.remainingTime()));) {
         if (deadline.hasExpired())
             return false;
@@ -97,22 +98,25 @@ bool SingleApplicationPrivate::connectToPrimary(int timeoutMs, ConnectionType ty
     out.setVersion(QDataStream::Qt_5_6);
     out << key.toLatin1() << qint8(type) << block->instanceNumber();
     out << qChecksum(greeting.constData(), uint(greeting.size()));
-    return writeConfirmedMessage(greeting, deadline);
+    writeMessage(greeting, deadline);
+    return true;
 }
 
-bool SingleApplicationPrivate::writeConfirmedMessage(const QByteArray &message, QDeadlineTimer deadline)
+void SingleApplicationPrivate::writeMessage(const QByteArray &message, const QDeadlineTimer &deadline)
 {
     QByteArray header(sizeof(qint64), Qt::Uninitialized);
     qToBigEndian<qint64>(message.size(), header.data());
-    return writeConfirmedFrame(header, deadline) && writeConfirmedFrame(message, deadline);
+    writeFrame(header, deadline);
+    writeFrame(message, deadline);
 }
 
-bool SingleApplicationPrivate::writeConfirmedFrame(const QByteArray &bytes, QDeadlineTimer deadline)
+// Waits for the confirmation, but not for ever: what a busy primary hasn't read yet waits in the socket.
+void SingleApplicationPrivate::writeFrame(const QByteArray &bytes, const QDeadlineTimer &deadline)
 {
     socket->write(bytes);
     socket->flush();
-    return (socket->bytesAvailable() || socket->waitForReadyRead(int(deadline.remainingTime())))
-        && socket->getChar(nullptr);
+    if (socket->bytesAvailable() || socket->waitForReadyRead(int(deadline.remainingTime())))
+        socket->getChar(nullptr);
 }
 
 void SingleApplicationPrivate::slotConnectionEstablished()
@@ -125,32 +129,29 @@ void SingleApplicationPrivate::slotConnectionEstablished()
     }
 }
 
+// The caller may have sent everything at once and gone, and answering it would then end the connection.
+// So all that is there is read first.
 void SingleApplicationPrivate::slotDataAvailable(QLocalSocket *client, ConnectionInfo *info)
 {
-    const auto confirm = [client] {
-        client->putChar('\n');
-        client->flush();
-    };
-    if (!info->announcedLength) {
-        if (client->bytesAvailable() < qint64(sizeof(qint64)))
-            return;
-        info->announcedLength = qFromBigEndian<qint64>(client->read(sizeof(qint64)).constData());
-        confirm();
+    QByteArray confirmations;
+    while (client->bytesAvailable() >= info->announcedLength.value_or(sizeof(qint64))) {
+        if (!info->announcedLength)
+            info->announcedLength = qFromBigEndian<qint64>(client->read(sizeof(qint64)).constData());
+        else if (!takeBody(client->read(*std::exchange(info->announcedLength, std::nullopt)), info))
+            return client->close();
+        confirmations += '\n';
     }
-    if (client->bytesAvailable() < *info->announcedLength)
-        return;
+    client->write(confirmations);
+    client->flush();
+}
 
-    info->announcedLength.reset();
-    const QByteArray body = client->readAll();
-    if (info->instanceId) {
-        confirm();
-        // Queued: the receiver may open a dialog, and the socket may go meanwhile.
-        QTimer::singleShot(0, owner, [this, id = *info->instanceId, body] { emit owner->receivedMessage(id, body); });
-    } else if (readInitMessage(body, info)) {
-        confirm();
-    } else {
-        client->close();
-    }
+bool SingleApplicationPrivate::takeBody(const QByteArray &body, ConnectionInfo *info)
+{
+    if (!info->instanceId)
+        return readInitMessage(body, info);
+    // Queued: the receiver may open a dialog, and the socket may go meanwhile.
+    QTimer::singleShot(0, owner, [this, id = *info->instanceId, body] { emit owner->receivedMessage(id, body); });
+    return true;
 }
 
 bool SingleApplicationPrivate::readInitMessage(const QByteArray &body, ConnectionInfo *info)
@@ -191,12 +192,12 @@ void SingleApplication::init(bool allowSecondary, int options, int timeoutMs, co
         return;
 
     if (!allowSecondary) {
-        d->connectToPrimary(timeoutMs, NewInstance);
+        d->connectToPrimary(QDeadlineTimer(timeoutMs), NewInstance);
         d.reset();
         ::exit(EXIT_SUCCESS);
     }
     if (options & NotifyOfSecondaries)
-        d->connectToPrimary(timeoutMs, SecondaryInstance);
+        d->connectToPrimary(QDeadlineTimer(timeoutMs), SecondaryInstance);
 }
 
 void SingleApplication::abortOnError()
@@ -218,9 +219,10 @@ qint64 SingleApplication::primaryPid() const
 
 bool SingleApplication::sendMessage(const QByteArray &message, int timeoutMs, SendMode mode)
 {
-    if (!d->block || !isSecondary() || !d->connectToPrimary(timeoutMs, Reconnect)
-        || !d->writeConfirmedMessage(message, QDeadlineTimer(timeoutMs)))
+    const QDeadlineTimer deadline(timeoutMs);
+    if (!d->block || !isSecondary() || !d->connectToPrimary(deadline, Reconnect))
         return false;
+    d->writeMessage(message, deadline);
     if (mode == BlockUntilPrimaryExit)
         d->socket->waitForDisconnected(-1);
     return true;

@@ -28,7 +28,7 @@ public:
     bool isSecondary() const;
     qint64 primaryPid() const;
 
-    // True when the primary has confirmed it.
+    // False when nobody listens. A busy primary reads it when it finds the time.
     bool sendMessage(const QByteArray &message, int timeoutMs, SendMode mode = NonBlocking);
 
 signals:

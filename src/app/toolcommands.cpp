@@ -120,16 +120,23 @@ void ToolCommands::onCaptureFinished(const QImage &image, const CaptureSettings 
     const Bitmap bitmap = Bitmap::fromImage(image);
     if (bitmap.isNull())
         return;
-    if (settings.openMethod == CaptureSettings::SaveToFolder)
-        return saveCaptureToFolder(bitmap, settings);
+    QString failure;
+    if (settings.openMethod == CaptureSettings::SaveToFolder) {
+        failure = saveCaptureToFolder(bitmap, settings);
+        if (failure.isEmpty())
+            return;
+    }
 
     pages->openBitmap(expandNameTemplate(AppSettings::instance()->screenshotNameTemplate), bitmap);
     auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->currentWidget());
     if (viewer && settings.openMethod == CaptureSettings::DrawMode)
         QMetaObject::invokeMethod(viewer, "onDraw", Qt::QueuedConnection);
+    if (!failure.isEmpty())
+        QMessageBox::warning(window, tr("Capture"), failure);
 }
 
-void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings)
+// Answers what went wrong, or nothing.
+QString ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings)
 {
     const int format = zovGetFormatIndexByName(qPrintable(settings.outputFormat));
     const QString extension = format < 0 ? settings.outputFormat : zovGetFormatDefaultExtension(format);
@@ -139,7 +146,8 @@ void ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettin
         path = stem + "_#." + extension;
     if (format < 0 || !uniqueCaptureFileName(path)
         || ZOV::saveWithSettings(path, bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings) != 0)
-        QMessageBox::warning(window, tr("Capture"), tr("The capture could not be saved as \"%1\".").arg(path));
+        return tr("The capture could not be saved as \"%1\".").arg(path);
+    return {};
 }
 
 void ToolCommands::onWebCapture()

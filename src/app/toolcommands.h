@@ -39,7 +39,7 @@ private:
     void onViewerCreated(AbstractViewWindow *viewer);
     void onCaptureFinished(const QImage &image, const CaptureSettings &settings);
     TwainEx *scanner();
-    void saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings);
+    QString saveCaptureToFolder(const Bitmap &bitmap, const CaptureSettings &settings);
 
     QWidget *const window;
     PageTabs *const tabs;

@@ -25,6 +25,7 @@
 #include "views/info/previewinfo.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 
 #include <QCompleter>
 #include <QScopedValueRollback>
@@ -137,11 +138,12 @@ void BrowserNavigation::onCategoryChanged(const CatalogRequest &request)
 
 void BrowserNavigation::show(const QString &path)
 {
-    const QString archive = path.endsWith('/') ? platform::withoutLastSlash(path) : QString();
-    if (QFileInfo(path).isDir())
-        parts.files->setPathname(path);
-    else if (QFileInfo(archive).isFile())
-        parts.files->setPathname(archive);
+    const auto target = askForFacts(platform::withoutLastSlash(path));
+    if (!target)
+        return;
+    // An archive's path has a last "/", too.
+    if (target->isDir || (target->isFile && path.endsWith('/')))
+        parts.files->setPathname(target->isDir ? path : platform::withoutLastSlash(path));
     else
         parts.files->setFilename(path, false);
 }
@@ -154,13 +156,16 @@ void BrowserNavigation::openTypedPath()
     if (!isDriveAllowed(path))
         return;
 
-    const QFileInfo target(QDir(lastFolder), path);
-    const bool isArchive = target.isFile() && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
-    if (target.isDir() || isArchive) {
-        parts.files->setPathname(QDir::cleanPath(target.absoluteFilePath()));
+    const QString absolute = QDir::cleanPath(QDir(lastFolder).absoluteFilePath(path));
+    const auto target = askForFacts(absolute);
+    if (!target)
+        return;
+    const bool isArchive = target->isFile && FileTypeManager::instance()->is(path, FileTypeManager::Archive);
+    if (target->isDir || isArchive) {
+        parts.files->setPathname(absolute);
         parts.files->setFocus(Qt::OtherFocusReason);
-    } else if (target.exists()) {
-        emit parts.window->openNewTab(QDir::cleanPath(target.absoluteFilePath()), true);
+    } else if (target->exists) {
+        emit parts.window->openNewTab(absolute, true);
     } else {
         QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), BrowserWindow::tr("This folder doesn't exist!"));
     }

@@ -14,12 +14,12 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
-#include "platform/lastslash.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfolder.h"
 #include "views/info/previewinfo.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 
 #include <QStandardPaths>
 
@@ -76,7 +76,8 @@ void BrowserState::showStartLocation()
     QString path = std::exchange(startPath, {});
     if (!startFiles.isEmpty())
         return showFileList(std::exchange(startFiles, {}));
-    if (!path.isEmpty() && !QFileInfo::exists(platform::withoutLastSlash(path))) {
+    const auto facts = path.isEmpty() ? platform::FileFacts() : askForFacts(QDir::cleanPath(path));
+    if (!path.isEmpty() && !(facts && facts->exists)) {
         path = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
         if (!QFileInfo(path).isDir())
             path = QDir::currentPath();

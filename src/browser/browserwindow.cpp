@@ -189,9 +189,16 @@ bool BrowserWindow::startsWithPath(const QString &filename) const
     return filename.startsWith(parts.state->location());
 }
 
-void BrowserWindow::checkDrives()
+void BrowserWindow::checkDrives(const QString &changedRoot)
 {
     parts.folders->checkDrives();
+    ItemModel *model = parts.files->model();
+    if (!model->showsFolder() || !model->pathname().startsWith(changedRoot))
+        return;
+    // The folder that is watched went with its disk. Another one may have come in its place.
+    model->stopLoading(true);
+    model->checkContentOfCurrent();
+    model->startLoading();
 }
 
 void BrowserWindow::setFullscreenRequested(bool on)

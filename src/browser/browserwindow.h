@@ -40,7 +40,7 @@ public:
     // Before the window has started, these only say what it starts with.
     void showFileList(const QStringList &paths);
     bool startsWithPath(const QString &filename) const;
-    void checkDrives();
+    void checkDrives(const QString &changedRoot);
     // While set, "Fullscreen" is enabled whatever is selected: it is the way back.
     void setFullscreenRequested(bool on);
 

@@ -18,6 +18,7 @@
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/dlgmessage.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
@@ -176,8 +177,12 @@ void ItemCommands::cleanMetadata()
     const bool agreed = dialog && cleanFlags
         && (!(cleanFlags & telling)
             || mayRemoveFilms(parts.window, committedSelection().filePaths(SelectionSource::Selected)));
-    if (agreed && dialog)
-        ItemProcess::cleanMetadataOfView(parts.files, cleanFlags);
+    const int keptProfiles = agreed && dialog ? ItemProcess::cleanMetadataOfView(parts.files, cleanFlags) : 0;
+    if (keptProfiles && dialog) {
+        const QString text
+            = tr("%n photo(s) keep their colour profile: without it, their colours would change.", nullptr, keptProfiles);
+        DlgMessage::ask(parts.window, tr("Clean metadata"), text, DlgMessage::ProfilesKept, DlgMessage::Notice);
+    }
     delete dialog;
 }
 

@@ -18,6 +18,9 @@ int readVersion(SqlConnection &connection, QByteArray &version);
 bool needsUpgrade(const QByteArray &version);
 bool isTooNew(const QByteArray &version);
 
+// Sound also while another program writes. The target appears only when it is whole.
+bool copyDatabase(const QString &from, const QString &to);
+
 // These take the name, since the upgrade builds each table anew beside the old one.
 QByteArray imagesTable(const QByteArray &name);
 QByteArray imagesInfoTable(const QByteArray &name);

@@ -8,7 +8,9 @@
 #include "catalog/catalogschema.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "platform/volumes.h"
 
+#include <QDir>
 #include <QThread>
 
 #include <sqlite3.h>
@@ -57,7 +59,11 @@ bool CDB::open()
     if (!settings.useCatalog)
         return false;
     AppSettings *application = AppSettings::instance();
-    return openDatabase(application->catalogFolder(), application->thumbnailDbFolder(), settings.dbCacheSize * 1000);
+    const QString folder = application->catalogFolder();
+    // A new catalog in an empty mount point would hide that the drive with the user's own is missing.
+    if (application->dbFlag == AppSettings::CustomFolder && QDir(folder).isEmpty() && platform::isVolumeAbsent(folder))
+        return false;
+    return openDatabase(folder, application->thumbnailDbFolder(), settings.dbCacheSize * 1000);
 }
 
 void CDB::close()

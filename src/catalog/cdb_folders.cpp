@@ -203,8 +203,25 @@ void CDB::renameFolder(int imageId, const QString &parentFolder, const QString &
 void CDB::relocateFolders(const QString &oldPrefix, const QString &newPrefix)
 {
     const QString from = folderKey(oldPrefix), to = folderKey(newPrefix);
-    if (!from.isEmpty() && from != "/" && !to.isEmpty() && to != "/")
-        write(UserData, [&] { renameSubtree(from, to); });
+    if (from.isEmpty() || from == "/" || to.isEmpty() || to == "/")
+        return;
+    write(UserData, [&] {
+        const QList<TextNumber> folders = queryTextNumbers(
+            "SELECT Pathname, FolderID FROM Folders WHERE Pathname>=? AND Pathname<?", { from, endOfSubtree(from) });
+        // Files that have been opened in their new place have two rows. What the user set there is the newer.
+        for (const TextNumber &folder : from.startsWith(to) || to.startsWith(from) ? QList<TextNumber>() : folders) {
+            const QString path = to + folder.text.mid(from.size());
+            QList<TextNumber> files;
+            getFolderFiles(folder.number, files);
+            for (const TextNumber &file : qAsConst(files)) {
+                if (getImageId(path, file.text) < 0)
+                    continue;
+                giveMarksToCopy(file.number, path, file.text, {}, 0);
+                deleteImageById(file.number);
+            }
+        }
+        renameSubtree(from, to);
+    });
 }
 
 void CDB::deleteImage(const QString &folder, const QString &name)

@@ -33,8 +33,9 @@ void CDB::cleanDatabase(bool purgeAllThumbnails, bool removeEmptyFolders, bool p
             exec(deleteEmptyFolders);
     });
     if (optimize) {
-        execOutsideTransaction("PRAGMA PAGE_SIZE=8192; VACUUM;");
-        execOutsideTransaction("VACUUM Thumbs;");
+        // On a full disk both files stay as they are.
+        if (int code = execOutsideTransaction("PRAGMA PAGE_SIZE=8192; VACUUM; VACUUM Thumbs;"))
+            reportFailure(code);
     }
 }
 

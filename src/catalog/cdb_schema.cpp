@@ -169,27 +169,30 @@ bool CDB::backupDatabaseFile()
     return QFile::copy(path, backupPathBeside(path));
 }
 
-static bool copyPages(sqlite3 *source, const QString &path)
+static bool copyPages(const QString &from, const QString &to)
 {
-    SqlConnection copy;
-    if (!copy.open(path.toUtf8(), SqlConnection::Access::create))
+    SqlConnection source, target;
+    if (!source.open(from.toUtf8(), SqlConnection::Access::existing)
+        || !target.open(to.toUtf8(), SqlConnection::Access::create))
         return false;
-    sqlite3_backup *backup = sqlite3_backup_init(copy.handle(), "main", source, "main");
+    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
+    sqlite3_backup *backup = sqlite3_backup_init(target.handle(), "main", source.handle(), "main");
     const bool complete = backup && sqlite3_backup_step(backup, -1) == SQLITE_DONE;
     return sqlite3_backup_finish(backup) == SQLITE_OK && complete;
 }
 
-bool CDB::copyDatabaseTo(const QString &target)
+bool schema::copyDatabase(const QString &from, const QString &to)
 {
-    SqlConnection source;
-    if (!source.open(catalogFilePath().toUtf8(), SqlConnection::Access::existing))
-        return false;
-    sqlite3_busy_timeout(source.handle(), schema::lockPatienceMs);
-    const QString unfinished = target + ".part";
+    const QString unfinished = to + ".part";
     QFile::remove(unfinished);
-    const bool copied = copyPages(source.handle(), unfinished) && QFile::rename(unfinished, target);
+    const bool copied = copyPages(from, unfinished) && QFile::rename(unfinished, to);
     QFile::remove(unfinished);
     return copied;
+}
+
+bool CDB::copyDatabaseTo(const QString &target)
+{
+    return schema::copyDatabase(catalogFilePath(), target);
 }
 
 bool CDB::openDatabase(const QString &catalogFolder, const QString &thumbnailFolder, int cacheKiB)
@@ -258,19 +261,36 @@ bool CDB::replaceUnusableFile()
     return true;
 }
 
+static int numberFrom(SqlConnection &db, const char *sql)
+{
+    int value = 0;
+    db.query(sql, {}, [&](const SqlRow &row) { value = row.integer(0); });
+    return value;
+}
+
+static const char ourNumber[] = "PRAGMA main.user_version", thumbnailsNumber[] = "PRAGMA Thumbs.user_version";
+
 // The thumbnails are a cache: a file that can't be used, or that was made for other pictures, is set aside.
+// Two catalogs may share the folder, so each finds its own again.
 int CDB::attachThumbnails()
 {
     int code = attachThumbnailFile(thumbPath);
     const bool passing = code == SQLITE_BUSY || code == SQLITE_LOCKED || code == SQLITE_NOMEM;
     if (passing || (code == SQLITE_OK && thumbnailsAreOurs()))
         return code;
+    const int ours = numberFrom(db, ourNumber), theirs = code ? 0 : numberFrom(db, thumbnailsNumber);
     if (sqlite3_db_filename(db.handle(), "Thumbs"))
         db.exec("DETACH DATABASE Thumbs");
+
     const QString path = QString::fromUtf8(thumbPath);
     const QFileInfo file(path);
-    QFile::rename(path, numberedFileName(file.path(), file.completeBaseName(), file.suffix()));
+    const auto asideFor = [&](int number) { return file.dir().filePath(QString("Thumb-%1.db").arg(number)); };
+    if (theirs)
+        QFile::remove(asideFor(theirs));
+    QFile::rename(
+        path, theirs ? asideFor(theirs) : numberedFileName(file.path(), file.completeBaseName(), file.suffix()));
     QFile::remove(path + "-journal");
+    QFile::rename(asideFor(ours), path);
     code = attachThumbnailFile(thumbPath);
     if (code != SQLITE_OK)
         code = attachThumbnailFile(":memory:");
@@ -299,16 +319,11 @@ int CDB::attachThumbnailFile(const QByteArray &path)
 // before the numbers belong together.
 bool CDB::thumbnailsAreOurs()
 {
-    const auto number = [this](const char *sql) {
-        int value = 0;
-        db.query(sql, {}, [&](const SqlRow &row) { value = row.integer(0); });
-        return value;
-    };
-    int ours = number("PRAGMA main.user_version");
-    const int theirs = number("PRAGMA Thumbs.user_version");
+    int ours = numberFrom(db, ourNumber);
+    const int theirs = numberFrom(db, thumbnailsNumber);
     if (theirs != 0)
         return theirs == ours;
-    if (ours != 0 && number("SELECT 1 FROM Thumbs.Datas LIMIT 1"))
+    if (ours != 0 && numberFrom(db, "SELECT 1 FROM Thumbs.Datas LIMIT 1"))
         return false;
     if (ours == 0) {
         ours = QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());

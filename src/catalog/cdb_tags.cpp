@@ -320,12 +320,12 @@ void CDB::createTagSet(const QString &label, const QList<int> &tagIds)
 void CDB::saveTagSets(const QList<TagSetData> &sets)
 {
     write(UserData, [&] {
-        execBound("DELETE FROM TagSetsTree");
         for (const TagSetData &set : sets) {
             if (set.tagSetId <= 0) {
                 createTagSet(set.label, set.tagIds);
             } else {
                 execBound("UPDATE TagSets SET Label=? WHERE TagSetID=?", { set.label, set.tagSetId });
+                execBound("DELETE FROM TagSetsTree WHERE TagSetID=?", { set.tagSetId });
                 addTagSetMembers(set.tagSetId, set.tagIds);
             }
         }

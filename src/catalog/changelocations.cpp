@@ -1,5 +1,6 @@
 #include "catalog/changelocations.h"
 
+#include "catalog/catalogschema.h"
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/filenames.h"
@@ -29,7 +30,8 @@ struct DatabaseCopy {
     bool write() const
     {
         QFile::remove(unfinished());
-        return !isNeeded() || QFile::copy(source(), unfinished());
+        // A damaged file can only be copied as it lies.
+        return !isNeeded() || schema::copyDatabase(source(), unfinished()) || QFile::copy(source(), unfinished());
     }
     bool takePlace() const
     {

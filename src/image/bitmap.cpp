@@ -3,6 +3,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
+#include "metadata/icc/colorprofile.h"
 #include "platform/trace.h"
 
 #include <QPixmap>
@@ -154,7 +155,7 @@ void Bitmap::cleanMetadata(int flags)
     if (flags & CleanIptc)
         zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_PHOTOSHOP);
     if (flags & CleanIcc)
-        zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
+        removeColorProfile(record.get());
 }
 
 int Bitmap::convertToRgba()

@@ -155,10 +155,5 @@ bool ZOV::renderMetafile(const QByteArray &data, QImage &image, int width, int h
     const QSize tripled = fitted.expandedTo(QSize(1, 1)) * 3;
     const bool smaller = tripled.width() < natural.width() && tripled.height() < natural.height();
     image = QImage(smaller ? tripled : natural, QImage::Format_RGB32);
-    if (image.isNull())
-        return false;
-    image.fill(Qt::white);
-    QPainter painter(&image);
-    metafile->play(&painter, image.rect());
-    return true;
+    return !image.isNull() && metafile->draw(image.bits(), image.size());
 }

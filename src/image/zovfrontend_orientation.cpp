@@ -1,5 +1,6 @@
 #include "image/zovfrontend.h"
 
+#include "core/turnedrect.h"
 #include "image/loadoptions.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmppackets.h"
@@ -47,7 +48,7 @@ void ZOV::turnRegions(ZOV_METADATA_BLOCK **blocks, const QSize &after, int orien
 {
     if (orientation > 1)
         moveRegions(blocks, orientation < 5 ? after : after.transposed(), after,
-            [orientation](const QRectF &rect) { return relativeRectInShownImage(rect, orientation); });
+            [orientation](const QRectF &rect) { return turnedRect(rect, orientation); });
 }
 
 static int transformOf(int orientation)

@@ -55,6 +55,7 @@ DlgSettings::DlgSettings(QWidget *parent)
     fillList();
     connect(ui->lwList, &QListWidget::currentItemChanged, this, &DlgSettings::onSelectionChanged);
     connect(ui->leFilter, &QLineEdit::textChanged, this, &DlgSettings::onFilter);
+    ui->leFilter->installEventFilter(this);
 }
 
 DlgSettings::~DlgSettings() = default;
@@ -177,6 +178,22 @@ void DlgSettings::onFilter(const QString &text)
     } else {
         onSelectionChanged();
     }
+}
+
+// From the filter, Return and the arrow go to what was found. Otherwise Return would press OK.
+bool DlgSettings::eventFilter(QObject *, QEvent *event)
+{
+    const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
+    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Down)
+        return false;
+    int row = qMax(ui->lwList->currentRow(), 0);
+    for (int i = 0; i < ui->lwList->count() && ui->lwList->item(row)->isHidden(); ++i)
+        row = i;
+    if (!ui->lwList->item(row)->isHidden()) {
+        ui->lwList->setCurrentRow(row);
+        ui->lwList->setFocus();
+    }
+    return true;
 }
 
 bool DlgSettings::execAndApply(int request)

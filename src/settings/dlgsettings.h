@@ -41,6 +41,8 @@ public:
     // The user knows that the last confirmed settings could not be written.
     static bool hasToldOfUnsavedSettings();
 
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 signals:
     // While the dialog is open these may carry a preview; the live records follow when it closes.
     void settingsChanged(const ViewSettings &settings);

@@ -53,6 +53,14 @@ bool AbstractViewWindow::canLeaveImage()
     return imageSaver->canLeaveImage();
 }
 
+// An open tool goes with the window, and what the user has typed or drawn with it must not.
+bool AbstractViewWindow::canClose()
+{
+    if (!imageSaver->isBusy())
+        imageEdits->settleTool();
+    return canLeaveImage();
+}
+
 bool AbstractViewWindow::save()
 {
     return imageSaver->save();
@@ -265,7 +273,7 @@ void AbstractViewWindow::closeEvent(QCloseEvent *event)
         emit showFullscreenRequested();
         return;
     }
-    event->setAccepted(canLeaveImage());
+    event->setAccepted(canClose());
     storeViewState();
     ViewSettings::instance()->audioVolume = host->volume();
     ViewSettings::instance()->useAlpha = host->channelMode() != 1;

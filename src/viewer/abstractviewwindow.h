@@ -43,6 +43,7 @@ public:
 
     // Saves or asks, as the settings say. False: the edited image has to stay.
     bool canLeaveImage();
+    bool canClose();
     bool save();
 
     bool isEmpty() const;

@@ -19,6 +19,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/forms.h"
 #include "widgets/notice.h"
 
 #include <QScopedValueRollback>
@@ -134,6 +135,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);
     box->setCheckBox(new QCheckBox(tr("Don't ask again")));
+    moveToEndOfTabOrder({ box->checkBox() });
 
     const int button = box->exec();
     if (!box)
@@ -270,7 +272,8 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
     if (!other) {
         const QString text = tr("Image will be converted to 24-bit RGB (8bits per channel)");
         return colors
-                && DlgMessage::ask(window, tr("Save"), text, DlgMessage::ConvertToRgb, DlgMessage::OkCancel)
+                && DlgMessage::confirm(
+                       window, tr("Save"), text, QString(), DlgMessage::ConvertToRgb, DlgMessage::OkCancel)
                     == QMessageBox::Cancel
             ? Cancel
             : Save;
@@ -295,7 +298,7 @@ bool ViewSaver::confirmOverwrite(const QString &path)
 {
     const QString question = tr("Do you want to overwrite it?");
     if (!knownDate.isValid() || knownDate == dateOnDisk()) {
-        return DlgMessage::ask(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
+        return DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
                    DlgMessage::OverwriteFile, DlgMessage::YesNo)
             != QMessageBox::Cancel;
     }
@@ -313,13 +316,13 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     if (QFileInfo::exists(target.path)) {
         const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
-            return answer == SaveAs ? saveUnderNewName(bitmap, true) : Target();
+            return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
             target.path = AppSettings::instance()->copyNameFor(target.path);
         } else if (MyFileAttribute(target.path).isReadOnly()) {
             QMessageBox::warning(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
-            return saveUnderNewName(bitmap, false);
+            return saveUnderNewName(bitmap, false, true);
         } else if (!confirmOverwrite(target.path)) {
             return {};
         }
@@ -339,12 +342,12 @@ static QVariantList writeOptions()
     return values;
 }
 
-ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
+ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile)
 {
     const QScopedValueRollback<bool> guard(busy, true);
     const QVariantList optionsBefore = writeOptions();
     const bool isPart = bitmap != window->bitmapView()->bitmap();
-    Target target = chooseTarget(asCopy, isPart);
+    Target target = chooseTarget(asCopy, isPart || besideFile);
     if (!target)
         return {};
     target.leftAsItWas = !isPart && target.path == window->currentFilename() && isInFile()
@@ -354,7 +357,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
         return target;
     const Answer answer = target.path == window->currentFilename() ? confirmPoorerFile(lossesInPlace()) : Save;
     if (answer != Save)
-        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy) : Target();
+        return answer == SaveAs ? saveUnderNewName(bitmap, asCopy, true) : Target();
     if (!confirmWrite(bitmap, target.format))
         return {};
     ViewSettings *settings = ViewSettings::instance();
@@ -362,7 +365,7 @@ ViewSaver::Target ViewSaver::saveUnderNewName(const Bitmap &bitmap, bool asCopy)
     return write(bitmap, target, window->currentFilename()) ? target : Target();
 }
 
-ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool isPart)
+ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
 {
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
@@ -370,7 +373,7 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool isPart)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
-    if ((isPart || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.formatChosen = target.format >= 0;

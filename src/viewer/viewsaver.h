@@ -55,9 +55,9 @@ private:
     QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
-    Target saveUnderNewName(const Bitmap &bitmap, bool asCopy);
-    // A part of the image is not proposed the whole one's name.
-    Target chooseTarget(bool asCopy, bool isPart);
+    Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);
+    // What must not or shall not replace the file is proposed a name beside it.
+    Target chooseTarget(bool asCopy, bool besideFile);
     bool confirmWrite(const Bitmap &bitmap, int format);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);

@@ -2,6 +2,8 @@
 
 #include "core/appsettings.h"
 #include "widgets/cursorscope.h"
+#include "widgets/forms.h"
+#include "widgets/notice.h"
 
 DlgMessage::DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent)
     : QMessageBox(parent)
@@ -34,6 +36,7 @@ int DlgMessage::execType(DlgMessage *box, int type)
         box->setStandardButtons(Ok);
         box->checkBox()->setText(tr("Don't show again"));
     }
+    moveToEndOfTabOrder({ box->checkBox() }); // between the text and the buttons the Tab key would pass it over
     const int button = box->exec();
     return button > 0 ? button : int(Cancel);
 }
@@ -43,13 +46,27 @@ static int asOkOrCancel(int button)
     return button == QMessageBox::Yes ? QMessageBox::Ok : button == QMessageBox::No ? QMessageBox::Cancel : button;
 }
 
+// Who has forgotten that answer would take the file for saved.
+void DlgMessage::tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number)
+{
+    const QString reason
+        = tr("Nothing was done, since you have declined this before and chosen not to be asked again.");
+    QMessageBox *box = showNotice(parent, title, text.trimmed() + "\n\n" + reason, Information);
+    const QAbstractButton *again = box->addButton(tr("&Ask me again"), ActionRole);
+    connect(again, &QAbstractButton::clicked, box, [number] { AppSettings::instance()->showAgain &= ~number; });
+}
+
 int DlgMessage::ask(
     QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type)
 {
     AppSettings *settings = AppSettings::instance();
     const auto answerFor = [type](int button) { return type == YesNo ? asOkOrCancel(button) : button; };
-    if (settings->showAgain & number)
-        return answerFor(settings->showAgainResults.value(int(number), Ok));
+    if (settings->showAgain & number) {
+        const int answer = answerFor(settings->showAgainResults.value(int(number), Ok));
+        if (answer == Cancel)
+            tellOfRefusal(parent, title, text, number);
+        return answer;
+    }
 
     const CursorScope cursor(Qt::ArrowCursor);
 
@@ -78,18 +95,28 @@ int DlgMessage::ask(QWidget *parent, const QString &title, const QString &text, 
     return ask(parent, title, text, QString(), number, type);
 }
 
-int DlgMessage::confirm(QWidget *parent, const QString &title, const QString &text, uint number)
+int DlgMessage::confirm(
+    QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type)
 {
     AppSettings *settings = AppSettings::instance();
-    if (settings->showAgain & number)
+    // Older settings may hold a refusal.
+    if ((settings->showAgain & number) && asOkOrCancel(settings->showAgainResults.value(int(number), Ok)) == Ok)
         return Ok;
 
-    QPointer<DlgMessage> box = new DlgMessage(title, text, QString(), parent);
-    const int answer = asOkOrCancel(execType(box, YesNo));
-    if (answer == Ok && box && box->checkBox()->isChecked())
+    const CursorScope cursor(Qt::ArrowCursor);
+    QPointer<DlgMessage> box = new DlgMessage(title, text, detail, parent);
+    const int answer = asOkOrCancel(execType(box, type));
+    if (answer == Ok && box && box->checkBox()->isChecked()) {
         settings->showAgain |= number;
+        settings->showAgainResults.remove(int(number));
+    }
     delete box;
     return answer;
+}
+
+int DlgMessage::confirm(QWidget *parent, const QString &title, const QString &text, uint number)
+{
+    return confirm(parent, title, text, QString(), number, YesNo);
 }
 
 #include "moc_dlgmessage.cpp"

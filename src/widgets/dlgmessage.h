@@ -1,5 +1,5 @@
 // A message box with "Don't ask again". Each message has a bit in AppSettings::showAgain; once that
-// is set, the remembered answer is given without asking.
+// is set, the remembered answer is given without asking. The user is told when that declines something.
 #pragma once
 
 #include <QMessageBox>
@@ -30,6 +30,7 @@ public:
         BatchKeepsOriginal = 0x200000,
         OverwriteFaceRegions = 0x400000,
         CodedAgain = 0x800000,
+        ProfilesKept = 0x1000000,
     };
 
     DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent);
@@ -38,7 +39,12 @@ public:
     static int ask(
         QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type);
     static int ask(QWidget *parent, const QString &title, const QString &text, uint number, int type);
-    // Ok for Yes, Cancel for No. Only a Yes is remembered.
+    // Ok for Yes, Cancel for No. Only consent is remembered: else a command would silently do nothing from then on.
     static int confirm(QWidget *parent, const QString &title, const QString &text, uint number);
+    static int confirm(
+        QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type);
     static int execType(DlgMessage *box, int type);
+
+private:
+    static void tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number);
 };

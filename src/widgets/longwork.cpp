@@ -1,5 +1,6 @@
 #include "widgets/longwork.h"
 
+#include "widgets/diskanswer.h"
 #include "widgets/threadprogress.h"
 
 #include <QApplication>
@@ -67,6 +68,22 @@ void runLongSteps(int count, const std::function<void(int)> &step)
     delete dialog;
 }
 
+static void showWhileRunning(const QString &text, LongWork &state, const std::function<bool()> &isFinished)
+{
+    const QPointer<MyProgressThreadDialog> dialog = createDialog(text);
+    QObject::connect(dialog, &QDialog::rejected, dialog, [&] { state.stop = true; });
+    QTimer refresh;
+    QObject::connect(&refresh, &QTimer::timeout, dialog, [&] {
+        showProgress(dialog, state.done, state.count);
+        if (isFinished())
+            dialog->accept();
+    });
+    refresh.start(refreshMs);
+    if (dialog->exec() != QDialog::Accepted)
+        state.stop = true; // the program is ending
+    delete dialog;
+}
+
 bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work)
 {
     LongWork state;
@@ -74,19 +91,34 @@ bool runLongWork(const QString &text, const std::function<void(LongWork &)> &wor
     thread->start();
     if (thread->wait(unnoticedMs))
         return true;
-
-    const QPointer<MyProgressThreadDialog> dialog = createDialog(text);
-    QObject::connect(dialog, &QDialog::rejected, dialog, [&] { state.stop = true; });
-    QTimer refresh;
-    QObject::connect(&refresh, &QTimer::timeout, dialog, [&] {
-        showProgress(dialog, state.done, state.count);
-        if (thread->isFinished())
-            dialog->accept();
-    });
-    refresh.start(refreshMs);
-    if (dialog->exec() != QDialog::Accepted)
-        state.stop = true; // the program is ending
+    showWhileRunning(text, state, [&] { return thread->isFinished(); });
     thread->wait();
-    delete dialog;
     return !state.stop;
+}
+
+bool waitForDisk(const std::function<void()> &ask)
+{
+    static QThreadPool *const pool = newDiskPool(64); // most of them may hang
+    const auto done = std::make_shared<QSemaphore>();
+    pool->start([=] {
+        ask();
+        done->release();
+    });
+    if (done->tryAcquire(1, unnoticedMs))
+        return true;
+    LongWork state;
+    showWhileRunning(QString(), state, [&] { return state.stop || done->available() > 0; });
+    return done->tryAcquire();
+}
+
+std::optional<platform::FileFacts> askForFacts(const QString &path)
+{
+    return askDisk([path] { return platform::readFileFacts(path); });
+}
+
+QThreadPool *newDiskPool(int threads)
+{
+    auto *pool = new QThreadPool;
+    pool->setMaxThreadCount(threads);
+    return pool;
 }

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCloseEvent>
+#include <QDeadlineTimer>
 #include <QLabel>
 #include <QPointer>
 #include <QProgressBar>
@@ -78,6 +79,8 @@ static void connectWhatExists(QThread *thread, MyProgressThreadDialog *dialog)
         QObject::connect(dialog, SIGNAL(rejected()), thread, SLOT(cancel()));
 }
 
+static QList<QThread *> runningThreads;
+
 void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
 {
     QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, text);
@@ -85,10 +88,12 @@ void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, 
     connectWhatExists(thread, dialog);
     QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
 
+    runningThreads.append(thread);
     thread->start(QThread::InheritPriority);
     QApplication::setOverrideCursor(Qt::WaitCursor);
     dialog->exec();
     thread->wait();
+    runningThreads.removeOne(thread);
     QApplication::restoreOverrideCursor();
     delete dialog;
 }
@@ -96,6 +101,16 @@ void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, 
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text)
 {
     execProcessWithProgress(thread, false, parent, text);
+}
+
+void finishThreadsWithProgress(int timeLimitMs)
+{
+    const QDeadlineTimer deadline(timeLimitMs);
+    for (QThread *thread : qAsConst(runningThreads)) {
+        if (thread->metaObject()->indexOfSlot("cancel()") >= 0)
+            QMetaObject::invokeMethod(thread, "cancel", Qt::DirectConnection);
+        thread->wait(deadline);
+    }
 }
 
 #include "moc_threadprogress.cpp"

@@ -19,6 +19,9 @@ void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, 
 // The same without a Cancel button.
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
 
+// For a program that has lost its display: what can be stopped stops, and a save runs to its end.
+void finishThreadsWithProgress(int timeLimitMs);
+
 // The user cannot close it. Cancel, Escape and a close request emit rejected() while the button is shown,
 // and do nothing while it is hidden; done() closes it.
 class MyProgressThreadDialog : public QDialog {

@@ -128,6 +128,7 @@ private slots:
         settings.outputFolder = file("gone");
         deliver(picture, settings);
         QVERIFY(warned);
+        QCOMPARE(tabs->count(), 1); // the picture isn't lost
     }
 
     void commandLineChoosesTheFormatAndReports()

@@ -62,7 +62,7 @@ private slots:
         QFETCH(int, place);
         home->set("Start/startInFull", place);
         QProcess *program = home->start({ "a.png" });
-        QTRY_VERIFY_WITH_TIMEOUT(xdotool({ "getactivewindow", "getwindowgeometry" }).contains("1600x1000"), patienceMs);
+        QTRY_VERIFY(xdotool({ "getactivewindow", "getwindowgeometry" }).contains("1600x1000"));
         QVERIFY(quits(program));
         QCOMPARE(home->setting("Start/RecentFiles").toStringList(), QStringList(home->filePath("photos/a.png")));
         QWidget next;
@@ -82,6 +82,12 @@ private slots:
         QVERIFY(activeWindowIs("b.png"));
         QVERIFY(endsWell(home->start({ "photos/c|d.png" }, ".")));
         QVERIFY(activeWindowIs(R"(c\|d.png)"));
+
+        // One that is too busy to answer finds the request later.
+        kill(primary->processId(), SIGSTOP);
+        QVERIFY(endsWell(home->start({ "a.png" })));
+        kill(primary->processId(), SIGCONT);
+        QVERIFY(activeWindowIs("a.png"));
         QVERIFY(quits(primary));
     }
 

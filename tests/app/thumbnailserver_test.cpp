@@ -31,7 +31,7 @@ private slots:
         QProcess program;
         program.start(testing::programPath("vistoria"), { "-ini", folder.filePath("lumora.ini"), "/hidden" });
         quint64 server = 0;
-        QTRY_VERIFY_WITH_TIMEOUT((server = findMessageWindow("IrfanView")), 30000);
+        QTRY_VERIFY((server = findMessageWindow("IrfanView")));
 
         QByteArray dib;
         const auto client = MessageWindow::create({}, [&dib](quint32, quint64, quint64 dataId, const QByteArray &data) {

@@ -85,7 +85,7 @@ private slots:
     {
         const int screenWidth = window->screen()->availableSize().width();
         window->showMaximized();
-        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        QTRY_COMPARE(window->width(), screenWidth);
         window->resizeDocks({ dock("prevD") }, { screenWidth * 2 / 3 }, Qt::Horizontal);
         QTRY_VERIFY(dock("prevD")->width() > screenWidth / 2);
         const int width = dock("prevD")->width();
@@ -96,7 +96,7 @@ private slots:
         window->resize(900, 700);
         window->showMaximized();
         QCoreApplication::sendPostedEvents(); // it starts before the window manager has answered
-        QTRY_COMPARE_WITH_TIMEOUT(window->width(), screenWidth, 60000);
+        QTRY_COMPARE(window->width(), screenWidth);
         QTRY_COMPARE(dock("prevD")->width(), width);
     }
 

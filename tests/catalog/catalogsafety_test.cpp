@@ -3,6 +3,7 @@
 #include "tests/catalog/catalogfixture.h"
 
 #include <QRandomGenerator>
+#include <QScopedValueRollback>
 
 #include <sqlite3.h>
 
@@ -311,7 +312,26 @@ private slots:
             QCOMPARE(f.ratingOf("/p/a"), 4);
             QCOMPARE(thumbnailsOf(f), 0);
         }
-        QVERIFY(QFile::exists(f.path("Thumb_1.db")) && QFile::exists(f.path("Thumb_2.db")));
+        QVERIFY(QFile::exists(f.path("Thumb_1.db")));
+    }
+
+    void twoCatalogsShareTheFolderOfTheThumbnails()
+    {
+        const CatalogFixture f;
+        const QTemporaryDir store;
+        AppSettings *settings = AppSettings::instance();
+        const QScopedValueRollback<int> flag(settings->dbThumbFlag, AppSettings::CustomFolder);
+        const QScopedValueRollback<QString> folder(settings->dbThumbFolder, store.path() + '/');
+        for (int visit = 0; visit < 3; ++visit) {
+            for (const char *name : { "home/", "work/" }) {
+                QDir(f.folder.path()).mkdir(name);
+                settings->dbFolder = f.path(name);
+                QVERIFY(f.db->open());
+                QCOMPARE(f.number("SELECT count(*) FROM Thumbs.Datas"), visit);
+                f.db->exec("INSERT INTO Thumbs.Datas (FolderID, Data) VALUES(1, 'x')");
+            }
+        }
+        QCOMPARE(QDir(store.path()).count(), 2u + 2u);
     }
 };
 

@@ -147,6 +147,15 @@ private slots:
         QCOMPARE(f.ratingOf("/photos/z"), 1);
         QCOMPARE(f.ratingOf("/photos/photos/z"), 2);
 
+        // The moved photos were opened, and some rated, before the user relocated them.
+        f.rate("/gone/rated before", 4);
+        f.db->assignTagRaw(f.rate("/gone/rated again", 3), 3);
+        f.rate("/here/rated before", 0);
+        f.rate("/here/rated again", 5);
+        f.db->relocateFolders("/gone", "/here");
+        QCOMPARE(QList<int>({ f.ratingOf("/here/rated before"), f.ratingOf("/here/rated again") }), QList<int>({ 4, 5 }));
+        QVERIFY(f.db->imageHasTag(f.db->getImageId("/here", "rated again")) && !f.db->hasFolder("/gone"));
+
         f.db->deleteFolderTree("/top/a_%");
         QCOMPARE(f.ratingOf("/top/A_%/y"), 2);
 
@@ -182,7 +191,11 @@ private slots:
         f.db->mergeTags({ 3, 4 }, 3);
         QCOMPARE(categoriesOf(f.db, b), QStringList({ "Loop", "Photographs|Family" }));
 
+        // Another window has made a set since these were read.
+        f.db->createTagSet("other", { 3 });
         f.db->saveTagSets({ { "set", 0, { 3, 4, 3, 999 } } });
+        QCOMPARE(f.db->getTagSetTags(f.db->getTagSets().value(0).number).size(), 1);
+        f.db->deleteTagSets({ f.db->getTagSets().value(0).number });
         QCOMPARE(f.db->getTagSetTags(f.db->getTagSets().value(0).number).size(), 2);
         f.db->deleteUnusedTags();
         QCOMPARE(f.db->getTagTree(false).size(), 3);

@@ -346,14 +346,13 @@ class ChurnTest : public MainWindowTestBase {
     {
         if (!isBrowserAtHome() || !list()->model()->showsFolder() || !QFileInfo::exists(list()->pathname()))
             pages->browse(root);
-        QTRY_VERIFY_WITH_TIMEOUT(list()->model()->showsFolder(), patienceMs);
+        QTRY_VERIFY(list()->model()->showsFolder());
         ItemModel *model = list()->model();
         // While one of its own commands runs, a list does not listen to the disk.
         addPhoto(model->pathname());
         // Asked each time: the last change of folder may still be waiting for the tree.
         const auto recursive = [model] { return model->mode() == ItemModel::SubfoldersMode; };
-        QTRY_COMPARE_WITH_TIMEOUT(
-            entriesOf(model->allItems(), recursive()), entriesOnDisk(model->pathname(), recursive()), patienceMs);
+        QTRY_COMPARE(entriesOf(model->allItems(), recursive()), entriesOnDisk(model->pathname(), recursive()));
 
         const ItemModel::Items rows = model->visibleItems();
         QCOMPARE(QSet<ItemData *>(rows.begin(), rows.end()).size(), rows.size());
@@ -403,7 +402,7 @@ private slots:
         QFETCH(QString, use);
         const QString old = addPhoto(root);
         pages->browse(old);
-        QTRY_COMPARE_WITH_TIMEOUT(chosenInBrowser(), QStringList(old), patienceMs);
+        QTRY_COMPARE(chosenInBrowser(), QStringList(old));
         QAbstractItemView *view = list()->currentView();
         QMenu menu;
         QMessageBox question(QMessageBox::Question, {}, {});
@@ -448,7 +447,7 @@ private slots:
         pages->open(first);
         AbstractViewWindow *viewer = viewerInFront();
         viewer->onFileNext();
-        QTRY_VERIFY_WITH_TIMEOUT(viewer->currentFilename() == shown && !viewer->view()->isLoading(), patienceMs);
+        QTRY_VERIFY(viewer->currentFilename() == shown && !viewer->view()->isLoading());
         QMenu menu;
         menu.addAction("Delete");
         menu.popup(window->geometry().center());
@@ -459,11 +458,11 @@ private slots:
         } else {
             model->setThumbnailsEnabled(true);
         }
-        QTRY_COMPARE_WITH_TIMEOUT(model->findRow(shown), -1, patienceMs);
+        QTRY_COMPARE(model->findRow(shown), -1);
         QCoreApplication::processEvents();
         QVERIFY(!viewer->currentItem());
         menu.close();
-        QTRY_COMPARE_WITH_TIMEOUT(viewer->currentFilename(), next, patienceMs);
+        QTRY_COMPARE(viewer->currentFilename(), next);
     }
 
     // The message about a file that vanished while it was loaded meets the closing of its empty viewer.
@@ -478,7 +477,7 @@ private slots:
         QCoreApplication::processEvents();
         QCOMPARE(tabs->count(), 2);
         message->accept();
-        QTRY_VERIFY_WITH_TIMEOUT(!viewer, patienceMs);
+        QTRY_VERIFY(!viewer);
     }
 
     void tabClosedUnderItsMessageLivesUntilTheAnswer_data()
@@ -511,7 +510,7 @@ private slots:
         pages->open(root + "vanished.jpg", true);
         QVERIFY(closed);
         QVERIFY(lived);
-        QTRY_VERIFY_WITH_TIMEOUT(!page, patienceMs);
+        QTRY_VERIFY(!page);
     }
 
     void secondInstanceWaitsForAnOpenDialog()
@@ -526,7 +525,7 @@ private slots:
             QCoreApplication::processEvents();
         QCOMPARE(tabs->currentPage()->currentFilename(), shown);
         question.accept();
-        QTRY_COMPARE_WITH_TIMEOUT(tabs->currentPage()->currentFilename(), wanted, patienceMs);
+        QTRY_COMPARE(tabs->currentPage()->currentFilename(), wanted);
     }
 
     void hastyUser()
@@ -546,7 +545,7 @@ private slots:
             takeStepInEventLoop();
             if (QTest::currentTestFailed())
                 return;
-            QTRY_VERIFY_WITH_TIMEOUT(!QApplication::activeModalWidget(), patienceMs);
+            QTRY_VERIFY(!QApplication::activeModalWidget());
             if (step % stepsBetweenRests == 0 || step == steps) {
                 other.write("pause\n");
                 QVERIFY(other.waitForReadyRead(patienceMs));

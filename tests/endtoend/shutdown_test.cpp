@@ -127,6 +127,30 @@ private slots:
         QCOMPARE(program->exitCode(), SIGTERM); // 1 after the time limit
     }
 
+    // Of more than the time that an end may take.
+    void aBatchRunDoesNotHoldTheEndUp()
+    {
+        QImage large(6000, 4000, QImage::Format_RGB32);
+        large.fill(red);
+        QVERIFY(large.save(photo("a.png")));
+        for (int i = 0; i < 200; ++i)
+            QVERIFY(QFile::link("a.png", photo(QString("b%1.png").arg(i))));
+        home->set("Convert/OutputIdx", 2);
+        home->set("Convert/ZipFile", home->filePath("all.zip"));
+        QProcess *program = home->start({ "." });
+        QVERIFY(hasThumbnails({ red }));
+        press("ctrl+a");
+        press("ctrl+u");
+        QVERIFY(activeWindowIs("^Batch convert$"));
+        press("alt+c");
+        const auto results = [] { return QDir(QDir::tempPath()).entryList({ "Lumora_zip-*" }); };
+        QVERIFY(eventually([&] { return !results().isEmpty(); }));
+        kill(pid_t(program->processId()), SIGTERM);
+        QVERIFY(program->waitForFinished(patienceMs));
+        QCOMPARE(program->exitCode(), SIGTERM);
+        QCOMPARE(results(), QStringList());
+    }
+
     void quitDoesNotWaitForAStuckHelper()
     {
         const QString started = installStuckProgram("ffmpeg");

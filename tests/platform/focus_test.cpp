@@ -25,7 +25,7 @@ private slots:
             QTimer::singleShot(round % 10, dialog, &QDialog::accept);
             dialog->exec();
             delete dialog;
-            QTRY_COMPARE_WITH_TIMEOUT(QApplication::activeWindow(), &window, testing::patienceMs);
+            QTRY_COMPARE(QApplication::activeWindow(), &window);
         }
         QVERIFY(testing::repeatUntil([] { testing::press("F10"); }, [&] { return !activated.isEmpty(); }));
     }

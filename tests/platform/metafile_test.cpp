@@ -1,7 +1,7 @@
 #include "platform/metafile.h"
 #include "tests/support/testing.h"
 
-#include <QPainter>
+#include <QImage>
 #include <QtEndian>
 
 using namespace platform;
@@ -17,10 +17,7 @@ static QByteArray fields(std::initializer_list<Field> values)
 static QImage played(const Metafile &file, const QSize &size)
 {
     QImage image(size, QImage::Format_RGB32);
-    image.fill(Qt::white);
-    QPainter painter(&image);
-    file.play(&painter, image.rect());
-    return image;
+    return file.draw(image.bits(), size) ? image : QImage();
 }
 
 class MetafileTest : public QObject {

@@ -5,6 +5,7 @@
 #include "app/capture/capture.h"
 #include "app/capture/dlgcapture.h"
 #include "app/dlgnew.h"
+#include "app/update/updatecheck.h"
 #include "companions/associate/dlgfileassociation.h"
 #include "companions/crashreporter/faultnote.h"
 #include "core/knownformats.h"
@@ -16,6 +17,7 @@
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "platform/shell.h"
 #include "settings/catalog/patheditwidget.h"
 #include "settings/dlgedit.h"
 #include "settings/dlgstartupwizard.h"
@@ -38,6 +40,7 @@
 #include "tools/adjust/filterplugins/dlgadobeconfigure.h"
 #include "tools/adjust/filterplugins/dlgadobeplugin.h"
 #include "tools/convert/window/convertdialog.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/create/dlgbanner.h"
 #include "tools/create/dlgcontactsheet.h"
@@ -58,6 +61,7 @@
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/paint/dlgpresetsmanage.h"
 #include "tools/paint/paintdialog.h"
+#include "tools/paint/paintwidget.h"
 #include "tools/print/dlgprint.h"
 #include "tools/rename/dlgrename.h"
 #include "tools/rename/dlgrenamedup.h"
@@ -75,12 +79,14 @@
 #include "tools/transfer/dlgexport.h"
 #include "tools/transfer/dlgfilelisting.h"
 #include "tools/transfer/dlgimport.h"
+#include "viewer/baseviewwindow.h"
 #include "viewer/dlggoxy.h"
 #include "views/categories/dlgcategorysetssettings.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/edit/dlgcropsize.h"
 #include "views/edit/dlggrid.h"
 #include "views/edit/dlgsizeedit.h"
+#include "views/filelist/filelistwidget.h"
 #include "views/files/copier/qtcopydialog.h"
 #include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgarchive.h"
@@ -93,7 +99,9 @@
 #include "views/folders/dlgrenamefile.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlghistorylist.h"
+#include "widgets/dlgmessage.h"
 #include "widgets/theme/theme.h"
+#include "widgets/threadprogress.h"
 
 #include <QHeaderView>
 #include <QRegularExpression>
@@ -235,7 +243,7 @@ static void capturePage()
 // only after the second showing would leave it hidden.
 static void hideWhenShown(QDialog *dialog)
 {
-    QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
+    QVERIFY(QTest::qWaitForWindowExposed(dialog, testing::patienceMs));
     dialog->hide();
 }
 
@@ -258,6 +266,52 @@ static void runSlideshowDialog()
     hideWhenShown(dialog);
     dialog->exec();
     delete dialog;
+}
+
+static void showWork()
+{
+    MyProgressThreadDialog dialog(nullptr, "Looking for films...");
+    dialog.cancelButton->show();
+    // Usually the end of the work closes it.
+    QObject::connect(&dialog, &QDialog::rejected, &dialog, &QDialog::accept);
+    dialog.onProgressChanged(3, "IMG_0003.JPG");
+    dialog.exec();
+}
+
+static void showUpdateNotice()
+{
+    QWidget window;
+    UpdateCheck(&window).showUpdate("2.0", { "Changelog 2.0", "New: everything" });
+    window.findChild<QDialog *>()->exec();
+}
+
+static void showFileProperties(const QString &path)
+{
+    QWidget window;
+    QVERIFY(platform::showProperties({ path }, &window));
+    auto *dialog = window.findChild<QDialog *>();
+    hideWhenShown(dialog);
+    dialog->exec();
+}
+
+static void showImageProperties(const QString &path)
+{
+    BaseViewWindow viewer(nullptr, nullptr);
+    viewer.open(path, nullptr);
+    viewer.onProperties();
+}
+
+static void namePaintPreset()
+{
+    PaintWidget editor(nullptr);
+    editor.findChild<QToolButton *>("tbAddLine")->click();
+    editor.findChild<QPushButton *>("pbAddPreset")->click();
+}
+
+static void showBatchInput(const QString &path)
+{
+    DlgConvert converter;
+    emit converter.findChild<FileListWidget *>()->doubleClicked(path);
 }
 
 static void adjustPicture(EditDialog *dialog)
@@ -342,7 +396,7 @@ class DialogFormsTest : public QObject {
     void inspect(QDialog *dialog)
     {
         const auto closeIt = qScopeGuard([dialog] { dialog->reject(); });
-        QVERIFY(QTest::qWaitForWindowExposed(dialog, 30000));
+        QVERIFY(QTest::qWaitForWindowExposed(dialog, testing::patienceMs));
         const auto *settings = qobject_cast<DlgSettings *>(dialog);
         if (!settings)
             return inspectTabs(dialog, dialog, dialog->windowTitle());
@@ -410,6 +464,15 @@ private slots:
             { "settings", [] { DlgSettings().execAndApply(DlgSettings::GeneralRequest); } },
             { "wizard", plain<DlgStartupWizard>() },
             { "about", [] { showAboutDialog(nullptr); } },
+            { "update", showUpdateNotice },
+            { "question",
+                [] {
+                    DlgMessage::ask(nullptr, "Confirm Save", "</photo.jpg> already exists!",
+                        "Do you want to overwrite it?", DlgMessage::OverwriteFile, DlgMessage::YesNo);
+                } },
+            { "work", showWork },
+            { "fileproperties", [this] { showFileProperties(folder.filePath("old.png")); } },
+            { "imageproperties", [this] { showImageProperties(folder.filePath("old.png")); } },
             { "new", [] { askForNewImage(nullptr); } },
             { "copy", [] { DlgFile::getFolder(nullptr, true); } },
             { "replace", replaceQuestion },
@@ -441,6 +504,7 @@ private slots:
                     ConvertDialog dialog;
                     execConvertDialog(&dialog, { testing::dataPath("views/picture/blink.png") });
                 } },
+            { "batchinput", [this] { showBatchInput(folder.filePath("old.png")); } },
             { "hotfolders", [] { DlgHotFolder().execSettings(); } },
             { "keyword", keyword },
             { "category", [] { DlgKeywordTree::selectParent(nullptr, {}); } },
@@ -525,6 +589,7 @@ private slots:
             { "drawline", drawing("tbAddLine") },
             { "drawtext", drawing("tbAddText") },
             { "drawcallout", drawing("tbAddCallout") },
+            { "drawpreset", namePaintPreset },
             { "drawpresets", [] { DlgPresetsManage(nullptr).editPresets(); } },
             { "resolution",
                 [] {
@@ -550,7 +615,12 @@ private slots:
         faults.clear();
         pagesSeen = 0;
         QObject user;
-        testing::whenShown<QDialog>(&user, [this](QDialog *dialog) { inspect(dialog); });
+        testing::whileShown<QDialog>(&user, [this](QDialog *dialog) {
+            const auto *progress = qobject_cast<MyProgressThreadDialog *>(dialog);
+            const bool goesByItself = progress && progress->cancelButton->isHidden();
+            if (pagesSeen == 0 && !goesByItself)
+                inspect(dialog);
+        });
         open();
         QVERIFY(pagesSeen > 0);
         for (const QString &fault : qAsConst(faults))
@@ -569,7 +639,7 @@ private slots:
                 QVERIFY(arrow.pixelColor(x, y).alpha() < 128 || arrow.pixelColor(x, y).lightness() > 180);
         }
         const auto *files = dialog.findChild<QTreeView *>();
-        QTRY_COMPARE_WITH_TIMEOUT(files->model()->rowCount(files->rootIndex()), 2, 60000);
+        QTRY_COMPARE(files->model()->rowCount(files->rootIndex()), 2);
         const QModelIndex date = files->model()->index(0, 3, files->rootIndex());
         QTRY_VERIFY(files->columnWidth(3) > files->fontMetrics().horizontalAdvance(date.data().toString()));
         QTRY_VERIFY(files->header()->length() <= files->header()->width());

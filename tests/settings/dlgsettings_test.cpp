@@ -222,6 +222,10 @@ private slots:
             QCOMPARE(control<QLabel>(dialog, "title")->text(), "");
             control<QLineEdit>(dialog, "leFilter")->clear();
             QCOMPARE(control<QLabel>(dialog, "title")->text(), "Startup");
+            control<QLineEdit>(dialog, "leFilter")->setText("CHECKBOARD");
+            QTest::keyClick(control<QLineEdit>(dialog, "leFilter"), Qt::Key_Return);
+            QVERIFY(dialog.isVisible());
+            QCOMPARE(control<QLabel>(dialog, "title")->text(), "View");
         });
     }
 

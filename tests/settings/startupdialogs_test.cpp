@@ -38,6 +38,7 @@ private slots:
         QCOMPARE(AppSettings::instance()->dbThumbFlag, AppOptions::UserFolder);
         QCOMPARE(AppSettings::instance()->settings().value("Start/style").toInt(), Theme::Black);
         QCOMPARE(MyThumbSettings::instance()->appearance.thumbBackColor, QColor(25, 25, 25));
+        QVERIFY(!AppSettings::instance()->useAnonymousLogs); // no such question was asked
         QVERIFY(hasBrowseWithVerbs());
     }
 

@@ -15,8 +15,8 @@
 
 namespace testing {
 
-// An answer is the text of a button, or the path to give to a file dialog. A dialog for which
-// none is left is cancelled.
+// An answer is the text of a button, or the path to give to a file dialog; "Save" takes the one that it
+// proposes. A dialog for which none is left is cancelled.
 class ScriptedUser : public QObject {
 public:
     ScriptedUser() { startTimer(5); }
@@ -39,7 +39,8 @@ private:
     static void give(QDialog *dialog, const QString &answer)
     {
         if (qobject_cast<QFileDialog *>(dialog) && !answer.isEmpty()) {
-            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(answer);
+            if (answer != "Save")
+                dialog->findChild<QLineEdit *>("fileNameEdit")->setText(answer);
             return dialog->accept();
         }
         for (QPushButton *button : dialog->findChildren<QPushButton *>()) {

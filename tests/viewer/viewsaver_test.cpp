@@ -319,6 +319,25 @@ private slots:
         QCOMPARE(f.user.seen, QStringList{ "Confirm Save" });
     }
 
+    void aNameBesideTheFileIsProposedForWhatShallNotReplaceIt()
+    {
+        for (const bool isProtected : { true, false }) {
+            ViewerFixture f;
+            const QByteArray original = readFile(f.path("a.png"));
+            const QString copyName = AppSettings::instance()->copyNameFor(f.path("a.png"));
+            QVERIFY(f.openTurned("a.png"));
+            if (isProtected)
+                platform::setFileAttributes(f.path("a.png"), platform::readOnlyFile);
+            else
+                f.window->bitmapView()->fileInfo().info.holds |= ZOV_HOLDS_PICTURES;
+            f.window->saver()->noteLoadedFile();
+            f.user.answers = QStringList{ isProtected ? "OK" : "Save a copy...", "Save" };
+            QVERIFY(f.window->save());
+            QCOMPARE(readFile(f.path("a.png")), original);
+            QCOMPARE(f.window->currentFilename(), copyName);
+        }
+    }
+
     void saveAsksAboutAFileThatOthersHaveChanged()
     {
         ViewerFixture f;
@@ -362,6 +381,19 @@ private slots:
         QTRY_VERIFY(f.window->bitmapView()->bitmap().toImage().pixel(0, 0) != qRgb(255, 0, 0));
         QVERIFY(f.window->save());
         QCOMPARE(QImage(f.path("a.png")).pixel(0, 0), qRgb(255, 0, 0));
+    }
+
+    void closingAsksAboutTypedText()
+    {
+        for (const bool hasTyped : { true, false }) {
+            ViewerFixture f;
+            QVERIFY(f.open("a.png"));
+            f.window->onText();
+            if (hasTyped)
+                QTest::keyClick(f.window->bitmapView(), Qt::Key_X);
+            QCOMPARE(f.window->close(), !hasTyped);
+            QCOMPARE(f.user.seen, hasTyped ? QStringList{ "Save changed file" } : QStringList());
+        }
     }
 
     void editsBeyondTheUndoLimitStillCount()

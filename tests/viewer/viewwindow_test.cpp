@@ -54,7 +54,7 @@ private slots:
             "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
             "<rdf:Description xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='4'/></rdf:RDF></x:xmpmeta>"));
         QVERIFY(f.window->open(f.path("IMG_1.PNG")));
-        QTRY_COMPARE_WITH_TIMEOUT(f.window->currentItem()->rating(), 4, 60000);
+        QTRY_COMPARE(f.window->currentItem()->rating(), 4);
         QVERIFY(zovHasMetadataBlock(f.window->bitmapView()->bitmap().metadata(), ZOV_BLOCK_XMP));
     }
 
@@ -116,7 +116,7 @@ private slots:
         // Read by the view's own thread
         QSignalSpy loaded(f.window->view(), &MyView::loaded);
         QVERIFY(f.window->view()->set(f.path("b.psd"), true, true));
-        QVERIFY(loaded.wait(60000));
+        QVERIFY(loaded.wait(patienceMs));
         QCOMPARE(f.window->view()->loadFailure(), "PSD: Unsupported compression !");
     }
 
@@ -208,7 +208,7 @@ private slots:
             QCOMPARE(f.user.seen, QStringList("Confirm Save"));
             QCOMPARE(f.sizeOnDisk("trip/b.png"), QSize(20, 50));
             f.window->onFileNext();
-            QTRY_COMPARE_WITH_TIMEOUT(f.window->title(), QString("c.png"), 60000);
+            QTRY_COMPARE(f.window->title(), QString("c.png"));
             QVERIFY(!QFileInfo::exists(f.path("day")));
         }
     }
@@ -239,7 +239,7 @@ private slots:
         emit f.window->bitmapView()->cursorChanged({ 3, 4 });
         QVERIFY(showsPosition());
         f.window->onFileNext();
-        QTRY_VERIFY_WITH_TIMEOUT(!showsPosition(), 60000);
+        QTRY_VERIFY(!showsPosition());
     }
 
     void closingInFullScreenOnlyLeavesIt()

@@ -7,6 +7,7 @@
 #include "widgets/colors/colorpickerpopup.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/colors/qtcolorpicker.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/elidedlabel.h"
 #include "widgets/fields/autocorrectedits.h"
@@ -15,6 +16,7 @@
 #include "widgets/flowlayout.h"
 #include "widgets/modelmenu.h"
 #include "widgets/mytooltip.h"
+#include "widgets/threadprogress.h"
 
 #include <QStandardItemModel>
 
@@ -46,13 +48,55 @@ private slots:
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::ask(nullptr, "t", "text", DlgMessage::OverwriteFile, DlgMessage::YesNo),
                 int(QMessageBox::Cancel));
+        QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
+        const auto *notice = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        QVERIFY(notice && notice->text().startsWith("text"));
+        notice->buttons().last()->click(); // ask again
+        QCOMPARE(AppSettings::instance()->showAgain, 0u);
 
         tickAndPress(QMessageBox::No);
         QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Cancel));
-        QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
+        QCOMPARE(AppSettings::instance()->showAgain, 0u);
         tickAndPress(QMessageBox::Yes);
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Ok));
+
+        // What was refused for good by ask() is asked again here.
+        tickAndPress(QMessageBox::Yes);
+        for (int time = 0; time < 2; ++time)
+            QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::OverwriteFile), int(QMessageBox::Ok));
+    }
+
+    void workGoesOnWhenTheDisplayIsLost()
+    {
+        std::atomic<bool> saved = false;
+        const std::unique_ptr<QThread> save(QThread::create([&saved] {
+            QThread::msleep(100);
+            saved = true;
+        }));
+        bool savedInTime = false;
+        QTimer::singleShot(0, this, [&] {
+            finishThreadsWithProgress(testing::patienceMs);
+            savedInTime = saved;
+        });
+        execThreadWithProgress(save.get(), nullptr);
+        QVERIFY(savedInTime);
+    }
+
+    void nobodyHasToWaitForADisk()
+    {
+        QCOMPARE(askDisk([] { return 7; }), std::optional<int>(7));
+        const auto isBack = std::make_shared<QSemaphore>();
+        const auto answered = std::make_shared<QSemaphore>();
+        testing::whenShown<QDialog>(qApp, [](QDialog *window) { window->findChild<QPushButton *>()->click(); });
+        const auto ask = [=] {
+            isBack->acquire();
+            answered->release();
+            return 7;
+        };
+        QVERIFY(!askDisk(ask));
+        isBack->release();
+        QVERIFY(answered->tryAcquire(1, 20000));
     }
 
     void languages()

@@ -14,10 +14,11 @@ public:
     // Says nothing unless there is a new version.
     void checkIfDue();
     void checkNow();
+    // Nothing for an empty version.
+    void showUpdate(const QString &version, const QStringList &changelog);
 
 private:
     Updater *start();
-    void showUpdate(const QString &version, const QStringList &changelog);
 
     QWidget *const window;
 };

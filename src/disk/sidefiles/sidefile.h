@@ -7,7 +7,11 @@ inline const QLatin1String descriptionFileName("descript.ion");
 // Of a lossless turn or crop.
 inline const QLatin1String backupEnding(".lmbak.jpg");
 
+// Behind the whole name: ExifTool's backup of a file that it has changed.
+inline const QLatin1String exifToolBackupEnding("_original");
+
 inline bool isSideFile(const QString &name)
 {
-    return name == descriptionFileName || name.endsWith(backupEnding) || name.endsWith(".xmp", Qt::CaseInsensitive);
+    return name == descriptionFileName || name.endsWith(backupEnding) || name.endsWith(".xmp", Qt::CaseInsensitive)
+        || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
 }

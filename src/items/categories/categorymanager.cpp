@@ -156,6 +156,7 @@ void CategoryManager::catalogHasChanged()
     updateModel();
     requestUpdate();
     emit shortcutChanged();
+    emit albumsChanged();
 }
 
 // Only rows come and go, so that views keep what is expanded and selected.

@@ -79,6 +79,7 @@ signals:
     void itemAboutToBeMoved(const CategoryNode *item, const CategoryNode *parent, int dstRow);
     void itemMoved();
     void faceModelHasChanged();
+    void albumsChanged(); // emitted by whoever has changed them, for the lists of all tabs
     void shortcutChanged();
 
 public slots:

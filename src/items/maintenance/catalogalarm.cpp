@@ -28,7 +28,8 @@ QString CatalogAlarm::reasonFor(int resultCode)
         return tr("The disk is full.");
     case SQLITE_READONLY:
     case SQLITE_CANTOPEN:
-        return tr("The catalog or its folder is write-protected.");
+        return tr("The catalog or its folder is write-protected, or its drive was removed. "
+                  "When the drive is back, start the program again.");
     case SQLITE_CORRUPT:
     case SQLITE_NOTADB:
         return tr("The catalog is damaged.");

@@ -8,6 +8,7 @@
 #include "platform/wholefile.h"
 
 #include <QTextStream>
+#include <QUrl>
 #include <QXmlStreamReader>
 
 MyExportCatalogProcess::MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles)
@@ -52,6 +53,17 @@ bool MyExportCatalogProcess::readFiles()
     return hasTags && hasAssignments;
 }
 
+// A name with a character that no XML may hold is written as the URL of its file.
+static QString xmlPath(const QString &path)
+{
+    return xmlText(path) == path ? path : QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded());
+}
+
+static QString pathFromXml(const QString &text)
+{
+    return text.startsWith("file:") ? QUrl(text, QUrl::StrictMode).toLocalFile() : platform::portablePath(text);
+}
+
 bool MyExportCatalogProcess::writeXml(QIODevice *device) const
 {
     QXmlStreamWriter xml(device);
@@ -62,13 +74,13 @@ bool MyExportCatalogProcess::writeXml(QIODevice *device) const
     xml.writeStartElement("FileList");
     for (const File &file : files) {
         xml.writeStartElement("File");
-        xml.writeAttribute("filename", file.path);
+        xml.writeAttribute("filename", xmlPath(file.path));
         if (file.rating)
             xml.writeAttribute("rating", QString::number(file.rating));
         if (file.colorLabel)
             xml.writeAttribute("label", QString::number(file.colorLabel));
         for (const QString &category : file.categories)
-            xml.writeTextElement("Keywords", category);
+            xml.writeTextElement("Keywords", xmlText(category));
         xml.writeEndElement();
     }
     xml.writeEndDocument();
@@ -120,6 +132,7 @@ void MyImportCatalogProcess::run()
         else
             xml.skipCurrentElement();
     }
+    succeeded = cancelled || !xml.hasError();
 }
 
 void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
@@ -130,7 +143,7 @@ void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
             xml.skipCurrentElement();
             continue;
         }
-        const QString filePath = platform::portablePath(xml.attributes().value("filename").toString());
+        const QString filePath = pathFromXml(xml.attributes().value("filename").toString());
         const int rating = xml.attributes().value("rating").toInt();
         const int colorLabel = xml.attributes().value("label").toInt();
         QStringList categories;
@@ -151,8 +164,10 @@ void MyImportCatalogProcess::importFile(
     const QString &filePath, const QStringList &categories, int rating, int colorLabel)
 {
     const QFileInfo file(filePath);
-    if (!file.exists())
+    if (!file.exists()) {
+        ++missingFiles;
         return;
+    }
     CDB *database = CDB::instance();
     const QString name = file.fileName();
     const QString folder = catalogSettings().toStoredPath(filePath.chopped(name.size()));
@@ -162,6 +177,8 @@ void MyImportCatalogProcess::importFile(
     constexpr int barSeparator = 1;
     const int imageId = database->getImageId(folder, name);
     if (imageId > 0) {
+        // Keywords that come from a picture may get lost unnoticed, and are read again. These are the user's own.
+        database->clearImageTags(imageId);
         database->setImageKeywords(imageId, categories, barSeparator, false);
         database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
         // What was rated since the export counts more.

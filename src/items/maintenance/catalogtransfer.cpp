@@ -83,10 +83,13 @@ static void runExport(QThread *process, const bool &succeeded, const QString &pa
             DlgExportCatalog::tr("The file \"%1\" could not be written.").arg(path));
 }
 
-static void runImport(QThread *process, QWidget *parent)
+static void runImport(QThread *process, const bool &succeeded, const QString &path, QWidget *parent)
 {
     execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Importing categories file, please wait..."));
     CategoryManager::instance()->updateModel();
+    if (!succeeded)
+        QMessageBox::warning(parent, DlgExportCatalog::tr("Import"),
+            DlgExportCatalog::tr("The file \"%1\" could not be read, or not to its end.").arg(path));
 }
 
 void runCategoriesExport(QWidget *parent)
@@ -104,7 +107,7 @@ void runCategoriesImport(QWidget *parent)
     if (path.isEmpty())
         return;
     MyImportCategoriesProcess process(path);
-    runImport(&process, parent);
+    runImport(&process, process.succeeded, path, parent);
     if (!process.corrections.isEmpty())
         AutoCorrectManager::instance()->setEntries(process.corrections);
 }
@@ -125,6 +128,10 @@ void runCatalogImport(QWidget *parent)
     if (path.isEmpty())
         return;
     MyImportCatalogProcess process(path);
-    runImport(&process, parent);
+    runImport(&process, process.succeeded, path, parent);
+    if (process.missingFiles > 0)
+        QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
+            DlgExportCatalog::tr("%n file(s) of the list were not found and have been left out.", nullptr,
+                process.missingFiles));
     ItemModelManager::instance()->reloadCatalogEntries();
 }

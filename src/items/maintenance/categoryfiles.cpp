@@ -2,16 +2,29 @@
 
 #include "catalog/cdb.h"
 #include "items/categories/categorymanager.h"
+#include "platform/text.h"
 #include "platform/wholefile.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QTextCodec>
 #include <QTextStream>
 
 QString jsonString(const QString &text)
 {
     const QByteArray array = QJsonDocument(QJsonArray{ text }).toJson(QJsonDocument::Compact);
     return QString::fromUtf8(array.mid(1, array.size() - 2));
+}
+
+QString xmlText(const QString &text)
+{
+    QString allowed;
+    for (const uint letter : text.toUcs4()) {
+        const bool isWhite = letter == '\t' || letter == '\n' || letter == '\r';
+        if ((letter >= ' ' || isWhite) && letter != 0xFFFE && letter != 0xFFFF)
+            allowed += QString::fromUcs4(&letter, 1);
+    }
+    return allowed;
 }
 
 MyExportCategoriesProcess::MyExportCategoriesProcess(const QString &path)
@@ -82,7 +95,7 @@ void MyExportCategoriesProcess::writeJson(QTextStream &out) const
 
 static void writeXmlElement(QTextStream &out, const CategoryNode *node, int depth)
 {
-    out << tabs(depth) << "<Keyword label=\"" << node->label.toHtmlEscaped() << '"';
+    out << tabs(depth) << "<Keyword label=\"" << xmlText(node->label).toHtmlEscaped() << '"';
     if (node->hidden)
         out << " hidden=\"true\"";
     if (node->children.isEmpty()) {
@@ -114,10 +127,13 @@ static bool takeBrackets(QString &text, char opening, char closing)
 void MyImportCategoriesProcess::run()
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    succeeded = file.open(QIODevice::ReadOnly);
+    if (!succeeded)
         return;
-    QTextStream in(&file);
-    in.setCodec("UTF-8");
+    const QByteArray bytes = file.readAll();
+    const QTextCodec *marked = QTextCodec::codecForUtfText(bytes, nullptr);
+    QString text = marked ? marked->toUnicode(bytes) : platform::textFromLocal(bytes);
+    QTextStream in(&text);
 
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);

@@ -35,6 +35,8 @@ class MyImportCategoriesProcess : public MyProgressThreadBase {
 public:
     explicit MyImportCategoriesProcess(const QString &path) : path(path) { }
 
+    bool succeeded = false;
+
     QHash<QString, QString> corrections; // the lines in braces, for the caller to hand to AutoCorrectManager
 
 protected:
@@ -46,6 +48,7 @@ private:
 
 // In quotation marks.
 QString jsonString(const QString &text);
+QString xmlText(const QString &text); // without the characters that no XML may hold
 
 inline QString tabs(int count)
 {

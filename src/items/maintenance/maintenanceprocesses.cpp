@@ -4,7 +4,7 @@
 #include "core/catalogsettings.h"
 #include "platform/volumes.h"
 
-#include <QFile>
+#include <QDir>
 
 #include <filesystem>
 
@@ -69,7 +69,8 @@ void MyProcess::removeOrphans()
     catalog->listFolders(folders);
     for (const TextNumber &folder : qAsConst(folders)) {
         const QString path = catalogSettings().fromStoredPath(folder.text);
-        if (platform::isVolumeAbsent(path))
+        // Below another base path, or on another system: nobody knows here whether it is gone.
+        if (QDir::isRelativePath(path) || platform::isVolumeAbsent(path))
             continue;
         if (isGone(path)) {
             if (options.orphanedFolder)

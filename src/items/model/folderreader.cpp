@@ -1,11 +1,12 @@
 // Turns folders and catalog answers into records. Needs no model; any thread.
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/fileviewsettings.h"
 #include "disk/folderwalk.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/categories/catalogrequest.h"
-#include "items/model/itemmodel.h"
+#include "items/model/folderquestion.h"
 #include "metadata/sidecarfile.h"
 #include "platform/trace.h"
 
@@ -146,4 +147,32 @@ QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request)
     for (int i = 0; i < items.size(); ++i)
         items[i]->applyCatalogRow(found.at(i).entry);
     return items;
+}
+
+ItemQuestion folderQuestion(const QString &folder, bool recursive, const FileViewSettings &settings)
+{
+    return [=, hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles] {
+        const auto listing = std::make_shared<ItemListing>();
+        listing->items.append(new ItemData(folder, true));
+        ItemModel::scanFolder(folder, listing->items, recursive, hidden, companions, &listing->folders);
+        return listing;
+    };
+}
+
+ItemQuestion catalogQuestion(const CatalogRequest &request)
+{
+    return [=] {
+        const auto listing = std::make_shared<ItemListing>();
+        listing->items = readCatalogRequestItems(request);
+        return listing;
+    };
+}
+
+ItemQuestion filesQuestion(const QStringList &paths)
+{
+    return [=] {
+        const auto listing = std::make_shared<ItemListing>();
+        listing->items = readFileItems(paths);
+        return listing;
+    };
 }

@@ -8,6 +8,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
 #include "items/thumbnails/thumbloadresult.h"
+#include "metadata/exif/exiftext.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -307,21 +308,29 @@ QString ItemData::exifShutterSpeed() const
     return speed.isEmpty() ? exifExposureTime() : speed;
 }
 
+// The aperture has no way to say that it is unknown; 0 means 1.0 there.
 QString ItemData::exifAperture() const
 {
-    const int fNumber = 33437;
-    const QString aperture = exifText(37378);
-    return aperture.isEmpty() ? exifText(fNumber) : aperture;
+    const int fNumberTag = 33437;
+    const QString fNumber = exifText(fNumberTag), aperture = exifText(37378);
+    if (isUnknownExifSetting(fNumberTag, fNumber))
+        return QString();
+    return aperture.isEmpty() ? fNumber : aperture;
+}
+
+static QString ifKnown(int tag, const QString &text)
+{
+    return isUnknownExifSetting(tag, text) ? QString() : text;
 }
 
 QString ItemData::exifExposureTime() const
 {
-    return exifText(33434);
+    return ifKnown(33434, exifText(33434));
 }
 
 QString ItemData::exifFocalLength() const
 {
-    return exifText(37386);
+    return ifKnown(37386, exifText(37386));
 }
 
 bool ItemData::gpsPosition(double *latitude, double *longitude) const

@@ -179,15 +179,33 @@ static bool embedIptc(
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
 }
 
+// Where there is a sidecar, its packet goes before the file's own.
+static bool repeatIptcInSidecar(const QString &path, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    EditedMetadata sidecar = readMetadataForWrite(path, options);
+    if (!sidecar.fromSidecar)
+        return true;
+    const auto properties = XmpMetadata(sidecar.blocks).properties();
+    if (!iptcChangesToXmpPacket(&sidecar.blocks, former, record, withKeywords))
+        return false;
+    return XmpMetadata(sidecar.blocks).properties() == properties
+        || writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP));
+}
+
 bool ItemData::writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
 {
     const QString path = filePath();
+    IptcRecord former;
+    readIptcByMode(*blocks, mode, &former);
     if (!isFileOnDisk()
         || !(isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
                                    : embedIptc(path, record, blocks, mode, withKeywords)))
         return false;
+    const bool sidecarFollows
+        = mode == IptcOnly || repeatIptcInSidecar(path, &former, record, withKeywords || mode != IptcAndXmp);
     reloadImageInfo();
-    return true;
+    return sidecarFollows;
 }
 
 bool ItemData::writeIptc(
@@ -201,12 +219,14 @@ bool ItemData::writeIptc(
 
 static bool embedCommentInXmp(const QString &path, const QString &comment)
 {
+    const QVariantMap fields{ { "exif.UserComment", comment }, { "dc.description", comment } };
     EditedMetadata metadata = readEmbeddedMetadata(path);
     XmpMetadata xmp(metadata.blocks);
-    xmp.setValue("exif.UserComment", comment);
-    xmp.setValue("dc.description", comment);
+    for (auto field = fields.begin(); field != fields.end(); ++field)
+        xmp.setValue(field.key(), field->toString());
     return metadata.formatIndex >= 0 && xmp.save(&metadata.blocks)
-        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+        && writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) == 0
+        && updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
 }
 
 bool ItemData::writeComment(const QString &comment, int codePage, bool alsoXmp)
@@ -275,6 +295,19 @@ static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
         == 0;
 }
 
+static bool repeatDatesInSidecar(const QString &path, const ItemData::Dates &dates)
+{
+    const std::pair<const char *, QDateTime> keys[] = { { "exif.DateTimeOriginal", dates.taken },
+        { "photoshop.DateCreated", dates.taken }, { "xmp.CreateDate", dates.digitized },
+        { "xmp.ModifyDate", dates.modified } };
+    QVariantMap fields;
+    for (const auto &[key, date] : keys) {
+        if (date.isValid())
+            fields[key] = date.toString(u"yyyy-MM-ddTHH:mm:ss");
+    }
+    return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+}
+
 bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExifTool, bool extraFlags)
 {
     if (!isRenamable())
@@ -283,11 +316,6 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
     bool written = true;
     {
         KeptFileStamp stamp(path, true);
-        if (dates.fileCreated.isValid())
-            stamp.setCreationTime(dates.fileCreated);
-        if (dates.fileModified.isValid())
-            stamp.setLastWriteTime(dates.fileModified);
-
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         if (withExif && isDir()) {
             written = false; // ExifTool would change every file in it
@@ -299,6 +327,12 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
                 path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
             written = tool->succeeded();
         }
+        written = written && (!withExif || repeatDatesInSidecar(path, dates));
+        // Else a second try would shift this one twice.
+        if (written && dates.fileCreated.isValid())
+            stamp.setCreationTime(dates.fileCreated);
+        if (written && dates.fileModified.isValid())
+            stamp.setLastWriteTime(dates.fileModified);
     }
     rereadFile();
     setFlags(ThumbnailLoaded, false);

@@ -10,9 +10,11 @@
 #include "disk/archive/archivereader.h"
 #include "disk/folderwalk.h"
 #include "items/categories/catalogrequest.h"
+#include "items/model/folderquestion.h"
 #include "items/templates/templatefilecache.h"
 #include "platform/lastslash.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 
 #include <QElapsedTimer>
@@ -78,11 +80,13 @@ void ItemModel::setItems(const Items &items)
     startLoading();
 }
 
+// Empty when the user has given up waiting for the disk.
 ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
 {
-    Items items{ new ItemData(folder, true) };
-    scanFolder(folder, items, recursive, settings->showHiddenFiles, settings->showCompanionFiles, folders);
-    return items;
+    const auto listing = askDisk(folderQuestion(folder, recursive, *settings)).value_or(nullptr);
+    if (listing)
+        *folders = listing->folders;
+    return listing ? listing->take() : Items();
 }
 
 // Empty when the user has stopped it: the tree may be a whole disk.
@@ -96,6 +100,14 @@ static ItemModel::Items readTree(const QString &folder, const FileViewSettings &
     if (!runLongWork(QString(), scan))
         qDeleteAll(std::exchange(items, {}));
     return items;
+}
+
+// A file that another program was writing when the folder was listed.
+static bool hasGrown(const ItemData *item)
+{
+    const qint64 recently = QDateTime::currentMSecsSinceEpoch() - 5000;
+    return item->info()->modifiedMsecs() > recently && !item->isDir()
+        && platform::readFileFacts(item->filePath()).size != item->fileSize();
 }
 
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
@@ -147,9 +159,14 @@ void ItemModel::prefetchIcons(const Items &items) const
 bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
 {
     const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
-    const QFileInfo target(pathname);
+    const QString absolute = QDir::cleanPath(QFileInfo(pathname).absoluteFilePath());
+    const auto target = insideArchive ? platform::FileFacts() : askForFacts(absolute);
+    if (!target) {
+        qDeleteAll(listed); // the user has given up waiting for the disk
+        return false;
+    }
     releaseLoader();
-    if (!insideArchive && !target.exists()) {
+    if (!insideArchive && !target->exists) {
         qDeleteAll(listed);
         resetState(NoMode);
         return false;
@@ -158,30 +175,42 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
     QElapsedTimer timer;
     timer.start();
     platform::trace("## OPEN FOLDER\n");
-    const QString absolute = QDir::cleanPath(target.absoluteFilePath());
     Items items;
     if (insideArchive) {
         setMode(ArchiveMode, platform::withLastSlash(pathname));
         items = readArchiveFolder(path);
-    } else if (target.isFile() && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
+    } else if (target->isFile && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
         setMode(ArchiveMode, absolute);
         archive = absolute;
         items = readArchiveFolder(QStringLiteral("/"));
     } else {
+        const QString folder = platform::withLastSlash(absolute);
         QStringList folders;
         if (withSubfolders) {
             stopLoading(true);
-            items = readTree(platform::withLastSlash(absolute), *settings, &folders);
+            items = readTree(folder, *settings, &folders);
         }
-        setMode(items.isEmpty() ? FolderMode : SubfoldersMode, absolute);
+        const int newMode = items.isEmpty() ? FolderMode : SubfoldersMode;
+        if (items.isEmpty() && !listed.isEmpty()) {
+            items = listed;
+            folders = QStringList{ folder };
+        } else if (items.isEmpty()) {
+            items = readFolderItems(folder, false, &folders);
+        }
+        if (items.isEmpty()) {
+            startLoading();
+            return false;
+        }
+        setMode(newMode, absolute);
         archive.clear();
-        watchFolders(); // before the reading, so that no change falls between the two
-        if (currentMode == FolderMode) {
-            folders = listed.isEmpty() ? QStringList() : foldersRead;
-            items = listed.isEmpty() ? readFolderItems(path, false, &folders) : listed;
-        }
+        watchFolders();
         foldersRead = folders;
         setUnreadable(folders.isEmpty());
+        // It was not watched while it was read.
+        if (listed.isEmpty()
+            && (platform::readFileFacts(folder).modified != target->modified
+                || std::any_of(items.begin(), items.end(), hasGrown)))
+            onFolderChanged(path);
         platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         applyCatalog(items);
         platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
@@ -266,8 +295,9 @@ void ItemModel::copyFrom(const ItemModel &other)
 
 void ItemModel::setFileList(const QStringList &files, const QString &title)
 {
+    const auto found = askDisk(filesQuestion(files)).value_or(nullptr);
     setMode(FileListMode, title);
-    setItems(readFileItems(files));
+    setItems(found ? found->take() : Items());
 }
 
 void ItemModel::setFileItems(const std::vector<std::string> &utf8Paths, const QString &title)
@@ -281,9 +311,12 @@ void ItemModel::setFileItems(const std::vector<std::string> &utf8Paths, const QS
 void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QString &title)
 {
     const CatalogRequest wanted = catalogRequest; // it may be our own, which setMode resets
+    const auto found = askDisk(catalogQuestion(wanted)).value_or(nullptr);
+    if (!found)
+        return;
     setMode(CatalogMode, title);
     *request = wanted;
-    setItems(readCatalogRequestItems(wanted));
+    setItems(found->take());
 }
 
 void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)

@@ -5,9 +5,11 @@
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/catalogrequest.h"
+#include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
 #include "platform/folderwatcher.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -26,6 +28,8 @@ struct ItemModel::FolderChanges {
     Items rewritten;
     Items described; // only their description is new
 };
+
+static const char readingName[] = "reading";
 
 static bool isGone(const QString &path)
 {
@@ -78,6 +82,11 @@ void ItemModel::watchNewFolders()
 void ItemModel::stopWatching()
 {
     watching = false;
+    // What a command of ours does next makes a listing outdated that is still on its way.
+    if (QObject *reading = findChild<QObject *>(readingName, Qt::FindDirectChildrenOnly)) {
+        delete reading;
+        pendingFolder = path;
+    }
     checkTimer.stop();
     restlessTimer.stop();
     if (const QStringList watched = watcher->directories(); !watched.isEmpty())
@@ -135,32 +144,56 @@ void ItemModel::checkContent(const QString &folder)
 void ItemModel::readAgain(bool moreToCome)
 {
     platform::trace("CheckContent...\n");
-    if (currentMode == FileListMode) {
-        dropMissingFiles();
-        return;
-    }
-
-    Items fresh;
+    if (currentMode == FileListMode)
+        return dropMissingFiles();
+    const auto merge = [=](const Items &fresh) {
+        writeSortFile();
+        stopLoading();
+        mergeChanges(computeFolderChanges(fresh), moreToCome);
+    };
     if (currentMode == CatalogMode) {
-        fresh = readCatalogRequestItems(*request);
-    } else if (showsFolder()) {
-        QStringList folders;
-        fresh = readFolderItems(path, currentMode == SubfoldersMode, &folders);
+        if (const auto found = askDisk(catalogQuestion(*request)).value_or(nullptr))
+            merge(found->take());
+        return;
+    }
+    if (!showsFolder())
+        return;
+
+    const auto takeOver = [=](const std::shared_ptr<ItemListing> &listing) {
         // A folder that can't be read just now says nothing about its files.
-        setUnreadable(folders.isEmpty());
-        if (unreadable) {
-            qDeleteAll(fresh);
+        setUnreadable(listing->folders.isEmpty());
+        if (unreadable)
             return;
-        }
-        foldersRead = folders;
+        foldersRead = listing->folders;
         watchNewFolders();
-    } else {
+        merge(listing->take());
+    };
+    const ItemQuestion question = folderQuestion(path, currentMode == SubfoldersMode, *settings);
+    if (!followingOthers && !moreToCome) {
+        if (const auto listing = askDisk(question).value_or(nullptr))
+            takeOver(listing);
         return;
     }
 
-    writeSortFile();
-    stopLoading();
-    mergeChanges(computeFolderChanges(fresh), moreToCome);
+    // Nobody has asked for it, so nobody waits for a slow disk.
+    static QThreadPool *const pool = newDiskPool(16);
+    const int patience = 100;
+    if (findChild<QObject *>(readingName, Qt::FindDirectChildrenOnly)) {
+        pendingFolder = path;
+        return;
+    }
+    auto *reading = new QObject(this);
+    reading->setObjectName(readingName);
+    askDiskAside(pool, reading, patience, question, [=](const std::shared_ptr<ItemListing> &listing, bool) {
+        reading->setObjectName(QString());
+        reading->deleteLater();
+        {
+            const QScopedValueRollback<bool> unasked(followingOthers, true);
+            takeOver(listing);
+        }
+        if (watching && !pendingFolder.isEmpty() && !checkTimer.isActive())
+            checkTimer.start(calmDelay);
+    });
 }
 
 // Takes the fresh records over: each is either listed as added or deleted.
@@ -271,11 +304,17 @@ void ItemModel::announceArrivals()
 
 void ItemModel::dropMissingFiles()
 {
-    QStringList missing;
+    QStringList paths;
     for (const ItemData *item : qAsConst(all)) {
-        if (item->isRenamable() && isGone(item->filePath()))
-            missing.append(item->filePath());
+        if (item->isRenamable())
+            paths.append(item->filePath());
     }
+    const auto findMissing = [=] {
+        QStringList missing;
+        std::copy_if(paths.begin(), paths.end(), std::back_inserter(missing), isGone);
+        return missing;
+    };
+    const QStringList missing = askDisk(findMissing).value_or(QStringList());
     dropFiles(missing);
     announceRemovedFiles(missing);
 }

@@ -33,7 +33,8 @@ QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWo
 // One message with their names, if there are any.
 void reportFailures(QWidget *parent, const QStringList &files);
 
-void cleanMetadata(const SelectionSource &source, int cleanFlags);
+// Answers how many photos keep their colour profile against the flags, since their colours would change without it.
+int cleanMetadata(const SelectionSource &source, int cleanFlags);
 void convertInto(QWidget *parent, const SelectionSource &source, int targetKind);
 void rebuildExifThumbnail(const SelectionSource &source);
 void rotateExifThumbnail(const SelectionSource &source, int angle);
@@ -62,10 +63,11 @@ QString convertTargetName(const QString &folder, const QString &baseName, const 
 
 // The same for a file view (MyThumbView), which the model's folder does not know.
 template <class View>
-void cleanMetadataOfView(View *view, int cleanFlags)
+int cleanMetadataOfView(View *view, int cleanFlags)
 {
-    cleanMetadata(SelectionSource(view->selectionModel()), cleanFlags);
+    const int keptProfiles = cleanMetadata(SelectionSource(view->selectionModel()), cleanFlags);
     view->refresh();
+    return keptProfiles;
 }
 
 template <class View>

@@ -13,6 +13,8 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "metadata/icc/colorprofile.h"
+#include "metadata/writing/metadatatarget.h"
 #include "widgets/longwork.h"
 
 #include <QMessageBox>
@@ -115,14 +117,23 @@ void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
 static void rewriteSelectedFiles(const SelectionSource &source, const ItemProcess::FileWork &work)
 {
     const QPointer<ItemModel> model = source.model();
-    const QStringList failed = ItemProcess::rewriteFiles(model, source.rows(SelectionSource::Selected), work);
+    const QStringList failed = ItemProcess::rewriteFiles(
+        model, source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), work);
     if (model && !failed.isEmpty())
         emit model->writeFailed(failed);
 }
 
-void ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
+int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
 {
-    rewriteSelectedFiles(source, [=](ItemData &item) { return item.cleanMetadata(cleanFlags); });
+    int keptProfiles = 0;
+    rewriteSelectedFiles(source, [&](ItemData &item) {
+        const bool keepsProfile
+            = (cleanFlags & ZOV_CLEAN_ICC) && colorsNeedProfile(readEmbeddedMetadata(item.filePath()).blocks);
+        const bool cleaned = item.cleanMetadata(keepsProfile ? cleanFlags & ~ZOV_CLEAN_ICC : cleanFlags);
+        keptProfiles += cleaned && keepsProfile;
+        return cleaned;
+    });
+    return keptProfiles;
 }
 
 void ItemProcess::rebuildExifThumbnail(const SelectionSource &source)
@@ -242,8 +253,8 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
             + "\n\n" + firstNames(failed));
     }
     if (!reduced.isEmpty()) {
-        messages.prepend(QCoreApplication::translate("ItemProcess", "%n new file(s) lack something of the original:",
-                             nullptr, reduced.size())
+        messages.prepend(QCoreApplication::translate(
+                             "ItemProcess", "%n new file(s) lack something of the original:", nullptr, reduced.size())
             + "\n\n" + firstNames(reduced));
     }
     if (!messages.isEmpty())

@@ -30,8 +30,12 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(ItemProcess)
 };
 
-// Writes the changed picture from the first path to the second, and answers a status.
-using JpegOperation = std::function<int(const char *source, const char *target)>;
+struct JpegEdit {
+    QString title;
+    bool movesPixels;
+    // Writes the changed picture from the first path to the second, and answers a status.
+    std::function<int(const char *source, const char *target)> write;
+};
 
 } // namespace
 
@@ -101,7 +105,7 @@ static bool userAgrees(QWidget *parent, const QString &title, const QString &tex
 {
     return ManyFiles::agrees(text, [&](const QString &wholeText) {
         const CursorScope cursor(Qt::ArrowCursor);
-        return DlgMessage::ask(parent, title, wholeText, number, type) == QMessageBox::Ok;
+        return DlgMessage::confirm(parent, title, wholeText, QString(), number, type) == QMessageBox::Ok;
     });
 }
 
@@ -120,7 +124,8 @@ static void changeSelectedFiles(
     const QPointer<ItemModel> model = source.model();
     if (!model)
         return;
-    const ItemSelection selection = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection selection
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     model->stopLoading(true);
     model->emitBeginChangeItems();
     QVector<int> rows;
@@ -167,14 +172,14 @@ static QString backupPathOf(const QString &path)
     return jpegName ? path.chopped(4) + backupEnding : QString();
 }
 
-static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &path, const ZOV_FILEINFO &info,
-    bool keepDates, bool backup, const JpegOperation &operation)
+static bool rewriteJpeg(
+    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, bool keepDates, bool backup, const JpegEdit &edit)
 {
     const QString question
         = Texts::tr("JPEG lossless operation will modify original file(s), and may remove some unused pixels "
                     "(width and height must be multiple of 8 pixels)!\n\nDo you want to continue?");
-    if ((info.width % 16 || info.height % 16)
-        && !userAgrees(parent, title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
+    if (edit.movesPixels && (info.width % 16 || info.height % 16)
+        && !userAgrees(parent, edit.title, question, DlgMessage::LosslessModifiesOriginal, DlgMessage::YesNo))
         return false;
 
     int status = QFileInfo(path).isWritable() ? ZOV_OK : ZOV_CANNOT_CREATE;
@@ -183,13 +188,15 @@ static bool rewriteJpeg(QWidget *parent, const QString &title, const QString &pa
         platform::ReplacementFile fresh(path);
         status = fresh.path().isEmpty()
             ? ZOV_CANNOT_CREATE
-            : operation(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
+            : edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
         if (!status && !fresh.commit(backup ? backupPathOf(path) : QString()))
             status = ZOV_WRITE_ERROR;
     }
-    if (status && status != ZOV_ABORTED)
-        warn(
-            parent, Texts::tr("Problem"), Texts::tr("An error has occurred, the lossless rotation can't be executed."));
+    if (status && status != ZOV_ABORTED) {
+        warn(parent, Texts::tr("Problem"),
+            edit.movesPixels ? Texts::tr("An error has occurred, the lossless rotation can't be executed.")
+                             : Texts::tr("An error has occurred, the orientation can't be changed."));
+    }
     return !status;
 }
 
@@ -200,7 +207,8 @@ static int changeJpeg(QWidget *parent, const ZOV_FILEINFO &info, const std::func
         return ZOV_OK;
     if (!(info.holds & ZOV_HOLDS_PICTURES))
         return ZOV_CODEC_FAILED;
-    const QString text = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
+    const QString text
+        = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
     if (!userSaysYes(parent, Texts::tr("Lossless Operation"), text))
         return ZOV_ABORTED;
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
@@ -210,14 +218,14 @@ bool ItemProcess::losslessCropFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup)
 {
     const QRect area = rect & QRect(0, 0, info.width, info.height);
-    return rewriteJpeg(
-        parent, Texts::tr("Lossless Crop"), path, info, keepDates, backup, [&](const char *source, const char *target) {
-            const auto crop = [&](int flags) {
-                return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
-                    ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
-            };
-            return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
-        });
+    const auto write = [&](const char *source, const char *target) {
+        const auto crop = [&](int flags) {
+            return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
+                ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
+        };
+        return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
+    };
+    return rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
 }
 
 // The names of faces follow the pixels, which were made upright and then transformed.
@@ -238,11 +246,12 @@ bool ItemProcess::losslessTransformFile(
 {
     const int flags = ZOV_JPEG_TRIM | ZOV_JPEG_RESET_ORIENTATION
         | (LoadOptions::instance()->useEXIFRotation ? ZOV_JPEG_FOLD_ORIENTATION : 0);
-    const bool done = rewriteJpeg(parent, Texts::tr("Lossless Operation"), path, info, keepDates, backup,
-        [&](const char *source, const char *target) {
-            return changeJpeg(
-                parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
-        });
+    const auto write = [&](const char *source, const char *target) {
+        return changeJpeg(
+            parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
+    };
+    const bool done = rewriteJpeg(parent, path, info, keepDates, backup,
+        { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
     if (done && ZOV::xmpMentions(info.metadata, "Region")) {
         const KeptFileStamp stamp(path, keepDates);
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);
@@ -317,7 +326,8 @@ static bool userAcceptsLosses(QWidget *parent, const QString &path, uint losses)
         const bool onlyColors = !(poorer & ~unlikeRgb);
         const QString text = onlyColors
             ? Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?")
-            : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?").arg(Loss::names(poorer));
+            : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?")
+                  .arg(Loss::names(poorer));
         if (!userSaysYes(parent, Texts::tr("Info"), text, path))
             return false;
     }

@@ -3,6 +3,7 @@
 #include "core/displaytext.h"
 #include "items/templates/templatefields.h"
 #include "items/templates/templatefilecache.h"
+#include "metadata/exif/exiftext.h"
 #include "metadata/exiftool/exiftool.h"
 
 #include <optional>
@@ -188,11 +189,10 @@ void expandTemplate(
     expandTemplateString(templateText, output, context);
 }
 
-// Cameras write 0 for an exposure, f-number, focal length or speed that they don't know.
 static bool tellsNothing(const QString &value, int field)
 {
-    const bool isSetting = field == FieldExifExposureTime || (field >= FieldExifFNumber && field <= FieldExifIso);
-    return value.isEmpty() || (isSetting && value == "0");
+    return value.isEmpty()
+        || (isExifField(field) && isUnknownExifSetting(templateFieldTable[templateFieldIndex(field)].tag, value));
 }
 
 // Text that goes again when its fields turn out to be empty

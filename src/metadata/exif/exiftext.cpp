@@ -9,6 +9,8 @@ constexpr int userCommentTag = 37510;
 constexpr int firstXpTag = 40091;
 constexpr int lastXpTag = 40095;
 
+enum Setting { ExposureTime = 33434, FNumber = 33437, IsoSpeed = 34855, FocalLength = 37386, FocalLength35mm = 41989 };
+
 static QString utf16Units(const QByteArray &bytes, bool littleEndian)
 {
     QString text(bytes.size() / 2, Qt::Uninitialized);
@@ -66,4 +68,10 @@ QString exifTagDisplayText(const ZOV_METADATA_BLOCK *blocks, int directories, in
         data = zovExifGetTagText(blocks, directories, tag);
     const std::unique_ptr<void, void (*)(void *)> owner(data, free);
     return data ? exifTagValueText(tag, QByteArray(static_cast<const char *>(data), size)) : QString();
+}
+
+bool isUnknownExifSetting(int tag, const QString &text)
+{
+    return text == "0"
+        && (tag == ExposureTime || tag == FNumber || tag == IsoSpeed || tag == FocalLength || tag == FocalLength35mm);
 }

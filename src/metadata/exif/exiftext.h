@@ -13,3 +13,5 @@ bool exifTagNeedsRawValue(int tag);
 QString exifTagValueText(int tag, const QByteArray &value);
 // Empty when the tag is in none of the directories (ZOV_IFD_... bits).
 QString exifTagDisplayText(const ZOV_METADATA_BLOCK *blocks, int directories, int tag);
+// Cameras write 0 for an exposure, f-number, focal length or speed that they don't know.
+bool isUnknownExifSetting(int tag, const QString &text);

@@ -292,3 +292,16 @@ bool writeXmpFieldsToFile(
     const bool unchanged = metadata.blockData(ZOV_BLOCK_PHOTOSHOP) == iptc && metadata.blockData(ZOV_BLOCK_XMP) == xmp;
     return unchanged || writeMetadataBlocksToFile(path, metadata, options);
 }
+
+bool updateSidecarFields(const QString &path, QVariantMap fields, const MetadataUpdateOptions &options)
+{
+    const EditedMetadata metadata = readMetadataForWrite(path, options);
+    if (!metadata.fromSidecar)
+        return true;
+    const XmpMetadata sidecar(metadata.blocks);
+    for (const QString &key : fields.keys()) {
+        if (sidecar.value(key.toUtf8()).isEmpty())
+            fields.remove(key);
+    }
+    return fields.isEmpty() || writeXmpFieldsToFile(path, fields, 0, options);
+}

@@ -34,5 +34,9 @@ bool applyXmpEdits(ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
 
+// For what is written into the file itself: those of the fields that its sidecar repeats. Many programs believe that
+// one first. True without a sidecar in use.
+bool updateSidecarFields(const QString &path, QVariantMap fields, const MetadataUpdateOptions &options);
+
 // The number of the packet's colour label; 0 also for a text that we don't know.
 int colorLabelOf(const XmpMetadata &xmp);

@@ -92,10 +92,6 @@ private:
     bool writeFailed = false;
 };
 
-// Between a file's stored pixels and the upright picture, whose `orientation` is an EXIF value. Both
-// rectangles are relative: 0 to 1.
-QRectF relativeRectInShownImage(const QRectF &stored, int orientation);
-
 // Every operation above starts the toolkit when it needs it, so nobody has to call this at start.
 void initXmpToolkit();
 // At the end of the run, when no worker is left.

@@ -170,31 +170,6 @@ void XmpMetadata::moveRegions(
     });
 }
 
-QRectF relativeRectInShownImage(const QRectF &stored, int orientation)
-{
-    const qreal x = stored.x(), y = stored.y(), width = stored.width(), height = stored.height();
-    const qreal fromRight = 1 - stored.right();
-    const qreal fromBottom = 1 - stored.bottom();
-    switch (orientation) {
-    case 2:
-        return QRectF(fromRight, y, width, height);
-    case 3:
-        return QRectF(fromRight, fromBottom, width, height);
-    case 4:
-        return QRectF(x, fromBottom, width, height);
-    case 5:
-        return QRectF(y, x, height, width);
-    case 6:
-        return QRectF(fromBottom, x, height, width);
-    case 7:
-        return QRectF(fromBottom, fromRight, height, width);
-    case 8:
-        return QRectF(y, fromRight, height, width);
-    default:
-        return stored;
-    }
-}
-
 QList<FaceRegion> XmpMetadata::regions() const
 {
     QList<FaceRegion> found;

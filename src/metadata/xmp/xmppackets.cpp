@@ -35,32 +35,59 @@ QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
     return regions;
 }
 
-void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)
+namespace {
+
+struct PropertyFamily {
+    const char *schema;
+    const char *names; // how they begin
+};
+
+} // namespace
+
+static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyFamily> &families)
 {
-    static const struct {
-        const char *schema;
-        const char *names; // how they begin
-    } announcements[] = {
-        { "http://ns.adobe.com/hdr-gain-map/1.0/", "" },
-        { "http://ns.apple.com/HDRGainMap/1.0/", "" },
-        { "http://ns.google.com/photos/1.0/container/", "" },
-        { "http://ns.google.com/photos/1.0/camera/", "MotionPhoto" },
-        { "http://ns.google.com/photos/1.0/camera/", "MicroVideo" },
-    };
     const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP);
-    if (std::none_of(std::begin(announcements), std::end(announcements),
-            [&](const auto &property) { return text.contains(property.schema); }))
+    if (std::none_of(families.begin(), families.end(),
+            [&](const PropertyFamily &family) { return text.contains(family.schema); }))
         return;
     xmp::attempt([&] {
         const auto packet = xmp::parse(blocks);
         for (const platform::XmpNode &node : packet->nodes()) {
             const QByteArray name = node.path.mid(node.path.indexOf(':') + 1);
             const bool isWhole = !name.isEmpty() && !name.contains('/') && !name.contains('[');
-            for (const auto &property : announcements) {
-                if (isWhole && node.schema == property.schema && name.startsWith(property.names))
+            for (const PropertyFamily &family : families) {
+                if (isWhole && node.schema == family.schema && name.startsWith(family.names))
                     packet->removeProperty(node.schema, node.path);
             }
         }
         xmp::store(*packet, &blocks);
+    });
+}
+
+void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)
+{
+    static const QVector<PropertyFamily> announcements = {
+        { "http://ns.adobe.com/hdr-gain-map/1.0/", "" },
+        { "http://ns.apple.com/HDRGainMap/1.0/", "" },
+        { "http://ns.google.com/photos/1.0/container/", "" },
+        { "http://ns.google.com/photos/1.0/camera/", "MotionPhoto" },
+        { "http://ns.google.com/photos/1.0/camera/", "MicroVideo" },
+    };
+    removeProperties(blocks, announcements);
+}
+
+void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed)
+{
+    xmp::attempt([&] {
+        const auto packet = xmp::parse(developed);
+        const auto nodes = packet->nodes();
+        QVector<PropertyFamily> present;
+        for (const char *schema : { "http://ns.adobe.com/camera-raw-settings/1.0/", "http://darktable.sf.net/",
+                 "http://ns.adobe.com/xap/1.0/mm/" }) {
+            if (std::any_of(nodes.begin(), nodes.end(),
+                    [=](const platform::XmpNode &node) { return !node.path.isEmpty() && node.schema == schema; }))
+                present.append(PropertyFamily{ schema, "" });
+        }
+        removeProperties(blocks, present);
     });
 }

@@ -11,3 +11,6 @@ QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
 
 // What announces a gain map or a film behind the picture misleads in a file that has neither.
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
+
+// Before two packets are joined: the settings of two raw developments, mixed, would make a third.
+void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed);

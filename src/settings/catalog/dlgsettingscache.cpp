@@ -6,6 +6,7 @@
 #include "core/displaytext.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "platform/lastslash.h"
 #include "settings/catalog/folderruledelegates.h"
@@ -98,6 +99,15 @@ void DlgSettingsCache::load()
     fillCacheList();
 }
 
+// Stored in the other form, the folders would not be found any more.
+static void storeFoldersFor(const QString &basePath, const QString &formerBasePath)
+{
+    if (basePath != "/")
+        CDB::instance()->relocateFolders(basePath, "@");
+    else if (QFileInfo(formerBasePath).isDir())
+        CDB::instance()->relocateFolders("@", formerBasePath);
+}
+
 void DlgSettingsCache::store()
 {
     AppSettings::instance()->settings().setValue(headerKey, ui->twCacheList->header()->saveState());
@@ -109,6 +119,7 @@ void DlgSettingsCache::store()
     settings.thumbInDB = ui->gbUseCache->isChecked();
     const bool isSwitched = settings.useCatalog != ui->gbUseCatalog->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
+    const QString formerBasePath = settings.hasBasePath() ? settings.basePath : QStringLiteral("/");
     settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
     settings.thumbHeight = ui->sbCacheHeight->value();
@@ -129,8 +140,12 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
-    if (isSwitched)
+    if (settings.basePath != formerBasePath)
+        changeCatalog([&] { storeFoldersFor(settings.basePath, formerBasePath); });
+    if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
+        CategoryManager::instance()->catalogHasChanged();
+    }
 }
 
 static QString maintenanceTitle(const CDB *catalog)

@@ -2,6 +2,7 @@
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
 #include "libzov/core/zov.h"
+#include "metadata/icc/colorprofile.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/writing/xmpfields.h"
 #include "tools/actions/actionfamilies.h"
@@ -80,7 +81,9 @@ static int cleanMetadata(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParam
         free(image->comment);
         image->comment = nullptr;
     }
-    zovRemoveMetadata(&image->metadata, flags);
+    if (flags & ZOV_CLEAN_ICC)
+        removeColorProfile(image);
+    zovRemoveMetadata(&image->metadata, flags & ~ZOV_CLEAN_ICC);
     return ZOV_OK;
 }
 

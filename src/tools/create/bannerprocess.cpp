@@ -1,6 +1,7 @@
 #include "tools/create/bannerprocess.h"
 
 #include "core/filenames.h"
+#include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
@@ -103,23 +104,23 @@ void BannerProcess::addBanner(const QString &file)
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);
     Loss::keepLossless(info, &save);
 
-    QString target = file;
+    QString target = file, losses;
     if (!result.isNull() && params.overwrite) {
         ZOV_BITMAP *written = result.zovBitmap();
         const uint16_t origin = written->origin;
         zovCopyBitmapProperties(written, &picture);
         written->origin = origin;
         save.keepExif = save.keepIptc = save.keepXmp = 1;
-        const uint losses = Loss::of(info, written, save) & ~uint(Loss::Quality | Loss::Colors);
-        if (losses) {
-            target = uniqueOutputName(PathParts(file), "_banner");
-            savedBeside.append(fileNameOfPath(file) + ": " + Loss::names(losses));
-        }
-    } else {
-        target = uniqueOutputName(PathParts(file), "_banner");
+        losses = MyFileAttribute(file).isReadOnly()
+            ? tr("write protection")
+            : Loss::names(Loss::of(info, written, save) & ~uint(Loss::Quality | Loss::Colors));
     }
+    if (!params.overwrite || result.isNull() || !losses.isEmpty())
+        target = uniqueOutputName(PathParts(file), "_banner");
     if (result.isNull() || ZOV::save(target, result.zovBitmap(), &save))
         unwritten.append(target);
+    else if (!losses.isEmpty())
+        savedBeside.append(fileNameOfPath(file) + ": " + losses);
 }
 
 #include "moc_bannerprocess.cpp"

@@ -194,7 +194,7 @@ bool DlgCreateMulti::mayWrite(const QString &path)
             continue;
         return confirmWarning(this, tr("Confirm Save"), exists + "\n\n" + question);
     }
-    return DlgMessage::ask(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
+    return DlgMessage::confirm(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
         != QMessageBox::Cancel;
 }
 

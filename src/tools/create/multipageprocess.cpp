@@ -72,10 +72,7 @@ bool CreateMultiPageProcess::addPage(void *writer, const PageEntry &page)
     }
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex, picture.type, 0);
-    if (!ZOV::addPage(writer, &picture, &params))
-        return true;
-    unwritten.append(page.path);
-    return false;
+    return !ZOV::addPage(writer, &picture, &params);
 }
 
 void CreateMultiPageProcess::run()
@@ -83,8 +80,10 @@ void CreateMultiPageProcess::run()
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
     void *writer = pages.isEmpty() ? nullptr : ZOV::beginMultiPage(path, pages.size(), &params);
-    if (!writer)
+    if (!writer) {
+        unwritten.append(path);
         return;
+    }
     emit progressStarted(pages.size());
     bool complete = true;
     for (int i = 0; i < pages.size() && complete && !cancelled; ++i) {
@@ -95,6 +94,8 @@ void CreateMultiPageProcess::run()
         done = !zovMultiPageEnd(writer);
     else
         zovMultiPageCancel(writer);
+    if (!done && unreadable.isEmpty())
+        unwritten.append(path);
 }
 
 #include "moc_multipageprocess.cpp"

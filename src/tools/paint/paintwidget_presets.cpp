@@ -50,7 +50,6 @@ static QString askPresetName(QWidget *parent, const QList<PaintPreset> &presets,
     name->clearEditText();
     auto *includeColor = new QCheckBox(PaintWidget::tr("Include color"));
     includeColor->setChecked(true);
-    includeColor->setVisible(withColors);
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
     QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);

@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemselection.h"
 #include "items/templates/templatemenu.h"
 #include "tools/rename/dlgrenamedup.h"
@@ -118,10 +119,10 @@ void DlgRename::connectControls()
     }
 }
 
-// A file that is listed already would only be in its own way.
+// A file that is listed already would only be in its own way, and the folder's descriptions are found by their name.
 void DlgRename::addFile(const QString &path)
 {
-    if (path.isEmpty() || listedPaths.contains(path))
+    if (path.isEmpty() || listedPaths.contains(path) || fileNameOfPath(path) == descriptionFileName)
         return;
     listedPaths.insert(path);
     auto *row = new QTreeWidgetItem(ui->twList, { fileNameOfPath(path), QString(), folderOfPath(path) });

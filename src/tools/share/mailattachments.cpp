@@ -25,16 +25,10 @@ static bool isJpeg(const QString &path)
     return file.open(QIODevice::ReadOnly) && file.read(2) == "\xFF\xD8";
 }
 
-// Without its tag, a picture that lies on its side has to be turned.
 static bool writeCleanedJpeg(const QString &file, const QString &copy)
 {
     constexpr int everything = ZOV_CLEAN_EXIF | ZOV_CLEAN_IPTC | ZOV_CLEAN_XMP | ZOV_CLEAN_COMMENT | ZOV_CLEAN_OTHER;
-    const QByteArray source = QFile::encodeName(file), target = QFile::encodeName(copy);
-    ZovFileInfo info;
-    const bool turns = ZOV::readInfo(file, info) == ZOV_OK && ZOV::orientationTag(info.info.metadata) > 1;
-    return turns
-        ? zovJpegTransform(source, target, ZOV_JPEG_UPRIGHT, ZOV_JPEG_TRIM) && zovJpegCleanInPlace(target, everything)
-        : zovJpegCleanFile(source, target, everything);
+    return zovJpegCleanFile(QFile::encodeName(file), QFile::encodeName(copy), everything);
 }
 
 // The image to send in place of the file; null when the file keeps its format.
@@ -42,16 +36,12 @@ static Bitmap imageToConvert(const QString &file, const MailParameters &paramete
 {
     const bool originalSize = parameters.sizeChoice == MailParameters::Original;
     const bool changesFormat = parameters.convertToJpeg && !(originalSize && isJpegName(file));
-    // A turn without loss works on whole blocks.
-    const auto hasWholeBlocks = [info] { return info->info.width % 16 == 0 && info->info.height % 16 == 0; };
-    const bool turns = parameters.deleteMetadata && isJpegName(file) && ZOV::readInfo(file, *info) == ZOV_OK
-        && ZOV::orientationTag(info->info.metadata) > 1 && !hasWholeBlocks();
     Bitmap image;
-    if ((originalSize && !changesFormat && !turns) || image.load(file, info) != ZOV_OK)
+    if ((originalSize && !changesFormat) || image.load(file, info) != ZOV_OK)
         return Bitmap();
     const QSize box = boxFor(image, parameters);
     const bool shrinks = !originalSize && (image.width() >= box.width() || image.height() >= box.height());
-    return changesFormat || shrinks || turns ? image : Bitmap();
+    return changesFormat || shrinks ? image : Bitmap();
 }
 
 // Everything that tells of place, time or people, in any format

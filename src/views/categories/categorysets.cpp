@@ -30,7 +30,7 @@ CategorySets::CategorySets(QWidget *parent)
     , panelView(new CategorySetPanelView(this))
 {
     const bool barOnTop = appSettings().value("CatSets/TopLayoutBar", false).toBool();
-    readLayouts();
+    layouts = storedLayouts();
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->addLayout(createEntryRow());
@@ -67,9 +67,6 @@ QBoxLayout *CategorySets::createEntryRow()
 QBoxLayout *CategorySets::createLayoutBar(bool onTop)
 {
     layoutCombo = new QComboBox(this);
-    layoutCombo->addItem(tr("<Unsaved Layout>"));
-    for (const auto &layout : qAsConst(layouts))
-        layoutCombo->addItem(layout.first);
     connect(layoutCombo, qOverload<int>(&QComboBox::currentIndexChanged), this, &CategorySets::onLayout);
 
     auto *row = new QHBoxLayout;
@@ -90,7 +87,7 @@ QBoxLayout *CategorySets::createLayoutBar(bool onTop)
     addButton("+", tr("Save the layout"), &CategorySets::onSaveLayout);
     renameLayoutButton = addButton("~", tr("Rename this layout"), &CategorySets::onRenameLayout);
     row->insertStretch(onTop ? 0 : -1);
-    onLayout(0);
+    listLayouts(0);
     return row;
 }
 
@@ -296,28 +293,49 @@ void CategorySets::onTextReturnPressed()
         categoryView->createCategory(label);
 }
 
-void CategorySets::readLayouts()
+CategorySets::Layouts CategorySets::storedLayouts()
 {
     QDataStream stream(appSettings().value("CatSets/layout").toByteArray());
     qint32 version = 0, count = 0;
     stream >> version >> count;
-    QPair<QString, QByteArray> layout;
-    while (version == layoutsVersion && layouts.size() < count && (stream >> layout).status() == QDataStream::Ok)
-        layouts.append(layout);
+    Layouts stored;
+    Layout layout;
+    while (version == layoutsVersion && stored.size() < count && (stream >> layout).status() == QDataStream::Ok)
+        stored.append(layout);
+    return stored;
 }
 
-void CategorySets::writeLayouts() const
+// Another tab may have changed the stored ones since they were read here.
+void CategorySets::changeLayouts(const std::function<void(Layouts &)> &change)
 {
+    layouts = storedLayouts();
+    change(layouts);
     QByteArray bytes;
     QDataStream(&bytes, QIODevice::WriteOnly) << layoutsVersion << layouts;
     appSettings().setValue("CatSets/layout", bytes);
 }
 
 // Entry 0 of the box is the unsaved layout.
+void CategorySets::listLayouts(int current)
+{
+    const QSignalBlocker blocker(layoutCombo);
+    layoutCombo->clear();
+    layoutCombo->addItem(tr("<Unsaved Layout>"));
+    for (const Layout &layout : qAsConst(layouts))
+        layoutCombo->addItem(layout.first);
+    layoutCombo->setCurrentIndex(current);
+    updateLayoutButtons();
+}
+
+void CategorySets::updateLayoutButtons()
+{
+    for (QToolButton *button : { removeLayoutButton, renameLayoutButton })
+        button->setEnabled(layoutCombo->currentIndex() > 0);
+}
+
 void CategorySets::onLayout(int index)
 {
-    removeLayoutButton->setEnabled(index > 0);
-    renameLayoutButton->setEnabled(index > 0);
+    updateLayoutButtons();
     if (index > 0)
         panelView->restoreState(layouts[index - 1].second);
 }
@@ -332,29 +350,31 @@ void CategorySets::onSaveLayout()
     const QString name = askLayoutName(tr("layout"));
     if (name.isEmpty())
         return;
-    layouts.append({ name, panelView->saveState() });
-    layoutCombo->addItem(name);
-    writeLayouts();
+    const Layout shown = layouts.value(layoutCombo->currentIndex() - 1);
+    changeLayouts([&](Layouts &stored) { stored.append({ name, panelView->saveState() }); });
+    listLayouts(layouts.indexOf(shown) + 1);
 }
 
 void CategorySets::onRenameLayout()
 {
-    const int index = layoutCombo->currentIndex();
-    const QString name = askLayoutName(layoutCombo->currentText());
+    Layout shown = layouts.value(layoutCombo->currentIndex() - 1);
+    const QString name = askLayoutName(shown.first);
     if (name.isEmpty())
         return;
-    layouts[index - 1].first = name;
-    layoutCombo->setItemText(index, name);
-    writeLayouts();
+    changeLayouts([&](Layouts &stored) {
+        const int index = stored.indexOf(shown);
+        shown.first = name;
+        if (index >= 0)
+            stored[index] = shown;
+    });
+    listLayouts(layouts.indexOf(shown) + 1);
 }
 
 void CategorySets::onRemoveLayout()
 {
-    const int index = layoutCombo->currentIndex();
-    layoutCombo->setCurrentIndex(0);
-    layoutCombo->removeItem(index);
-    layouts.removeAt(index - 1);
-    writeLayouts();
+    const Layout shown = layouts.value(layoutCombo->currentIndex() - 1);
+    changeLayouts([&](Layouts &stored) { stored.removeOne(shown); });
+    listLayouts(0);
 }
 
 #include "moc_categorysets.cpp"

@@ -7,6 +7,8 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <functional>
+
 class ActionPanelItem;
 class AssignedSetPanel;
 class CategorySetPanel;
@@ -61,6 +63,9 @@ private slots:
     void onTextReturnPressed();
 
 private:
+    using Layout = QPair<QString, QByteArray>; // name and panel order
+    using Layouts = QList<Layout>;
+
     QBoxLayout *createEntryRow();
     QBoxLayout *createLayoutBar(bool onTop);
     void buildPanels();
@@ -68,8 +73,10 @@ private:
     ActionPanelItem *addPanel(CategorySetPanel *panel, const QString &title, int id);
     void setPanelsEnabled(bool enabled);
     QString askLayoutName(const QString &proposal);
-    void readLayouts();
-    void writeLayouts() const;
+    static Layouts storedLayouts();
+    void changeLayouts(const std::function<void(Layouts &)> &change);
+    void listLayouts(int current);
+    void updateLayoutButtons();
 
     QPointer<InfoCategoryView> categoryView;
     QPointer<QItemSelectionModel> selection;
@@ -83,7 +90,7 @@ private:
     bool hideAssigned = false;
     bool removalPending = false;
 
-    QList<QPair<QString, QByteArray>> layouts;
+    Layouts layouts;
     QComboBox *layoutCombo = nullptr;
     QToolButton *removeLayoutButton = nullptr;
     QToolButton *renameLayoutButton = nullptr;

@@ -22,6 +22,7 @@ DBFilterModel::DBFilterModel(QObject *parent, bool categoriesFirst)
     updateTaggedLabel();
     connect(CategoryManager::instance(), &CategoryManager::faceModelHasChanged, this,
         &DBFilterModel::onFaceModelHasChanged, Qt::QueuedConnection);
+    connect(CategoryManager::instance(), &CategoryManager::albumsChanged, this, &DBFilterModel::onAlbumsChanged);
 }
 
 void DBFilterModel::buildTree()
@@ -229,12 +230,11 @@ bool DBFilterModel::setData(const QModelIndex &index, const QVariant &value, int
 {
     if (!isAlbum(index))
         return CategoryModel::setData(index, value, role);
-    CategoryNode *album = nodeFromIndex(index);
     const QString name = value.toString();
-    if (role != Qt::EditRole || name.trimmed().isEmpty() || !CDB::instance()->renameAlbum(album->tagId, name))
+    if (role != Qt::EditRole || name.trimmed().isEmpty()
+        || !CDB::instance()->renameAlbum(nodeFromIndex(index)->tagId, name))
         return false;
-    album->label = name;
-    emit dataChanged(index, index);
+    emit CategoryManager::instance()->albumsChanged();
     return true;
 }
 

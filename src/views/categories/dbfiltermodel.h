@@ -55,6 +55,7 @@ public slots:
 
 private slots:
     void onTagChanged();
+    void onAlbumsChanged();
 
 private:
     void buildTree();

@@ -24,23 +24,59 @@ void DBFilterModel::loadAlbums() const
         new CategoryNode(album.text, CategoryNode::Album, album.number, albumGroup);
 }
 
+// Another tab, or the change to another catalog, may have left none of the old ones.
+void DBFilterModel::onAlbumsChanged()
+{
+    if (albumsStale)
+        return;
+    CDB *catalog = CDB::instance();
+    QList<TextNumber> albums = catalog->getAlbums();
+    if (albums.isEmpty() && catalog->isConnected() && catalog->getAlbumId("Tag") < 0)
+        return; // locked, which is not the same as empty
+
+    const QModelIndex group = indexOf(albumGroup);
+    for (int row = albumGroup->children.size() - 1; row >= 0; --row) {
+        CategoryNode *album = albumGroup->children[row];
+        const auto stored = std::find_if(
+            albums.begin(), albums.end(), [=](const TextNumber &entry) { return entry.number == album->tagId; });
+        if (stored == albums.end()) {
+            beginRemoveRows(group, row, row);
+            albumGroup->removeChildren(row, 1);
+            endRemoveRows();
+            continue;
+        }
+        if (std::exchange(album->label, stored->text) != stored->text)
+            emit dataChanged(indexOf(album), indexOf(album));
+        albums.erase(stored);
+    }
+    if (albums.isEmpty())
+        return;
+    const int first = albumGroup->children.size();
+    beginInsertRows(group, first, first + albums.size() - 1);
+    for (const TextNumber &album : qAsConst(albums))
+        new CategoryNode(album.text, CategoryNode::Album, album.number, albumGroup);
+    endInsertRows();
+}
+
 QModelIndex DBFilterModel::addAlbum(const QString &name)
 {
-    const int row = rowCount(indexOf(albumGroup));
+    loadAlbums();
     const int albumId = CDB::instance()->addAlbum(name);
     if (albumId < 0)
         return {};
-    beginInsertRows(indexOf(albumGroup), row, row);
-    const auto *album = new CategoryNode(name, CategoryNode::Album, albumId, albumGroup);
-    endInsertRows();
-    return indexOf(album);
+    emit CategoryManager::instance()->albumsChanged();
+    for (const CategoryNode *album : qAsConst(albumGroup->children)) {
+        if (album->tagId == albumId)
+            return indexOf(album);
+    }
+    return {};
 }
 
 QModelIndex DBFilterModel::addNewAlbum(const QString &name)
 {
     QStringList taken;
-    for (int row = 0; row < rowCount(indexOf(albumGroup)); ++row)
-        taken.append(index(row, 0, indexOf(albumGroup)).data().toString());
+    for (const TextNumber &album : CDB::instance()->getAlbums())
+        taken.append(album.text);
     QString free = name;
     for (int number = 2; taken.contains(free, Qt::CaseInsensitive); ++number)
         free = name + ' ' + QString::number(number);
@@ -49,12 +85,8 @@ QModelIndex DBFilterModel::addNewAlbum(const QString &name)
 
 void DBFilterModel::deleteAlbum(const QModelIndex &index)
 {
-    if (!isAlbum(index) || !CDB::instance()->deleteAlbum(nodeFromIndex(index)->tagId))
-        return;
-    const int row = index.row();
-    beginRemoveRows(indexOf(albumGroup), row, row);
-    albumGroup->removeChildren(row, 1);
-    endRemoveRows();
+    if (isAlbum(index) && CDB::instance()->deleteAlbum(nodeFromIndex(index)->tagId))
+        emit CategoryManager::instance()->albumsChanged();
 }
 
 void DBFilterModel::clearAlbum(const QModelIndex &index)

@@ -56,7 +56,7 @@ public:
     QString currentFilename() const;
     ItemData *singleSelectedItem() const;
     quint32 selectionState() const; // ItemModel::Capability bits
-    QStringList statusLines(int row) const;
+    QStringList statusLines(int row);
 
     // Presentation
     int viewAs() const;
@@ -205,7 +205,8 @@ private:
     void transferSelection(bool move);
 
     // Status
-    QString summaryLine() const;
+    QString summaryLine();
+    qint64 freeSpaceOf(const QString &place);
     void updateNotice();
 
     MyThumbItemDelegate *thumbDelegate;
@@ -226,6 +227,9 @@ private:
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;
     QTimer statusTimer;
+    QString freeSpacePlace;
+    qint64 freeSpace = -1;
+    bool freeSpaceIsNew = false; // and not shown yet
 };
 
 // The first line, with "..." when there are more.

@@ -13,6 +13,7 @@
 #include "platform/trace.h"
 #include "views/filelist/mythumbtreeview.h"
 #include "widgets/cursorscope.h"
+#include "widgets/diskanswer.h"
 
 #include <QScopedValueRollback>
 
@@ -27,11 +28,12 @@ void MyThumbView::setPathname(const QString &pathname, bool from_archive)
 {
     if (pathname.isEmpty() || !isDriveAllowed(pathname))
         return;
-    const bool lacksSlash = !pathname.endsWith('/') && (from_archive || QFileInfo(pathname).isDir());
+    const bool inArchive = files->mode() == ItemModel::ArchiveMode && QDir::isRelativePath(pathname);
+    const platform::FileFacts target = inArchive ? platform::FileFacts() : askForFacts(pathname).value_or(platform::FileFacts());
+    const bool lacksSlash = !pathname.endsWith('/') && (from_archive || target.isDir);
     const QString path = lacksSlash ? pathname + '/' : pathname;
     // The model would give up its folder for a mistyped path, and with it watching, drops and new folders.
-    const bool inArchive = files->mode() == ItemModel::ArchiveMode && QDir::isRelativePath(path);
-    if (path == files->pathname() || !(inArchive || QFileInfo::exists(path)))
+    if (path == files->pathname() || !(inArchive || target.exists))
         return;
 
     platform::trace("setPathname <%s>\n", path.toLatin1().constData());

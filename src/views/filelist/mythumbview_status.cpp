@@ -9,6 +9,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "platform/volumes.h"
+#include "widgets/diskanswer.h"
 
 namespace {
 enum StatusLine {
@@ -40,7 +41,28 @@ static qint64 sizeOf(const ItemData *item)
     return item->isDir() ? 0 : item->fileSize();
 }
 
-QString MyThumbView::summaryLine() const
+// Of the volume that was last asked; -1 until it has answered.
+qint64 MyThumbView::freeSpaceOf(const QString &place)
+{
+    static QThreadPool *const pool = newDiskPool(8);
+    const int patience = 20;
+    if (std::exchange(freeSpacePlace, place) != place)
+        freeSpace = -1;
+    else if (std::exchange(freeSpaceIsNew, false))
+        return freeSpace;
+    const auto take = [=](qint64 bytes, bool late) {
+        if (place != freeSpacePlace)
+            return;
+        freeSpace = bytes;
+        freeSpaceIsNew = late;
+        if (late)
+            statusTimer.start();
+    };
+    askDiskAside(pool, this, patience, [place] { return platform::freeBytes(place); }, take);
+    return freeSpace;
+}
+
+QString MyThumbView::summaryLine()
 {
     const ItemData *first = files->itemAt(0);
     const int total = files->rowCount() - (first && first->isParentEntry());
@@ -58,7 +80,7 @@ QString MyThumbView::summaryLine() const
     const QString line
         = bytes ? withSize(tr("%n object(s) [%2 %3]", nullptr, total), bytes) : tr("%n object(s)", nullptr, total);
     const QString place = files->mode() == ItemModel::ArchiveMode ? files->archiveFile() : pathname();
-    const qint64 free = place.isEmpty() || place.startsWith(':') ? -1 : platform::freeBytes(place);
+    const qint64 free = place.isEmpty() || place.startsWith(':') ? -1 : freeSpaceOf(place);
     return free < 0 ? line : line + ' ' + withSize(tr("[Free disk space: %1 %2]"), free);
 }
 
@@ -115,7 +137,7 @@ void MyThumbView::resizeEvent(QResizeEvent *event)
     updateNotice();
 }
 
-QStringList MyThumbView::statusLines(int row) const
+QStringList MyThumbView::statusLines(int row)
 {
     QStringList lines{ summaryLine() };
     const ItemData *item = files->itemAt(row);

@@ -2,6 +2,7 @@
 
 #include "core/mythumbsettings.h"
 #include "views/folders/bookmarksmodel.h"
+#include "widgets/diskanswer.h"
 
 #include <QInputDialog>
 
@@ -67,8 +68,9 @@ void BookmarksManager::onSaveTimer()
 
 bool BookmarksManager::checkFavorite(QWidget *parent, const QString &path)
 {
-    if (QFileInfo::exists(path))
-        return true;
+    const auto folder = askForFacts(path);
+    if (!folder || folder->exists)
+        return folder.has_value();
     BookmarksModel *favorites = bookmarksModel();
     const QPersistentModelIndex entry
         = favorites->match(favorites->index(0, 0), BookmarksModel::UrlRole, path, 1, Qt::MatchExactly).value(0);

@@ -3,6 +3,7 @@
 #include "platform/lastslash.h"
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/bookmarksmodel.h"
+#include "widgets/diskanswer.h"
 #include "widgets/themedmenu.h"
 
 #include <QFileDialog>
@@ -45,7 +46,10 @@ void FavoritesView::onSelectionChanged()
         const QString path = entry.data(BookmarksModel::UrlRole).toString();
         if (path.isEmpty())
             return;
-        if (QFileInfo::exists(path)) {
+        const auto folder = askForFacts(path);
+        if (!folder)
+            return;
+        if (folder->exists) {
             emit pathSelected(path);
             return;
         }

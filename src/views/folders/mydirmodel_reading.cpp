@@ -7,10 +7,7 @@
 #include "platform/lastslash.h"
 #include "platform/trace.h"
 #include "views/folders/mydirnode.h"
-
-#include <QFutureWatcher>
-#include <QSemaphore>
-#include <QThreadPool>
+#include "widgets/diskanswer.h"
 
 using Items = QVector<platform::FolderItem>;
 
@@ -22,38 +19,6 @@ struct Listing {
 } // namespace
 
 static const int patience = 20; // milliseconds that the window waits for a listing
-
-// Never destroyed: that would wait for a thread that hangs on a vanished server.
-static QThreadPool *newPool(int threads)
-{
-    auto *pool = new QThreadPool;
-    pool->setMaxThreadCount(threads);
-    return pool;
-}
-
-// Hands the result to take: before it returns when it is there in time, else from the event loop.
-template <class Work, class Take>
-static void runOnWorker(QThreadPool *pool, QObject *receiver, int waitMs, Work work, Take take)
-{
-    using Result = decltype(work());
-    QFutureInterface<Result> promise(QFutureInterfaceBase::Started);
-    const auto done = std::make_shared<QSemaphore>();
-    pool->start([=]() mutable {
-        const Result result = work();
-        promise.reportFinished(&result);
-        done->release();
-    });
-    if (waitMs > 0 && done->tryAcquire(1, waitMs)) {
-        take(promise.future().result(), false);
-        return;
-    }
-    auto *watcher = new QFutureWatcher<Result>(receiver);
-    QObject::connect(watcher, &QFutureWatcherBase::finished, receiver, [=] {
-        watcher->deleteLater();
-        take(watcher->result(), true);
-    });
-    watcher->setFuture(promise.future());
-}
 
 bool MyDirModel::canFetchMore(const QModelIndex &parent) const
 {
@@ -68,7 +33,7 @@ void MyDirModel::fetchMore(const QModelIndex &parent)
 
 void MyDirModel::readChildren(MyDirNode *node, bool wait)
 {
-    static QThreadPool *const pool = newPool(16);
+    static QThreadPool *const pool = newDiskPool(16);
     node->reading = true;
     const auto list = [id = node->id(), path = node->item.path, hidden = showHidden] {
         const qint64 modified = platform::readFileFacts(path).modified;
@@ -84,7 +49,7 @@ void MyDirModel::readChildren(MyDirNode *node, bool wait)
         if (late)
             emit childrenRead();
     };
-    runOnWorker(pool, this, wait ? patience : 0, list, take);
+    askDiskAside(pool, this, wait ? patience : 0, list, take);
 }
 
 // Only after the first listing, when the volume is known to answer. It may have changed in between.
@@ -147,12 +112,12 @@ void MyDirModel::checkChildren(const QModelIndexList &indexes)
 void MyDirModel::refreshDecoration(const QModelIndex &index)
 {
     // A pool of their own, so that a listing never queues behind these.
-    static QThreadPool *const pool = newPool(3);
+    static QThreadPool *const pool = newDiskPool(3);
     MyDirNode *node = nodeOf(index);
     if (std::exchange(node->checked, true) || (node->item.flags & platform::isRemovable))
         return;
     const auto probe = [item = node->item, hidden = showHidden] { return platform::hasSubfolders(item, hidden); };
-    runOnWorker(pool, this, 0, probe, [this, folder = QPersistentModelIndex(index)](bool has, bool) {
+    askDiskAside(pool, this, 0, probe, [this, folder = QPersistentModelIndex(index)](bool has, bool) {
         if (folder.isValid() && nodeOf(folder)->lastReading == 0)
             setHasSubfolders(nodeOf(folder), has);
     });

@@ -11,6 +11,8 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 
+#include <QTabBar>
+
 InfoPanel::InfoPanel(PreviewInfo *pane, Type type, const char *key, quint32 bit, QWidget *widget)
     : type(type), key(key), bit(bit), pane(pane), page(widget ? widget : new QWidget(pane))
 {
@@ -45,6 +47,15 @@ void InfoPanel::embed(QWidget *view)
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(view);
     view->show();
+
+    // Made so late, it would come last in the window's tab order.
+    QWidget *before = pane->findChild<QTabBar *>();
+    for (QWidget *stop : QWidgetList{ view } + view->findChildren<QWidget *>()) {
+        if (stop->focusPolicy() & Qt::TabFocus) {
+            QWidget::setTabOrder(before, stop);
+            before = stop;
+        }
+    }
 }
 
 InfoPreviewPanel::InfoPreviewPanel(PreviewInfo *pane)

@@ -11,8 +11,8 @@ static constexpr int SlotRole = Qt::UserRole + 1;
 
 InfoTreeView::InfoTreeView(PreviewInfo *host, int firstSlot)
     : host(host)
-    , tree(new QTreeWidget(this))
     , filterField(new QLineEdit(this))
+    , tree(new QTreeWidget(this))
     , firstSlot(firstSlot)
 {
     filterField->hide();

@@ -39,6 +39,7 @@ protected:
     QTreeWidgetItem *createGroupRow(const QString &title) const;
 
     PreviewInfo *const host;
+    QLineEdit *const filterField; // above the tree, also for the Tab key
     QTreeWidget *const tree;
 
 private slots:
@@ -48,7 +49,6 @@ private:
     void rememberExpanded(QTreeWidgetItem *row);
     void sizeColumns();
 
-    QLineEdit *filterField;
     const int firstSlot;
     QMap<int, QTreeWidgetItem *> groups; // ours until showGroups hands them to the tree
     QTreeWidgetItem *currentGroup = nullptr;

@@ -3,6 +3,7 @@
 #include "core/displaytext.h"
 #include "core/icons.h"
 #include "image/zovfileinfo.h"
+#include "metadata/exif/exiftext.h"
 #include "metadata/exif/mylensid.h"
 #include "metadata/icc/iccprofiletexts.h"
 #include "metadata/metadatablocks.h"
@@ -70,7 +71,7 @@ CameraSummary CameraSummary::read(const ZovFileInfo &info, bool raw, const ZOV_M
     const ExifValues exif = readExifValues(metadata);
     const auto text = [&](bool wanted, int tag, const QString &pattern) {
         const QString value = exif.texts.value(tag);
-        return wanted && !value.isEmpty() ? pattern.arg(value) : dash;
+        return wanted && !value.isEmpty() && !isUnknownExifSetting(tag, value) ? pattern.arg(value) : dash;
     };
     const bool exposed = exif.texts.contains(ExposureTime) || exif.texts.contains(FNumber);
     const bool fromCamera = exposed || !exif.lensName.isEmpty();

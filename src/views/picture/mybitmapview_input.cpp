@@ -6,6 +6,7 @@
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/mytooltip.h"
 
+#include <QMetaMethod>
 #include <QScrollBar>
 
 static const int middleButtonSlot = 4;
@@ -393,7 +394,9 @@ void MyBitmapView::scrollByWheel(QWheelEvent *event)
 void MyBitmapView::keyPressEvent(QKeyEvent *event)
 {
     const bool enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (enterSignal && enter && !(event->modifiers() & ~Qt::KeypadModifier)) {
+    // As the preview of a dialog it leaves the key to the dialog's button.
+    static const QMetaMethod signal = QMetaMethod::fromSignal(&MyBitmapView::enterKeyPressed);
+    if (enterSignal && isSignalConnected(signal) && enter && !(event->modifiers() & ~Qt::KeypadModifier)) {
         event->accept();
         emit enterKeyPressed();
     } else {

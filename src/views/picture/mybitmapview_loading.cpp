@@ -1,6 +1,7 @@
 // How an image gets into the view and out of it; pages and animation.
 #include "views/picture/mybitmapview.h"
 
+#include "core/turnedrect.h"
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
@@ -266,7 +267,7 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
     for (int i = 0; i < inFile.size() && areTheSame; ++i) {
         const QRectF place = formerlyInFile.value(i).rect;
         areTheSame = inFile[i].name == onShow[i].name || isSamePlace(place, inFile[i].rect)
-            || isSamePlace(place, relativeRectInShownImage(inFile[i].rect, storedOrientation));
+            || isSamePlace(place, turnedRect(inFile[i].rect, storedOrientation));
     }
     if (!areTheSame)
         return ZOV::turnRegions(&shown->metadata, size, turnedBy);

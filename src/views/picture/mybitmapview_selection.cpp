@@ -1,6 +1,7 @@
 // The selection: setting it, and drawing, moving and turning it with the mouse.
 #include "views/picture/mybitmapview.h"
 
+#include "core/turnedrect.h"
 #include "platform/trace.h"
 #include "views/info/infolabel.h"
 
@@ -169,7 +170,7 @@ void MyBitmapView::customRatio(int &width, int &height) const
 
 QRect MyBitmapView::selectionInFileOrientation() const
 {
-    return rectInStoredImage(selectionRect(), imageSize(), appliedOrientation());
+    return turnedRect(selectionRect(), reversedOrientation(appliedOrientation()), imageSize()).toRect();
 }
 
 void MyBitmapView::beginSelectionDrag(const QPoint &position)

@@ -110,28 +110,3 @@ void ViewSelection::fit(const QSize &image, int xDpi, int yDpi, bool widthLeads)
     applyRatio(image, widthLeads);
     rect = spanned();
 }
-
-QRect rectInStoredImage(const QRect &shown, const QSize &shownSize, int orientation)
-{
-    const int x = shown.x(), y = shown.y(), width = shown.width(), height = shown.height();
-    const int fromRight = shownSize.width() - width - x;
-    const int fromBottom = shownSize.height() - height - y;
-    switch (orientation) {
-    case 2:
-        return QRect(fromRight, y, width, height);
-    case 3:
-        return QRect(fromRight, fromBottom, width, height);
-    case 4:
-        return QRect(x, fromBottom, width, height);
-    case 5:
-        return QRect(y, x, height, width);
-    case 6:
-        return QRect(y, fromRight, height, width);
-    case 7:
-        return QRect(fromBottom, fromRight, height, width);
-    case 8:
-        return QRect(fromBottom, x, height, width);
-    default:
-        return shown;
-    }
-}

@@ -30,6 +30,3 @@ struct ViewSelection {
 };
 
 QPoint turnedAround(const QPoint &point, const QPoint &center, double degrees);
-
-// Between a file's stored pixels and the upright picture. `orientation` is an EXIF value.
-QRect rectInStoredImage(const QRect &shown, const QSize &shownSize, int orientation);

@@ -11,8 +11,10 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "settings/catalog/dlgsettingscache.h"
+#include "settings/catalog/patheditwidget.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/imagelibrary.h"
 
 #include <QJsonArray>
@@ -72,7 +74,7 @@ private slots:
         MyProgressDialogEx window("Import", "Abort", nullptr);
         const QSignalSpy canceled(&window, &QProgressDialog::canceled);
         window.show();
-        QVERIFY(QTest::qWaitForWindowActive(&window));
+        QVERIFY(QTest::qWaitForWindowActive(&window, testing::patienceMs));
         QTest::keyClick(window.windowHandle(), Qt::Key_Return);
         QTest::keyClick(window.windowHandle(), Qt::Key_Space);
         QCOMPARE(canceled.count(), 0);
@@ -115,6 +117,21 @@ private slots:
             QList<int>({ -1, 0, 4, 2 }));
     }
 
+    void aFullDiskIsTold()
+    {
+        const CatalogFixture f;
+        MyAddFolderProcess adding;
+        adding.folder = QFileInfo(addPicture(f, "p/a.jpg")).path();
+        int warnings = 0;
+        testing::whenShown<QMessageBox>(&adding, [&](QMessageBox *box) {
+            ++warnings;
+            box->accept();
+        });
+        const testing::FullDisk full;
+        adding.startJob(nullptr);
+        QCOMPARE(warnings, 1);
+    }
+
     void abortEndsAJob()
     {
         const CatalogFixture f;
@@ -140,12 +157,14 @@ private slots:
         f.rate(f.path("p/gone.jpg"), 0);
         f.rate("/vanished/rated.jpg", 3);
         f.rate("/media/nobody/unplugged/rated.jpg", 3);
+        f.rate("@below another base/rated.jpg", 3);
+        f.rate("D:/Photos/rated.jpg", 3);
         for (bool onlyUnclassified : { true, false }) {
             MyProcess process;
             process.options.orphanedFile = process.options.orphanedFolder = true;
             process.onlyUnclassified = onlyUnclassified;
             run(process);
-            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 3 : 2);
+            QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 5 : 4);
         }
         QCOMPARE(f.ratingOf(there), 0);
     }
@@ -211,13 +230,17 @@ private slots:
         QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");
         QCOMPARE(json["keywords"][1]["child"][0]["hidden"].toString(), "true");
         QVERIFY(testing::readFile(f.path("out.xml")).contains("\t<Keyword label=\"P&quot;ets &amp; Co\" />\n"));
+
+        testing::writeFile(f.path("old.txt"), "Caf\xE9\r\n");
+        run(MyImportCategoriesProcess(f.path("old.txt")));
+        QVERIFY(f.db->getTagIdByLabel("Café") > 0);
     }
 
     void catalogFile()
     {
         const CatalogFixture f;
-        const QString path = addPicture(f, "p/a&b.jpg");
-        f.db->setImageKeywords(f.rate(path, 2), { "Family|", "Places|Paris" }, 1, false);
+        const QString path = addPicture(f, "p/a&b\x01.jpg");
+        f.db->setImageKeywords(f.rate(path, 2), { "Family\x02|", "Places|Paris" }, 1, false);
         f.rate("/p/uncategorized.jpg", 1);
         run(MyExportCatalogProcess(f.path("out.xml"), true, false));
         run(MyExportCatalogProcess(f.path("out.json"), true, true));
@@ -227,11 +250,16 @@ private slots:
 
         const QByteArray xml = testing::readFile(f.path("out.xml"));
         testing::writeFile(f.path("cut.xml"), xml.left(xml.indexOf("Places")));
-        run(MyImportCatalogProcess(f.path("cut.xml")));
+        MyImportCatalogProcess importingHalf(f.path("cut.xml"));
+        run(importingHalf);
+        QVERIFY(!importingHalf.succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree"), 2);
 
         f.db->emptyDatabase(false, true);
-        run(MyImportCatalogProcess(f.path("out.xml")));
+        MyImportCatalogProcess importing(f.path("out.xml"));
+        run(importing);
+        QVERIFY(importing.succeeded);
+        QCOMPARE(importing.missingFiles, 0);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }
@@ -277,6 +305,21 @@ private slots:
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
         QCOMPARE(catalogSettings().basePath, "/");
+    }
+
+    void foldersFollowTheBasePath()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "p/sub/a.jpg");
+        f.rate(path, 3);
+        for (const QString &basePath : { f.path("p"), QString() }) {
+            DlgSettingsCache page;
+            page.load();
+            page.findChild<PathEditWidget *>("wDbBase")->line->setText(basePath);
+            page.store();
+            QCOMPARE(f.ratingOf(catalogSettings().toStoredPath(path)), 3);
+        }
+        QCOMPARE(f.ratingOf(path), 3);
     }
 };
 

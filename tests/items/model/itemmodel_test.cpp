@@ -129,7 +129,7 @@ private slots:
         model->stopLoading(true);
         model->startLoading();
         make("sub/new.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg new.jpg", 20000);
+        QTRY_COMPARE(rows(*model), "a.jpg b.jpg new.jpg");
     }
 
     void companions()
@@ -188,13 +188,13 @@ private slots:
         connect(&download, &QTimer::timeout, this, [this] { make("growing.xml"); });
         download.start(50);
         make("b.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*model), "a.jpg b.jpg", 30000);
+        QTRY_COMPARE(rows(*model), "a.jpg b.jpg");
 
         // Only when all are there may they take the selection.
         QCOMPARE(added.count(), 0);
         download.stop();
         make("c.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(added.count(), 1, 30000);
+        QTRY_COMPARE(added.count(), 1);
         QCOMPARE(added.first(), QVariantList({ 1, 2 }));
     }
 
@@ -210,7 +210,7 @@ private slots:
         });
         QVERIFY(!going->renameRow(0, "b.jpg"));
         make("c.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(rows(*staying), "a.jpg b.jpg c.jpg", 30000);
+        QTRY_COMPARE(rows(*staying), "a.jpg b.jpg c.jpg");
     }
 
     void taggedGroupFollowsItsFiles()
@@ -224,6 +224,26 @@ private slots:
         model->checkContentOfCurrent();
         QCOMPARE(tagged.filePaths(), QStringList{ folder + "b.jpg" });
         QVERIFY(opened()->itemAt(0)->isTagged());
+    }
+
+    void sidecarsAmongPhotosArePassedOver()
+    {
+        const struct {
+            const char *files, *photos;
+            bool editable;
+        } cases[] = { { "a.jpg a.xmp b.jpg b.jpg.pp3 descript.ion", "a.jpg b.jpg", true }, { "a.xmp", "a.xmp", false },
+            { "a.jpg c.txt", "a.jpg c.txt", false } };
+        for (const auto &c : cases) {
+            reset();
+            make(c.files);
+            const auto model = opened();
+            ItemSelectionModel selection(model.get());
+            selection.selectAll(false);
+            const QStringList photos
+                = SelectionSource(&selection).filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+            QCOMPARE(QStringList(photos).replaceInStrings(folder, "").join(' '), c.photos);
+            QCOMPARE(bool(model->selectionCapabilities(selection.selectedRows()) & ItemModel::CanEditIptc), c.editable);
+        }
     }
 
     void stepsThroughFiles()
@@ -384,8 +404,7 @@ private slots:
             QCOMPARE(model->rowCount(), onDisk().split(' ').size());
         }
         const auto hasThumbnail = [](const ItemData *item) { return item->thumbnail() != nullptr; };
-        QTRY_VERIFY_WITH_TIMEOUT(
-            std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail), 15000);
+        QTRY_VERIFY(std::all_of(model->visibleItems().begin(), model->visibleItems().end(), hasThumbnail));
     }
 
     // A step that is quadratic takes minutes here.

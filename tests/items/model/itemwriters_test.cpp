@@ -1,4 +1,7 @@
 #include "core/appsettings.h"
+#include "image/bitmap.h"
+#include "image/loadparams.h"
+#include "image/zovfrontend.h"
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/itemprocess.h"
@@ -12,6 +15,7 @@
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 
+#include <QColorSpace>
 #include <QImageReader>
 
 class ItemWritersTest : public ModelTestBase {
@@ -40,6 +44,28 @@ private slots:
         QCOMPARE(QFileInfo(folder + "a.jpg").lastModified().date(), QDate(2020, 1, 2));
         QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "b.jpg" });
         QCOMPARE(testing::readFile(folder + "b.jpg"), "b.jpg");
+    }
+
+    void sidecarThatIsThereIsTheOneToWrite()
+    {
+        const struct {
+            const char *present;
+            bool byBaseName;
+            const char *written;
+        } cases[] = { { "", true, "a.xmp" }, { "", false, "a.jpg.xmp" }, { "a.jpg.xmp", true, "a.jpg.xmp" },
+            { "a.xmp", false, "a.xmp" }, { "a.xmp a.dng", false, "a.jpg.xmp" }, { "a.xmp a.jpg.xmp", true, "a.xmp" },
+            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" } };
+        for (const auto &c : cases) {
+            reset();
+            options().updateSidecar = true;
+            options().useFilenameXmp = c.byBaseName;
+            if (*c.present)
+                make(c.present);
+            const QString sidecar = xmpSidecarPath(folder + "a.jpg", options());
+            QCOMPARE(sidecar, folder + c.written);
+            testing::writeFile(sidecar, "edits");
+            QCOMPARE(ZOV::findXmpSidecar(folder + "a.jpg"), sidecar);
+        }
     }
 
     void sidecars()
@@ -97,6 +123,21 @@ private slots:
         QVERIFY(writeXmpFieldsToFile(folder + "a.jpg", { { "dc.title", "Second" } }, XmpOnlyWhereEmpty, options()));
         QCOMPARE(embedded("a.jpg", "dc.title"), "First");
         QVERIFY(!zovIptcHasBlock(readEmbeddedMetadata(folder + "a.jpg").blocks));
+    }
+
+    void settingsThatTheCameraDoesNotKnowStayEmpty()
+    {
+        if (!ExifTool::isInstalled())
+            QSKIP("ExifTool is not installed");
+        makePicture("manual.jpg", 32, 16);
+        ExifTool::instance()->writeTags(folder + "manual.jpg",
+            { "-FNumber=0", "-ApertureValue=1", "-FocalLength=0", "-ExposureTime=0.5", "-ISO=200" }, false, false);
+        const auto model = opened();
+        model->readUnreadItems({ 0 });
+        QStringList cells;
+        for (int column = ItemModel::IsoColumn; column <= ItemModel::ApertureColumn; ++column)
+            cells.append(model->index(0, column).data().toString());
+        QCOMPARE(cells.join('|'), "200|1/2||");
     }
 
     void exifToolGetsTextsUnchanged()
@@ -229,6 +270,10 @@ private slots:
             item->loadInfo();
             QCOMPARE(item->exifDateTaken(), dates.taken);
         }
+        make("broken.jpg");
+        QVERIFY(!ItemData(folder + "broken.jpg").writeDates(nullptr, dates, false, false));
+        QVERIFY(QFileInfo(folder + "broken.jpg").lastModified() != dates.fileModified);
+        QVERIFY(QFile::remove(folder + "broken.jpg"));
 
         ItemSelectionModel selection(model.get());
         selection.firstFile();
@@ -253,6 +298,35 @@ private slots:
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
+    }
+
+    void coloursSurviveCleaning()
+    {
+        const struct {
+            QColorSpace space;
+            bool stays;
+        } cases[] = { { QColorSpace::SRgb, false }, { QColorSpace::DisplayP3, true }, { QColorSpace::AdobeRgb, true } };
+        for (const auto &c : cases) {
+            QImage image(32, 16, QImage::Format_RGB32);
+            image.fill(qRgb(200, 80, 60));
+            image.setColorSpace(c.space);
+            QVERIFY(image.save(folder + "a.jpg"));
+            const auto model = opened();
+            ItemSelectionModel selection(model.get());
+            selection.selectAll(false);
+            QVERIFY(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"));
+            QCOMPARE(ItemProcess::cleanMetadata(SelectionSource(&selection), ZOV_CLEAN_ICC | ZOV_CLEAN_EXIF), int(c.stays));
+            QCOMPARE(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"), c.stays);
+
+            // A picture in memory can be converted instead.
+            QVERIFY(image.save(folder + "a.jpg"));
+            Bitmap picture;
+            QCOMPARE(picture.load(folder + "a.jpg", LoadParams(), nullptr), ZOV_OK);
+            const QRgb before = picture.toSrgb().toImage().pixel(8, 8);
+            picture.cleanMetadata(Bitmap::CleanIcc);
+            QVERIFY(!zovFindIccBlock(picture.metadata()));
+            QVERIFY(qAbs(qRed(picture.toImage().pixel(8, 8)) - qRed(before)) <= 2);
+        }
     }
 
     void printSizes()

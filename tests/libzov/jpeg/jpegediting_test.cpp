@@ -150,7 +150,7 @@ private slots:
             QCOMPARE(tags("b.jpg", "-ISO -GPSMapDatum -City -Title -Comment"), c.left);
             QCOMPARE(testing::readFile("b.jpg").contains("SECRET"), QByteArray(c.left).contains("SECRET"));
             QVERIFY(run("djpeg a.jpg") == run("djpeg b.jpg"));
-            QCOMPARE(run("exiftool -n -s3 -IFD0:Orientation b.jpg"), "6\n");
+            QCOMPARE(run("exiftool -n -s3 -IFD0:Orientation -InteropIndex b.jpg"), "6\nR03\n");
         }
     }
 

@@ -350,7 +350,7 @@ void ActionResultsTest::galleriesFillWhileTheyAreOpen()
         auto *list = panel->findChild<QListView *>();
         const QAbstractItemModel *model = list->model();
         QSignalSpy arrived(model, &QAbstractItemModel::dataChanged);
-        QTRY_COMPARE_WITH_TIMEOUT(arrived.count(), model->rowCount(), 20000);
+        QTRY_COMPARE(arrived.count(), model->rowCount());
         // Also those that only old scripts have.
         for (int effect : { 0, model->rowCount() - 1 }) {
             const ProcessParams params = settingsOf(find(action), QString("effect=%1").arg(effect));

@@ -27,7 +27,7 @@ class ConvertStatusTest : public QObject {
     QString run(ConvertStatus &status)
     {
         QSignalSpy finished(&status, &ConvertStatus::finished);
-        if (!status.start(settings, options) || !finished.wait(30000))
+        if (!status.start(settings, options) || !finished.wait(patienceMs))
             return "not finished";
         return status.findChild<QPlainTextEdit *>()->toPlainText();
     }

@@ -43,6 +43,16 @@ public:
     }
 };
 
+// Another program writes into the original while it is converted.
+class EditedMeanwhile : public HalveStep {
+public:
+    bool apply(const QString &path, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &) const override
+    {
+        QFile file(path);
+        return !path.endsWith("2.jpg") || (file.open(QIODevice::Append) && file.write("more") > 0);
+    }
+};
+
 struct Reports {
     QStringList texts;
     ConvertThread::Counts counts;
@@ -91,6 +101,7 @@ class ConvertThreadTest : public QObject {
     ConvertSettings settings;
     HalveStep halve;
     FailingStep failing;
+    EditedMeanwhile editing;
 
     QString at(const QString &path) const { return home->path() + '/' + path; }
 
@@ -230,6 +241,8 @@ private slots:
             s.checkFilesize = true;
             s.format = zovGetFormatIndexByName("ppm");
         });
+        row("edited meanwhile", { "a/2.jpg", "a/damaged.png", "a/pages.tif" },
+            [this](ConvertSettings &s) { s.actions = { { &editing, {} } }; });
         row("no place for results", all, [](ConvertSettings &s) { s.folder = s.inputs.first() + "/no folder"; });
     }
     void deletedOriginals()
@@ -313,7 +326,7 @@ private slots:
         thread.setOverwriteAnswer(OutputNaming::Yes);
         QTRY_COMPARE(questions.size(), 2);
         thread.stop();
-        QVERIFY(thread.wait(30000));
+        QVERIFY(thread.wait(patienceMs));
         QVERIFY(readFile(at("out/1.jpg")) != "old");
         QCOMPARE(readFile(at("out/2.jpg")), QByteArray("old"));
         QCOMPARE(thread.counts().overwrittenCount, 1);

@@ -86,7 +86,7 @@ private slots:
             QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png") }));
         QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
         part<QPushButton>("pbConvert")->click();
-        QVERIFY(finished.wait(30000));
+        QVERIFY(finished.wait(patienceMs));
         for (const char *result : { "a_x.bmp", "b_x.bmp", "more/deep/c_x.bmp" })
             QVERIFY2(QFile::exists(at(result)), result);
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());

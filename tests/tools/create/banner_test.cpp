@@ -84,14 +84,18 @@ private slots:
         QCOMPARE(stored.size(), QSize(40, 90));
         QCOMPARE(ZOV::orientationTag(stored.metadata()), 1); // the block is still there
 
+        // Pages and a write protection would be lost.
         const QString pages = folder->filePath("pages.dcx");
-        QVERIFY(makePages(pages));
-        const QByteArray before = readFile(pages);
-        QStringList beside;
-        run(pages, true, &beside);
-        QCOMPARE(readFile(pages), before);
-        QCOMPARE(beside.size(), 1);
-        QVERIFY(QFile::exists(folder->filePath("pages_banner.dcx")));
+        QVERIFY(makePages(pages) && QFile::setPermissions(photo, QFile::ReadOwner));
+        for (const QString &file : { pages, photo }) {
+            const QByteArray before = readFile(file);
+            QStringList beside;
+            run(file, true, &beside);
+            QCOMPARE(readFile(file), before);
+            QCOMPARE(beside.size(), 1);
+        }
+        QCOMPARE(QDir(folder->path()).entryList(QDir::Files),
+            QStringList({ "pages.dcx", "pages_banner.dcx", "photo.jpg", "photo_banner.jpg" }));
     }
 
     void wallpapers_data()

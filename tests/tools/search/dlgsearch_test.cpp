@@ -91,7 +91,8 @@ private slots:
     void remembersSearches()
     {
         const char criteria[] = "filename a=b\npathname /photos\nrecurse 1\nregexp 0\nall 1\ndb 0\n"
-                                "pathname2 contains [x=1]\nrating equal_to 4\n";
+                                "pathname2 contains [x=1]\nrating equal_to 4\n"
+                                "category contains [999 ]\n"; // deleted since
         SearchList list;
         list.load();
         QVERIFY(list.set("1 = one", criteria));
@@ -107,6 +108,7 @@ private slots:
         });
         click(dialog, "pbSaveAs");
         QCOMPARE(presets->currentText(), QString("copy"));
+        QVERIFY(list.set("of another tab", criteria) && list.remove("of another tab"));
         SearchList stored;
         stored.load();
         QCOMPARE(stored.entries().value(1).criteria, QString(criteria));

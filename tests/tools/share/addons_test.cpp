@@ -9,6 +9,7 @@
 #include <QCryptographicHash>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTreeWidget>
 
 using namespace testing;
 
@@ -38,7 +39,7 @@ class AddOnsTest : public QObject {
     {
         AddOnInstall install(entry, folder());
         QSignalSpy finished(&install, &AddOnInstall::finished);
-        return finished.wait(30000) ? finished[0][1].toString() : "nothing";
+        return finished.wait(patienceMs) ? finished[0][1].toString() : "nothing";
     }
 
 private slots:
@@ -50,11 +51,11 @@ private slots:
 
     void catalogue()
     {
-        const QVector<AddOnEntry> entries = parseCatalogue(json(
-            "{'plugins': [{'name': 'p'}, {'version': '1'}, 7],"
-            " 'addons': [{'name': 'a\\n\\tb', 'version': 2, 'package': ["
-            "{'platform': 'windows', 'url': 'w'}, {'platform': 'linux', 'url': 'first'},"
-            "{'platform': 'linux', 'url': 'last', 'sha256': 'AB'}, {'url': 'x'}]}]}"));
+        const QVector<AddOnEntry> entries
+            = parseCatalogue(json("{'plugins': [{'name': 'p'}, {'version': '1'}, 7],"
+                                  " 'addons': [{'name': 'a\\n\\tb', 'version': 2, 'package': ["
+                                  "{'platform': 'windows', 'url': 'w'}, {'platform': 'linux', 'url': 'first'},"
+                                  "{'platform': 'linux', 'url': 'last', 'sha256': 'AB'}, {'url': 'x'}]}]}"));
         QCOMPARE(entries.size(), 2);
         QCOMPARE(entries[0].name + entries[0].version, QString("a b"));
         QCOMPARE(entries[0].package, QUrl("last"));
@@ -101,7 +102,7 @@ private slots:
         QSignalSpy finished(&install, &AddOnInstall::finished);
         QTRY_VERIFY(!server->requests().isEmpty());
         install.abort();
-        QVERIFY(finished.count() == 1 || finished.wait(5000));
+        QVERIFY(finished.count() == 1 || finished.wait(patienceMs));
     }
 
     void dialogInstallsOneAfterTheOther()
@@ -116,6 +117,8 @@ private slots:
         QObject scope;
         whenShown<DlgPlugins>(&scope, [&](DlgPlugins *dialog) {
             QTRY_COMPARE(dialog->findChildren<CustomTreeWidgetItem *>().size(), 2);
+            QCOMPARE(
+                dialog->findChild<QTreeWidget *>("twAddons")->topLevelItem(0)->text(1), "a"); // it has no description
             for (CustomTreeWidgetItem *row : dialog->findChildren<CustomTreeWidgetItem *>())
                 row->findChild<QPushButton *>()->click();
             QTRY_COMPARE(readInstalledNames(target), QStringList({ "a", "b" }));

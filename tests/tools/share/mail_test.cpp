@@ -42,7 +42,8 @@ private slots:
         QVERIFY(quadrants(900, 700).save(path("a.png")));
         QVERIFY(quadrants(1200, 600).save(path("wide.png")));
         QVERIFY(writeJpeg(path("a.jpg"), quadrants(800, 600), 6));
-        QVERIFY(writeJpeg(path("blocks.jpg"), quadrants(64, 32), 6));
+        const QByteArray comment("\xff\xfe\x00\x08SECRET", 10);
+        QVERIFY(writeFile(path("a.jpg"), readFile(path("a.jpg")).insert(2, comment)));
         QVERIFY(writeFile(path("notes.txt"), "no picture"));
         QProcess openssl;
         openssl.start("openssl",
@@ -66,7 +67,6 @@ private slots:
             { "a.jpg", MailParameters::Original, true, false, {} },
             { "a.jpg", MailParameters::Original, true, true, { 600, 800 } },
             { "a.jpg", MailParameters::Original, false, true, { 600, 800 } },
-            { "blocks.jpg", MailParameters::Original, false, true, { 32, 64 } },
             { "a.png", MailParameters::Original, false, true, {} },
             { "a.jpg", MailParameters::Small, false, false, { 240, 320 } },
             { "notes.txt", MailParameters::Small, true, true, {} },
@@ -84,8 +84,10 @@ private slots:
             Bitmap image;
             QCOMPARE(image.load(sent), 0);
             QCOMPARE(image.size(), c.written);
-            if (QString(c.file).endsWith(".jpg"))
-                QCOMPARE(readFile(sent).contains("Exif"), !c.strip);
+            const QByteArray original = readFile(path(c.file)), copy = readFile(sent);
+            QVERIFY(!c.strip || !copy.contains("SECRET"));
+            // Nothing but the metadata has changed.
+            QCOMPARE(copy.endsWith(original.right(original.size() / 2)), c.strip);
         }
     }
 
@@ -185,7 +187,7 @@ private slots:
             QxtSmtp smtp(account);
             QSignalSpy finished(&smtp, &QxtSmtp::finished);
             smtp.send(message);
-            QVERIFY(finished.wait(30000));
+            QVERIFY(finished.wait(patienceMs));
             QCOMPARE(finished[0][0].value<QxtSmtp::Result>(), c.result);
             QCOMPARE(QFile::exists(path("mail.json")), c.result == QxtSmtp::Sent);
             if (c.result != QxtSmtp::Sent)

@@ -39,7 +39,7 @@ class UploadTest : public QObject {
     {
         QSignalSpy done(&uploader, &WebUploader::done);
         uploader.uploadImage(path, "ann", "pass \"wörd\"");
-        if (!done.wait(30000))
+        if (!done.wait(patienceMs))
             return { "nothing" };
         return { done[0][0].toString(), done[0][1].toString() };
     }
@@ -154,19 +154,19 @@ private slots:
             box->accept();
         });
         client.getFrob();
-        QVERIFY(logged.wait(30000));
+        QVERIFY(logged.wait(patienceMs));
         QCOMPARE(logged[0], QVariantList({ "ann", "Ann", "T" }));
         QCOMPARE(openedPage.path(), QString("/services/auth/"));
         QVERIFY(server->requests().last().contains("method=flickr.auth.getToken"));
 
         server->setAnswer("<rsp stat='ok'><photoid>1</photoid></rsp>");
         client.upload("beach.png", folder.filePath("a \"b\".jpg"));
-        QVERIFY(uploaded.wait(30000));
+        QVERIFY(uploaded.wait(patienceMs));
         const QStringList form = server->lastForm();
         QCOMPARE(QStringList(form.mid(0, 2) + form.mid(3)).join('|'),
             QString("api_key=K|auth_token=T|photo[beach.png]=__________________ inside"));
         client.upload("gone.png", folder.filePath("gone.png"));
-        QVERIFY(error.wait(30000));
+        QVERIFY(error.wait(patienceMs));
     }
 
     void dialog()

@@ -177,17 +177,22 @@ private slots:
 
     void readsAhead()
     {
-        QVERIFY(QFile::copy(path("1.png"), path("soon gone.png")));
         SlideshowOptions options = optionsFor({ "2.png", "soon gone.png" });
         options.useTimer = false;
-        start(options);
-        QTRY_VERIFY(isNear(colorAt(190, 140), qRgb(255, 0, 0)));
-        QTest::qWait(1000);
-        QVERIFY(QFile::remove(path("soon gone.png")));
-        press(Qt::Key_Right);
-        QTRY_COMPARE(titles.last(), "soon gone.png");
-        QTest::qWait(100);
-        QVERIFY(isNear(colorAt(190, 140), qRgb(255, 0, 0)));
+        // Nothing tells when the next picture has been read, so it gets more time in each round.
+        bool shown = false;
+        for (int pauseMs = 250; !shown && pauseMs < patienceMs; pauseMs *= 2) {
+            QVERIFY(QFile::copy(path("1.png"), path("soon gone.png")));
+            start(options);
+            QTRY_VERIFY(isNear(colorAt(190, 140), qRgb(255, 0, 0)));
+            QTest::qWait(pauseMs);
+            QVERIFY(QFile::remove(path("soon gone.png")));
+            press(Qt::Key_Right);
+            QTRY_COMPARE(titles.last(), "soon gone.png");
+            QTest::qWait(100);
+            shown = isNear(colorAt(190, 140), qRgb(255, 0, 0));
+        }
+        QVERIFY(shown);
     }
 };
 

@@ -127,6 +127,16 @@ private slots:
             QCOMPARE(entry(&filter, "Trip").parent().row(), first ? 5 : 4);
             QVERIFY(filter.setData(filter.addAlbum("New"), "Home"));
             QVERIFY(!filter.setData(entry(&filter, "Home"), "Trip"));
+            {
+                DBFilterModel otherTab;
+                QVERIFY(entry(&otherTab, "Home").isValid());
+                filter.deleteAlbum(filter.addNewAlbum("trip"));
+                QCOMPARE(entry(&otherTab, "trip 2"), QModelIndex());
+                QVERIFY(otherTab.setData(entry(&otherTab, "Home"), "Away"));
+                QVERIFY(filter.setData(entry(&filter, "Away"), "Home"));
+                QCOMPARE(otherTab.addNewAlbum("New").data().toString(), "New");
+                otherTab.deleteAlbum(entry(&otherTab, "New"));
+            }
             filter.deleteCategory(filter.addCategory({}, "Birds"));
             for (const char *name : { "Trip", "Home" })
                 filter.deleteCategory(entry(&filter, name));

@@ -152,7 +152,7 @@ private slots:
         view().filter = FileViewSettings().filter;
         show("a.jpg");
         files->selectAllFiles();
-        for (const QString name : { "a.xmp", "a.lmbak.jpg", "b.jpg" }) {
+        for (const QString name : { "a.xmp", "a.lmbak.jpg", "a.jpg_original", "b.jpg" }) {
             make(name);
             model()->checkContentOfCurrent();
             QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
@@ -165,11 +165,11 @@ private slots:
         show("a.jpg");
         files->show();
         files->activateWindow();
-        QVERIFY(QTest::qWaitForWindowActive(files.get()));
+        QVERIFY(QTest::qWaitForWindowActive(files.get(), testing::patienceMs));
         files->selectAllFiles();
         for (const QString name : { "b.jpg", "c.jpg" }) {
             make(name);
-            QTRY_VERIFY_WITH_TIMEOUT(model()->indexOfFilePath(folder + name).isValid(), 20000);
+            QTRY_VERIFY(model()->indexOfFilePath(folder + name).isValid());
             QTRY_COMPARE(files->currentFilename(), folder + (name == "b.jpg" ? "a.jpg" : "c.jpg"));
             files->selectNone();
         }
@@ -280,7 +280,7 @@ private slots:
         files->setPathname(folder + "empty/");
         QTRY_COMPARE(notice(), "There is nothing to show here.");
         make("empty/b.jpg");
-        QTRY_COMPARE_WITH_TIMEOUT(notice(), "", 30000);
+        QTRY_COMPARE(notice(), "");
     }
 
     void packingAsksBeforeItReplaces()
@@ -351,7 +351,7 @@ private slots:
         show("400.dat");
         files->resize(500, 400);
         files->show();
-        QVERIFY(QTest::qWaitForWindowExposed(files.get(), 60000));
+        QVERIFY(QTest::qWaitForWindowExposed(files.get(), testing::patienceMs));
         QItemSelectionModel *selection = files->selectionModel();
         selection->setCurrentIndex(model()->index(0), QItemSelectionModel::NoUpdate);
         selection->select(

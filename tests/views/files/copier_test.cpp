@@ -59,7 +59,7 @@ class CopierTest : public QObject {
             (*copier.*(answers.isEmpty() ? &QtFileCopier::skip : answers.takeFirst()))();
         });
         QSignalSpy done(copier.get(), &QtFileCopier::done);
-        return done.wait(30000) && !done[0][0].toBool();
+        return done.wait(testing::patienceMs) && !done[0][0].toBool();
     }
 
 private slots:

@@ -49,7 +49,7 @@ private slots:
         dialog.show();
         const auto *details = dialog.findChild<QTreeView *>("treeView");
         const QAbstractItemView *view = details;
-        QTRY_COMPARE_WITH_TIMEOUT(details->model()->rowCount(details->rootIndex()), 1, 60000);
+        QTRY_COMPARE(details->model()->rowCount(details->rootIndex()), 1);
         for (int column : { 1, 3 })
             QTRY_VERIFY(details->columnWidth(column) >= view->sizeHintForColumn(column));
         QTRY_VERIFY(details->header()->length() <= details->viewport()->width());

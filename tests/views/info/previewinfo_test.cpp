@@ -263,7 +263,7 @@ private slots:
         QTRY_COMPARE(shownName(), "b.png");
         openTab("ExifTool");
         select("c.png");
-        QTRY_COMPARE_WITH_TIMEOUT(value("File Name "), " c.png", 20000);
+        QTRY_COMPARE(value("File Name "), " c.png");
         QCOMPARE(tree()->findItems("File", Qt::MatchExactly).size(), 1);
     }
 

@@ -107,7 +107,7 @@ private slots:
             QVERIFY(upright.contains('r') && upright != "rbbb");
             QCOMPARE(quarters(VideoFrameGenerator().frameAt(turned(degrees), 0)), upright);
             widget.setMedia(turned(degrees), true);
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget.grab().toImage()), upright, testing::patienceMs);
+            QTRY_COMPARE(quarters(widget.grab().toImage()), upright);
             widget.snapshot(true);
             QVERIFY(captured.wait(testing::patienceMs));
             QCOMPARE(quarters(captured.last()[0].value<QImage>()), upright);
@@ -152,9 +152,9 @@ private slots:
         // What is on the screen: grabbing the widget would have it painted anew.
         const auto shown = [&] { return quarters(widget.screen()->grabWindow(widget.winId()).toImage()); };
         widget.setMedia(film, true);
-        QTRY_COMPARE_WITH_TIMEOUT(shown(), "rbbb", testing::patienceMs);
+        QTRY_COMPARE(shown(), "rbbb");
         widget.setMedia(sound, true);
-        QTRY_COMPARE_WITH_TIMEOUT(shown(), QString(4, '?'), testing::patienceMs);
+        QTRY_COMPARE(shown(), QString(4, '?'));
     }
 
     void playListsOpenNothing()
@@ -201,7 +201,7 @@ private slots:
         player->resize(320, 240);
         player->show();
         player->setMedia(damaged, 0, false, true);
-        QTRY_VERIFY_WITH_TIMEOUT(showsFailure(*player), testing::patienceMs);
+        QTRY_VERIFY(showsFailure(*player));
         player->setMedia(turned(90), 0, false, true);
         player->clearMedia();
         player->setMedia(film, 1500, false, true);
@@ -221,7 +221,7 @@ private slots:
             (new QVBoxLayout(window))->addWidget(widget);
             window->resize(200, 200);
             window->show();
-            QTRY_COMPARE_WITH_TIMEOUT(quarters(widget->grab().toImage()), "gbbb", testing::patienceMs);
+            QTRY_COMPARE(quarters(widget->grab().toImage()), "gbbb");
             QVERIFY(widget->isPaused());
         }
     }

@@ -1,3 +1,4 @@
+#include "core/turnedrect.h"
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -231,7 +232,7 @@ private slots:
             MyBitmapView view;
             QVERIFY(view.load(path, LoadParams::forViewer(path)));
             const QSizeF size = view.imageSize();
-            const QRectF relative = relativeRectInShownImage({ 0.5, 0, 0.5, 0.5 }, orientation);
+            const QRectF relative = turnedRect({ 0.5, 0, 0.5, 0.5 }, orientation);
             view.setSelection(QTransform::fromScale(size.width(), size.height()).mapRect(relative).toRect());
             QVERIFY(isNear(view.bitmap().toImage().pixel(view.selectionRect().center()), qRgb(0, 255, 0)));
             QCOMPARE(view.selectionInFileOrientation(), green);

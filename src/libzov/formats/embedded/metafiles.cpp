@@ -5,14 +5,10 @@
 #include "platform/metafile.h"
 
 #include <QFile>
-#include <QGuiApplication>
-#include <QImage>
-#include <QPainter>
-#include <QScreen>
 
 #include <algorithm>
 
-using platform::mulDiv;
+using platform::mulDiv, platform::screenDpi;
 
 namespace {
 
@@ -23,12 +19,6 @@ struct Drawing {
 };
 
 } // namespace
-
-static int screenDpi()
-{
-    const QScreen *screen = QGuiApplication::primaryScreen();
-    return screen ? qRound(screen->logicalDotsPerInchX()) : 96;
-}
 
 static QSize withinLimit(const QSize &size)
 {
@@ -103,20 +93,16 @@ static int loadMetafileData(const QByteArray &data, ZOV_LOAD_CONTEXT *ctx)
     }
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    QImage picture(size, QImage::Format_RGB32);
-    if (picture.isNull())
+    const size_t lineSize = size_t(size.width()) * 4;
+    ZovBuffer picture;
+    if (!picture.allocate(lineSize * size_t(size.height())) || !drawing.metafile->draw(picture.data(), size))
         return ZOV_NO_MEMORY;
-    picture.fill(Qt::white);
-    {
-        QPainter painter(&picture);
-        drawing.metafile->play(&painter, picture.rect());
-    }
     const int status = zovFillLines(ctx, [&](int y, uint8_t *line) {
-        const auto *pixels = reinterpret_cast<const QRgb *>(picture.constScanLine(y));
-        for (int x = 0; x < size.width(); ++x) {
-            *line++ = uint8_t(qRed(pixels[x]));
-            *line++ = uint8_t(qGreen(pixels[x]));
-            *line++ = uint8_t(qBlue(pixels[x]));
+        const uint8_t *pixel = picture.data() + lineSize * size_t(y);
+        for (int x = 0; x < size.width(); ++x, pixel += 4) {
+            *line++ = pixel[2];
+            *line++ = pixel[1];
+            *line++ = pixel[0];
         }
         return ZOV_OK;
     });

@@ -7,6 +7,7 @@
 #include "platform/trace.h"
 
 #include <algorithm>
+#include <cstring>
 
 bool ZOV_JPEG_SECTION::is(int code, std::string_view signature) const
 {
@@ -19,10 +20,18 @@ ZOV_JPEG_SECTION *ZOV_JPEG_SECTIONS::findExif()
     return found == entries.end() ? nullptr : &*found;
 }
 
-bool ZOV_JPEG_SECTIONS::addExif(int orientation)
+bool ZOV_JPEG_SECTIONS::addExif(int orientation, bool adobeRgb)
 {
-    ZOV_TAG tag = { TiffTag::Orientation, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, uint32_t(orientation), 2, nullptr };
-    const ZOV_TAG_LIST tags = { &tag, 1, 0 };
+    constexpr uint16_t interopIndex = 1;
+    constexpr uint32_t uncalibrated = 0xFFFF;
+    uint32_t adobeRgbMark;
+    memcpy(&adobeRgbMark, "R03", 4);
+    ZOV_TAG items[] = {
+        { TiffTag::Orientation, ZOV_TAG_SHORT, ZOV_IFD_MAIN, 1, uint32_t(orientation), 2, nullptr },
+        { TiffTag::ColorSpace, ZOV_TAG_SHORT, ZOV_IFD_EXIF, 1, uncalibrated, 2, nullptr },
+        { interopIndex, ZOV_TAG_ASCII, ZOV_IFD_INTEROP, 4, adobeRgbMark, 4, nullptr },
+    };
+    const ZOV_TAG_LIST tags = { items, adobeRgb ? 3 : 1, 0 };
     ZOV_METADATA_BLOCK *block = zovBuildExifBlock(&tags);
     if (!block)
         return false;

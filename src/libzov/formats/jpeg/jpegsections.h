@@ -50,8 +50,8 @@ struct ZOV_JPEG_SECTIONS {
     int64_t trailerGrowth = 0;   // of all that follows the first picture
 
     ZOV_JPEG_SECTION *findExif();
-    // With a block that tells nothing but the orientation. The list has none yet.
-    bool addExif(int orientation);
+    // With a block that tells nothing but how to show the picture. The list has none yet.
+    bool addExif(int orientation, bool adobeRgb = false);
     ZOV_JPEG_SECTION *findPictureIndex();
 };
 

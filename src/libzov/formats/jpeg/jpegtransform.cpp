@@ -283,17 +283,24 @@ static int cleanFirstPicture(ZOV_JPEG_SECTIONS *list, JpegRecoded *picture, int 
         index && hasOnlyPreviews(*index))
         list->entries.erase(list->entries.begin() + (index - list->entries.data()));
 
+    auto &entries = list->entries;
     int orientation = 1;
+    char interopIndex[4] = {};
     if (ZOV_JPEG_SECTION *exif = list->findExif()) {
         const ZOV_METADATA_BLOCK block = exifListOver(exif->payload);
         zovExifGetOrientation(&block, &orientation);
+        zovExifGetInteropIndex(&block, interopIndex);
     }
-    auto &entries = list->entries;
+    if (orientation < 1 || orientation > 8)
+        orientation = 1;
+    // Cameras set to Adobe RGB embed no profile, but say so there.
+    const bool adobeRgb = !strcmp(interopIndex, "R03")
+        && std::none_of(entries.begin(), entries.end(), [](auto &entry) { return entry.is(JpegApp2, "ICC_PROFILE"); });
     entries.erase(
         std::remove_if(entries.begin(), entries.end(), [flags](auto &entry) { return isCleanedAway(entry, flags); }),
         entries.end());
-    // It belongs to the picture, which would lie on its side.
-    if (orientation > 1 && orientation <= 8 && !list->findExif() && !list->addExif(orientation))
+    // They belong to the picture, which would lie on its side or turn dull.
+    if ((orientation > 1 || adobeRgb) && !list->findExif() && !list->addExif(orientation, adobeRgb))
         return ZOV_NO_MEMORY;
     const int stripped
         = (flags & ZOV_CLEAN_GPS ? ZOV_STRIP_GPS : 0) | (flags & ZOV_CLEAN_THUMBNAIL ? ZOV_STRIP_THUMBNAIL : 0);

@@ -25,6 +25,7 @@ struct ConvertInput {
     QString path;
     int index;
     qint64 size;
+    QDateTime changed;
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
@@ -184,6 +185,12 @@ static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFile
 QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
 {
     const QString &path = settings.inputs[index];
+    const QFileInfo file(path);
+    const auto input = std::make_shared<ConvertInput>();
+    input->path = path;
+    input->index = index;
+    input->size = file.size();
+    input->changed = file.metadataChangeTime();
     const bool needsInfo = settings.allPages || settings.multipage || naming.needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
     const int status = needsInfo ? readFileInfo(path, info.get()) : ZOV_OK;
@@ -193,10 +200,6 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
     const int results = status ? 0 : settings.allPages && !inOneFile ? pageCount : 1;
     const ZovFileInfo outcome = needsInfo && !status ? predictOutcome(settings, *info) : ZovFileInfo();
 
-    const auto input = std::make_shared<ConvertInput>();
-    input->path = path;
-    input->index = index;
-    input->size = QFileInfo(path).size();
     input->openItems = results;
     input->whole = results > 0;
 
@@ -486,15 +489,16 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString &path = item.input->path;
     if (!item.input->whole || stopped)
         return;
+    const ConvertedInput original = { path, item.input->changed, lossText(item) };
     {
         const QMutexLocker lock(&stateMutex);
-        wholeInputs.append({ path, lossText(item) });
+        wholeInputs.append(original);
     }
     if (!settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);
-    if (!deleteOriginal(path, settings.useRecycleBin)) {
+    if (!deleteOriginal(original, settings.useRecycleBin)) {
         emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
         return;
     }
@@ -527,9 +531,12 @@ void ConvertThread::reportLosses(const ConvertItem &item)
         emit info(reportIndex(item.input->index), item.input->path, text);
 }
 
-bool deleteOriginal(const QString &path, bool useRecycleBin)
+bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin)
 {
-    return useRecycleBin ? platform::moveToTrash({ path }, nullptr) : QFile::remove(path);
+    // The results lack what another program has written meanwhile. Its times may be the old ones.
+    if (QFileInfo(original.path).metadataChangeTime() != original.changed)
+        return false;
+    return useRecycleBin ? platform::moveToTrash({ original.path }, nullptr) : QFile::remove(original.path);
 }
 
 #include "moc_convertthread.cpp"

@@ -8,6 +8,7 @@
 #include "tools/convert/engine/convertsettings.h"
 #include "tools/convert/engine/outputnaming.h"
 
+#include <QDateTime>
 #include <QElapsedTimer>
 #include <QMutex>
 #include <QThread>
@@ -40,7 +41,8 @@ public:
 
     struct ConvertedInput {
         QString path;
-        QString lossText; // what the user loses with it, for the log; empty: nothing
+        QDateTime changed; // before it was read
+        QString lossText;  // what the user loses with it, for the log; empty: nothing
     };
 
     explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
@@ -116,5 +118,6 @@ private:
 
 Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 
-// Removes an original whose results are on the disk. It stays when the trash refuses it.
-bool deleteOriginal(const QString &path, bool useRecycleBin);
+// Removes an original whose results are on the disk. It stays when the trash refuses it, and when somebody has changed
+// it since it was read.
+bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);

@@ -24,6 +24,8 @@ public:
     QString folder() const;
     // May ask the user. Writes into the log what was done, or where the results have stayed.
     bool deliver(QWidget *parent, const Log &log);
+    // Also those that have not been delivered.
+    void dropResults() { results.setAutoRemove(true); }
     // With its last "/", when a ZIP file was written.
     QString archiveFolder() const { return packedFolder; }
 

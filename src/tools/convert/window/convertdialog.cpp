@@ -1,5 +1,6 @@
 #include "tools/convert/window/convertdialog.h"
 
+#include "platform/processend.h"
 #include "tools/convert/window/dlgconvert.h"
 
 #include <QPointer>
@@ -22,7 +23,7 @@ ConvertDialog::ConvertDialog(QWidget *parent)
 // A slip on the Esc key is not to end the work of an hour.
 void ConvertDialog::reject()
 {
-    if (!batch->askCancelRun())
+    if (platform::ProcessEnd::isRequested() || !batch->askCancelRun())
         QDialog::reject();
 }
 

@@ -213,8 +213,11 @@ void ConvertStatus::onThreadFinished()
         });
         if (alive && delivered && deletesAfterDelivery)
             deleteDelivered();
-        if (!alive)
+        if (!alive) {
+            // Nobody has been told where they are, and all originals are still there.
+            handing->dropResults();
             return;
+        }
         folder = handing->archiveFolder();
     }
     ui->pbLog->setValue(100);
@@ -238,7 +241,7 @@ void ConvertStatus::deleteDelivered()
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
-            if (work.stop || !deleteOriginal(original.path, toRecycleBin))
+            if (work.stop || !deleteOriginal(original, toRecycleBin))
                 left.append(original.path);
             else if (!original.lossText.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.lossText));

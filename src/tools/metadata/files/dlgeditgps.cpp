@@ -1,6 +1,7 @@
 #include "tools/metadata/files/dlgeditgps.h"
 
 #include "core/appsettings.h"
+#include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
@@ -8,6 +9,7 @@
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "ui_dlgeditgps.h"
 
@@ -28,6 +30,7 @@ DlgEditGps::DlgEditGps(QWidget *parent)
     ui->photo->setQuickPreview(true);
     linkAngle(ui->sbLatitude, ui->leLatitude, "NS");
     linkAngle(ui->sbLongitude, ui->leLongitude, "EW");
+    updateButtons();
     connect(ui->photo, &PhotoStepper::currentChanged, this, &DlgEditGps::updateCurrent);
     connect(ui->sbAltitude, QOverload<double>::of(&QDoubleSpinBox::valueChanged), this, [this] { hasAltitude = true; });
     connect(ui->tbCopy, &QToolButton::clicked, this, &DlgEditGps::onCopy);
@@ -46,13 +49,23 @@ DlgEditGps::~DlgEditGps() = default;
 // Each field follows the other, but only when the user types into that one.
 void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters)
 {
-    connect(degrees, QOverload<double>::of(&QDoubleSpinBox::valueChanged), text,
-        [=](double value) { text->setText(sexagesimalText(value, letters)); });
+    const auto showText = [=] { text->setText(sexagesimalText(degrees->value(), letters)); };
+    connect(degrees, QOverload<double>::of(&QDoubleSpinBox::valueChanged), text, showText);
+    // Who types the longitude of Greenwich changes no number.
+    connect(degrees->findChild<QLineEdit *>(), &QLineEdit::textEdited, text, showText);
+    connect(text, &QLineEdit::textChanged, this, &DlgEditGps::updateButtons);
     connect(text, &QLineEdit::textEdited, degrees, [=](const QString &typed) {
         const QSignalBlocker noEcho(degrees);
         if (!typed.isEmpty())
             degrees->setValue(degreesOf(typed, letters));
     });
+}
+
+void DlgEditGps::updateButtons()
+{
+    const bool complete = !ui->leLatitude->text().isEmpty() && !ui->leLongitude->text().isEmpty();
+    ui->pbWrite->setEnabled(complete);
+    ui->pbWriteAll->setEnabled(complete);
 }
 
 QString sexagesimalText(double degrees, const char *letters, int decimals)
@@ -129,21 +142,38 @@ static void repeatPositionInXmp(
     ExifTool::instance()->writeTags(path, assignments, false, false);
 }
 
+// "48,51.39600000N"
+static QString xmpAngle(double degrees, const char *letters)
+{
+    const double size = qAbs(degrees);
+    return QStringLiteral("%1,%2%3").arg(int(size)).arg((size - int(size)) * 60, 0, 'f', 8).arg(letters[degrees < 0]);
+}
+
+static bool repeatPositionInSidecar(const QString &path, double latitude, double longitude, double altitude)
+{
+    QVariantMap fields{ { "exif.GPSLatitude", xmpAngle(latitude, "NS") },
+        { "exif.GPSLongitude", xmpAngle(longitude, "EW") } };
+    if (!qIsNaN(altitude)) {
+        fields["exif.GPSAltitude"] = QStringLiteral("%1/100").arg(qRound(qAbs(altitude) * 100));
+        fields["exif.GPSAltitudeRef"] = QString::number(altitude < 0);
+    }
+    return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+}
+
 void DlgEditGps::write(const ItemSelection &files)
 {
-    if (ui->leLatitude->text().isEmpty() || ui->leLongitude->text().isEmpty())
-        return;
     // Finer than the texts show, so that an angle that stays does stay.
     const QString latitude = sexagesimalText(ui->sbLatitude->value(), "NS", 4);
     const QString longitude = sexagesimalText(ui->sbLongitude->value(), "EW", 4);
     const double altitude = hasAltitude ? ui->sbAltitude->value() : qQNaN();
     const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
-    const auto writeFile = [=](ItemData &item) {
+    const auto writeFile = [=, north = ui->sbLatitude->value(), east = ui->sbLongitude->value()](ItemData &item) {
         ExifTool::instance()->writeGps(item.filePath(), latitude, longitude, altitude, keepDate, backup);
         if (ExifTool::instance()->succeeded())
             repeatPositionInXmp(item.filePath(), latitude, longitude, altitude, keepDate);
         item.invalidateInfo();
-        return ExifTool::instance()->succeeded();
+        return ExifTool::instance()->succeeded()
+            && repeatPositionInSidecar(item.filePath(), north, east, altitude);
     };
     written = true;
     const QPointer<DlgEditGps> alive = this;

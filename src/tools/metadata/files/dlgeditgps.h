@@ -33,6 +33,7 @@ private slots:
 private:
     using QDialog::exec;
     void linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char *letters);
+    void updateButtons();
     void write(const ItemSelection &files);
 
     const std::unique_ptr<Ui::DlgEditGps> ui;

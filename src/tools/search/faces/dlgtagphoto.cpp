@@ -5,6 +5,7 @@
 #include "core/displaytext.h"
 #include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
+#include "core/turnedrect.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/processend.h"
@@ -67,7 +68,7 @@ void DlgTagPhoto::execFor(const SelectionSource &source)
     names->loadHistory(AppSettings::instance()->userDataFolder() + "tagface_history.ini");
 
     list = source.model();
-    files = source.persistentSelection(SelectionSource::Selected);
+    files = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     updateControls();
     if (!files.isEmpty())
         showFile();
@@ -231,13 +232,6 @@ void DlgTagPhoto::onContextMenuRequested(const QPoint &point)
 
 // ---- Writing ----
 
-// Regions are stored as the file's own pixels lie.
-static QRectF relativeRectInStoredImage(const QRectF &shown, int orientation)
-{
-    const int back = orientation == 6 ? 8 : orientation == 8 ? 6 : orientation;
-    return relativeRectInShownImage(shown, back);
-}
-
 QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orientation)
 {
     if (entries.isEmpty())
@@ -260,7 +254,8 @@ QList<XmpEdit> faceEdits(const QVector<TagEntry> &entries, QSize size, int orien
     for (int i = 0; i < entries.size(); ++i) {
         const TagEntry &entry = entries[i];
         const QString start = regions + QString("[%1]/").arg(i + 1), area = start + "mwg-rs:Area";
-        const QRectF rect = relativeRectInStoredImage(entry.region.rect, orientation);
+        // As the file's own pixels lie
+        const QRectF rect = turnedRect(entry.region.rect, reversedOrientation(orientation));
         const auto set = [&](const QString &key, const QString &value) {
             edits.append({ key, XmpEdit::SetValue, value });
         };

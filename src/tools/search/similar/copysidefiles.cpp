@@ -7,7 +7,7 @@
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "metadata/writing/metadatatarget.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/filecopy.h"
 
 #include <QDir>
@@ -17,23 +17,12 @@ static bool isSidecar(const QString &name)
     return name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive);
 }
 
-// Each photo was developed by itself, and keeps its own identity.
-static void removeForeignParts(XmpMetadata &xmp)
-{
-    QList<XmpEdit> edits;
-    for (const QString &key : xmp.propertyMap().keys()) {
-        const bool isForeign = key.startsWith("crs.") || key.startsWith("darktable.") || key.startsWith("xmpMM.");
-        if (isForeign && !key.contains('/') && !key.contains('['))
-            edits.append({ key, XmpEdit::Delete, QString() });
-    }
-    xmp.applyEdits(edits);
-}
-
 // What both sidecars say holds as the copy's has it; keywords add up.
-static bool joinSidecars(const EditedMetadata &given, const EditedMetadata &present, const QString &target)
+static bool joinSidecars(EditedMetadata &given, const EditedMetadata &present, const QString &target)
 {
     if (given.blockData(ZOV_BLOCK_XMP) == present.blockData(ZOV_BLOCK_XMP))
         return true;
+    forgetOtherDevelopment(given.blocks, present.blocks);
     XmpMetadata joined(given.blocks);
     const XmpMetadata own(present.blocks);
     if (!joined.isValid() || !own.isValid())
@@ -45,7 +34,6 @@ static bool joinSidecars(const EditedMetadata &given, const EditedMetadata &pres
     hierarchical.removeDuplicates();
     const int rating = own.rating() ? own.rating() : joined.rating();
 
-    removeForeignParts(joined);
     joined.overlay(own);
     joined.setKeywords(flat, hierarchical);
     if (rating != joined.rating())

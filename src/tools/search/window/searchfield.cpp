@@ -2,6 +2,7 @@
 
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
 #include "items/categories/categorymodel.h"
 #include "libzov/core/zov.h"
 #include "tools/search/engine/searchfieldtable.h"
@@ -233,9 +234,13 @@ public:
     void storeToItem() override
     {
         storeOperator();
-        category().categoryIds.clear();
+        QList<int> &ids = category().categoryIds;
+        // An empty list finds what has no category. A category that has been deleted since finds nothing.
+        const auto isKnown = [](int id) { return CategoryManager::instance()->nodeOfCategory(id); };
+        if (std::any_of(ids.begin(), ids.end(), isKnown) || !combo->checked().isEmpty())
+            ids.clear();
         for (const QModelIndex &index : combo->checked())
-            category().categoryIds.append(index.data(CategoryModel::TagIdRole).toInt());
+            ids.append(index.data(CategoryModel::TagIdRole).toInt());
     }
 
 private:

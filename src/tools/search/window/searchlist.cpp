@@ -50,16 +50,21 @@ QString SearchList::text(const QVector<Entry> &entries)
     return text;
 }
 
+// False when there is one that can't be read.
+bool SearchList::readFile()
+{
+    QFile file(filePath());
+    if (!file.open(QIODevice::ReadOnly))
+        return !file.exists();
+    QString text = QString::fromUtf8(file.readAll());
+    list = parse(text.remove(QChar(QChar::ByteOrderMark)));
+    return true;
+}
+
 void SearchList::load()
 {
     list.clear();
-    QFile file(filePath());
-    if (file.open(QIODevice::ReadOnly)) {
-        QString text = QString::fromUtf8(file.readAll());
-        list = parse(text.remove(QChar(QChar::ByteOrderMark)));
-        return;
-    }
-    if (file.exists() || !catalogSettings().useCatalog)
+    if (!readFile() || QFile::exists(filePath()) || !catalogSettings().useCatalog)
         return;
     const QList<TextNumber> stored = CDB::instance()->getSavedSearches();
     for (const TextNumber &search : stored)
@@ -70,26 +75,31 @@ void SearchList::load()
         CDB::instance()->deleteSavedSearch(search.number);
 }
 
-SearchList::Entry *SearchList::find(const QString &name)
+// The search window of another tab may have stored some since.
+bool SearchList::change(const QString &name, const std::function<void(Entry *)> &how)
 {
+    const bool mayWrite = !isStored || readFile();
     const auto found = std::find_if(list.begin(), list.end(), [&](const Entry &entry) { return entry.name == name; });
-    return found == list.end() ? nullptr : found;
+    how(found == list.end() ? nullptr : found);
+    return mayWrite && (isStored = save());
 }
 
 bool SearchList::set(const QString &name, const QString &criteria)
 {
-    if (Entry *entry = find(name))
-        entry->criteria = criteria;
-    else
-        list.append({ name, criteria });
-    return save();
+    return change(name, [&](Entry *entry) {
+        if (entry)
+            entry->criteria = criteria;
+        else
+            list.append({ name, criteria });
+    });
 }
 
 bool SearchList::remove(const QString &name)
 {
-    if (Entry *entry = find(name))
-        list.erase(entry);
-    return save();
+    return change(name, [&](Entry *entry) {
+        if (entry)
+            list.erase(entry);
+    });
 }
 
 bool SearchList::save() const

@@ -5,6 +5,8 @@
 #include <QStringList>
 #include <QVector>
 
+#include <functional>
+
 class SearchList {
 public:
     struct Entry {
@@ -24,8 +26,10 @@ public:
     static QString text(const QVector<Entry> &entries);
 
 private:
-    Entry *find(const QString &name);
+    bool readFile();
+    bool change(const QString &name, const std::function<void(Entry *)> &how);
     bool save() const;
 
     QVector<Entry> list;
+    bool isStored = true; // or the disk was full
 };

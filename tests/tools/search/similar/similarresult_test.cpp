@@ -201,18 +201,22 @@ private slots:
     // The user sees two equal files; what lies beside one of them belongs to the photo.
     void theCopyGetsWhatLiesBesideAFile()
     {
+        const QByteArray developed = "xmlns:crs=\"http://ns.adobe.com/camera-raw-settings/1.0/\" ";
         const struct {
             QByteArray own;
             QStringList keywords;
             const char *city;
+            bool isDeveloped = false; // in the way of the file that goes
         } cases[] = {
-            { {}, { "Namibia" }, "Swakopmund" },
-            { sidecar(0, "Sea"), { "Sea", "Namibia" }, "Swakopmund" },
-            { sidecar(0, "Sea", "photoshop:City=\"Walvis Bay\""), { "Sea", "Namibia" }, "Walvis Bay" },
+            { {}, { "Namibia" }, "Swakopmund", true },
+            { sidecar(0, "Sea"), { "Sea", "Namibia" }, "Swakopmund", true },
+            { sidecar(0, "Sea", "photoshop:City=\"Walvis Bay\""), { "Sea", "Namibia" }, "Walvis Bay", true },
+            { sidecar(0, "Sea", developed + "crs:Tint=\"3\""), { "Sea", "Namibia" }, "Swakopmund" },
         };
         for (const auto &c : cases) {
             const SimilarFile stays = makeFile("b.jpg", 10), goes = makeFile("a.jpg", 10);
-            QVERIFY(writeFile(folder->filePath("a.xmp"), sidecar(5, "Namibia", "photoshop:City=\"Swakopmund\"")));
+            QVERIFY(writeFile(folder->filePath("a.xmp"),
+                sidecar(5, "Namibia", developed + "crs:Exposure2012=\"1.5\" photoshop:City=\"Swakopmund\"")));
             QVERIFY(c.own.isEmpty() || writeFile(folder->filePath("b.xmp"), c.own));
             DescriptionFile().setDescription(goes->path, "The first dune");
 
@@ -224,6 +228,7 @@ private slots:
             QCOMPARE(xmp.rating(), 5);
             QCOMPARE(xmp.values("dc.subject"), c.keywords);
             QCOMPARE(xmp.value("photoshop.City"), QString(c.city));
+            QCOMPARE(readFile(folder->filePath("b.xmp")).contains("Exposure2012"), c.isDeveloped);
             QCOMPARE(DescriptionFile().description(stays->path), QString("The first dune"));
             init();
         }

@@ -1,6 +1,6 @@
 // The records of plain Windows metafiles. Their fields have 16 bits, and most stand in the reverse
 // of the order in which one would name them.
-#include "platform/linux/base/metafilecanvas.h"
+#include "platform/linux/metafile/canvas.h"
 
 #include <optional>
 

@@ -1,5 +1,5 @@
 // The fields and objects that both kinds of metafile have in common.
-#include "platform/linux/base/metafilecanvas.h"
+#include "platform/linux/metafile/canvas.h"
 
 #include <QHash>
 #include <QTextCodec>

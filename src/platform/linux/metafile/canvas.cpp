@@ -1,4 +1,4 @@
-#include "platform/linux/base/metafilecanvas.h"
+#include "platform/linux/metafile/canvas.h"
 
 #include <QFontMetricsF>
 #include <QGuiApplication>

@@ -1,6 +1,6 @@
 // The records of enhanced metafiles. Those of EMF+ stand in comments and are skipped; files carry
 // the same drawing in these records too.
-#include "platform/linux/base/metafilecanvas.h"
+#include "platform/linux/metafile/canvas.h"
 
 #include <QHash>
 
