@@ -2,6 +2,7 @@
 #include "platform/linux/desktop/desktopentry.h"
 #include "tests/support/testing.h"
 
+#include <QScopeGuard>
 #include <QStandardPaths>
 
 class AssociationsTest : public QObject {
