@@ -399,12 +399,17 @@ bool PageManager::askPagesToClose()
         return false;
     modes->leavePageFullScreen();
 
+    QWidget *const current = tabs->currentWidget();
     for (int i = 0; i < tabs->count(); ++i) {
+        // The user sees the picture that the question is about.
+        if (const auto *viewer = qobject_cast<AbstractViewWindow *>(tabs->widget(i)); viewer && viewer->isModified())
+            tabs->setCurrentIndex(i);
         QCloseEvent question;
         QCoreApplication::sendEvent(tabs->widget(i), &question);
         if (!question.isAccepted())
             return false;
     }
+    tabs->setCurrentWidget(current);
     return true;
 }
 

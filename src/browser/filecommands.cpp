@@ -62,7 +62,7 @@ void FileCommands::copyTexts(ItemText kind)
 
 void FileCommands::copyImage()
 {
-    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected);
+    const ItemSelection selection = source().selectionAsk(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (!selection.isEmpty())
         copyImageToClipboard(selection.at(0).localFilePath());
 }

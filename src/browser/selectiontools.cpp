@@ -44,7 +44,8 @@
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
 
-static const int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
+static const int photos = SelectionSource::Selected | SelectionSource::WithoutSidecars;
+static const int photosAndFolders = photos | SelectionSource::WithFolders;
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
     : QObject(parts.window)
@@ -75,14 +76,14 @@ void SelectionTools::convertInBatch()
 {
     const bool inTab = AppSettings::instance()->allInTab || (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier);
     if (inTab)
-        emit parts.window->openConvertTab(committedSelection().persistentSelection(filesAndFolders));
+        emit parts.window->openConvertTab(committedSelection().persistentSelection(photosAndFolders));
     else
         runConvertDialog();
 }
 
 void SelectionTools::compare()
 {
-    emit parts.window->openCompareTab(committedSelection().filePaths(SelectionSource::Selected));
+    emit parts.window->openCompareTab(committedSelection().filePaths(photos));
 }
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)
@@ -92,7 +93,7 @@ void SelectionTools::runConvertDialog(const QString &scriptPath)
         connect(
             dialog->converter(), &DlgConvert::browseRequested, parts.window,
             [window = parts.window](const QString &folder) { window->setFilename(folder); }, Qt::QueuedConnection);
-        execConvertDialog(dialog, source.openWithFiles(filesAndFolders), scriptPath);
+        execConvertDialog(dialog, source.openWithFiles(photosAndFolders), scriptPath);
         delete dialog;
         return true;
     });
@@ -130,7 +131,7 @@ void SelectionTools::showProperties()
 
 void SelectionTools::showOnMap(const QString &service)
 {
-    const QList<ItemData *> items = committedSelection().items(SelectionSource::Selected);
+    const QList<ItemData *> items = committedSelection().items(photos);
     if (items.size() == 1)
         openMapLink(items.first(), service);
 }
@@ -236,7 +237,7 @@ void SelectionTools::makeContactSheet()
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(parts.window);
     connect(dialog, &DlgContactSheet::openBrowserRequested, parts.window, &BrowserWindow::setFilename,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, committedSelection().openWithFiles(SelectionSource::Selected));
+    runContactSheetDialog(dialog, committedSelection().openWithFiles(photos));
     delete dialog;
 }
 
@@ -245,21 +246,21 @@ void SelectionTools::makeMultiPageFile()
     const QPointer<DlgCreateMulti> dialog = new DlgCreateMulti(parts.window);
     connect(
         dialog, &DlgCreateMulti::openBrowserRequested, parts.window, &BrowserWindow::setFilename, Qt::QueuedConnection);
-    dialog->runCreateMultiDialog(committedSelection().openWithFiles(SelectionSource::Selected));
+    dialog->runCreateMultiDialog(committedSelection().openWithFiles(photos));
     delete dialog;
 }
 
 void SelectionTools::splitPictures()
 {
     const QPointer<DlgSplit> dialog = new DlgSplit(parts.window);
-    dialog->runSplitDialog(committedSelection().filePaths(SelectionSource::Selected));
+    dialog->runSplitDialog(committedSelection().filePaths(photos));
     delete dialog;
 }
 
 void SelectionTools::joinPictures()
 {
     const QPointer<DlgStrip> dialog = new DlgStrip(parts.window);
-    const Bitmap joined = runStripDialog(dialog, committedSelection().openWithFiles(SelectionSource::Selected));
+    const Bitmap joined = runStripDialog(dialog, committedSelection().openWithFiles(photos));
     delete dialog;
     if (!joined.isNull())
         emit parts.window->openNewTab(nextStripName(), joined);
@@ -277,7 +278,7 @@ void SelectionTools::setWallpaper()
 
 void SelectionTools::printPictures()
 {
-    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
+    DlgPrint::execForFiles(parts.window, committedSelection().openWithFiles(photos));
 }
 
 void SelectionTools::importFiles()
@@ -289,7 +290,7 @@ void SelectionTools::importFiles()
 
 void SelectionTools::exportPicture()
 {
-    const QString file = committedSelection().filePaths(SelectionSource::Selected).value(0);
+    const QString file = committedSelection().filePaths(photos).value(0);
     if (file.isEmpty())
         return;
     const QPointer<DlgExport> dialog = new DlgExport(parts.window);
@@ -299,7 +300,7 @@ void SelectionTools::exportPicture()
 
 void SelectionTools::makeSlideshow()
 {
-    (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(SelectionSource::Selected));
+    (new DlgSlideshow(parts.window))->execForFiles(committedSelection().openWithFiles(photos));
 }
 
 void SelectionTools::makeVideoGalleries()

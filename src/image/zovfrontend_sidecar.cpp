@@ -20,8 +20,12 @@ QString ZOV::findXmpSidecar(const QString &path)
     const PathParts parts(path);
     if (!parts.extension.compare("xmp", Qt::CaseInsensitive))
         return QString();
-    const QString sidecar = findSpelling(parts.folder, parts.baseName);
-    return sidecar.isEmpty() ? findSpelling(parts.folder, parts.fileName()) : sidecar;
+    QStringList stems{ parts.baseName, parts.fileName() };
+    // Of two, the one that the program writes.
+    if (!MyThumbSettings::instance()->metadataOptions.useFilenameXmp)
+        std::reverse(stems.begin(), stems.end());
+    const QString sidecar = findSpelling(parts.folder, stems[0]);
+    return sidecar.isEmpty() ? findSpelling(parts.folder, stems[1]) : sidecar;
 }
 
 static bool belongsToAnotherFile(const QByteArray &packet, const QString &fileName)

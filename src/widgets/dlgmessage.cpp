@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "widgets/cursorscope.h"
 #include "widgets/forms.h"
+#include "widgets/notice.h"
 
 DlgMessage::DlgMessage(const QString &title, const QString &text, const QString &detail, QWidget *parent)
     : QMessageBox(parent)
@@ -45,13 +46,27 @@ static int asOkOrCancel(int button)
     return button == QMessageBox::Yes ? QMessageBox::Ok : button == QMessageBox::No ? QMessageBox::Cancel : button;
 }
 
+// Who has forgotten that answer would take the file for saved.
+void DlgMessage::tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number)
+{
+    const QString reason
+        = tr("Nothing was done, since you have declined this before and chosen not to be asked again.");
+    QMessageBox *box = showNotice(parent, title, text.trimmed() + "\n\n" + reason, Information);
+    const QAbstractButton *again = box->addButton(tr("&Ask me again"), ActionRole);
+    connect(again, &QAbstractButton::clicked, box, [number] { AppSettings::instance()->showAgain &= ~number; });
+}
+
 int DlgMessage::ask(
     QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type)
 {
     AppSettings *settings = AppSettings::instance();
     const auto answerFor = [type](int button) { return type == YesNo ? asOkOrCancel(button) : button; };
-    if (settings->showAgain & number)
-        return answerFor(settings->showAgainResults.value(int(number), Ok));
+    if (settings->showAgain & number) {
+        const int answer = answerFor(settings->showAgainResults.value(int(number), Ok));
+        if (answer == Cancel)
+            tellOfRefusal(parent, title, text, number);
+        return answer;
+    }
 
     const CursorScope cursor(Qt::ArrowCursor);
 

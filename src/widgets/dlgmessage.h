@@ -1,5 +1,5 @@
 // A message box with "Don't ask again". Each message has a bit in AppSettings::showAgain; once that
-// is set, the remembered answer is given without asking.
+// is set, the remembered answer is given without asking. The user is told when that declines something.
 #pragma once
 
 #include <QMessageBox>
@@ -44,4 +44,7 @@ public:
     static int confirm(
         QWidget *parent, const QString &title, const QString &text, const QString &detail, uint number, int type);
     static int execType(DlgMessage *box, int type);
+
+private:
+    static void tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number);
 };

@@ -187,9 +187,10 @@ private slots:
         pages->open(file("a.png"));
         window->findChild<ToolCommands *>()->onImport();
         QTRY_COMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
+        tabs->setCurrentIndex(0);
         answerNextBox(QMessageBox::Cancel);
         QVERIFY(!window->close());
-        QCOMPARE(tabs->count(), 2);
+        QCOMPARE(tabTexts(), QString("a.png [* Clipboard 1]"));
         QVERIFY(!tabs->viewers().first()->isEmpty());
     }
 

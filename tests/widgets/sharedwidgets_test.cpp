@@ -48,10 +48,15 @@ private slots:
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::ask(nullptr, "t", "text", DlgMessage::OverwriteFile, DlgMessage::YesNo),
                 int(QMessageBox::Cancel));
+        QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
+        const auto *notice = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        QVERIFY(notice && notice->text().startsWith("text"));
+        notice->buttons().last()->click(); // ask again
+        QCOMPARE(AppSettings::instance()->showAgain, 0u);
 
         tickAndPress(QMessageBox::No);
         QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Cancel));
-        QCOMPARE(AppSettings::instance()->showAgain, uint(DlgMessage::OverwriteFile));
+        QCOMPARE(AppSettings::instance()->showAgain, 0u);
         tickAndPress(QMessageBox::Yes);
         for (int time = 0; time < 2; ++time)
             QCOMPARE(DlgMessage::confirm(nullptr, "t", "text", DlgMessage::Quit), int(QMessageBox::Ok));

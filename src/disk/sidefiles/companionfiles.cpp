@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
 
 #include <QSettings>
@@ -95,6 +96,17 @@ void CompanionFiles::buildMap()
         for (const char *extension : rawExtensions)
             merge(extension, rule.second);
     }
+    extensions.clear();
+    for (const QString &list : qAsConst(map)) {
+        for (const QString &suffix : partsOf(list))
+            extensions.insert(suffix.section('.', -1).toLower());
+    }
+}
+
+bool CompanionFiles::isCompanionExtension(const QString &extension) const
+{
+    QMutexLocker lock(&mutex);
+    return extensions.contains(extension.toLower());
 }
 
 QMap<QString, QString> CompanionFiles::extensionMap() const
@@ -217,4 +229,12 @@ bool isPictureOrFilm(const QString &fileName)
     constexpr uint types = FileTypeManager::Image | FileTypeManager::Video | FileTypeManager::Svg
         | FileTypeManager::PostScript | FileTypeManager::Mng | FileTypeManager::Krita | FileTypeManager::CorelDraw;
     return FileTypeManager::instance()->is(fileName, types) || isCameraRawFile(fileName);
+}
+
+bool accompaniesPictures(const QString &fileName)
+{
+    const auto isCompanion = [&] {
+        return isSideFile(fileName) || CompanionFiles::instance()->isCompanionExtension(fileName.section('.', -1));
+    };
+    return !isPictureOrFilm(fileName) && isCompanion();
 }

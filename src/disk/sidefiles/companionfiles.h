@@ -30,6 +30,7 @@ public:
     // every suffix of every rule.
     QStringList companionSuffixes(const QString &extension) const;
     QHash<QString, QStringList> extensionHash() const;
+    bool isCompanionExtension(const QString &extension) const;
 
     bool useForDelete = false;
     bool useForOther = false; // copy, move, drag and rename; see CompanionFinder::followers()
@@ -41,6 +42,7 @@ private:
     mutable QMutex mutex;
     QList<CompanionRule> ruleList;
     QMap<QString, QString> map;
+    QSet<QString> extensions; // of all companions, in lower case
 };
 
 // Looks up many companions: cameras and programs don't agree on the case of names. Each folder is
@@ -72,3 +74,6 @@ QString companionNameFor(const QString &companion, const QString &oldFileName, c
 
 // By its name. Only these have sidecars of their own.
 bool isPictureOrFilm(const QString &fileName);
+
+// By its name and the user's rules: what goes with pictures and is none itself.
+bool accompaniesPictures(const QString &fileName);

@@ -164,8 +164,10 @@ void MyImportCatalogProcess::importFile(
     const QString &filePath, const QStringList &categories, int rating, int colorLabel)
 {
     const QFileInfo file(filePath);
-    if (!file.exists())
+    if (!file.exists()) {
+        ++missingFiles;
         return;
+    }
     CDB *database = CDB::instance();
     const QString name = file.fileName();
     const QString folder = catalogSettings().toStoredPath(filePath.chopped(name.size()));
@@ -175,6 +177,8 @@ void MyImportCatalogProcess::importFile(
     constexpr int barSeparator = 1;
     const int imageId = database->getImageId(folder, name);
     if (imageId > 0) {
+        // Keywords that come from a picture may get lost unnoticed, and are read again. These are the user's own.
+        database->clearImageTags(imageId);
         database->setImageKeywords(imageId, categories, barSeparator, false);
         database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
         // What was rated since the export counts more.

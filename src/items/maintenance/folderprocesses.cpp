@@ -10,6 +10,7 @@
 #include "platform/volumes.h"
 
 #include <QEventLoop>
+#include <QMessageBox>
 #include <QPointer>
 #include <QSet>
 
@@ -27,12 +28,24 @@ void CatalogFolderProcess::stopIt()
 void CatalogFolderProcess::runUnder(QDialog *progress)
 {
     QPointer<QDialog> dialog = progress;
+    const QPointer<QWidget> parent = progress->parentWidget();
     connect(this, &QThread::finished, dialog, &QDialog::reject, Qt::QueuedConnection);
     start();
     dialog->exec();
     stopIt(); // Abort closes the dialog early
     wait();
     delete dialog;
+    if (notStored > 0)
+        QMessageBox::warning(parent, tr("Catalog"),
+            tr("%n file(s) could not be stored in the catalog. Its disk may be full.", nullptr, notStored));
+}
+
+static bool lacksRow(const ItemData *item)
+{
+    const CatalogSettings &settings = catalogSettings();
+    return !item->isDir() && !item->isParentEntry() && CDB::instance()->isConnected()
+        && CDB::instance()->getImageId(settings.toStoredPath(item->folderPath()), item->fileName()) < 0
+        && settings.isPathAllowed(item->folderPath()) && QFileInfo::exists(item->filePath());
 }
 
 void CatalogFolderProcess::loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items)
@@ -54,6 +67,8 @@ void CatalogFolderProcess::loadItems(ThumbLoaderThread &loader, const QVector<It
         if (loader.isBusy())
             loop.exec();
         loader.clear();
+        if (!stopRequested)
+            notStored += int(std::count_if(items.begin(), items.end(), lacksRow));
     }
     qDeleteAll(items);
 }

@@ -38,6 +38,9 @@ protected:
 
     CDB *catalog;
     std::atomic<bool> stopRequested { false };
+
+private:
+    int notStored = 0; // files without a row, which the catalog should have taken
 };
 
 // Adds a folder with all below it, or a list of files.

@@ -179,15 +179,33 @@ static bool embedIptc(
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
 }
 
+// Where there is a sidecar, its packet goes before the file's own.
+static bool repeatIptcInSidecar(const QString &path, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    EditedMetadata sidecar = readMetadataForWrite(path, options);
+    if (!sidecar.fromSidecar)
+        return true;
+    const auto properties = XmpMetadata(sidecar.blocks).properties();
+    if (!iptcChangesToXmpPacket(&sidecar.blocks, former, record, withKeywords))
+        return false;
+    return XmpMetadata(sidecar.blocks).properties() == properties
+        || writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP));
+}
+
 bool ItemData::writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
 {
     const QString path = filePath();
+    IptcRecord former;
+    readIptcByMode(*blocks, mode, &former);
     if (!isFileOnDisk()
         || !(isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
                                    : embedIptc(path, record, blocks, mode, withKeywords)))
         return false;
+    const bool sidecarFollows
+        = mode == IptcOnly || repeatIptcInSidecar(path, &former, record, withKeywords || mode != IptcAndXmp);
     reloadImageInfo();
-    return true;
+    return sidecarFollows;
 }
 
 bool ItemData::writeIptc(

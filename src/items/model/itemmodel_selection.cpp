@@ -37,14 +37,22 @@ int itemCapabilities(const ItemData *item)
     return byPlace(possible & ~missingByContent(*item), item->isArchiveEntry());
 }
 
+// Among photos, their sidecars say nothing about what can be done: the commands pass them over.
+static bool isPassedOver(const ItemData &item)
+{
+    return !item.isDir() && !item.ensureInfo() && accompaniesPictures(item.fileName());
+}
+
 int ItemModel::selectionCapabilities(const QModelIndexList &indexes) const
 {
     int capabilities = indexes.isEmpty() ? 0 : everything;
     int count = 0;
     bool withParentEntry = false, withGps = false;
+    const bool onlySidecars = std::all_of(indexes.begin(), indexes.end(),
+        [this](const QModelIndex &index) { return !itemAt(index.row()) || isPassedOver(*itemAt(index.row())); });
     for (const QModelIndex &index : indexes) {
         const ItemData *item = index.column() == NameColumn ? itemAt(index.row()) : nullptr;
-        if (!item)
+        if (!item || (!onlySidecars && isPassedOver(*item)))
             continue;
         ++count;
         withParentEntry |= item->isParentEntry();
@@ -69,8 +77,11 @@ static QStringList companionCandidates(const ItemData &item)
     QStringList candidates;
     if (extension.isEmpty())
         return candidates;
-    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(extension))
+    for (const QString &suffix : CompanionFiles::instance()->companionSuffixes(extension)) {
         candidates.append(file.chopped(extension.size()) + suffix);
+        if (!isPictureOrFilm('.' + suffix))
+            candidates.append(file + '.' + suffix);
+    }
     return candidates;
 }
 

@@ -1,5 +1,6 @@
 #include "items/model/selectionsource.h"
 
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/temporaryfilelist.h"
@@ -20,6 +21,16 @@ static QVector<int> taggedRows(const ItemModel *model)
             rows.append(row);
     }
     return rows;
+}
+
+static void removeSidecars(QVector<int> &rows, const ItemModel *model)
+{
+    const auto firstSidecar = std::stable_partition(rows.begin(), rows.end(), [model](int row) {
+        const ItemData *item = model->itemAt(row);
+        return item->isDir() || item->ensureInfo() || !accompaniesPictures(item->fileName());
+    });
+    if (firstSidecar != rows.begin())
+        rows.erase(firstSidecar, rows.end());
 }
 
 template <typename List, typename Read>
@@ -67,7 +78,10 @@ ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persiste
 
     selection.setModel(files);
     selection.setSelectionModel(source);
-    for (int row : group == TaggedGroup ? taggedRows(files) : selectedRowNumbers(source)) {
+    QVector<int> rows = group == TaggedGroup ? taggedRows(files) : selectedRowNumbers(source);
+    if (flags & WithoutSidecars)
+        removeSidecars(rows, files);
+    for (int row : qAsConst(rows)) {
         if (!counts(files->itemAt(row), group == TaggedGroup || (flags & WithFolders)))
             continue;
         const QModelIndex index = files->index(row);

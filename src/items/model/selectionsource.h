@@ -12,8 +12,9 @@ class SelectionSource {
     Q_DECLARE_TR_FUNCTIONS(ItemSelection)
 
 public:
-    // With Selected | Tagged the user is asked when both groups exist and differ.
-    enum Flag { Selected = 0x1, Tagged = 0x2, WithFolders = 0x10, WithCompanions = 0x20 };
+    // With Selected | Tagged the user is asked when both groups exist and differ. WithoutSidecars leaves out what
+    // only accompanies the pictures of the group.
+    enum Flag { Selected = 0x1, Tagged = 0x2, WithFolders = 0x10, WithCompanions = 0x20, WithoutSidecars = 0x40 };
 
     explicit SelectionSource(QItemSelectionModel *selectionModel = nullptr)
         : source(selectionModel)

@@ -19,7 +19,7 @@ bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, con
 
 bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
 {
-    const QVector<int> rows = source.rows(SelectionSource::Selected);
+    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (rows.isEmpty())
         return true;
     setIPTCStruct job;

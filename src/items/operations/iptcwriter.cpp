@@ -68,13 +68,8 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
 bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
 {
     const ZOV_METADATA_BLOCK *blocks = context.metadataList();
-    // Without a packet the editor shows the IPTC values in every mode.
-    const bool fromXmp = (mode == XmpOnly || mode == XmpAndIptc) && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP);
     IptcRecord fileValues;
-    if (fromXmp)
-        xmpToIptcRecord(blocks, &fileValues, true);
-    else
-        readIptcRecord(blocks, &fileValues, IptcUtf8);
+    const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
 
     result->utf8 = 1;
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {

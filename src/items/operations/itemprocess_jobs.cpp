@@ -117,7 +117,8 @@ void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
 static void rewriteSelectedFiles(const SelectionSource &source, const ItemProcess::FileWork &work)
 {
     const QPointer<ItemModel> model = source.model();
-    const QStringList failed = ItemProcess::rewriteFiles(model, source.rows(SelectionSource::Selected), work);
+    const QStringList failed = ItemProcess::rewriteFiles(
+        model, source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), work);
     if (model && !failed.isEmpty())
         emit model->writeFailed(failed);
 }
@@ -252,8 +253,8 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
             + "\n\n" + firstNames(failed));
     }
     if (!reduced.isEmpty()) {
-        messages.prepend(QCoreApplication::translate("ItemProcess", "%n new file(s) lack something of the original:",
-                             nullptr, reduced.size())
+        messages.prepend(QCoreApplication::translate(
+                             "ItemProcess", "%n new file(s) lack something of the original:", nullptr, reduced.size())
             + "\n\n" + firstNames(reduced));
     }
     if (!messages.isEmpty())

@@ -124,7 +124,8 @@ static void changeSelectedFiles(
     const QPointer<ItemModel> model = source.model();
     if (!model)
         return;
-    const ItemSelection selection = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection selection
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     model->stopLoading(true);
     model->emitBeginChangeItems();
     QVector<int> rows;
@@ -206,7 +207,8 @@ static int changeJpeg(QWidget *parent, const ZOV_FILEINFO &info, const std::func
         return ZOV_OK;
     if (!(info.holds & ZOV_HOLDS_PICTURES))
         return ZOV_CODEC_FAILED;
-    const QString text = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
+    const QString text
+        = Texts::tr("The file will lose %1.\n\nDo you want to continue?").arg(Loss::names(Loss::Pictures));
     if (!userSaysYes(parent, Texts::tr("Lossless Operation"), text))
         return ZOV_ABORTED;
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
@@ -324,7 +326,8 @@ static bool userAcceptsLosses(QWidget *parent, const QString &path, uint losses)
         const bool onlyColors = !(poorer & ~unlikeRgb);
         const QString text = onlyColors
             ? Texts::tr("Image will be converted to 24-bit RGB (8bits per channel). \n\nDo you want to continue?")
-            : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?").arg(Loss::names(poorer));
+            : Texts::tr("The file will be saved again, and lose %1.\n\nDo you want to continue?")
+                  .arg(Loss::names(poorer));
         if (!userSaysYes(parent, Texts::tr("Info"), text, path))
             return false;
     }

@@ -137,10 +137,9 @@ int writeXmpToFile(const QString &path, const QByteArray &xmp)
 
 // Rating every file of a large folder must not list the folder for each of them, so a listing
 // serves for some multiple of the time that it took.
-static QString spellingOnDisk(const QString &folder, const QString &name)
+template <typename Question>
+static auto askListing(Question question)
 {
-    if (QFileInfo::exists(folder + name))
-        return name;
     thread_local CompanionFinder finder;
     thread_local QDeadlineTimer expiry;
     const bool expired = expiry.hasExpired();
@@ -148,13 +147,22 @@ static QString spellingOnDisk(const QString &folder, const QString &name)
         finder = CompanionFinder();
     QElapsedTimer timer;
     timer.start();
-    const QString found = finder.find(folder, name);
+    const auto answer = question(finder);
     if (expired)
         expiry.setRemainingTime(timer.elapsed() * 10);
+    return answer;
+}
+
+static QString spellingOnDisk(const QString &folder, const QString &name)
+{
+    if (QFileInfo::exists(folder + name))
+        return name;
+    const QString found = askListing([&](CompanionFinder &finder) { return finder.find(folder, name); });
     noteSidecarName(found);
     return found.isEmpty() ? name : found;
 }
 
+// Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options)
 {
     const PathParts parts(path);
@@ -162,8 +170,15 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
     const QString fileName = parts.fileName();
     if (!isPictureOrFilm(fileName) || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
-    const QString name = (options.useFilenameXmp ? parts.baseName : fileName) + ".xmp";
-    return parts.folder + spellingOnDisk(parts.folder, name);
+    const QString &stem = options.useFilenameXmp ? parts.baseName : fileName;
+    const QString &otherStem = options.useFilenameXmp ? fileName : parts.baseName;
+    const QString wanted = parts.folder + spellingOnDisk(parts.folder, stem + ".xmp");
+    if (QFileInfo::exists(wanted))
+        return wanted;
+    const QString other = parts.folder + spellingOnDisk(parts.folder, otherStem + ".xmp");
+    const bool isOwn = QFileInfo::exists(other)
+        && !askListing([&](CompanionFinder &finder) { return finder.isShared(other, { path }); });
+    return isOwn ? other : wanted;
 }
 
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)

@@ -202,7 +202,7 @@ void writeRow(XmpPacket &packet, const Mapping &row, const Values &values)
 
 // XMP holds more than IIM can (languages, several creators, longer texts), so a property is replaced only
 // when its dataset was changed and it does not read as the new value already.
-void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords)
+void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bool withKeywords, bool addsMissing)
 {
     const Values present = valuesOf(packet, true);
     for (const Mapping &row : mappings) {
@@ -211,7 +211,8 @@ void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bo
                 writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true);
             continue;
         }
-        const bool untouched = sameRow(row, values, former) && packet.property(row.schema, row.property);
+        const bool untouched
+            = sameRow(row, values, former) && (!addsMissing || packet.property(row.schema, row.property));
         if (!untouched && !sameRow(row, values, present))
             writeRow(packet, row, values);
     }
@@ -239,7 +240,17 @@ bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool wit
             xmpToIptc(*packet, &former, true);
         else
             readIptcRecord(*head, &former, IptcUtf8);
-        iptcToXmp(*packet, valuesOf(record), valuesOf(&former), withKeywords);
+        iptcToXmp(*packet, valuesOf(record), valuesOf(&former), withKeywords, true);
+        xmp::store(*packet, head);
+    });
+}
+
+bool iptcChangesToXmpPacket(
+    ZOV_METADATA_BLOCK **head, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
+{
+    return xmp::attempt([&] {
+        const auto packet = xmp::parse(*head);
+        iptcToXmp(*packet, valuesOf(record), valuesOf(former), withKeywords, false);
         xmp::store(*packet, head);
     });
 }
@@ -291,6 +302,16 @@ void xmpToIptcRecord(const ZOV_METADATA_BLOCK *blocks, ZOV_IPTC *record, bool hi
     *record = ZOV_IPTC{};
     if (xmp::hasPacket(blocks))
         XmpMetadata(blocks).toIptcRecord(record, hierarchicalKeywords, true);
+}
+
+bool readIptcByMode(const ZOV_METADATA_BLOCK *blocks, int mode, ZOV_IPTC *record)
+{
+    const bool fromXmp = (mode == XmpOnly || mode == XmpAndIptc) && zovHasMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    if (fromXmp)
+        xmpToIptcRecord(blocks, record, true);
+    else
+        readIptcRecord(blocks, record, IptcUtf8);
+    return fromXmp;
 }
 
 void xmpToIptcFields(const ZOV_METADATA_BLOCK *blocks, IptcFields &fields, bool hierarchicalKeywords)

@@ -4,6 +4,7 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "tools/compare/compareframe.h"
@@ -108,10 +109,15 @@ void CompareWidget::deleteViewFile()
     const QPointer<CompareWidget> alive = this;
     ItemSelection selection = selectionForView(active);
     selection.removeSharedCompanions();
+    QString question = tr("Do you want to delete this file?");
+    if (selection.count() > 1) {
+        question = tr("Do you want to delete this file and its companions?");
+        for (const QString &path : selection.filePaths())
+            question += '\n' + fileNameOfPath(path);
+    }
     const AppSettings *settings = AppSettings::instance();
     if (settings->confirmDel
-        && QMessageBox::warning(
-               this, tr("Delete file"), tr("Do you want to delete this file?"), QMessageBox::Yes | QMessageBox::Cancel)
+        && QMessageBox::warning(this, tr("Delete file"), question, QMessageBox::Yes | QMessageBox::Cancel)
             != QMessageBox::Yes)
         return;
     if (!alive || !selection.at(0).isValid())

@@ -83,7 +83,8 @@ int MetadataDialog::runDialog()
 
 bool MetadataDialog::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection files
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (files.isEmpty())
         return false;
     const QSettings &settings = AppSettings::instance()->settings();

@@ -74,7 +74,8 @@ void DlgPlugins::fillTree(QTreeWidget *tree, const QVector<AddOnEntry> &entries)
     for (const AddOnEntry &entry : entries) {
         if (entry.package.isEmpty() || entry.isPlugIn != (tree == ui->twPlugins))
             continue;
-        auto *item = new QTreeWidgetItem(tree, { QString(), entry.description.isEmpty() ? entry.name : entry.description });
+        auto *item
+            = new QTreeWidgetItem(tree, { QString(), entry.description.isEmpty() ? entry.name : entry.description });
         auto *row = new CustomTreeWidgetItem(entry, readInstalledNames(folderOf(entry)).contains(entry.name));
         item->setSizeHint(0, row->sizeHint());
         item->setToolTip(1, entry.name + ' ' + entry.version);

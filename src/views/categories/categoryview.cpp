@@ -2,6 +2,7 @@
 
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "views/categories/albumcollection.h"
 #include "views/categories/dbfiltermodel.h"
 
 #include <QFileDialog>
@@ -271,7 +272,12 @@ void CategoryView::deleteCategories(const Entries &chosen)
 
 void CategoryView::importCollection()
 {
-    entries->importCollection(QFileDialog::getOpenFileName(this, tr("Import collection"), {}, "*.filelist"));
+    const QString title = tr("Import collection");
+    const QString file = QFileDialog::getOpenFileName(this, title, {}, "*.filelist");
+    if (!file.isEmpty() && readAlbumCollection(file).isEmpty())
+        QMessageBox::warning(this, title, tr("No files are listed in \"%1\".").arg(file));
+    else
+        entries->importCollection(file);
 }
 
 void CategoryView::exportCollection(const QModelIndex &album)

@@ -1,7 +1,9 @@
 #include "views/files/dropitems.h"
 
 #include "core/appsettings.h"
+#include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemselection.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
@@ -13,6 +15,8 @@
 #include <QFileInfo>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+
+#include <numeric>
 
 // The list shows the file as soon as it is there, so nobody waits for a slow server.
 static void downloadInto(const QUrl &url, const QString &folder)
@@ -51,6 +55,39 @@ static QString copyTarget(QString path, const QString &folder, bool useCopyName)
     return folder;
 }
 
+// Whatever name a picture gets, its companions get theirs after it.
+static QStringList copyTargets(const ItemSelection &items, const QString &folder, bool useCopyNames)
+{
+    const QStringList paths = items.filePaths();
+    QVector<int> order(paths.size());
+    std::iota(order.begin(), order.end(), 0);
+    const auto leadsBefore = [&](int one, int other) {
+        const auto rank = [&](int i) { return 2 * isCameraRawFile(paths[i]) + isPictureOrFilm(paths[i]); };
+        return rank(one) > rank(other);
+    };
+    std::stable_sort(order.begin(), order.end(), leadsBefore);
+
+    QHash<QString, QString> targets;
+    CompanionFinder finder;
+    for (int i : qAsConst(order)) {
+        if (targets.contains(paths[i]))
+            continue;
+        const QString target = copyTarget(paths[i], folder, useCopyNames), name = fileNameOfPath(paths[i]);
+        targets.insert(paths[i], target);
+        if (target == folder || !isPictureOrFilm(name))
+            continue;
+        for (const QString &companion : finder.companions(folderOfPath(paths[i]), name)) {
+            const QString path = folderOfPath(paths[i]) + companion;
+            if (!targets.contains(path))
+                targets.insert(path, folder + companionNameFor(companion, name, fileNameOfPath(target)));
+        }
+    }
+    QStringList inOrder;
+    for (const QString &path : paths)
+        inOrder.append(targets.value(path));
+    return inOrder;
+}
+
 void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action,
     bool useCopyNames, bool withCompanions)
 {
@@ -75,8 +112,5 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
         operation.moveFiles(local, folder, true);
         return;
     }
-    QStringList targets;
-    for (const ItemSelection::Item &item : qAsConst(local))
-        targets.append(copyTarget(item.filePath(), folder, useCopyNames));
-    operation.copyFilesAs(local, targets);
+    operation.copyFilesAs(local, copyTargets(local, folder, useCopyNames));
 }

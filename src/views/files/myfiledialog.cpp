@@ -6,6 +6,7 @@
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
 #include "platform/folderlisting.h"
@@ -168,7 +169,7 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
 
 QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
 {
-    QStringList left;
+    QStringList left, copies;
     runLongWork(tr("Moving..."), [&](LongWork &work) {
         work.count = files.size();
         {
@@ -184,9 +185,14 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
         for (const Transfer &file : files) {
             ++work.done;
             const bool mayGo = !work.stop && platform::outlasts(file.target, file.source);
-            if (QFileInfo::exists(file.source) && !(mayGo && QFile::remove(file.source)))
+            if (QFileInfo::exists(file.source) && !(mayGo && QFile::remove(file.source))) {
                 left.append(file.source);
+                copies.append(file.target);
+            }
         }
+        const CatalogTransaction transaction(CDB::instance());
+        for (int i = 0; i < left.size(); ++i)
+            giveMarksToCopy(copies[i], left[i]);
     });
     return left;
 }
@@ -390,6 +396,7 @@ void MyFileDialog::endFamilies()
                 if (family.isNew.value(file.target))
                     removeCopy(file.target, file.source);
             } else if (file.request.moves && !removeCopy(file.source, file.target)) {
+                giveMarksToCopy(file.target, file.source); // its catalog row has followed the copy
                 left.append(file.source);
             }
         }

@@ -14,6 +14,7 @@
 #include "settings/catalog/patheditwidget.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/imagelibrary.h"
 
 #include <QJsonArray>
@@ -114,6 +115,21 @@ private slots:
         QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
                      f.ratingOf("/vanished/c.jpg") }),
             QList<int>({ -1, 0, 4, 2 }));
+    }
+
+    void aFullDiskIsTold()
+    {
+        const CatalogFixture f;
+        MyAddFolderProcess adding;
+        adding.folder = QFileInfo(addPicture(f, "p/a.jpg")).path();
+        int warnings = 0;
+        testing::whenShown<QMessageBox>(&adding, [&](QMessageBox *box) {
+            ++warnings;
+            box->accept();
+        });
+        const testing::FullDisk full;
+        adding.startJob(nullptr);
+        QCOMPARE(warnings, 1);
     }
 
     void abortEndsAJob()
@@ -243,6 +259,7 @@ private slots:
         MyImportCatalogProcess importing(f.path("out.xml"));
         run(importing);
         QVERIFY(importing.succeeded);
+        QCOMPARE(importing.missingFiles, 0);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }

@@ -226,6 +226,26 @@ private slots:
         QVERIFY(opened()->itemAt(0)->isTagged());
     }
 
+    void sidecarsAmongPhotosArePassedOver()
+    {
+        const struct {
+            const char *files, *photos;
+            bool editable;
+        } cases[] = { { "a.jpg a.xmp b.jpg b.jpg.pp3 descript.ion", "a.jpg b.jpg", true }, { "a.xmp", "a.xmp", false },
+            { "a.jpg c.txt", "a.jpg c.txt", false } };
+        for (const auto &c : cases) {
+            reset();
+            make(c.files);
+            const auto model = opened();
+            ItemSelectionModel selection(model.get());
+            selection.selectAll(false);
+            const QStringList photos
+                = SelectionSource(&selection).filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+            QCOMPARE(QStringList(photos).replaceInStrings(folder, "").join(' '), c.photos);
+            QCOMPARE(bool(model->selectionCapabilities(selection.selectedRows()) & ItemModel::CanEditIptc), c.editable);
+        }
+    }
+
     void stepsThroughFiles()
     {
         make("sub/ a.jpg b.mp3 c.jpg");

@@ -1,6 +1,7 @@
 #include "core/appsettings.h"
 #include "image/bitmap.h"
 #include "image/loadparams.h"
+#include "image/zovfrontend.h"
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/itemprocess.h"
@@ -43,6 +44,28 @@ private slots:
         QCOMPARE(QFileInfo(folder + "a.jpg").lastModified().date(), QDate(2020, 1, 2));
         QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "b.jpg" });
         QCOMPARE(testing::readFile(folder + "b.jpg"), "b.jpg");
+    }
+
+    void sidecarThatIsThereIsTheOneToWrite()
+    {
+        const struct {
+            const char *present;
+            bool byBaseName;
+            const char *written;
+        } cases[] = { { "", true, "a.xmp" }, { "", false, "a.jpg.xmp" }, { "a.jpg.xmp", true, "a.jpg.xmp" },
+            { "a.xmp", false, "a.xmp" }, { "a.xmp a.dng", false, "a.jpg.xmp" }, { "a.xmp a.jpg.xmp", true, "a.xmp" },
+            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" } };
+        for (const auto &c : cases) {
+            reset();
+            options().updateSidecar = true;
+            options().useFilenameXmp = c.byBaseName;
+            if (*c.present)
+                make(c.present);
+            const QString sidecar = xmpSidecarPath(folder + "a.jpg", options());
+            QCOMPARE(sidecar, folder + c.written);
+            testing::writeFile(sidecar, "edits");
+            QCOMPARE(ZOV::findXmpSidecar(folder + "a.jpg"), sidecar);
+        }
     }
 
     void sidecars()

@@ -1,6 +1,7 @@
 // Comparing pictures as a user does: with mouse and keys, and with files that must be the right ones.
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "tests/image/testimages.h"
@@ -225,6 +226,23 @@ private slots:
         // Another program may do it too.
         QVERIFY(QFile::remove(at("c.jpg")));
         QTRY_COMPARE(closing->size(), 1);
+    }
+
+    void theQuestionNamesTheCompanions()
+    {
+        QVERIFY(writeFile(at("b.xmp"), "stars"));
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        CompanionFiles::instance()->useForDelete = true;
+        open({ "a.jpg", "b.jpg" });
+        AppSettings::instance()->confirmDel = true;
+        QString question;
+        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            question = box->text();
+            box->reject();
+        });
+        command(frame("b.jpg"), "Delete");
+        CompanionFiles::instance()->useForDelete = false;
+        QVERIFY2(question.endsWith("\nb.jpg\nb.xmp"), qPrintable(question));
     }
 
     void aFileThatStaysIsStillShown()

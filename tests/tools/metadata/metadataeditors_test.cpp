@@ -7,6 +7,7 @@
 #include "metadata/iptc/iptcrecord.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/phototags.h"
 
 #include "tools/metadata/fields/iptceditors.h"
@@ -146,6 +147,26 @@ private slots:
         QCOMPARE(changes(first, folder + "1.jpg"),
             "+[IPTC] Credit : Łódź {a} \"東京\"\n+[XMP-photoshop] Credit : Łódź {a} \"東京\"");
         QCOMPARE(changes(second, folder + "2.jpg"), "");
+    }
+
+    void iptcChangesReachTheSidecar()
+    {
+        makePhotos(1);
+        const QScopedValueRollback<bool> sidecars(MyThumbSettings::instance()->metadataOptions.updateSidecar, true);
+        QVERIFY(testing::writeFile(folder + "1.xmp",
+            "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+            "<rdf:Description xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' photoshop:City='Newer' "
+            "photoshop:Credit='Old' photoshop:History='kept'/></rdf:RDF></x:xmpmeta>"));
+        for (int mode : { IptcOnly, IptcAndXmp, XmpOnly }) {
+            QVERIFY(run<DlgIptc>({ 0 }, [=](DlgIptc *dialog) {
+                dialog->findChild<QComboBox *>("cbMode")->setCurrentIndex(mode);
+                dialog->findChild<IptcEditBase *>("wCredits")->setText(QString("Credit %1").arg(mode));
+                press(dialog, Button::Save);
+            }));
+            const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
+            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History" };
+            QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n");
+        }
     }
 
     void iptcWriteToAllFilesAddsToEach()
@@ -466,6 +487,30 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "DateTimeOriginal"), "2020:03:29 02:30:00");
         QCOMPARE(QFileInfo(folder + "1.jpg").lastModified().date(), QDate(2020, 3, 29));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "");
+    }
+
+    void aSecondTryShiftsNoDateTwice()
+    {
+        makePhotos(2);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            ExifTool::instance()->writeTags(folder + name, { "-DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        const int size = 3 << 20;
+        QVERIFY(testing::writeFile(folder + "2.jpg", testing::readFile(folder + "2.jpg") + QByteArray(size, 0)));
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [=](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
+            dialog->findChild<QComboBox *>("cbChoice")->setCurrentIndex(TimestampParams::ExifTaken);
+            dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 1, 0 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            auto *writeAll = dialog->findChild<QPushButton *>("pbWriteAll");
+            {
+                const testing::FullDisk tooSmallForOne(size);
+                writeAll->click();
+            }
+            writeAll->click();
+        }));
+        QCOMPARE(messages.size(), 1);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            QCOMPARE(ExifTool::instance()->tagValue(folder + name, "DateTimeOriginal"), "2020:03:29 02:30:00");
     }
 
     void transfer()

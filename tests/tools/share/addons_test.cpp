@@ -51,11 +51,11 @@ private slots:
 
     void catalogue()
     {
-        const QVector<AddOnEntry> entries = parseCatalogue(json(
-            "{'plugins': [{'name': 'p'}, {'version': '1'}, 7],"
-            " 'addons': [{'name': 'a\\n\\tb', 'version': 2, 'package': ["
-            "{'platform': 'windows', 'url': 'w'}, {'platform': 'linux', 'url': 'first'},"
-            "{'platform': 'linux', 'url': 'last', 'sha256': 'AB'}, {'url': 'x'}]}]}"));
+        const QVector<AddOnEntry> entries
+            = parseCatalogue(json("{'plugins': [{'name': 'p'}, {'version': '1'}, 7],"
+                                  " 'addons': [{'name': 'a\\n\\tb', 'version': 2, 'package': ["
+                                  "{'platform': 'windows', 'url': 'w'}, {'platform': 'linux', 'url': 'first'},"
+                                  "{'platform': 'linux', 'url': 'last', 'sha256': 'AB'}, {'url': 'x'}]}]}"));
         QCOMPARE(entries.size(), 2);
         QCOMPARE(entries[0].name + entries[0].version, QString("a b"));
         QCOMPARE(entries[0].package, QUrl("last"));
@@ -117,7 +117,8 @@ private slots:
         QObject scope;
         whenShown<DlgPlugins>(&scope, [&](DlgPlugins *dialog) {
             QTRY_COMPARE(dialog->findChildren<CustomTreeWidgetItem *>().size(), 2);
-            QCOMPARE(dialog->findChild<QTreeWidget *>("twAddons")->topLevelItem(0)->text(1), "a"); // it has no description
+            QCOMPARE(
+                dialog->findChild<QTreeWidget *>("twAddons")->topLevelItem(0)->text(1), "a"); // it has no description
             for (CustomTreeWidgetItem *row : dialog->findChildren<CustomTreeWidgetItem *>())
                 row->findChild<QPushButton *>()->click();
             QTRY_COMPARE(readInstalledNames(target), QStringList({ "a", "b" }));

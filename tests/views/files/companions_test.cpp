@@ -1,4 +1,5 @@
 // A picture, its sidecar and the JPEG beside a raw file, under all commands that move files about.
+#include "catalog/cdb.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodel.h"
@@ -178,6 +179,27 @@ private slots:
         }
         QTEST(contents("from/"), "from");
         QTEST(contents("to/"), "to");
+    }
+
+    // The copies have gone with their drive.
+    void originalsThatStayKeepTheirMarks()
+    {
+        make("from/a.jpg from/a.xmp to/");
+        ItemModel model;
+        model.openFolder(folder + "from/");
+        model.setRatingAt(model.findRow("a.jpg"), 4);
+        MyFileDialog move;
+        connect(move.findChild<QtFileCopier *>(), &QtFileCopier::done, &move, [this] {
+            for (const char *copy : { "to/a.jpg", "to/a.xmp" })
+                QFile::remove(folder + copy);
+        });
+        move.moveFiles(selected(model, "a.jpg"), folder + "to/");
+        delete QApplication::activeModalWidget(); // names the files
+        QCOMPARE(contents("from/"), "a.jpg=a.jpg a.xmp=a.xmp");
+        int rating = 0, label = 0;
+        bool tagged = false;
+        CDB::instance()->getRatingColorTag(folder + "from/", "a.jpg", rating, label, tagged);
+        QCOMPARE(rating, 4);
     }
 
     void batchRenameWithoutRoomForTheDescription()

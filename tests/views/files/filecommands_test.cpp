@@ -2,6 +2,7 @@
 #include "catalog/sqlconnection.h"
 #include "core/appsettings.h"
 #include "core/knownformats.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/bitmap.h"
 #include "items/model/itemselection.h"
 #include "items/operations/fileoperation.h"
@@ -181,6 +182,19 @@ private slots:
         });
         MyFileDialog().moveFiles(ItemSelection::fromPaths({ at("a") }), at("to"));
         QVERIFY(told);
+    }
+
+    void duplicatesKeepTheirSidecars()
+    {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
+        QList<QUrl> urls;
+        for (const QString &name : { "a.jpg", "a.xmp", "b.dng", "b.dng.pp3" }) {
+            writeFile(at("to/" + name), name.toUtf8());
+            urls.append(QUrl::fromLocalFile(at("to/" + name)));
+        }
+        dropItemsIntoFolder(nullptr, ItemSelection(urls), at("to"), DropCopies);
+        for (const QString &name : { "a%1.jpg", "a%1.xmp", "b%1.dng", "b%1.dng.pp3" })
+            QCOMPARE(readFile(at("to/" + name.arg(" - Copy"))), name.arg("").toUtf8());
     }
 
     void dropOfLocalAndWebItems()

@@ -165,11 +165,11 @@ bool DlgTransfer::transfer(const SelectionSource &source)
     const QPointer<QWidget> window = parentWidget();
     DescriptionFile descriptions;
     QStringList files;
-    QStringList failed
-        = ItemProcess::rewriteFiles(source.model(), source.rows(SelectionSource::Selected), [&](ItemData &item) {
-              files.append(item.filePath());
-              return transferFile(item, entries, descriptions);
-          });
+    QStringList failed = ItemProcess::rewriteFiles(
+        source.model(), source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), [&](ItemData &item) {
+            files.append(item.filePath());
+            return transferFile(item, entries, descriptions);
+        });
     if (!descriptions.save())
         failed = files;
     ItemProcess::reportFailures(window, failed);

@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/knownformats.h"
+#include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
@@ -9,6 +10,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 
 // clang-format off
 const QList<TransferField> transferFields = {
@@ -99,6 +101,18 @@ static bool writeIptcTexts(ItemData &item, ZovFileInfo &file, const QMap<int, QB
     return item.writeIptc(&record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
 }
 
+// As "dc.title" for the tag "xmp:title"
+static void addXmpField(const QString &tag, const QString &text, QVariantMap *fields)
+{
+    if (!tag.startsWith("xmp:"))
+        return;
+    static const QStringList dublinCore{ "creator", "description", "rights", "subject", "title" };
+    const QString name = tag.section(':', 1);
+    const bool isList = name == "creator" || name == "subject";
+    fields->insert((dublinCore.contains(name) ? "dc." : "photoshop.") + name,
+        isList ? text.split(", ") : QStringList(text));
+}
+
 bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
 {
     const QString path = item.filePath();
@@ -115,6 +129,7 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
     const bool ownWriter = isEmbeddedMetadataFormat(file.info.formatIndex) && !isCameraRawFile(path);
     QMap<int, QByteArrayList> iptcTexts;
     QStringList assignments, iptcTags;
+    QVariantMap xmpFields;
     for (const TransferEntry &entry : entries) {
         QString text = entry.source;
         if (!isDateField(*entry.field))
@@ -130,6 +145,7 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
             if (entry.field->dataset)
                 iptcTags.append("--" + QString(tag).remove('#'));
             assignments.append('-' + tag + '=' + withEntities(text));
+            addXmpField(tag, text, &xmpFields);
         } else {
             descriptions.setDescription(path, text);
             item.setDescriptionText(text);
@@ -147,5 +163,5 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
     ExifTool *tool = ExifTool::instance();
     tool->writeTags(path, assignments, false, true);
     item.invalidateInfo();
-    return tool->succeeded();
+    return tool->succeeded() && updateSidecarFields(path, xmpFields, MyThumbSettings::instance()->metadataOptions);
 }

@@ -73,7 +73,8 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
 
 bool applyXmpTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
 {
-    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection files
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (files.isEmpty())
         return true;
     QVariantMap values;

@@ -68,7 +68,7 @@ void DlgTagPhoto::execFor(const SelectionSource &source)
     names->loadHistory(AppSettings::instance()->userDataFolder() + "tagface_history.ini");
 
     list = source.model();
-    files = source.persistentSelection(SelectionSource::Selected);
+    files = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     updateControls();
     if (!files.isEmpty())
         showFile();
