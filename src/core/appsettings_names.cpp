@@ -32,8 +32,9 @@ QString AppSettings::makeCopyName(const QString &folder, const QString &baseName
     const QDir directory(folder);
     QString name = baseName + suffix;
     for (int number = 1; isNameTaken(directory.path() + '/' + name); ++number) {
+        const QString pattern = copyPattern(copyTemplate, number == 1).replace("%3", QString::number(number));
         // Both names are filled in at once, since they may hold a "%2" themselves.
-        name = copyPattern(copyTemplate, number == 1).replace("%3", QString::number(number)).arg(baseName, suffix);
+        name = shortenedName(baseName, [&](const QString &stem) { return pattern.arg(stem, suffix); });
     }
     return name;
 }

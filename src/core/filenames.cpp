@@ -29,6 +29,16 @@ QString uniqueOutputName(PathParts parts, const QString &suffix)
     return parts.folder + parts.fileName();
 }
 
+QString shortenedName(QString stem, const std::function<QString(const QString &stem)> &nameOf)
+{
+    QString name = nameOf(stem);
+    while (name.toUtf8().size() > longestNameInBytes && !stem.isEmpty()) {
+        stem.chop(qAsConst(stem).back().isLowSurrogate() ? 2 : 1);
+        name = nameOf(stem);
+    }
+    return name;
+}
+
 // The first row that holds a letter decides.
 static const struct {
     const char16_t *letters;

@@ -3,6 +3,8 @@
 
 #include <QString>
 
+#include <functional>
+
 struct PathParts;
 
 // Also true for a dangling link, which a new file would be written through.
@@ -13,6 +15,10 @@ QString numberedFileName(const QString &folder, const QString &baseName, const Q
 
 // The same for a result beside its original: "photo_banner.jpg", "photo_banner_01.jpg" ...
 QString uniqueOutputName(PathParts parts, const QString &suffix);
+
+constexpr int longestNameInBytes = 255;
+// Takes letters off the end of the stem until the name that is made of it is short enough.
+QString shortenedName(QString stem, const std::function<QString(const QString &stem)> &nameOf);
 
 // Replaces accented letters by plain ones.
 QString foldAccents(const QString &name);

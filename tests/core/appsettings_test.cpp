@@ -79,6 +79,13 @@ private slots:
             { 4, "a\\b.jpg", "a\\b-1.jpg", "a\\b-2.jpg" },
         };
         AppSettings settings;
+        {
+            QTemporaryDir dir;
+            const QString longest = QString(123, QChar(0xE9)) + QString::fromUtf8("x\xF0\x9F\x98\x80.jpg");
+            QVERIFY(testing::writeFile(dir.filePath(longest), "x"));
+            QCOMPARE(
+                settings.copyNameFor(dir.filePath(longest)), dir.filePath(QString(122, QChar(0xE9)) + " - Copy.jpg"));
+        }
         for (const auto &c : cases) {
             QTemporaryDir dir;
             settings.copyTemplate = c.style;

@@ -1,5 +1,6 @@
 // A photographer's day in one run of the real program, from the camera's card to the search for what was
-// done. Each step goes on where the one before has ended, and looks at files and catalog.
+// done. Each step goes on where the one before has ended, and looks at files and catalog. It runs twice: with
+// the default settings, and (VISTORIA_DAY=sidecars) with marks and keywords written beside and into the files.
 #include "metadata/exiftool/exiftool.h"
 #include "tests/endtoend/photosteps.h"
 #include "tests/support/desktop.h"
@@ -49,12 +50,18 @@ class PhotographersDayTest : public QObject {
 
     const std::unique_ptr<ProgramHome> home = std::make_unique<ProgramHome>(programPath("vistoria"));
     const QString photos = home->filePath("photos"), card = home->filePath("card");
+    const bool writesSidecars = qEnvironmentVariable("VISTORIA_DAY") == "sidecars";
     QProcess *program = nullptr;
     Contents onCard;
     bool dayIsOver = false;
 
-    bool folderHolds(const QStringList &names) const
+    // Sidecars for the two photos with marks are there when they should be.
+    bool folderHolds(QStringList names) const
     {
+        if (writesSidecars) {
+            names += { QString(names[0]).replace(".JPG", ".xmp"), QString(names[1]).replace(".JPG", ".xmp") };
+            names.sort();
+        }
         return testing::folderHolds(photos, names);
     }
 
@@ -68,11 +75,13 @@ class PhotographersDayTest : public QObject {
         return catalogAnswers("SELECT Filename || ' ' || Rating FROM Images WHERE Rating > 0 ORDER BY 1", wanted);
     }
 
-    // The first files of the list.
-    static bool selectFirst(int count)
+    // The first files of the list; among four photos lie the sidecars of two.
+    bool selectFirst(int count) const
     {
         if (!select(green))
             return false;
+        if (writesSidecars && count == 4)
+            count = 6;
         press("Home");
         for (int i = 1; i < count; ++i)
             press("shift+Right");
@@ -92,6 +101,11 @@ private slots:
         QVERIFY(writeFile(folder + "DSC_0004.xmp", "edits of a raw developer"));
         QVERIFY(ffmpeg({ "-f", "lavfi", "-i", "testsrc=size=320x240:d=1", folder + "MVI_0005.MP4" }));
         onCard = contentsOf(folder);
+        if (writesSidecars) {
+            for (const char *key : { "Keywords/export", "Keywords/updateSidecar", "XMP/xmpRating", "XMP/xmpLabel",
+                     "XMP/xmpComment", "Companion/useForDelete", "Companion/useForOther" })
+                home->set(key, true);
+        }
         program = home->start({ "." });
         QVERIFY(activeWindowIs(browserTitle));
     }
@@ -176,7 +190,7 @@ private slots:
         press("ctrl+a");
         QVERIFY(chooseFromMenu("alt+t", "cmd_batchRename.png"));
         QVERIFY(answer("^Companion renaming$", "Return")); // the sidecar follows its photo
-        QVERIFY(activeWindowIs(R"(^Batch rename - \(5 files\)$)"));
+        QVERIFY(activeWindowIs(R"(^Batch rename - \(\d files\)$)"));
         type(" \tHills-##");
         QVERIFY(repeatUntil([] { press("Return"); }, [] { return activeTitle().endsWith("/ - Vistoria"); }));
         QVERIFY(folderHolds(
@@ -284,6 +298,8 @@ private slots:
             QCOMPARE(ExifTool::instance()->tagValue(photos + "/Hills-01.JPG", tag), before);
         }
         QCOMPARE(ExifTool::instance()->tagValue(photos + "/Hills-01.JPG", "Caption-Abstract"), caption);
+        if (writesSidecars)
+            QCOMPARE(ExifTool::instance()->tagValue(photos + "/Hills-02.xmp", "Rating"), "2");
     }
 
     void cleanupTestCase()

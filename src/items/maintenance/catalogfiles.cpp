@@ -164,8 +164,10 @@ void MyImportCatalogProcess::importFile(
     const QString &filePath, const QStringList &categories, int rating, int colorLabel)
 {
     const QFileInfo file(filePath);
-    if (!file.exists())
+    if (!file.exists()) {
+        ++missingFiles;
         return;
+    }
     CDB *database = CDB::instance();
     const QString name = file.fileName();
     const QString folder = catalogSettings().toStoredPath(filePath.chopped(name.size()));

@@ -42,6 +42,7 @@ public:
     explicit MyImportCatalogProcess(const QString &path);
 
     bool succeeded = false; // the whole file was read, or as much as the user wanted
+    int missingFiles = 0;   // left out: deleted, or on a drive that is not there
 
 public slots:
     void cancel() { cancelled = true; }

@@ -1,6 +1,7 @@
 #include "items/operations/batchrename.h"
 
 #include "catalog/cdb.h"
+#include "core/filenames.h"
 #include "core/knownformats.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/renamefile.h"
@@ -8,8 +9,6 @@
 
 #include <QFile>
 #include <QRandomGenerator>
-
-static const int longestNameInBytes = 255;
 
 bool isValidFileName(const QString &name)
 {
@@ -161,13 +160,11 @@ static bool changeNames(std::vector<NameChange> &changes, const std::function<vo
 // It shows the old name, in case the program never gets to the second step, and companions stay together by it.
 static QString temporaryName(const QString &prefix, int number, const QString &oldName)
 {
-    QString name = prefix + oldName;
+    const QString name = prefix + oldName;
     if (name.toUtf8().size() <= longestNameInBytes)
         return name;
-    name = prefix + QString::number(number) + '-' + oldName;
-    while (name.toUtf8().size() > longestNameInBytes)
-        name.chop(name.at(name.size() - 1).isLowSurrogate() ? 2 : 1);
-    return name;
+    return shortenedName(
+        oldName, [&](const QString &stem) { return prefix + QString::number(number) + '-' + stem; });
 }
 
 // Whether a name is wanted that another of the files still has. Memory cards ignore the case.

@@ -65,6 +65,7 @@ void PhotoStepper::setWithEnds(bool withEnds)
 void PhotoStepper::setFiles(const ItemSelection &files)
 {
     selection = files;
+    current = 0;
     QMetaObject::invokeMethod(
         this, [this] { showCurrent(); }, Qt::QueuedConnection);
 }

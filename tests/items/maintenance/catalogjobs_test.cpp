@@ -259,6 +259,7 @@ private slots:
         MyImportCatalogProcess importing(f.path("out.xml"));
         run(importing);
         QVERIFY(importing.succeeded);
+        QCOMPARE(importing.missingFiles, 0);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }

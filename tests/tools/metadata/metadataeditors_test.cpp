@@ -7,6 +7,7 @@
 #include "metadata/iptc/iptcrecord.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
+#include "tests/support/fulldisk.h"
 #include "tests/support/phototags.h"
 
 #include "tools/metadata/fields/iptceditors.h"
@@ -486,6 +487,30 @@ private slots:
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "DateTimeOriginal"), "2020:03:29 02:30:00");
         QCOMPARE(QFileInfo(folder + "1.jpg").lastModified().date(), QDate(2020, 3, 29));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "2.jpg", "DateTimeOriginal"), "");
+    }
+
+    void aSecondTryShiftsNoDateTwice()
+    {
+        makePhotos(2);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            ExifTool::instance()->writeTags(folder + name, { "-DateTimeOriginal=2020:03:29 01:30:00" }, false, false);
+        const int size = 3 << 20;
+        QVERIFY(testing::writeFile(folder + "2.jpg", testing::readFile(folder + "2.jpg") + QByteArray(size, 0)));
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [=](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
+            dialog->findChild<QComboBox *>("cbChoice")->setCurrentIndex(TimestampParams::ExifTaken);
+            dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 1, 0 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            auto *writeAll = dialog->findChild<QPushButton *>("pbWriteAll");
+            {
+                const testing::FullDisk tooSmallForOne(size);
+                writeAll->click();
+            }
+            writeAll->click();
+        }));
+        QCOMPARE(messages.size(), 1);
+        for (const char *name : { "1.jpg", "2.jpg" })
+            QCOMPARE(ExifTool::instance()->tagValue(folder + name, "DateTimeOriginal"), "2020:03:29 02:30:00");
     }
 
     void transfer()

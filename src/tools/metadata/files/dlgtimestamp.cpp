@@ -50,9 +50,9 @@ DlgTimestamp::DlgTimestamp(QWidget *parent)
         ItemSelection file;
         file.setModel(ui->photo->files().model());
         file.append(ui->photo->currentFile());
-        write(file, ui->photo->position());
+        write(file);
     });
-    connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files(), 0); });
+    connect(ui->pbWriteAll, &QPushButton::clicked, this, [this] { write(ui->photo->files()); });
 }
 
 DlgTimestamp::~DlgTimestamp() = default;
@@ -62,9 +62,10 @@ bool DlgTimestamp::execForSelection(const SelectionSource &source)
     const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
     if (files.isEmpty())
         return false;
-    ui->pbWriteAll->setVisible(files.count() > 1);
+    for (int i = 0; i < files.count(); ++i)
+        places.insert(files.filePath(i), i);
     readSettings();
-    ui->photo->setFiles(files);
+    showFiles(files);
     const QPointer<DlgTimestamp> alive = this;
     exec();
     if (!alive)
@@ -97,6 +98,12 @@ static QString textOf(const QDateTime &date)
                           : QString();
 }
 
+void DlgTimestamp::showFiles(const ItemSelection &files)
+{
+    ui->pbWriteAll->setVisible(files.count() > 1);
+    ui->photo->setFiles(files);
+}
+
 void DlgTimestamp::updateCurrent()
 {
     dates = readFileDates(ui->photo->currentPath());
@@ -105,7 +112,7 @@ void DlgTimestamp::updateCurrent()
 
 void DlgTimestamp::onUpdateDate()
 {
-    const QString newDate = textOf(computeNewDate(parameters(), dates, ui->photo->position()));
+    const QString newDate = textOf(computeNewDate(parameters(), dates, places.value(ui->photo->currentPath())));
     bool any = false;
     for (const Row &row : rows) {
         const bool isExif = row.source > TimestampParams::FileModified;
@@ -120,16 +127,18 @@ void DlgTimestamp::onUpdateDate()
     ui->pbWriteAll->setEnabled(any);
 }
 
-void DlgTimestamp::write(const ItemSelection &files, int firstPosition)
+void DlgTimestamp::write(const ItemSelection &files)
 {
     const TimestampParams params = parameters();
     const bool createExif = ui->cbCreateEXIF->isChecked(), force = createExif && ui->cbForce->isChecked();
     const bool modified = ui->cbModify->isChecked(), exifTaken = ui->cbExifTaken->isChecked(),
                exifDigitized = ui->cbExifDigit->isChecked(), exifModified = ui->cbExifModify->isChecked();
-    int position = firstPosition;
-    const auto writeFile = [=](ItemData &item) mutable {
-        const FileDates oldDates = readFileDates(item.filePath());
-        const QDateTime date = computeNewDate(params, oldDates, position++);
+    QSet<QString> finished;
+    const auto writeFile = [=, places = places, &finished](ItemData &item) {
+        const QString path = item.filePath();
+        const FileDates oldDates = readFileDates(path);
+        const QDateTime date = computeNewDate(params, oldDates, places.value(path));
+        finished.insert(path);
         if (!date.isValid())
             return true;
         ItemData::Dates newDates;
@@ -143,6 +152,8 @@ void DlgTimestamp::write(const ItemSelection &files, int firstPosition)
         newDates.modified = exifDate(exifModified, TimestampParams::ExifModified);
         const bool done = item.writeDates(ExifTool::instance(), newDates, createExif, force);
         item.invalidateInfo();
+        if (!done)
+            finished.remove(path);
         return done;
     };
     written = true;
@@ -152,10 +163,19 @@ void DlgTimestamp::write(const ItemSelection &files, int firstPosition)
     if (!alive)
         return;
     ItemProcess::reportFailures(this, failed);
-    if (failed.isEmpty() && files.count() == ui->photo->files().count())
+    if (files.count() < ui->photo->files().count())
+        return updateCurrent();
+    // Only these stay: a second try would shift the dates of the others once more.
+    ItemSelection rest;
+    rest.setModel(files.model());
+    for (const ItemSelection::Item &file : files) {
+        if (file.itemData() && file.itemData()->isRenamable() && !finished.contains(file.filePath()))
+            rest.append(file);
+    }
+    if (rest.isEmpty())
         accept();
     else
-        updateCurrent();
+        showFiles(rest);
 }
 
 void DlgTimestamp::readSettings()

@@ -5,6 +5,7 @@
 #include "tools/metadata/files/newdate.h"
 
 #include <QDialog>
+#include <QHash>
 
 #include <memory>
 
@@ -42,10 +43,12 @@ private:
     TimestampParams parameters() const;
     void readSettings();
     void writeSettings() const;
-    void write(const ItemSelection &files, int firstPosition);
+    void showFiles(const ItemSelection &files);
+    void write(const ItemSelection &files);
 
     const std::unique_ptr<Ui::DlgTimestampClass> ui;
     const std::array<Row, 5> rows;
     FileDates dates;
+    QHash<QString, int> places; // of the files in the selection, for the increment
     bool written = false;
 };
