@@ -17,6 +17,7 @@
 
 #include <QColorSpace>
 #include <QImageReader>
+#include <QScopedValueRollback>
 
 class ItemWritersTest : public ModelTestBase {
     Q_OBJECT
@@ -242,6 +243,21 @@ private slots:
         }
         QCOMPARE(testing::readFile(folder + "moving.gif"), animation);
         QCOMPARE(sizeOf("still.gif"), QSize(17, 23));
+    }
+
+    void xmpRepeatsTheNewOrientation()
+    {
+        makePicture("a.jpg", 32, 16);
+        ItemData(folder + "a.jpg").writeXmpFields({ { "tiff.Orientation", "6" } }, options(), 0);
+        QCOMPARE(zovJpegSetExifDates(QFile::encodeName(folder + "a.jpg"), nullptr, nullptr, nullptr, 90), 0);
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        for (const bool onlyTheTag : { false, true }) {
+            const QScopedValueRollback<bool> way(MyThumbSettings::instance()->rotationChangeExif, onlyTheTag);
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, false);
+            QCOMPARE(embedded("a.jpg", "tiff.Orientation"), onlyTheTag ? "6" : "1");
+        }
     }
 
     void iptcDatesAndCrop()
