@@ -300,6 +300,16 @@ private slots:
         QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
     }
 
+    void positionIsCleanedFromXmpToo()
+    {
+        makePicture("a.jpg", 32, 16);
+        ItemData item(folder + "a.jpg");
+        QVERIFY(item.writeXmpFields({ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } }, options(), 0));
+        QVERIFY(item.cleanMetadata(ZOV_CLEAN_GPS));
+        QCOMPARE(embedded("a.jpg", "exif.GPSLatitude"), "");
+        QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
+    }
+
     void coloursSurviveCleaning()
     {
         const struct {
