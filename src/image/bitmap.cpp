@@ -4,6 +4,7 @@
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "metadata/icc/colorprofile.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/trace.h"
 
 #include <QPixmap>
@@ -146,8 +147,10 @@ void Bitmap::cleanMetadata(int flags)
     }
     if (flags & CleanExif)
         zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXIF);
-    if (flags & CleanGps)
+    if (flags & CleanGps) {
         zovExifStrip(record->metadata, ZOV_STRIP_GPS);
+        forgetPosition(record->metadata);
+    }
     if (flags & CleanXmp) {
         zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_XMP);
         zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_EXTENDED_XMP);

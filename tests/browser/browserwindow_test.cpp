@@ -180,6 +180,15 @@ private slots:
         }
     }
 
+    void settingsLeaveTheSelection()
+    {
+        select("a.png b.png");
+        const QString current = files()->currentFilename();
+        window->settingsChanged(*MyThumbSettings::instance());
+        QCOMPARE(files()->selectionModel()->selectedRows().size(), 2);
+        QCOMPARE(files()->currentFilename(), current);
+    }
+
     void copiedImageIsUpright()
     {
         QVERIFY(testing::writeJpeg(folder + "turned.jpg", testing::quadrants(64, 32), 6));

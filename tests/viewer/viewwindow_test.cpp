@@ -331,6 +331,15 @@ private slots:
         QVERIFY(!f.window->isModified());
     }
 
+    void settingsLeaveTheSelection()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        f.window->bitmapView()->setSelection(QRect(3, 2, 5, 4));
+        f.window->settingsChanged(*ViewSettings::instance());
+        QCOMPARE(f.window->bitmapView()->selectionRect(), QRect(3, 2, 5, 4));
+    }
+
     void quickSlideShowEndsWithTheList()
     {
         ViewerFixture f;

@@ -11,7 +11,7 @@
 #include "metadata/exif/exiftext.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 
@@ -335,10 +335,7 @@ QString ItemData::exifFocalLength() const
 
 bool ItemData::gpsPosition(double *latitude, double *longitude) const
 {
-    return metadata()
-        && (zovExifGetGpsPosition(metadata(), latitude, longitude)
-            || (zovHasMetadataBlock(metadata(), ZOV_BLOCK_XMP)
-                && XmpMetadata(metadata()).gpsPosition(*latitude, *longitude)));
+    return readPosition(metadata(), *latitude, *longitude);
 }
 
 double ItemData::gpsLatitude() const

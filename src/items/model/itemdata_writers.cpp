@@ -18,6 +18,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 
 static bool keepsDates()
 {
@@ -343,10 +344,21 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
     return written && (!dates.fileModified.isValid() || qAbs(lastModified().secsTo(dates.fileModified)) <= 2);
 }
 
+// The image library removes the packet or leaves it as it is.
+static bool removePositionFromXmp(const QString &path)
+{
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    const QByteArray before = metadata.blockData(ZOV_BLOCK_XMP);
+    forgetPosition(metadata.blocks);
+    const QByteArray after = metadata.blockData(ZOV_BLOCK_XMP);
+    return after == before || writeXmpToFile(path, after) == 0;
+}
+
 bool ItemData::cleanMetadata(int cleanFlags)
 {
+    const bool onlyPosition = (cleanFlags & ZOV_CLEAN_GPS) && !(cleanFlags & ZOV_CLEAN_XMP);
     const bool cleaned = rewriteFile(true, [=](const QString &path) {
-        return hasFormatOnDisk(path, KnownFormat::Jpeg)
+        return hasFormatOnDisk(path, KnownFormat::Jpeg) && (!onlyPosition || removePositionFromXmp(path))
             && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags);
     });
     if (cleaned)

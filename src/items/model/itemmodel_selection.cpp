@@ -88,8 +88,8 @@ static QStringList companionCandidates(const ItemData &item)
 void ItemModel::addCompanions(ItemSelection &selection, bool persistent) const
 {
     platform::trace("  ## CHECK COMPANION\n");
-    // Lists hold only some files of each folder, so there the disk is asked.
-    const bool askDisk = currentMode == FileListMode || currentMode == CatalogMode;
+    // The list may not know yet of a sidecar that was written a moment ago, or hold only some files of a folder.
+    const bool askDisk = currentMode != ArchiveMode;
     QMultiHash<QString, QString> listed;
     for (const ItemData *item : askDisk ? Items() : all) {
         if (!item->isDir())

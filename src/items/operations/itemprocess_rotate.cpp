@@ -228,8 +228,9 @@ bool ItemProcess::losslessCropFile(
     return rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
 }
 
-// The names of faces follow the pixels, which were made upright and then transformed.
-static void turnRegionsInFile(const QString &path, int orientation, int code)
+// The names of faces follow the pixels, which were made upright and then transformed. Some programs look there for
+// the orientation first, which has been reset in the EXIF data.
+static void followInXmp(const QString &path, int orientation, int code)
 {
     static const QMap<int, int> orientations = { { ZOV_JPEG_ROTATE_90, 6 }, { ZOV_JPEG_ROTATE_180, 3 },
         { ZOV_JPEG_ROTATE_270, 8 }, { ZOV_JPEG_FLIP_HORIZONTAL, 2 }, { ZOV_JPEG_FLIP_VERTICAL, 4 } };
@@ -238,6 +239,9 @@ static void turnRegionsInFile(const QString &path, int orientation, int code)
     EditedMetadata metadata = readEmbeddedMetadata(path);
     ZOV::turnRegions(&metadata.blocks, turn < 5 ? size : size.transposed(), orientation);
     ZOV::turnRegions(&metadata.blocks, size, turn);
+    int inExif = 0;
+    if (code == ZOV_JPEG_NONE || zovExifGetOrientation(metadata.blocks, &inExif))
+        ZOV::setOrientationTag(metadata.blocks, 1);
     writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
 }
 
@@ -252,10 +256,10 @@ bool ItemProcess::losslessTransformFile(
     };
     const bool done = rewriteJpeg(parent, path, info, keepDates, backup,
         { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
-    if (done && ZOV::xmpMentions(info.metadata, "Region")) {
+    if (done && (ZOV::xmpMentions(info.metadata, "Region") || ZOV::xmpMentions(info.metadata, "Orientation"))) {
         const KeptFileStamp stamp(path, keepDates);
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);
-        turnRegionsInFile(path, fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1, code);
+        followInXmp(path, fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1, code);
     }
     return done;
 }
@@ -284,9 +288,15 @@ void ItemProcess::losslessTransformation(QWidget *parent, const SelectionSource 
 static bool turnExifOrientation(const QString &path, int angle)
 {
     const KeptFileStamp stamp(path, keepsDates());
-    return zovJpegSetExifDates(
-               QFile::encodeName(path).constData(), nullptr, nullptr, nullptr, angle == 270 ? -90 : angle)
-        == 0;
+    const int turn = angle == 270 ? -90 : angle;
+    if (zovJpegSetExifDates(QFile::encodeName(path).constData(), nullptr, nullptr, nullptr, turn) != 0)
+        return false;
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    if (ZOV::xmpMentions(metadata.blocks, "Orientation")) {
+        ZOV::setOrientationTag(metadata.blocks, ZOV::orientationTag(metadata.blocks));
+        writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+    }
+    return true;
 }
 
 void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &source, int angle, bool backup)

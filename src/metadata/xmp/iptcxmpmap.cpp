@@ -143,7 +143,8 @@ QSet<QString> levelsOf(const QStringList &keywords)
 }
 
 // Carries over the difference between the two lists, so keywords that the user was never shown stay.
-void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths)
+void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QStringList &former, bool plainWordsAsPaths,
+    bool addsMissing = true)
 {
     QSet<QString> removed(former.begin(), former.end());
     for (const QString &keyword : keywords)
@@ -166,7 +167,8 @@ void writeKeywords(XmpPacket &packet, const QStringList &keywords, const QString
 
     for (const QString &keyword : keywords) {
         const QString leaf = xmp::leafOf(keyword);
-        if (leaf.isEmpty() || (former.contains(keyword) && (subjects.contains(leaf) || paths.contains(keyword))))
+        if (leaf.isEmpty()
+            || (former.contains(keyword) && (!addsMissing || subjects.contains(leaf) || paths.contains(keyword))))
             continue;
         if (!subjects.contains(leaf))
             subjects.append(leaf);
@@ -208,7 +210,7 @@ void iptcToXmp(XmpPacket &packet, const Values &values, const Values &former, bo
     for (const Mapping &row : mappings) {
         if (row.dataset == IptcKeywords) {
             if (withKeywords)
-                writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true);
+                writeKeywords(packet, values.value(row.dataset), former.value(row.dataset), true, addsMissing);
             continue;
         }
         const bool untouched

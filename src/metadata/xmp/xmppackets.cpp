@@ -35,6 +35,18 @@ QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks)
     return regions;
 }
 
+bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude)
+{
+    bool found = zovExifGetGpsPosition(blocks, &latitude, &longitude);
+    const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(blocks, ZOV_BLOCK_XMP);
+    while (block && !found) {
+        if (blockView(block, ZOV_BLOCK_XMP).contains("GPSLatitude"))
+            found = XmpMetadata(block).gpsPosition(latitude, longitude);
+        block = zovFindMetadataBlock(block->next, ZOV_BLOCK_XMP);
+    }
+    return found;
+}
+
 namespace {
 
 struct PropertyFamily {
@@ -74,6 +86,12 @@ void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)
         { "http://ns.google.com/photos/1.0/camera/", "MicroVideo" },
     };
     removeProperties(blocks, announcements);
+}
+
+void forgetPosition(ZOV_METADATA_BLOCK *blocks)
+{
+    if (blockView(blocks, ZOV_BLOCK_XMP).contains("GPS"))
+        removeProperties(blocks, { { "http://ns.adobe.com/exif/1.0/", "GPS" } });
 }
 
 void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed)

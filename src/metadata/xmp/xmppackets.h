@@ -9,8 +9,14 @@ void joinXmpPackets(ZOV_METADATA_BLOCK *blocks);
 // Either packet may have them.
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
 
+// Where the photo was taken: by its EXIF data, else by a packet.
+bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude);
+
 // What announces a gain map or a film behind the picture misleads in a file that has neither.
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
+
+// Of a photo that is to tell no more where it was taken.
+void forgetPosition(ZOV_METADATA_BLOCK *blocks);
 
 // Before two packets are joined: the settings of two raw developments, mixed, would make a third.
 void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed);

@@ -17,6 +17,8 @@
 #include <QRadioButton>
 #include <QSlider>
 
+#include <array>
+
 // ---- Border ----
 
 static QString frameName(int number, const char *part)
@@ -205,6 +207,29 @@ static void fillRounded(QPainter &painter, const QRect &rect, int radius, const 
     painter.drawRoundedRect(rect, radius, radius);
 }
 
+// The frames from the outside to the inside, and the picture within. Where it isn't enlarged, they cover its edge.
+static void paintFrames(
+    QPainter &painter, QRect area, const std::array<BorderFrame, 3> &frames, const QImage &picture, bool enlarge)
+{
+    int innerRadius = 0;
+    for (const BorderFrame &frame : frames) {
+        if (frame.width < 0)
+            continue;
+        fillRounded(painter, area, frame.radius, frame.color);
+        area.adjust(frame.width, frame.width, -frame.width, -frame.width);
+        innerRadius = frame.radius;
+    }
+    if (enlarge) {
+        QPainterPath corners;
+        corners.addRoundedRect(area, innerRadius, innerRadius);
+        painter.setClipPath(corners);
+        painter.drawImage(area.topLeft(), picture);
+    } else {
+        painter.setClipRect(area);
+        painter.drawImage(0, 0, picture);
+    }
+}
+
 static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     if (image->type == ZOV_BINARY)
@@ -212,7 +237,7 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
     if (int status = makePaintable(image))
         return status;
 
-    BorderFrame frames[3];
+    std::array<BorderFrame, 3> frames;
     int space = 0;
     for (int i = 0; i < 3; ++i) {
         frames[i] = { params.integer(frameName(i + 1, "width")), params.integer(frameName(i + 1, "radius")),
@@ -237,7 +262,7 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
     const bool smooth = params.flag("antialias");
     if (shadow.radius >= 1) {
         const auto outermost
-            = std::find_if(frames, frames + 2, [](const BorderFrame &frame) { return frame.width >= 0; });
+            = std::find_if(frames.begin(), frames.end() - 1, [](const BorderFrame &frame) { return frame.width >= 0; });
         paintOn(&canvas, [&](QPainter &painter) {
             painter.setRenderHint(QPainter::Antialiasing, smooth);
             fillRounded(painter, outer.translated(shadow.shift), outermost->radius, shadow.color);
@@ -248,24 +273,7 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
 
     paintOn(&canvas, [&](QPainter &painter) {
         painter.setRenderHint(QPainter::Antialiasing, smooth);
-        int used = 0, innerRadius = 0;
-        for (const BorderFrame &frame : frames) {
-            if (frame.width < 0)
-                continue;
-            fillRounded(painter, outer.adjusted(used, used, -used, -used), frame.radius, frame.color);
-            used += frame.width;
-            innerRadius = frame.radius;
-        }
-        const QRect window = outer.adjusted(used, used, -used, -used);
-        if (enlarge) {
-            QPainterPath corners;
-            corners.addRoundedRect(window, innerRadius, innerRadius);
-            painter.setClipPath(corners);
-            painter.drawImage(window.topLeft(), sharedImage(image));
-        } else {
-            painter.setClipRect(window);
-            painter.drawImage(0, 0, sharedImage(image));
-        }
+        paintFrames(painter, outer, frames, sharedImage(image), enlarge);
     });
     const QSize before(image->width, image->height);
     zovDeliverBitmap(&canvas, image, nullptr);

@@ -68,6 +68,30 @@ static QString shortened(const QString &caption, const QFontMetrics &metrics, in
     return lines.join('\n');
 }
 
+// Answers what the text leaves of the area.
+static QRect drawMarginText(QPainter &painter, const QRect &area, Qt::AlignmentFlag edge, const QString &text)
+{
+    if (text.isEmpty())
+        return area;
+    const QRect place = painter.fontMetrics().boundingRect(area, Qt::AlignHCenter | edge, text);
+    painter.drawText(place, Qt::AlignLeft | Qt::TextDontClip, text);
+    const bool above = edge == Qt::AlignTop;
+    return area.adjusted(0, above ? place.height() : 0, 0, above ? 0 : -place.height());
+}
+
+void ContactSheetProcess::drawCell(QPainter &painter, const Cell &cell, const QRect &thumbnail, const QRect &caption)
+{
+    if (params.useThumbBackColor)
+        painter.fillRect(thumbnail, params.thumbBackColor);
+    if (params.useTextBackColor)
+        painter.fillRect(caption, params.textBackColor);
+    const QSize free = thumbnail.size() - cell.picture.size();
+    painter.drawImage(thumbnail.topLeft() + QPoint(free.width() / 2, free.height() / 2), cell.picture);
+    painter.setClipRect(caption);
+    painter.drawText(caption, Qt::AlignCenter, shortened(cell.caption, painter.fontMetrics(), caption.width()));
+    painter.setClipping(false);
+}
+
 QImage ContactSheetProcess::renderPage(int page)
 {
     const bool opaque = params.backColor.alpha() == 255;
@@ -81,25 +105,14 @@ QImage ContactSheetProcess::renderPage(int page)
     painter.setFont(params.font);
     painter.setPen(params.textColor);
 
-    const QFontMetrics metrics = painter.fontMetrics();
     QRect content(params.horzMargin, params.vertMargin, params.pageWidth - 2 * params.horzMargin,
         params.pageHeight - 2 * params.vertMargin);
-    if (!params.header.isEmpty()) {
-        const QString text = fillIn(params.header, page);
-        const QRect place = metrics.boundingRect(content, Qt::AlignHCenter | Qt::AlignTop, text);
-        painter.drawText(place, Qt::AlignLeft | Qt::TextDontClip, text);
-        content.setTop(content.top() + place.height());
-    }
-    if (!params.footer.isEmpty()) {
-        const QString text = fillIn(params.footer, page);
-        const QRect place = metrics.boundingRect(content, Qt::AlignHCenter | Qt::AlignBottom, text);
-        painter.drawText(place, Qt::AlignLeft | Qt::TextDontClip, text);
-        content.setHeight(content.height() - place.height());
-    }
-
+    content = drawMarginText(painter, content, Qt::AlignTop, fillIn(params.header, page));
+    content = drawMarginText(painter, content, Qt::AlignBottom, fillIn(params.footer, page));
     const QSize cell((content.width() - (params.columns - 1) * params.horzSpacing) / params.columns,
         (content.height() - (params.rows - 1) * params.vertSpacing) / params.rows);
     const int captionLines = params.info.isEmpty() ? 0 : params.info.count('\n') + 1;
+    const QFontMetrics metrics = painter.fontMetrics();
     const int captionHeight = (metrics.ascent() + metrics.height()) * captionLines;
     const QSize area(cell.width(), cell.height() - captionHeight);
 
@@ -109,20 +122,8 @@ QImage ContactSheetProcess::renderPage(int page)
         const QPoint corner = content.topLeft()
             + QPoint(i % params.columns * (cell.width() + params.horzSpacing),
                 i / params.columns * (cell.height() + params.vertSpacing));
-        const QRect thumbnail(corner, area),
-            caption(corner + QPoint(0, area.height()), QSize(cell.width(), captionHeight));
-        if (params.useThumbBackColor)
-            painter.fillRect(thumbnail, params.thumbBackColor);
-        if (params.useTextBackColor)
-            painter.fillRect(caption, params.textBackColor);
-        const QSize size = cells[i].picture.size();
-        painter.drawImage(
-            corner + QPoint((area.width() - size.width()) / 2, (area.height() - size.height()) / 2), cells[i].picture);
-        if (captionLines) {
-            painter.setClipRect(caption);
-            painter.drawText(caption, Qt::AlignCenter, shortened(cells[i].caption, metrics, cell.width()));
-            painter.setClipping(false);
-        }
+        const QRect caption(corner + QPoint(0, area.height()), QSize(cell.width(), captionHeight));
+        drawCell(painter, cells[i], QRect(corner, area), caption);
     }
     return image;
 }

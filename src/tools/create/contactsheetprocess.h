@@ -65,6 +65,7 @@ private:
 
     QImage renderPage(int page);
     QString fillIn(QString text, int page) const;
+    void drawCell(QPainter &painter, const Cell &cell, const QRect &thumbnail, const QRect &caption);
     QVector<Cell> loadCells(int firstFile, int count, const QSize &area);
     void loadCell(const QString &path, const QSize &area, Cell *cell) const;
     void writePage(const Bitmap &page, int number);

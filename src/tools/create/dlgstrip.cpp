@@ -3,6 +3,7 @@
 
 #include "core/settingshelper.h"
 #include "tools/create/stripprocess.h"
+#include "widgets/notice.h"
 
 #include <QPointer>
 
@@ -132,6 +133,8 @@ Bitmap DlgStrip::joinImages()
     StripProcess process(ui->wFilelist->fileNames(), layout, ui->cpBackColor->currentColor());
     process.startJob(parentWidget());
     process.reportFailures(parentWidget());
+    if (process.impossibleSize)
+        showMessage(parentWidget(), tr("Error"), tr("The pictures can't be joined in this size."));
     return process.result;
 }
 

@@ -113,8 +113,12 @@ static bool setDesktopWallpaper(const QImage &desktop)
     const QString path = numberedFileName(folder, name, "bmp");
     QDir().mkpath(folder);
     platform::WholeFile file(path);
-    return file.open(QIODevice::WriteOnly) && desktop.save(&file, "BMP") && file.commit()
-        && platform::setWallpaper(path);
+    if (!file.open(QIODevice::WriteOnly) || !desktop.save(&file, "BMP") || !file.commit())
+        return false;
+    const bool shown = platform::setWallpaper(path);
+    if (!shown)
+        QFile::remove(path);
+    return shown;
 }
 
 void DlgWallpaper::runForImage(const QImage &image)

@@ -53,6 +53,7 @@ void StripProcess::run()
     const int type = readSizes() == 32 ? ZOV_RGBA : ZOV_RGB;
     const QSize size = layout.arrange(items);
     const Bitmap joined = size.isEmpty() ? Bitmap() : Bitmap(size.width(), size.height(), type, 72, background);
+    impossibleSize = joined.isNull() && unreadable.size() < files.size();
     if (joined.isNull())
         return;
     const uint8_t color[4] = { uint8_t(background.red()), uint8_t(background.green()), uint8_t(background.blue()),

@@ -17,13 +17,13 @@ public:
 
     // Null when nothing could be joined, or the user has stopped it.
     Bitmap result;
+    bool impossibleSize = false;
 
 protected:
     void run() override;
 
 private:
     int readSizes();
-    void paste(int index, ZOV_BITMAP *target);
 
     QStringList files;
     const StripLayout layout;

@@ -238,10 +238,12 @@ void MyThumbView::updateHiddenFiles()
     detailDelegate->resetLineHeight();
     updateSpacing();
     const QString current = currentFilename();
+    const QStringList selected = selectedItemPaths();
     files->setFilterType(MyThumbSettings::instance()->view.filter);
     // Looking the file up by name would bring it back even when the new settings hide it.
     if (const QModelIndex index = files->indexOfFilePath(current); index.isValid())
         selection->setCurrentRow(index.row());
+    selection->selectFiles(selected);
     files->refreshLabels();
     if (shownMode == ThumbnailsWithDetails)
         thumbDetails->doItemsLayout();

@@ -201,6 +201,7 @@ private:
     // Commands
     QVector<int> selectedFileRows() const;
     QVector<int> selectedItemRows() const;
+    QStringList selectedItemPaths() const;
     void startEdit();
     void transferSelection(bool move);
 

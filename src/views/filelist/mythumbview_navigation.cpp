@@ -180,9 +180,7 @@ void MyThumbView::setFilterFlags(int type, int custom)
 
 void MyThumbView::setFilter(const QString &string)
 {
-    QStringList selected;
-    for (int row : string.isEmpty() ? selectedItemRows() : QVector<int>())
-        selected.append(files->itemAt(row)->filePath());
+    const QStringList selected = string.isEmpty() ? selectedItemPaths() : QStringList();
     history.setSearchFilter(string, MyThumbSettings::instance()->searchFlags);
     emit historyChanged(history.canGoBack(), history.canGoForward());
     files->setTextFilter(string);

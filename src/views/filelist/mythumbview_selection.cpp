@@ -31,6 +31,14 @@ QVector<int> MyThumbView::selectedItemRows() const
     return selectedRowsExcept(selection, [](const ItemData *) { return false; });
 }
 
+QStringList MyThumbView::selectedItemPaths() const
+{
+    QStringList paths;
+    for (int row : selectedItemRows())
+        paths.append(files->itemAt(row)->filePath());
+    return paths;
+}
+
 QString MyThumbView::currentFilename() const
 {
     return selection->currentFilePath();

@@ -1,8 +1,7 @@
 #include "views/info/gpsmapwidget.h"
 
 #include "core/appsettings.h"
-#include "image/zovfrontend.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "modules/entrypoint.h"
 #include "modules/mapview.h"
 #include "views/info/previewinfo.h"
@@ -35,10 +34,8 @@ void GPSMapWidget::setCoord(double latitude, double longitude)
 
 static bool readPosition(const PreviewInfo &host, double &latitude, double &longitude)
 {
-    const ZOV_METADATA_BLOCK *blocks = host.currentMetadata(true);
-    const bool found = zovExifGetGpsPosition(blocks, &latitude, &longitude)
-        || (ZOV::xmpMentions(blocks, "GPSLatitude") && XmpMetadata(blocks).gpsPosition(latitude, longitude));
-    return found && std::isfinite(latitude) && std::isfinite(longitude);
+    return readPosition(host.currentMetadata(true), latitude, longitude) && std::isfinite(latitude)
+        && std::isfinite(longitude);
 }
 
 bool InfoGPSMapView::hasPosition(const PreviewInfo &host)

@@ -7,6 +7,7 @@
 #include "metadata/exif/mylensid.h"
 #include "metadata/icc/iccprofiletexts.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/xmp/xmppackets.h"
 #include "platform/text.h"
 #include "widgets/theme/theme.h"
 
@@ -91,7 +92,7 @@ CameraSummary CameraSummary::read(const ZovFileInfo &info, bool raw, const ZOV_M
 
     double latitude, longitude;
     const QString profile = readIccProfileTexts(metadata).value_or(IccProfileTexts()).description;
-    summary.gps = zovExifGetGpsPosition(metadata, &latitude, &longitude);
+    summary.gps = readPosition(metadata, latitude, longitude);
     summary.colorProfile = profile.isEmpty() ? dash : profile;
     summary.mode = raw ? "RAW" : "RGB";
     summary.fileSize = formatFileSize(info.info.fileSize);

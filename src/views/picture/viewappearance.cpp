@@ -75,9 +75,13 @@ void applyViewSettings(MyView *host, const ViewSettings &settings, bool fullScre
 {
     MyBitmapView *view = host->bitmapView();
     if (!toolOpen) {
+        const QRect selected = view->selectionRect();
         const int kept = view->interactionFlags() & (MyBitmapView::PixelInfoShown | MyBitmapView::InfoShown);
         view->setInteractionFlags(kept | MyBitmapView::RectangleDrags
             | (settings.highlightSelection ? MyBitmapView::ShadeOutsideSelection : 0));
+        // The flags of a view without a tool drop it.
+        if (!selected.isEmpty())
+            view->setSelection(selected);
     }
     applyScreenSettings(host, settings, fullScreen);
     applyCanvas(view, settings);

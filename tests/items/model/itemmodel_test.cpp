@@ -139,11 +139,13 @@ private slots:
         const auto model = opened();
         QCOMPARE(rows(*model), "alone.xmp IMG_1.CR2 p.jpg");
         QVERIFY(model->itemAt(1)->hasCompanions());
+        make("IMG_1.CR2.pp3"); // the list hears of it later
         ItemSelection selection;
         selection.append(model->index(1));
         model->addCompanions(selection);
         model->addCompanions(selection);
-        QCOMPARE(selection.filePaths().replaceInStrings(folder, "").join(' '), "IMG_1.CR2 IMG_1.xmp img_1.JPG");
+        QCOMPARE(selection.filePaths().replaceInStrings(folder, "").join(' '),
+            "IMG_1.CR2 IMG_1.xmp img_1.JPG IMG_1.CR2.pp3");
         QCOMPARE(CompanionFiles::instance()->companionSuffixes("NEF").join(' '), "NEF.xmp xmp jpg lmnr pp3 on1 fp1");
     }
 

@@ -17,6 +17,7 @@
 
 #include <QColorSpace>
 #include <QImageReader>
+#include <QScopedValueRollback>
 
 class ItemWritersTest : public ModelTestBase {
     Q_OBJECT
@@ -244,6 +245,21 @@ private slots:
         QCOMPARE(sizeOf("still.gif"), QSize(17, 23));
     }
 
+    void xmpRepeatsTheNewOrientation()
+    {
+        makePicture("a.jpg", 32, 16);
+        ItemData(folder + "a.jpg").writeXmpFields({ { "tiff.Orientation", "6" } }, options(), 0);
+        QCOMPARE(zovJpegSetExifDates(QFile::encodeName(folder + "a.jpg"), nullptr, nullptr, nullptr, 90), 0);
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        for (const bool onlyTheTag : { false, true }) {
+            const QScopedValueRollback<bool> way(MyThumbSettings::instance()->rotationChangeExif, onlyTheTag);
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, false);
+            QCOMPARE(embedded("a.jpg", "tiff.Orientation"), onlyTheTag ? "6" : "1");
+        }
+    }
+
     void iptcDatesAndCrop()
     {
         if (!ExifTool::isInstalled())
@@ -298,6 +314,16 @@ private slots:
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
+    }
+
+    void positionIsCleanedFromXmpToo()
+    {
+        makePicture("a.jpg", 32, 16);
+        ItemData item(folder + "a.jpg");
+        QVERIFY(item.writeXmpFields({ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } }, options(), 0));
+        QVERIFY(item.cleanMetadata(ZOV_CLEAN_GPS));
+        QCOMPARE(embedded("a.jpg", "exif.GPSLatitude"), "");
+        QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }
 
     void coloursSurviveCleaning()

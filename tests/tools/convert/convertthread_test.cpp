@@ -258,6 +258,16 @@ private slots:
         }
     }
 
+    void protectedOriginalStays()
+    {
+        QVERIFY(makeInputs());
+        const QString path = at("in/b/2.png");
+        QVERIFY(QFile::setPermissions(path, QFile::ReadOwner));
+        const ConvertThread::ConvertedInput original = { path, QFileInfo(path).metadataChangeTime(), QString() };
+        QVERIFY(!deleteOriginal(original, false));
+        QVERIFY(QFile::exists(path));
+    }
+
     void lossesAreNamed()
     {
         const QImage deep = picture(30, 20, 1).convertToFormat(QImage::Format_RGBA64);

@@ -93,6 +93,16 @@ private slots:
         QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
     }
 
+    void filesHandedOverDuringARunStay()
+    {
+        open({ at("b.png") }, writeScript("<Output filename='x'><Options clearItems='1'/></Output>"));
+        QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
+        part<QPushButton>("pbConvert")->click();
+        window->addFiles({ at("a.png") }, QString());
+        QVERIFY(finished.wait(patienceMs));
+        QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList{ at("a.png") });
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";

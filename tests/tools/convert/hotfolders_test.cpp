@@ -48,7 +48,9 @@ private slots:
         copying.close();
         QVERIFY(QFile::remove(root + "in/A.JPG"));
         QCOMPARE(reported(hot), "in/copying.jpg");
-        make("in/A.JPG in/new/f.jpg");
+        make("in/A.JPG in/new/f.jpg in/part.jpg");
+        connect(&hot, &HotFolders::processNeeded, this,
+            [this] { QVERIFY(QFile::rename(root + "in/part.jpg", root + "in/whole.jpg")); });
         QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg");
     }
 };

@@ -101,6 +101,11 @@ private slots:
         QCOMPARE(process.unreadable, QStringList({ missing, film }));
         // Where all is transparent, so is the result.
         QCOMPARE(qAlpha(joined.pixel(30, 20)), 0);
+        QVERIFY(!process.impossibleSize);
+
+        StripProcess huge({ turned, turned }, layoutOf(StripLayout::Horizontal, 2000000000), Qt::yellow);
+        huge.startJob(nullptr);
+        QVERIFY(huge.result.isNull() && huge.impossibleSize);
     }
 };
 

@@ -161,11 +161,13 @@ private slots:
             QVERIFY(run<DlgIptc>({ 0 }, [=](DlgIptc *dialog) {
                 dialog->findChild<QComboBox *>("cbMode")->setCurrentIndex(mode);
                 dialog->findChild<IptcEditBase *>("wCredits")->setText(QString("Credit %1").arg(mode));
+                dialog->findChild<IptcEditBase *>("wKeywords")->setText(QString("key %1").arg(mode));
                 press(dialog, Button::Save);
             }));
             const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
-            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History" };
-            QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n");
+            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History", "-XMP:Subject" };
+            const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? "key 1\n" : "key 1, key 2\n";
+            QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n" + keywords);
         }
     }
 

@@ -536,7 +536,9 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     // The results lack what another program has written meanwhile. Its times may be the old ones.
     if (QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
-    return useRecycleBin ? platform::moveToTrash({ original.path }, nullptr) : QFile::remove(original.path);
+    if (useRecycleBin)
+        return platform::moveToTrash({ original.path }, nullptr);
+    return !MyFileAttribute(original.path).isReadOnly() && QFile::remove(original.path);
 }
 
 #include "moc_convertthread.cpp"

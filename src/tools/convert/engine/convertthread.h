@@ -118,6 +118,6 @@ private:
 
 Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 
-// Removes an original whose results are on the disk. It stays when the trash refuses it, and when somebody has changed
-// it since it was read.
+// Removes an original whose results are on the disk. It stays when the trash refuses it, when it is write-protected and
+// there is no trash to take it from again, and when somebody has changed it since it was read.
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);

@@ -350,7 +350,7 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
     if (fromHotFolders)
         confirmedForHotFolders = asked;
 
-    runIsOfInputList = !fromHotFolders;
+    listedInputs = fromHotFolders ? QSet<QString>() : QSet<QString>(paths.begin(), paths.end());
     ui->wFilelist->model()->stopLoading();
     ui->tab_4->logFolder = scriptFolder;
     if (ui->tab_4->start(settings, options))
@@ -382,9 +382,14 @@ void DlgConvert::onRunFinished()
     titleChanged = true;
     ui->wFilelist->model()->startLoading();
     hotFolders->remind();
-    if (runIsOfInputList && ui->tab_3->clearsInput())
+    if (listedInputs.isEmpty())
+        return;
+    const QStringList files = ui->wFilelist->fileNames();
+    const auto wasInput = [this](const QString &path) { return listedInputs.contains(path); };
+    // Others were handed over during the run.
+    if (ui->tab_3->clearsInput() && std::all_of(files.begin(), files.end(), wasInput))
         ui->wFilelist->onRemoveAll();
-    if (runIsOfInputList && ui->tab_3->closesWindow())
+    if (ui->tab_3->closesWindow())
         emit rejected();
 }
 

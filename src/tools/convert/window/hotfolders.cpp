@@ -141,7 +141,11 @@ QStringList HotFolders::takeNewFiles()
         if (folder != folders.end())
             folder->knownFiles.insert(file);
     }
-    return std::exchange(newFiles, {});
+    // Some programs write under another name first, and during a run the files wait for long.
+    QStringList files = std::exchange(newFiles, {});
+    files.erase(std::remove_if(files.begin(), files.end(), [](const QString &file) { return !QFile::exists(file); }),
+        files.end());
+    return files;
 }
 
 void HotFolders::noteResult(const QString &path)

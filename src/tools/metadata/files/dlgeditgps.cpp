@@ -10,7 +10,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
-#include "metadata/xmp/xmpmetadata.h"
+#include "metadata/xmp/xmppackets.h"
 #include "ui_dlgeditgps.h"
 
 #include <QClipboard>
@@ -114,7 +114,8 @@ void DlgEditGps::updateCurrent()
     double latitude = 0, longitude = 0, altitude = 0;
     ZovFileInfo file;
     const bool found = ZOV::loadInfo(ui->photo->currentPath(), file, true)
-        && zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude);
+        && (zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude)
+            || readPosition(file.info.metadata, latitude, longitude));
     ui->sbLatitude->setValue(latitude);
     ui->sbLongitude->setValue(longitude);
     ui->sbAltitude->setValue(altitude);
