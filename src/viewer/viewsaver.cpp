@@ -6,6 +6,7 @@
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
+#include "image/sidecarplaces.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
@@ -416,8 +417,11 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
         return false;
     }
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
-    if (target.path == window->currentFilename())
+    if (target.path == window->currentFilename()) {
         knownDate = dateOnDisk();
+        if (!letSidecarFollow(target.path, bitmap.metadata()))
+            QMessageBox::warning(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
+    }
     if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);

@@ -243,12 +243,15 @@ private slots:
             + end;
         const QByteArray rating = start + "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmp:Rating='5'>" + end;
         const QScopedValueRollback<bool> intoFile(MyThumbSettings::instance()->metadataOptions.xmpRating, true);
-        for (const bool hasSidecar : { false, true }) {
+        QByteArray faceAndOrientation = face;
+        faceAndOrientation.replace(
+            "<MP:Reg", "<t:Orientation xmlns:t='http://ns.adobe.com/tiff/1.0/'>6</t:Orientation><MP:Reg");
+        for (const QByteArray &sidecar : { QByteArray(), rating, faceAndOrientation }) {
             ViewerFixture f;
             AppSettings::instance()->showAgain = ~0u;
             QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
             QCOMPARE(writeXmpToFile(f.path("photo.jpg"), face), 0);
-            QVERIFY(!hasSidecar || writeFile(f.path("photo.xmp"), rating));
+            QVERIFY(sidecar.isEmpty() || writeFile(f.path("photo.xmp"), sidecar));
             QVERIFY(f.open("photo.jpg"));
             const struct {
                 std::function<void()> edit;
@@ -269,6 +272,11 @@ private slots:
                 ZovFileInfo saved;
                 QCOMPARE(ZOV::readInfo(f.path("photo.jpg"), saved), ZOV_OK);
                 QCOMPARE(XmpMetadata(saved.info.metadata).regions().value(0).rect, step.face);
+                if (sidecar == faceAndOrientation) {
+                    const XmpMetadata beside(f.path("photo.xmp"));
+                    QCOMPARE(beside.regions().value(0).rect, step.face);
+                    QCOMPARE(beside.value("tiff.Orientation"), "1");
+                }
             }
         }
     }

@@ -56,6 +56,18 @@ struct PropertyFamily {
 
 } // namespace
 
+// Not a part of a structure or an array
+static bool isWhole(const platform::XmpNode &node)
+{
+    const QByteArray name = node.path.mid(node.path.indexOf(':') + 1);
+    return !name.isEmpty() && !name.contains('/') && !name.contains('[');
+}
+
+static bool belongsTo(const platform::XmpNode &node, const PropertyFamily &family)
+{
+    return node.schema == family.schema && node.path.mid(node.path.indexOf(':') + 1).startsWith(family.names);
+}
+
 static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyFamily> &families)
 {
     const QByteArray text = blockView(blocks, ZOV_BLOCK_XMP);
@@ -65,15 +77,35 @@ static void removeProperties(ZOV_METADATA_BLOCK *blocks, const QVector<PropertyF
     xmp::attempt([&] {
         const auto packet = xmp::parse(blocks);
         for (const platform::XmpNode &node : packet->nodes()) {
-            const QByteArray name = node.path.mid(node.path.indexOf(':') + 1);
-            const bool isWhole = !name.isEmpty() && !name.contains('/') && !name.contains('[');
             for (const PropertyFamily &family : families) {
-                if (isWhole && node.schema == family.schema && name.startsWith(family.names))
+                if (isWhole(node) && belongsTo(node, family))
                     packet->removeProperty(node.schema, node.path);
             }
         }
         xmp::store(*packet, &blocks);
     });
+}
+
+void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture)
+{
+    static const PropertyFamily families[] = { { xmp::mwgRegions, "Regions" }, { xmp::iptcExtension, "ImageRegion" },
+        { xmp::acdseeRegions, "Regions" }, { xmp::microsoftPhoto12, "RegionInfo" } };
+    ZOV_METADATA_BLOCK *regions = nullptr;
+    const bool found = xmp::attempt([&] {
+        const auto own = xmp::parse(*blocks), other = xmp::parse(picture);
+        for (const platform::XmpNode &node : other->nodes()) {
+            const bool isRegion = std::any_of(std::begin(families), std::end(families),
+                [&](const PropertyFamily &family) { return belongsTo(node, family); });
+            if (isWhole(node) && !(isRegion && own->property(node.schema, node.path)))
+                other->removeProperty(node.schema, node.path);
+        }
+        xmp::store(*other, &regions);
+    });
+    XmpMetadata changed(*blocks);
+    changed.overlay(XmpMetadata(regions));
+    if (found)
+        changed.save(blocks);
+    zovFreeMetadataBlocks(&regions);
 }
 
 void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks)

@@ -8,6 +8,8 @@ void joinXmpPackets(ZOV_METADATA_BLOCK *blocks);
 
 // Either packet may have them.
 QList<FaceRegion> readNamedRegions(const ZOV_METADATA_BLOCK *blocks);
+// Replaces the named regions that the list's packet has with those of the picture.
+void takeOverRegions(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *picture);
 
 // Where the photo was taken: by its EXIF data, else by a packet.
 bool readPosition(const ZOV_METADATA_BLOCK *blocks, double &latitude, double &longitude);

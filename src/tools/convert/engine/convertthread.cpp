@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "platform/filecopy.h"
@@ -402,8 +403,11 @@ int ConvertThread::convertPage(const ConvertItem &item)
     if (!status && settings.delOrg && !isOnDisk(path))
         status = ZOV_WRITE_ERROR;
     reportSaved(item, path, page.report, status, kind);
-    if (!status && replacesInput && kind == Written)
+    if (!status && replacesInput && kind == Written) {
         reportLosses(item);
+        if (!letSidecarFollow(path, page.bitmap.metadata))
+            emit info(reportIndex(item.input->index), input, tr("The XMP sidecar could not be changed"));
+    }
     if (kind != Written || replacesInput || (item.pageCount > 1 && !settings.allPages)
         || page.info.info.imageCount > item.pageCount)
         item.input->whole = false;

@@ -1,0 +1,32 @@
+#include "image/sidecarplaces.h"
+
+#include "disk/sidefiles/companionfiles.h"
+#include "image/loadparams.h"
+#include "image/zovfrontend.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/xmp/xmppackets.h"
+
+bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **sidecar)> &change)
+{
+    EditedMetadata sidecar;
+    if (!ZOV::mergeXmpSidecar(path, &sidecar.blocks, LoadParams().sidecarSettings)
+        || !(ZOV::xmpMentions(sidecar.blocks, "Region") || ZOV::xmpMentions(sidecar.blocks, "Orientation")))
+        return true;
+    const QString sidecarPath = ZOV::findXmpSidecar(path);
+    // That of a raw file also describes the JPEG beside it, but the raw file has not been turned.
+    if (CompanionFinder().isShared(sidecarPath, { path }))
+        return true;
+    const auto former = XmpMetadata(sidecar.blocks).properties();
+    change(&sidecar.blocks);
+    return XmpMetadata(sidecar.blocks).properties() == former
+        || writeXmpSidecar(sidecarPath, sidecar.blockData(ZOV_BLOCK_XMP));
+}
+
+bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written)
+{
+    return changePlacesInSidecar(path, [&](ZOV_METADATA_BLOCK **sidecar) {
+        takeOverRegions(sidecar, written);
+        if (ZOV::xmpMentions(*sidecar, "Orientation"))
+            ZOV::setOrientationTag(*sidecar, qMax(ZOV::orientationTag(written), 1));
+    });
+}

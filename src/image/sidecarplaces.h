@@ -1,0 +1,16 @@
+// A picture that was turned or cropped and written again in its own file may have an XMP sidecar that tells an
+// orientation or names faces. It overrules the file at the next reading, so it has to follow. Any thread.
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+struct ZOV_METADATA_BLOCK;
+
+// Both leave a sidecar alone that is not read for this file, or that another picture shares. False when it had to
+// change and could not be written.
+
+// `written` is the metadata of the new picture, which was loaded with its sidecar.
+bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written);
+bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_METADATA_BLOCK **sidecar)> &change);
