@@ -69,6 +69,8 @@ private slots:
         } cases[] = {
             { "plain.png", encoded(picture, "PNG"), 0 },
             { "photo.jpg", jpeg, Loss::Quality },
+            { "thermal.jpg", QByteArray(jpeg).insert(2, QByteArray::fromHex("ffe1 000c 464c4952 00 01 00 00 0000")),
+                Loss::Quality | Loss::Pictures },
             { "deep.png", encoded(picture.convertToFormat(QImage::Format_RGBA64), "PNG"), Loss::Depth },
             { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
             { "plain.tif", tiffWith({}), 0 },

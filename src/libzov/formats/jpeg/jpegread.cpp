@@ -126,6 +126,9 @@ static bool hasFurtherPictures(const jpeg_decompress_struct &info, ZOV_STREAM *s
 {
     constexpr size_t signatureSize = 4;
     for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
+        // An infrared camera's temperatures, of which the picture is only a view
+        if (isSegment(marker, 1, "FLIR"))
+            return true;
         if (!isSegment(marker, 2, "MPF"))
             continue;
         const std::vector<JpegIndexedPicture> pictures
