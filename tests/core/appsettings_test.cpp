@@ -169,6 +169,13 @@ private slots:
         };
         const QString there = AppSettings::appDataFolder();
         const auto bring = [](const QString &, const QString &) { return CatalogChoice::BringTheOpenOne; };
+        for (const QString &folder : { away.dbFolder, there }) {
+            SqlConnection otherInstance;
+            QVERIFY(otherInstance.open((folder + "Lumora.db").toUtf8(), SqlConnection::Access::existing));
+            bool isOpenElsewhere = false;
+            QVERIFY(!changeLocations(home, bring, &isOpenElsewhere));
+            QVERIFY(isOpenElsewhere && rating() == 2 && settings->catalogFolder() == away.dbFolder);
+        }
         QVERIFY(QDir(there).mkdir("Lumora.db.part"));
         QVERIFY2(!changeLocations(home, bring), "the copy can't be written");
         QVERIFY(QDir(there).rmdir("Lumora.db.part") && rating() == 2);
