@@ -46,7 +46,7 @@ static int asOkOrCancel(int button)
     return button == QMessageBox::Yes ? QMessageBox::Ok : button == QMessageBox::No ? QMessageBox::Cancel : button;
 }
 
-// Who has forgotten that answer would take the file for saved.
+// Who has forgotten that answer would take the change for made.
 void DlgMessage::tellOfRefusal(QWidget *parent, const QString &title, const QString &text, uint number)
 {
     const QString reason

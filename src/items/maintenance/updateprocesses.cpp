@@ -119,16 +119,16 @@ static bool keepsItsSchema(const QString &key)
     return xmpSplitKey(key.toUtf8(), schema, path) && (schema != xmp::iptcCore || key.startsWith("Iptc4xmpCore."));
 }
 
-// What a sidecar is to take over from the file: all but the keywords, the parts of arrays, and what it
-// has already, which is the newer.
+// What a sidecar is to take over from the file: all but the marks, the keywords, the parts of arrays, and what
+// it has already, which is the newer.
 static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdateOptions &options)
 {
     const QString sidecar = xmpSidecarPath(path, options);
     const QVariantMap inSidecar = QFile::exists(sidecar) ? XmpMetadata(sidecar).propertyMap() : QVariantMap();
+    static const QStringList others{ "xmp.Rating", "xmp.Label", "lr.hierarchicalSubject", "dc.subject" };
     QVariantMap fields = XmpMetadata(path).propertyMap();
     for (const QString &key : fields.keys()) {
-        if (key.contains('[') || key == "lr.hierarchicalSubject" || key == "dc.subject" || inSidecar.contains(key)
-            || !keepsItsSchema(key))
+        if (key.contains('[') || others.contains(key) || inSidecar.contains(key) || !keepsItsSchema(key))
             fields.remove(key);
     }
     return fields;
@@ -172,22 +172,61 @@ static bool holdsOverFile(int inCatalog, int shared, int inFile)
     return inCatalog ? inCatalog != shared || inFile == 0 : inFile == shared;
 }
 
+namespace {
+
+struct CatalogMarks {
+    int imageId = 0;
+    int rating = 0;
+    int colorLabel = 0;
+    QStringList categories; // with their whole paths
+    QStringList exported;   // as the keywords of a file name them
+};
+
+} // namespace
+
+// Empty when the file says the same already.
+static QVariantMap fieldsThatDiffer(const CatalogMarks &marks, const XmpMetadata &inFile)
+{
+    CDB *catalog = CDB::instance();
+    const int shared = catalog->sharedMarks(marks.imageId);
+    const QStringList removed
+        = removedCategories(catalog->getImageProp(marks.imageId, CDB::fileKeywords), marks.categories + marks.exported);
+    QVariantMap fields;
+    if (holdsOverFile(marks.rating, shared & 0xFF, inFile.rating()))
+        fields["xmp.Rating"] = marks.rating;
+    if (holdsOverFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile)))
+        fields[colorLabelKey] = marks.colorLabel;
+    if (!marks.exported.isEmpty() || !removed.isEmpty()) {
+        fields[addedKeywordsKey] = marks.exported;
+        fields[removedKeywordsKey] = removed;
+    }
+    return fields;
+}
+
+static void noteWritten(const CatalogMarks &marks, const QString &path, const MetadataUpdateOptions &options)
+{
+    CDB *catalog = CDB::instance();
+    const EditedMetadata written = readMetadataForWrite(path, options);
+    const XmpMetadata xmp(written.blocks);
+    catalog->noteFileMarks(marks.imageId, marks.rating | marks.colorLabel << 8, xmp.rating() | colorLabelOf(xmp) << 8);
+    catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
+}
+
 void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
 {
     CDB *catalog = CDB::instance();
     const QString path = file.absoluteFilePath();
-    int rating = 0, colorLabel = 0;
-    const int imageId = catalog->getRatingColor(storedFolderOf(file), file.fileName(), rating, colorLabel);
-    if (imageId <= 0)
+    CatalogMarks marks;
+    marks.imageId = catalog->getRatingColor(storedFolderOf(file), file.fileName(), marks.rating, marks.colorLabel);
+    if (marks.imageId <= 0)
         return;
 
     bool ok;
-    QStringList categories, exported;
-    for (const QPair<int, int> &assignment : catalog->getImagesTags({ imageId }, &ok)) {
-        categories.append(categoryPathFromRows(assignment.second, tags));
-        exported.append(exportedCategoryPath(assignment.second, tags, otherRootId));
+    for (const QPair<int, int> &assignment : catalog->getImagesTags({ marks.imageId }, &ok)) {
+        marks.categories.append(categoryPathFromRows(assignment.second, tags));
+        marks.exported.append(exportedCategoryPath(assignment.second, tags, otherRootId));
     }
-    exported.removeAll(QString());
+    marks.exported.removeAll(QString());
     if (!ok)
         return failedFiles.append(path);
 
@@ -195,29 +234,15 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
     if (options.updateSidecar || !canWriteEmbeddedMetadata(path)) {
         fileOptions.updateSidecar = true;
         fileOptions.exportFlags |= MetadataUpdateOptions::ExportXmp;
-        if (!rating && !colorLabel && exported.isEmpty() && sharesSidecar(file, options))
+        if (!marks.rating && !marks.colorLabel && marks.exported.isEmpty() && sharesSidecar(file, options))
             return;
     }
 
-    const int shared = catalog->sharedMarks(imageId);
-    const XmpMetadata inFile(readMetadataForWrite(path, fileOptions).blocks);
-    const QStringList removed
-        = removedCategories(catalog->getImageProp(imageId, CDB::fileKeywords), categories + exported);
-    QVariantMap fields;
-    if (holdsOverFile(rating, shared & 0xFF, inFile.rating()))
-        fields["xmp.Rating"] = rating;
-    if (holdsOverFile(colorLabel, shared >> 8, colorLabelOf(inFile)))
-        fields[colorLabelKey] = colorLabel;
-    if (!exported.isEmpty() || !removed.isEmpty()) {
-        fields[addedKeywordsKey] = exported;
-        fields[removedKeywordsKey] = removed;
-    }
+    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, fileOptions).blocks));
     if (fields.isEmpty())
         return;
     if (fileOptions.updateSidecar) {
-        QVariantMap properties = simpleXmpProperties(path, fileOptions);
-        for (const char *mark : { "xmp.Rating", "xmp.Label" })
-            properties.remove(mark);
+        const QVariantMap properties = simpleXmpProperties(path, fileOptions);
         for (auto property = properties.cbegin(); property != properties.cend(); ++property)
             fields.insert(property.key(), *property);
     }
@@ -227,10 +252,7 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
         if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, fileOptions))
             return failedFiles.append(path);
     }
-    const EditedMetadata written = readMetadataForWrite(path, fileOptions);
-    const XmpMetadata xmp(written.blocks);
-    catalog->noteFileMarks(imageId, rating | colorLabel << 8, xmp.rating() | colorLabelOf(xmp) << 8);
-    catalog->noteFileKeywords(imageId, keywordsForCatalog(written.blocks, true, options), exported);
+    noteWritten(marks, path, fileOptions);
 }
 
 #include "moc_updateprocesses.cpp"

@@ -38,6 +38,10 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
             entries.append({ entry.folder, companion.oldName, companion.newName, -1, false, true, companion.shared });
         }
     }
+    for (const BatchRenameEntry &entry : qAsConst(entries)) {
+        if (entry.companion && !planned.contains(entry.folder + entry.newName))
+            discardOrphanedSidecar(entry.folder + entry.newName, planned);
+    }
 }
 
 namespace {

@@ -3,8 +3,10 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/filenames.h"
+#include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "platform/filecopy.h"
+#include "platform/shell.h"
 
 // On a memory card a name that differs in case alone is taken, by the file itself.
 bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName)
@@ -51,6 +53,13 @@ void renameInCatalog(
         catalog->renameImage(id, newName);
 }
 
+void discardOrphanedSidecar(const QString &path, const QSet<QString> &leavingPaths)
+{
+    if (isNameTaken(path) && accompaniesPictures(fileNameOfPath(path))
+        && !CompanionFinder().isShared(path, leavingPaths))
+        platform::moveToTrash({ path }, nullptr);
+}
+
 bool renameItemFileWithCompanions(
     const QString &folder, const FileOperation::FileBase &file, const QString &newName, QStringList *leftBehind)
 {
@@ -59,6 +68,7 @@ bool renameItemFileWithCompanions(
     if (file.isDir())
         return true;
     for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName)) {
+        discardOrphanedSidecar(folder + companion.newName, { folder + newName });
         const bool followed = companion.shared
             ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),

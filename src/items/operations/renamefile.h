@@ -24,6 +24,10 @@ private:
     CompanionFinder finder;
 };
 
+// A sidecar whose pictures are gone, or are among the leaving ones, must not keep a photo from its own. It may hold
+// work, so it can be fetched back from the trash. Any thread.
+void discardOrphanedSidecar(const QString &path, const QSet<QString> &leavingPaths);
+
 // The two halves of renameItemFile(), without the description. Any thread.
 bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName);
 void renameInCatalog(

@@ -118,6 +118,11 @@ private slots:
                                                         << "pbReplace"
                                                         << ""
                                                         << "a.dng=old a.jpg=a.jpg a.xmp=old";
+        for (const char *command : { "rename a.jpg b.jpg", "batch a.jpg b.jpg" }) {
+            QTest::newRow(command) << "from/a.jpg from/a.xmp from/b.xmp" << command << ""
+                                   << "b.jpg=a.jpg b.xmp=a.xmp"
+                                   << "";
+        }
         QTest::newRow("replace by a rename") << "from/a.jpg from/b.jpg from/b.xmp"
                                              << "rename a.jpg b.jpg"
                                              << "pbReplace"

@@ -207,10 +207,20 @@ void QtCopyDialog::askToReplace(int id)
     }
 }
 
+// What can't be unpacked comes with a path below its archive.
+static bool liesInFile(QString path)
+{
+    while (!path.isEmpty() && !QFileInfo::exists(path))
+        path.truncate(path.lastIndexOf('/'));
+    return QFileInfo(path).isFile();
+}
+
 void QtCopyDialog::askAfterFailure(int id, QtFileCopier::Error error)
 {
     const CopyEntry entry = entries[id];
-    const QPointer<QtOtherDialog> dialog = new QtOtherDialog(entry.source, entry.destination, errorText(error), this);
+    const bool packed = error == QtFileCopier::SourceMissing && liesInFile(entry.source);
+    const QString text = packed ? tr("The file could not be unpacked from its archive.") : errorText(error);
+    const QPointer<QtOtherDialog> dialog = new QtOtherDialog(entry.source, entry.destination, text, this);
     const int choice = dialog->exec();
     if (!dialog)
         return;
