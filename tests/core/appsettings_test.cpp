@@ -53,6 +53,7 @@ private slots:
         first.load(first.settings());
         QCOMPARE(first.undoMax, 9);
         QCOMPARE(first.policy, 0x11u);
+        QVERIFY(!first.useAnonymousLogs); // nobody was asked
         first.undoMax = 1;
         first.showAgainResults[12] = 3;
         first.save(first.settings());
