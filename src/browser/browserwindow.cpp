@@ -199,6 +199,7 @@ void BrowserWindow::checkDrives(const QString &changedRoot)
     model->stopLoading(true);
     model->checkContentOfCurrent();
     model->startLoading();
+    parts.folders->setPathname(model->pathname());
 }
 
 void BrowserWindow::setFullscreenRequested(bool on)

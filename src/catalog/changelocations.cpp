@@ -5,6 +5,7 @@
 #include "core/appsettings.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
+#include "platform/folderwatcher.h"
 #include "widgets/cursorscope.h"
 
 static const char catalogName[] = "Lumora.db", thumbnailsName[] = "Thumb.db";
@@ -52,7 +53,7 @@ static bool copyDatabases(const QVector<DatabaseCopy> &copies)
     return copied;
 }
 
-bool changeLocations(const StoreLocations &places, const CatalogQuestion &question)
+bool changeLocations(const StoreLocations &places, const CatalogQuestion &question, bool *isOpenElsewhere)
 {
     AppSettings *settings = AppSettings::instance();
     if (settings->testMode || places == settings->locations())
@@ -87,10 +88,18 @@ bool changeLocations(const StoreLocations &places, const CatalogQuestion &questi
         const CursorScope cursor(Qt::WaitCursor);
         CDB::closeGlobal(catalog);
         const bool replaces = choice == CatalogChoice::BringTheOpenOne;
+        const QString newCatalogFile = settings->catalogFolder() + catalogName;
         const QString newThumbnails = settings->thumbnailDbFolder();
-        copied = copyDatabases(
-            { { thumbnailsName, oldThumbnails, newThumbnails, replaces && newThumbnails != oldThumbnails },
-                { catalogName, oldCatalog, settings->catalogFolder(), replaces } });
+        // Another instance would go on writing into the file that is left behind, where nobody looks again.
+        const bool inUse = newCatalogFile != oldCatalog + catalogName
+            && (platform::isBeingWritten(oldCatalog + catalogName)
+                || (replaces && platform::isBeingWritten(newCatalogFile)));
+        if (isOpenElsewhere)
+            *isOpenElsewhere = inUse;
+        copied = !inUse
+            && copyDatabases(
+                { { thumbnailsName, oldThumbnails, newThumbnails, replaces && newThumbnails != oldThumbnails },
+                    { catalogName, oldCatalog, settings->catalogFolder(), replaces } });
         if (!copied)
             folders() = before;
         catalog->open();

@@ -10,6 +10,8 @@ struct StoreLocations;
 enum class CatalogChoice { UseTheOneThere, BringTheOpenOne, ChangeNothing };
 using CatalogQuestion = std::function<CatalogChoice(const QString &thereFolder, const QString &openFolder)>;
 
-// GUI thread; the caller saves the settings afterwards. False when a database could not be copied;
-// the folders are then as before. Without a question, the catalog that is there is used.
-bool changeLocations(const StoreLocations &places, const CatalogQuestion &question = {});
+// GUI thread; the caller saves the settings afterwards. False when a database could not be copied,
+// or another instance has the catalog open; the folders are then as before. Without a question, the catalog that is
+// there is used.
+bool changeLocations(
+    const StoreLocations &places, const CatalogQuestion &question = {}, bool *isOpenElsewhere = nullptr);

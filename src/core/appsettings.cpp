@@ -130,6 +130,7 @@ AppSettings::~AppSettings() = default;
 void AppSettings::load(QSettings &settings)
 {
     static_cast<AppOptions &>(*this) = AppOptions();
+    useAnonymousLogs = false; // until the user agrees
     listStartFields(settings, SettingsFields::Load, *this);
     policy = readPolicy(settings);
     listGeneralFields(settings, SettingsFields::Load, *this);

@@ -26,6 +26,7 @@ enum XmpOption : quint32 {
     xmpAltText = 0x1000,
     xmpAlias = 0x10000,
     xmpSchemaNode = 0x80000000,
+    xmpForms = xmpStructure | xmpArray | xmpOrdered | xmpAlternative | xmpAltText,
 };
 
 struct XmpNode {
@@ -66,6 +67,7 @@ public:
 
 private:
     void *handle = nullptr;
+    QByteArray source; // only of a packet with names that the toolkit would replace
 };
 
 } // namespace platform

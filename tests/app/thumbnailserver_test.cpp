@@ -52,7 +52,7 @@ private slots:
         QCOMPARE(dib.mid(40, 3), QByteArray("\x32\x64\xC8"));
 
         QCOMPARE(send("stop"), 1);
-        QVERIFY(program.waitForFinished());
+        QVERIFY(program.waitForFinished(testing::patienceMs));
         QCOMPARE(program.exitCode(), 0);
         QVERIFY(!findMessageWindow("IrfanView"));
     }

@@ -53,6 +53,7 @@ private slots:
         first.load(first.settings());
         QCOMPARE(first.undoMax, 9);
         QCOMPARE(first.policy, 0x11u);
+        QVERIFY(!first.useAnonymousLogs); // nobody was asked
         first.undoMax = 1;
         first.showAgainResults[12] = 3;
         first.save(first.settings());
@@ -169,6 +170,13 @@ private slots:
         };
         const QString there = AppSettings::appDataFolder();
         const auto bring = [](const QString &, const QString &) { return CatalogChoice::BringTheOpenOne; };
+        for (const QString &folder : { away.dbFolder, there }) {
+            SqlConnection otherInstance;
+            QVERIFY(otherInstance.open((folder + "Lumora.db").toUtf8(), SqlConnection::Access::existing));
+            bool isOpenElsewhere = false;
+            QVERIFY(!changeLocations(home, bring, &isOpenElsewhere));
+            QVERIFY(isOpenElsewhere && rating() == 2 && settings->catalogFolder() == away.dbFolder);
+        }
         QVERIFY(QDir(there).mkdir("Lumora.db.part"));
         QVERIFY2(!changeLocations(home, bring), "the copy can't be written");
         QVERIFY(QDir(there).rmdir("Lumora.db.part") && rating() == 2);

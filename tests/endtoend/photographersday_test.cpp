@@ -263,6 +263,7 @@ private slots:
 
     void printToPdf()
     {
+        QVERIFY(selectFirst(4)); // on a slow machine the contact sheet has taken over the selection
         QVERIFY(opensWindow([] { press("ctrl+p"); }, "^Print$"));
         QVERIFY(opensWindow([] { press("alt+p"); }, "^Print$"));
         // The system's dialog proposes a file in the home folder. It may not listen at once.

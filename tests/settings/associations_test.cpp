@@ -2,6 +2,7 @@
 #include "platform/linux/desktop/desktopentry.h"
 #include "tests/support/testing.h"
 
+#include <QScopeGuard>
 #include <QStandardPaths>
 
 class AssociationsTest : public QObject {
@@ -22,6 +23,9 @@ private slots:
         QVERIFY(testing::writeFile(system.filePath("applications/vistoria.desktop"),
             "[Desktop Entry]\nExec=old %F\nMimeType=image/png;image/webp;\nKeywords=photo;\nName[de]=Bilder\n"
             "[Desktop Action New]\nExec=new\n"));
+        const QByteArray dataFolders = qgetenv("XDG_DATA_DIRS");
+        const auto restoreFolders = qScopeGuard(
+            [&] { dataFolders.isNull() ? qunsetenv("XDG_DATA_DIRS") : qputenv("XDG_DATA_DIRS", dataFolders); });
         qputenv("XDG_DATA_DIRS", QFile::encodeName(system.path()));
         QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "png" }));
         QCOMPARE(platform::readKeyGroup(entry, "Desktop Entry")["MimeType"], "image/jpeg;image/png;image/webp;");

@@ -16,7 +16,7 @@ inline QSet<QString> tagsOf(const QString &path)
         R"(^\[(System|ExifTool|Composite)\]|Offsets?\b|Start\b|MPImageLength|Digest|XMPToolkit|CodedCharacterSet)"
         R"(|RecordVersion|WebP_Flags|FileType +: .*WEBP|:[\s.]*$)"
         // Old names and forms, which the XMP toolkit moves to those of today's standard
-        R"(|^\[XMP-(rdf|exif|tiff)\] +(About|DateTimeDigitized|GPSDateTime|Software|ImageDescription|Artist|Copyright) )"
+        R"(|^\[XMP-(rdf|exif|tiff)\] +(About|GPSDateTime) )"
         "|Headline");
     QSet<QString> tags;
     const QByteArray reply = ExifTool::instance()->run(path, { "-a", "-G1", "-s", "-m" });

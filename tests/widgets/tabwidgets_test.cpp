@@ -34,7 +34,7 @@ struct Tabs : MyTabWidget {
             addTab(pages.last(), QString::number(i));
         }
         connect(this, &MyTabWidget::currentAboutToBeChanged, this,
-            [this](int index) { log += QString("from %1 ").arg(index); });
+            [this](int index) { log += QString("from %1 ").arg(pages.indexOf(static_cast<Page *>(widget(index)))); });
         connect(this, &MyTabWidget::currentChanged, this, [this](int index) { log += QString("to %1 ").arg(index); });
         show();
     }

@@ -156,6 +156,19 @@ void ItemModel::prefetchIcons(const Items &items) const
     }
 }
 
+// The file's record that is shown already stays, with what the catalog says of it.
+static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &path)
+{
+    const auto twin
+        = std::find_if(items->begin(), items->end(), [&](ItemData *item) { return item->filePath() == path; });
+    if (twin == items->end())
+        return false;
+    if (kept->imageId() <= 0)
+        kept->applyCatalogRow((*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
+    delete std::exchange(*twin, kept);
+    return true;
+}
+
 bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
 {
     const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
@@ -218,18 +231,8 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
     }
     platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
 
-    if (!keptFile.isEmpty()) {
-        const auto twin
-            = std::find_if(items.begin(), items.end(), [&](ItemData *item) { return item->filePath() == keptFile; });
-        if (twin != items.end()) {
-            ItemData *kept = all.first();
-            if (kept->imageId() <= 0)
-                kept->applyCatalogRow(
-                    (*twin)->imageId(), (*twin)->rating(), (*twin)->colorLabel(), (*twin)->isTagged());
-            delete std::exchange(*twin, kept);
-            keepPath = keptFile;
-        }
-    }
+    if (!keptFile.isEmpty() && keepRecord(&items, all.first(), keptFile))
+        keepPath = keptFile;
     if (AppSettings::instance()->iconProviderBug)
         prefetchIcons(items);
     replaceItems(items);

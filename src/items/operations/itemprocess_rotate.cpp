@@ -214,29 +214,54 @@ static int changeJpeg(QWidget *parent, const ZOV_FILEINFO &info, const std::func
     return change(ZOV_JPEG_DROP_PICTURES) ? ZOV_OK : ZOV_CODEC_FAILED;
 }
 
+// `kept` is the part of the stored pixels that a trim or a crop has left.
+static void leaveRegionsOnTheirPixels(ZOV_METADATA_BLOCK **blocks, const QSize &before, const QRect &kept)
+{
+    if (kept.size() == before)
+        return;
+    const QTransform transform = QTransform::fromScale(1.0 / kept.width(), 1.0 / kept.height())
+                                     .translate(-kept.x(), -kept.y())
+                                     .scale(before.width(), before.height());
+    ZOV::moveRegions(blocks, before, kept.size(), [&](const QRectF &region) { return transform.mapRect(region); });
+}
+
 bool ItemProcess::losslessCropFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup)
 {
-    const QRect area = rect & QRect(0, 0, info.width, info.height);
+    const QSize before(info.width, info.height);
+    const QRect area = rect & QRect(QPoint(), before);
     const auto write = [&](const char *source, const char *target) {
         const auto crop = [&](int flags) {
-            return zovJpegLosslessTransform(source, target, area.x(), area.y(), area.width(), area.height(),
-                ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
+            return zovJpegLosslessTransform(
+                source, target, area.x(), area.y(), area.width(), area.height(), ZOV_JPEG_NONE, flags | ZOV_JPEG_TRIM);
         };
         return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
     };
-    return rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
+    const bool done = rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
+    if (done && ZOV::xmpMentions(info.metadata, "Region")) {
+        const KeptFileStamp stamp(path, keepDates);
+        EditedMetadata metadata = readEmbeddedMetadata(path);
+        // The crop begins at a whole block, up to 15 pixels before the area.
+        QRect kept(QPoint(), ZOV::probeImageSize(path));
+        kept.moveBottomRight(area.bottomRight());
+        leaveRegionsOnTheirPixels(&metadata.blocks, before, kept);
+        writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+    }
+    return done;
 }
 
 // The names of faces follow the pixels, which were made upright and then transformed. Some programs look there for
 // the orientation first, which has been reset in the EXIF data.
-static void followInXmp(const QString &path, int orientation, int code)
+static void followInXmp(const QString &path, const QSize &before, int orientation, int code)
 {
     static const QMap<int, int> orientations = { { ZOV_JPEG_ROTATE_90, 6 }, { ZOV_JPEG_ROTATE_180, 3 },
         { ZOV_JPEG_ROTATE_270, 8 }, { ZOV_JPEG_FLIP_HORIZONTAL, 2 }, { ZOV_JPEG_FLIP_VERTICAL, 4 } };
     const int turn = orientations.value(code, 1);
     const QSize size = ZOV::probeImageSize(path);
     EditedMetadata metadata = readEmbeddedMetadata(path);
+    // The turn has trimmed the stored picture at its right and lower edge.
+    const QSize trimmed = (turn < 5) == (orientation < 5) ? size : size.transposed();
+    leaveRegionsOnTheirPixels(&metadata.blocks, before, { QPoint(), trimmed });
     ZOV::turnRegions(&metadata.blocks, turn < 5 ? size : size.transposed(), orientation);
     ZOV::turnRegions(&metadata.blocks, size, turn);
     int inExif = 0;
@@ -254,12 +279,13 @@ bool ItemProcess::losslessTransformFile(
         return changeJpeg(
             parent, info, [&](int dropping) { return zovJpegTransform(source, target, code, flags | dropping); });
     };
-    const bool done = rewriteJpeg(parent, path, info, keepDates, backup,
-        { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
+    const bool done = rewriteJpeg(
+        parent, path, info, keepDates, backup, { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
     if (done && (ZOV::xmpMentions(info.metadata, "Region") || ZOV::xmpMentions(info.metadata, "Orientation"))) {
         const KeptFileStamp stamp(path, keepDates);
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);
-        followInXmp(path, fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1, code);
+        const int orientation = fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1;
+        followInXmp(path, { info.width, info.height }, orientation, code);
     }
     return done;
 }

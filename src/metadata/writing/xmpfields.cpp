@@ -268,6 +268,27 @@ static void addIptcOfTheFile(const QString &path, EditedMetadata *sidecar)
         zovAppendMetadataBlock(&sidecar->blocks, ZOV_BLOCK_PHOTOSHOP, iptc.constData(), iptc.size());
 }
 
+// The first write to a sidecar puts the IPTC twins into the file; those that follow must not leave them behind.
+static bool changeIptcOfTheFile(const QString &path, const QByteArray &formerPacket, const EditedMetadata &sidecar,
+    const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
+{
+    EditedMetadata former, own = readEmbeddedMetadata(path);
+    if (isCameraRawFile(path) || !isEmbeddedMetadataFormat(own.formatIndex)
+        || (!zovIptcHasBlock(own.blocks) && !(options.exportFlags & MetadataUpdateOptions::ExportIptc)))
+        return true;
+    zovSetMetadataBlock(&former.blocks, ZOV_BLOCK_XMP, formerPacket.constData(), formerPacket.size());
+    const XmpMetadata old(former.blocks);
+    const bool hierarchical = MyThumbSettings::instance()->metadataOptions.writeHierarchical;
+    IptcRecord before, after;
+    old.toIptcRecord(&before, hierarchical, false);
+    XmpMetadata(sidecar.blocks).toIptcRecord(&after, hierarchical, false);
+    const QByteArray iptc = own.blockData(ZOV_BLOCK_PHOTOSHOP);
+    if (!changeIptc(&own.blocks, before, after, keywordChange(old, fields, flags)))
+        return false;
+    const QByteArray changed = own.blockData(ZOV_BLOCK_PHOTOSHOP);
+    return changed == iptc || writeIptcXmpToFile(path, changed, {}) == 0;
+}
+
 bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
@@ -290,7 +311,10 @@ bool writeXmpFieldsToFile(
     if (xmp.isEmpty() && !mayCreate(MetadataUpdateOptions::ExportXmp))
         zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);
     const bool unchanged = metadata.blockData(ZOV_BLOCK_PHOTOSHOP) == iptc && metadata.blockData(ZOV_BLOCK_XMP) == xmp;
-    return unchanged || writeMetadataBlocksToFile(path, metadata, options);
+    if (unchanged || !writeMetadataBlocksToFile(path, metadata, options))
+        return unchanged;
+    return !metadata.fromSidecar || !options.exportKeywords || !(flags & XmpAlsoIptc)
+        || changeIptcOfTheFile(path, xmp, metadata, fields, flags, options);
 }
 
 bool updateSidecarFields(const QString &path, QVariantMap fields, const MetadataUpdateOptions &options)

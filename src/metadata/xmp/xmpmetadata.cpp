@@ -212,13 +212,12 @@ void XmpMetadata::overlay(const XmpMetadata &other)
     if (!other.packet)
         return;
     write([&] {
-        constexpr quint32 forms = xmpStructure | xmpArray | xmpOrdered | xmpAlternative | xmpAltText;
         for (const XmpNode &node : other.packet->nodes()) {
             if ((node.options & xmpSchemaNode) || node.path.isEmpty())
                 continue;
             if (!node.path.contains('/') && !node.path.contains('['))
                 packet->removeProperty(node.schema, node.path);
-            packet->setProperty(node.schema, node.path, node.value, node.options & forms);
+            packet->setProperty(node.schema, node.path, node.value, node.options & xmpForms);
         }
     });
 }

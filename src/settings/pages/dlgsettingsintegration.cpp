@@ -65,8 +65,13 @@ void DlgSettingsIntegration::changePlaces()
     const QByteArray catalogBefore = CDB::instance()->mainPath;
     ItemModelManager::instance()->stopAll(nullptr);
     const auto ask = [this](const QString &there, const QString &open) { return askForCatalog(this, there, open); };
-    if (!changeLocations(places, ask))
-        QMessageBox::warning(this, tr("Paths"), tr("The catalog could not be copied, so it stays where it was."));
+    bool isOpenElsewhere = false;
+    if (!changeLocations(places, ask, &isOpenElsewhere)) {
+        QMessageBox::warning(this, tr("Paths"),
+            isOpenElsewhere ? tr("The catalog stays where it was, since it is also open in another instance of the "
+                                 "program.\n\nClose that one first, then choose the new place again.")
+                            : tr("The catalog could not be copied, so it stays where it was."));
+    }
     if (CDB::instance()->mainPath != catalogBefore) {
         // The ids of the open lists are those of the former catalog.
         ItemModelManager::instance()->reloadCatalogEntries();

@@ -8,7 +8,7 @@
 struct PageEntry {
     QString path;
     int page = -1; // of a file with several; -1: its first picture
-    QImage thumbnail;
+    QImage thumbnail = {};
 };
 
 class FileListModel : public QAbstractTableModel {

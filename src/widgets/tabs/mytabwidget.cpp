@@ -53,8 +53,9 @@ void MyTabWidget::closeTab(QWidget *page)
     if (index < 0)
         return;
 
-    stack->removeWidget(page);
+    // While the page is there: afterwards its index is that of the next one.
     emit currentAboutToBeChanged(index);
+    stack->removeWidget(page);
     {
         const QScopedValueRollback<bool> announced(closing, true);
         tabs->removeTab(index);

@@ -1,6 +1,7 @@
 // Runs a batch script on files, without a window or a display. Prints a line for each report, and
 // ends with 1 when a file failed.
 #include "core/knownformats.h"
+#include "core/mythumbsettings.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/process.h"
 #include "tools/actions/actionregistry.h"
@@ -90,6 +91,7 @@ int main(int argc, char **argv)
 
     zovInit(1);
     fillKnownFormats();
+    MyThumbSettings::instance(); // two workers at once would each make one
     bool done = false;
     {
         const ActionRegistry registry;

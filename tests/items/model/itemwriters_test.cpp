@@ -83,6 +83,15 @@ private slots:
         QVERIFY(sidecar.startsWith("<x:xmpmeta") && sidecar.contains("Kept") && sidecar.contains("Rating"));
         QCOMPARE(testing::readFile(folder + "photo.jpg"), original);
 
+        options().exportKeywords = true;
+        for (const char *title : { "One", "Two" }) {
+            QVERIFY(item.writeXmpFields({ { "dc.title", title } }, options(), XmpAlsoIptc));
+            item.invalidateInfo();
+            item.loadInfo();
+            QCOMPARE(item.iptcValue(5), title);
+        }
+        options().exportKeywords = false;
+
         testing::writeFile(folder + "PHOTO.XMP", "<x:xmpmeta><broken");
         QVERIFY(!item.setRating(4, true, options()));
         QVERIFY(!item.changeCategories({ "a" }, {}, options()));

@@ -23,6 +23,7 @@ struct Blocks {
             "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
             "<rdf:Description rdf:about='' xmlns:dc='http://purl.org/dc/elements/1.1/'"
             " xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:exif='http://ns.adobe.com/exif/1.0/'"
+            " xmlns:tiff='http://ns.adobe.com/tiff/1.0/'"
             " xmlns:photoshop='http://ns.adobe.com/photoshop/1.0/' xmlns:lr='http://ns.adobe.com/lightroom/1.0/'"
             " xmlns:ms='http://ns.microsoft.com/photo/1.0/' xmlns:acdsee='http://ns.acdsee.com/iptc/1.0/'>"
             + properties + "</rdf:Description></rdf:RDF></x:xmpmeta>");

@@ -74,6 +74,40 @@ private slots:
         QVERIFY(xmp.values("photoshop.City").isEmpty());
     }
 
+    void namesOfOldStay()
+    {
+        const QByteArray text = "<rdf:Alt><rdf:li xml:lang='x-default'>Sea</rdf:li>"
+                                "<rdf:li xml:lang='de'>Meer</rdf:li></rdf:Alt>";
+        const QByteArray imageDescription = "<tiff:ImageDescription>" + text + "</tiff:ImageDescription>";
+        const QByteArray dates = "<exif:DateTimeDigitized>2001</exif:DateTimeDigitized><xmp:CreateDate>";
+        const struct {
+            QByteArray properties;
+            const char *changedKey;
+            QByteArrayList there, gone;
+        } cases[] = {
+            { dates + "2001</xmp:CreateDate>", "dc.source", { "exif:DateTimeDigitized>2001<", "CreateDate>2001<" },
+                {} },
+            { dates + "2001</xmp:CreateDate>", "xmp.CreateDate", { "xmp:CreateDate>new<" }, { "2001" } },
+            { dates + "2002</xmp:CreateDate>", "dc.source", { "exif:DateTimeDigitized>2001<", "CreateDate>2002<" },
+                {} },
+            { "<tiff:Artist>Me</tiff:Artist>", "dc.source", { "<tiff:Artist>Me<" }, { "dc:creator" } },
+            { imageDescription, "dc.source", { "<tiff:ImageDescription>", "\"x-default\">Sea<", ">Meer<" },
+                { "dc:description" } },
+            { imageDescription, "dc.description", { "<dc:description>", ">new<", ">Meer<" },
+                { "tiff:ImageDescription" } },
+        };
+        for (const auto &c : cases) {
+            Blocks blocks(c.properties);
+            XmpMetadata xmp(blocks.head);
+            xmp.setValue(c.changedKey, "new");
+            QVERIFY(xmp.save(&blocks.head));
+            for (const QByteArray &part : c.there)
+                QVERIFY2(blocks.packet().contains(part), blocks.packet());
+            for (const QByteArray &part : c.gone + QByteArrayList{ "-kept" })
+                QVERIFY2(!blocks.packet().contains(part), blocks.packet());
+        }
+    }
+
     void unchangedValueKeepsItsLanguages()
     {
         const Blocks blocks("<dc:title><rdf:Alt><rdf:li xml:lang='x-default'>Sea</rdf:li>"

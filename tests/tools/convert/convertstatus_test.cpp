@@ -112,7 +112,7 @@ private slots:
         QVERIFY(QDir(home->path()).mkdir("server"));
         QProcess server;
         server.start("/usr/bin/python3", { dataPath("tools/share/ftpserver.py"), at("server") });
-        QVERIFY(server.waitForReadyRead());
+        QVERIFY(server.waitForReadyRead(patienceMs));
         FtpProfile profile;
         profile.name = "mine";
         profile.host = "127.0.0.1";

@@ -241,8 +241,9 @@ private slots:
             s.checkFilesize = true;
             s.format = zovGetFormatIndexByName("ppm");
         });
-        row("edited meanwhile", { "a/2.jpg", "a/damaged.png", "a/pages.tif" },
-            [this](ConvertSettings &s) { s.actions = { { &editing, {} } }; });
+        row("edited meanwhile", { "a/2.jpg", "a/damaged.png", "a/pages.tif" }, [this](ConvertSettings &s) {
+            s.actions = { { &editing, {} } };
+        });
         row("no place for results", all, [](ConvertSettings &s) { s.folder = s.inputs.first() + "/no folder"; });
     }
     void deletedOriginals()
@@ -372,7 +373,7 @@ private slots:
             QProcess program;
             program.setProcessEnvironment(environment);
             program.start(programPath("zbatch"), QStringList{ "-cores", "2", script } + photos);
-            QVERIFY(program.waitForFinished());
+            QVERIFY(program.waitForFinished(patienceMs));
             killed = program.exitStatus() == QProcess::CrashExit;
             QCOMPARE(program.exitCode(), killed ? SIGKILL : 0);
 

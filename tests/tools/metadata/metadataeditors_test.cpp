@@ -165,7 +165,8 @@ private slots:
                 press(dialog, Button::Save);
             }));
             const QByteArray credit = mode == IptcOnly ? "Old" : "Credit " + QByteArray::number(mode);
-            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History", "-XMP:Subject" };
+            const QByteArrayList tags{ "-s3", "-XMP:City", "-XMP:Credit", "-XMP:Headline", "-XMP:History",
+                "-XMP:Subject" };
             const QByteArray keywords = mode == IptcOnly ? "" : mode == IptcAndXmp ? "key 1\n" : "key 1, key 2\n";
             QCOMPARE(ExifTool::instance()->run(folder + "1.xmp", tags), "Newer\n" + credit + "\nkept\n" + keywords);
         }
@@ -207,8 +208,9 @@ private slots:
                     press(dialog, button);
                 };
                 xmp ? run<DlgEditXMP>({ 0, 1 }, edit) : run<DlgIptc>({ 0, 1 }, edit);
-                QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject").split(", ").toSet(),
-                    QSet<QString>({ "sea 1", "sand", "Oslo" }));
+                const QStringList subjects
+                    = ExifTool::instance()->tagValue(folder + "1.jpg", "XMP:Subject").split(", ");
+                QCOMPARE(QSet<QString>(subjects.begin(), subjects.end()), QSet<QString>({ "sea 1", "sand", "Oslo" }));
                 const QStringList changed = changes(before, folder + "1.jpg").split('\n');
                 QVERIFY2(
                     changed.filter(QRegularExpression("Subject|Keywords")) == changed, qPrintable(changed.join('\n')));

@@ -29,7 +29,7 @@ class FtpTest : public QObject {
         server = std::make_unique<QProcess>();
         server->start("/usr/bin/python3",
             QStringList{ dataPath("tools/share/ftpserver.py"), at("server") } + manner.split(' ', Qt::SkipEmptyParts));
-        if (!server->waitForReadyRead())
+        if (!server->waitForReadyRead(patienceMs))
             return false;
         profile.port = server->readLine().trimmed().toInt();
         return profile.port > 0;

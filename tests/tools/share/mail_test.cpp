@@ -49,7 +49,7 @@ private slots:
         openssl.start("openssl",
             { "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-subj", "/CN=test",
                 "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", path("key.pem"), "-out", path("cert.pem") });
-        QVERIFY(openssl.waitForFinished() && openssl.exitCode() == 0);
+        QVERIFY(openssl.waitForFinished(patienceMs) && openssl.exitCode() == 0);
     }
 
     void attachmentsAreConvertedWhenNeeded()
@@ -168,7 +168,7 @@ private slots:
                 server.kill();
                 server.waitForFinished();
             });
-            QVERIFY2(server.waitForReadyRead(), server.readAllStandardError());
+            QVERIFY2(server.waitForReadyRead(patienceMs), server.readAllStandardError());
             QSslConfiguration tls = QSslConfiguration::defaultConfiguration();
             tls.setCaCertificates(QSslCertificate::fromData(c.trusted ? readFile(path("cert.pem")) : QByteArray()));
             QSslConfiguration::setDefaultConfiguration(tls);

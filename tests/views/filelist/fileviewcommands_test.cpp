@@ -19,6 +19,7 @@
 #include <QBuffer>
 #include <QDialogButtonBox>
 #include <QMessageBox>
+#include <QScopedValueRollback>
 
 #include <fstream>
 
@@ -465,22 +466,48 @@ private slots:
         QCOMPARE(testing::readFile(folder + "a.webp"), lossy);
     }
 
-    void namedRegionsFollowALosslessTurn()
+    void namedRegionsStayOnTheirPixels()
     {
         show("notes.txt");
-        const Bitmap picture = Bitmap::fromImage(QImage(64, 32, QImage::Format_RGB32));
-        XmpMetadata xmp(picture.metadata());
-        xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
-        xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
-        QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
-        const QString path = folder + "faces.jpg";
-        QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
-        ZovFileInfo info;
-        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
-        QVERIFY(ItemProcess::losslessTransformFile(nullptr, path, info.info, ZOV_JPEG_ROTATE_90, false, false));
-        QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
-        QCOMPARE(info.info.width, 32);
-        QCOMPARE(XmpMetadata(info.info.metadata).regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
+        const QScopedValueRollback<uint> noQuestions(AppSettings::instance()->showAgain, ~0u);
+        const QRect face(16, 16, 16, 16);
+        const struct {
+            QSize size;
+            int turn;
+            QRect crop, expected;
+        } cases[] = {
+            { { 64, 32 }, ZOV_JPEG_ROTATE_90, {}, { 0, 16, 16, 16 } },
+            // What is no whole block is trimmed.
+            { { 64, 37 }, ZOV_JPEG_ROTATE_90, {}, { 0, 16, 16, 16 } },
+            { { 71, 32 }, ZOV_JPEG_ROTATE_270, {}, { 16, 32, 16, 16 } },
+            { { 71, 37 }, ZOV_JPEG_FLIP_HORIZONTAL, {}, { 32, 16, 16, 16 } },
+            { { 71, 37 }, ZOV_JPEG_NONE, { 20, 0, 51, 37 }, { 0, 16, 16, 16 } },
+        };
+        for (const auto &c : cases) {
+            QImage image(c.size, QImage::Format_RGB32);
+            image.fill(Qt::white);
+            const Bitmap picture = Bitmap::fromImage(image);
+            const double width = c.size.width(), height = c.size.height();
+            XmpMetadata xmp(picture.metadata());
+            xmp.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+            xmp.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle",
+                QString("%1, %2, %3, %4")
+                    .arg(face.x() / width)
+                    .arg(face.y() / height)
+                    .arg(face.width() / width)
+                    .arg(face.height() / height));
+            QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
+            const QString path = folder + "faces.jpg";
+            QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
+            ZovFileInfo info;
+            QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+            QVERIFY(c.crop.isEmpty()
+                    ? ItemProcess::losslessTransformFile(nullptr, path, info.info, c.turn, false, false)
+                    : ItemProcess::losslessCropFile(nullptr, path, info.info, c.crop, false, false));
+            QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
+            const QRectF region = XmpMetadata(info.info.metadata).regions().value(0).rect;
+            QCOMPARE(QTransform::fromScale(info.info.width, info.info.height).mapRect(region).toRect(), c.expected);
+        }
     }
 
     void jobsNameTheFilesThatTheyCouldNotChange()

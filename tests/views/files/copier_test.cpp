@@ -264,9 +264,9 @@ private slots:
         QProcess zcopy;
         zcopy.start(testing::programPath("zcopy"), { "-answer", "overwrite", at("large"), at("to") });
         for (QByteArray output; !output.contains("progress"); output += zcopy.readAll())
-            QVERIFY(zcopy.waitForReadyRead());
+            QVERIFY(zcopy.waitForReadyRead(testing::patienceMs));
         zcopy.kill();
-        QVERIFY(zcopy.waitForFinished());
+        QVERIFY(zcopy.waitForFinished(testing::patienceMs));
         QCOMPARE(QFileInfo(at("to/large")).size(), 3);
         QCOMPARE(readFile(at("to/large")), "old");
     }

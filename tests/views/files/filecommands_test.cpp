@@ -193,7 +193,7 @@ private slots:
             urls.append(QUrl::fromLocalFile(at("to/" + name)));
         }
         dropItemsIntoFolder(nullptr, ItemSelection(urls), at("to"), DropCopies);
-        for (const QString &name : { "a%1.jpg", "a%1.xmp", "b%1.dng", "b%1.dng.pp3" })
+        for (const QString name : { "a%1.jpg", "a%1.xmp", "b%1.dng", "b%1.dng.pp3" })
             QCOMPARE(readFile(at("to/" + name.arg(" - Copy"))), name.arg("").toUtf8());
     }
 
@@ -214,7 +214,8 @@ private slots:
         QCOMPARE(QDir(at("to")).entryList(QDir::Files).size(), 3);
 
         dropItemsIntoFolder(nullptr, ItemSelection(QList<QUrl>{ address }), at("gone"), DropCopies);
-        QVERIFY(QTest::qWaitFor([told = false]() mutable { return told = told || closeNotice(); }, 30000));
+        QVERIFY(
+            QTest::qWaitFor([told = false]() mutable { return told = told || closeNotice(); }, testing::patienceMs));
     }
 
     void deletion()

@@ -85,7 +85,8 @@ static void refreshApplications()
 static QString typeOf(const QString &extension)
 {
     const QMimeType type = mimeTypeByName("file." + extension);
-    return type.isDefault() ? ownTypePrefix + extension.toLower() : type.name();
+    // A system without a list of types knows not even the default one.
+    return !type.isValid() || type.isDefault() ? ownTypePrefix + extension.toLower() : type.name();
 }
 
 static QString entryFor(const QString &extension)

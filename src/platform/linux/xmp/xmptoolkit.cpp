@@ -5,6 +5,7 @@
 
 #include <exempi/xmp.h>
 
+#include <cstring>
 #include <iostream>
 #include <memory>
 #include <mutex>
@@ -142,6 +143,98 @@ XmpPtr meta(void *handle)
     return static_cast<XmpPtr>(handle);
 }
 
+// Names for which the toolkit writes those of today, though other programs go on reading them. Of two that
+// differ it would drop the old one.
+const struct OldName {
+    const char *schema, *name;
+    const char *newSchema, *newName;
+} oldNames[] = {
+    { "http://ns.adobe.com/exif/1.0/", "exif:DateTimeDigitized", "http://ns.adobe.com/xap/1.0/", "xmp:CreateDate" },
+    { "http://ns.adobe.com/tiff/1.0/", "tiff:DateTime", "http://ns.adobe.com/xap/1.0/", "xmp:ModifyDate" },
+    { "http://ns.adobe.com/tiff/1.0/", "tiff:Software", "http://ns.adobe.com/xap/1.0/", "xmp:CreatorTool" },
+    { "http://ns.adobe.com/tiff/1.0/", "tiff:Artist", "http://purl.org/dc/elements/1.1/", "dc:creator" },
+    { "http://ns.adobe.com/tiff/1.0/", "tiff:Copyright", "http://purl.org/dc/elements/1.1/", "dc:rights" },
+    { "http://ns.adobe.com/tiff/1.0/", "tiff:ImageDescription", "http://purl.org/dc/elements/1.1/", "dc:description" },
+};
+
+// The toolkit leaves a name alone that it doesn't know.
+const char disguise[] = "-kept";
+
+QByteArray disguiseOldNames(QByteArray packet)
+{
+    for (const OldName &old : oldNames) {
+        for (int at = 0; (at = packet.indexOf(old.name, at)) >= 0;) {
+            at += int(std::strlen(old.name));
+            if (at < packet.size() && std::strchr(" \t\r\n=/>", packet[at]))
+                packet.insert(at, disguise);
+        }
+    }
+    return packet;
+}
+
+QByteArray undisguiseOldNames(QByteArray packet)
+{
+    for (const OldName &old : oldNames)
+        packet.replace(QByteArray(old.name) + disguise, old.name);
+    return packet;
+}
+
+QByteArray sourceWithOldNames(const QByteArray &packet)
+{
+    const auto isIn = [&](const OldName &old) { return packet.contains(old.name); };
+    return std::any_of(std::begin(oldNames), std::end(oldNames), isIn) ? QByteArray(packet.constData(), packet.size())
+                                                                       : QByteArray();
+}
+
+QByteArrayList textsOf(const XmpPacket &packet, const char *schema, const char *name)
+{
+    QByteArrayList texts;
+    if (packet.property(schema, name)) {
+        for (const XmpNode &node : packet.nodes(schema, name))
+            texts.append(node.value);
+    }
+    return texts;
+}
+
+void copyProperty(const XmpPacket &from, const char *schema, const QByteArray &path, XmpPacket *to,
+    const char *newSchema, const QByteArray &newPath)
+{
+    for (const XmpNode &node : from.nodes(schema, path)) {
+        const bool isDefault = (node.options & xmpIsQualifier) && node.value == defaultLanguage;
+        to->setProperty(newSchema, newPath + node.path.mid(path.size()), isDefault ? disguisedLanguage : node.value,
+            node.options & xmpForms);
+    }
+}
+
+// Who changes the new name means the old one too, which then goes.
+void restoreOldNames(XmpPacket &packet, const QByteArray &source)
+{
+    const QByteArray disguised = disguiseOldNames(source);
+    const XmpPacket read(source.constData(), source.size()), original(disguised.constData(), disguised.size());
+    for (const OldName &old : oldNames) {
+        const QByteArray name = QByteArray(old.name) + disguise;
+        const auto newTexts = [&](const XmpPacket &from) { return textsOf(from, old.newSchema, old.newName); };
+        if (!original.property(old.schema, name) || newTexts(packet) != newTexts(read))
+            continue;
+        if (!original.property(old.newSchema, old.newName))
+            packet.removeProperty(old.newSchema, old.newName);
+        copyProperty(original, old.schema, name, &packet, old.schema, name);
+    }
+}
+
+// The toolkit takes the old description for a plain text, and one in several languages would become a list in a list.
+void mendDescription(XmpPacket &packet, const QByteArray &source)
+{
+    const OldName &old = *std::prev(std::end(oldNames));
+    const auto text = packet.property(old.newSchema, QByteArray(old.newName) + "[1]");
+    if (!text || !(text->options & xmpArray))
+        return;
+    const QByteArray disguised = disguiseOldNames(source);
+    packet.removeProperty(old.newSchema, old.newName);
+    copyProperty(XmpPacket(disguised.constData(), disguised.size()), old.schema, QByteArray(old.name) + disguise,
+        &packet, old.newSchema, old.newName);
+}
+
 } // namespace
 
 void registerXmpNamespace(const char *uri, const char *prefix)
@@ -168,9 +261,14 @@ XmpPacket::XmpPacket()
 XmpPacket::XmpPacket(const char *text, size_t length)
 {
     const QByteArray packet = disguiseDefaultLanguage(QByteArray::fromRawData(text, int(length)));
-    Session session;
-    handle = xmp_new(packet.constData(), packet.size());
-    require(handle);
+    source = sourceWithOldNames(packet);
+    {
+        Session session;
+        handle = xmp_new(packet.constData(), packet.size());
+        require(handle);
+    }
+    if (!source.isEmpty())
+        mendDescription(*this, source);
 }
 
 XmpPacket::~XmpPacket()
@@ -186,6 +284,7 @@ bool XmpPacket::readFile(const QString &path)
         const QByteArray content = sidecar.readAll();
         XmpPacket parsed(content.constData(), content.size());
         std::swap(handle, parsed.handle);
+        std::swap(source, parsed.source);
         return true;
     }
     Session session;
@@ -204,11 +303,23 @@ bool XmpPacket::readFile(const QString &path)
         read = xmp_new_empty();
     require(read);
     xmp_free(meta(std::exchange(handle, read)));
+    source = sourceWithOldNames(packet);
     return true;
 }
 
 QByteArray XmpPacket::serialize() const
 {
+    if (!source.isEmpty()) {
+        XmpPacket whole;
+        {
+            Session session;
+            XmpPtr copy = xmp_copy(meta(handle));
+            require(copy);
+            xmp_free(meta(std::exchange(whole.handle, copy)));
+        }
+        restoreOldNames(whole, source);
+        return undisguiseOldNames(whole.serialize());
+    }
     Session session;
     Text text;
     require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
