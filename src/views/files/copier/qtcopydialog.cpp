@@ -22,6 +22,7 @@ QtCopyDialog::QtCopyDialog(QtFileCopier *copier, QWidget *parent, Qt::WindowFlag
     connect(ui->cancelButton, &QPushButton::clicked, this, &QtCopyDialog::reject);
     connect(ui->closeButton, &QPushButton::clicked, this, &QtCopyDialog::reject);
     setFileCopier(copier);
+    showProgress(); // a dialog that grows while the window manager places it ends up in the corner of the screen
 }
 
 QtCopyDialog::~QtCopyDialog() = default;
