@@ -10,6 +10,7 @@
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
 #include "image/losses.h"
+#include "image/sidecarplaces.h"
 #include "image/zovfileinfo.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
@@ -225,6 +226,20 @@ static void leaveRegionsOnTheirPixels(ZOV_METADATA_BLOCK **blocks, const QSize &
     ZOV::moveRegions(blocks, before, kept.size(), [&](const QRectF &region) { return transform.mapRect(region); });
 }
 
+// In the file and in its sidecar
+static void changePlacesInXmp(QWidget *parent, const QString &path, bool keepDates,
+    const std::function<void(ZOV_METADATA_BLOCK **blocks)> &change)
+{
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    if (ZOV::xmpMentions(metadata.blocks, "Region") || ZOV::xmpMentions(metadata.blocks, "Orientation")) {
+        const KeptFileStamp stamp(path, keepDates);
+        change(&metadata.blocks);
+        writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+    }
+    if (!changePlacesInSidecar(path, change))
+        warn(parent, Texts::tr("Problem"), Texts::tr("The XMP sidecar could not be changed"), path);
+}
+
 bool ItemProcess::losslessCropFile(
     QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup)
 {
@@ -238,36 +253,36 @@ bool ItemProcess::losslessCropFile(
         return area.isEmpty() ? ZOV_BAD_ARGUMENT : changeJpeg(parent, info, crop);
     };
     const bool done = rewriteJpeg(parent, path, info, keepDates, backup, { Texts::tr("Lossless Crop"), true, write });
-    if (done && ZOV::xmpMentions(info.metadata, "Region")) {
-        const KeptFileStamp stamp(path, keepDates);
-        EditedMetadata metadata = readEmbeddedMetadata(path);
+    if (done) {
         // The crop begins at a whole block, up to 15 pixels before the area.
         QRect kept(QPoint(), ZOV::probeImageSize(path));
         kept.moveBottomRight(area.bottomRight());
-        leaveRegionsOnTheirPixels(&metadata.blocks, before, kept);
-        writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+        changePlacesInXmp(parent, path, keepDates,
+            [&](ZOV_METADATA_BLOCK **blocks) { leaveRegionsOnTheirPixels(blocks, before, kept); });
     }
     return done;
 }
 
 // The names of faces follow the pixels, which were made upright and then transformed. Some programs look there for
 // the orientation first, which has been reset in the EXIF data.
-static void followInXmp(const QString &path, const QSize &before, int orientation, int code)
+static void followInXmp(
+    QWidget *parent, const QString &path, bool keepDates, const QSize &before, int orientation, int code)
 {
     static const QMap<int, int> orientations = { { ZOV_JPEG_ROTATE_90, 6 }, { ZOV_JPEG_ROTATE_180, 3 },
         { ZOV_JPEG_ROTATE_270, 8 }, { ZOV_JPEG_FLIP_HORIZONTAL, 2 }, { ZOV_JPEG_FLIP_VERTICAL, 4 } };
     const int turn = orientations.value(code, 1);
     const QSize size = ZOV::probeImageSize(path);
-    EditedMetadata metadata = readEmbeddedMetadata(path);
+    int inExif = 0;
+    const bool resetsTag = code == ZOV_JPEG_NONE || zovExifGetOrientation(readEmbeddedMetadata(path).blocks, &inExif);
     // The turn has trimmed the stored picture at its right and lower edge.
     const QSize trimmed = (turn < 5) == (orientation < 5) ? size : size.transposed();
-    leaveRegionsOnTheirPixels(&metadata.blocks, before, { QPoint(), trimmed });
-    ZOV::turnRegions(&metadata.blocks, turn < 5 ? size : size.transposed(), orientation);
-    ZOV::turnRegions(&metadata.blocks, size, turn);
-    int inExif = 0;
-    if (code == ZOV_JPEG_NONE || zovExifGetOrientation(metadata.blocks, &inExif))
-        ZOV::setOrientationTag(metadata.blocks, 1);
-    writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+    changePlacesInXmp(parent, path, keepDates, [&](ZOV_METADATA_BLOCK **blocks) {
+        leaveRegionsOnTheirPixels(blocks, before, { QPoint(), trimmed });
+        ZOV::turnRegions(blocks, turn < 5 ? size : size.transposed(), orientation);
+        ZOV::turnRegions(blocks, size, turn);
+        if (resetsTag)
+            ZOV::setOrientationTag(*blocks, 1);
+    });
 }
 
 bool ItemProcess::losslessTransformFile(
@@ -281,11 +296,10 @@ bool ItemProcess::losslessTransformFile(
     };
     const bool done = rewriteJpeg(
         parent, path, info, keepDates, backup, { Texts::tr("Lossless Operation"), code != ZOV_JPEG_NONE, write });
-    if (done && (ZOV::xmpMentions(info.metadata, "Region") || ZOV::xmpMentions(info.metadata, "Orientation"))) {
-        const KeptFileStamp stamp(path, keepDates);
+    if (done) {
         const bool fromShown = code == ZOV_JPEG_UPRIGHT || (flags & ZOV_JPEG_FOLD_ORIENTATION);
         const int orientation = fromShown && code != ZOV_JPEG_NONE ? ZOV::orientationTag(info.metadata) : 1;
-        followInXmp(path, { info.width, info.height }, orientation, code);
+        followInXmp(parent, path, keepDates, { info.width, info.height }, orientation, code);
     }
     return done;
 }

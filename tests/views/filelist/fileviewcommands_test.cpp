@@ -9,6 +9,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/itemprocess.h"
+#include "metadata/metadatablocks.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/fulldisk.h"
@@ -499,14 +500,18 @@ private slots:
             QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
             const QString path = folder + "faces.jpg";
             QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
+            QVERIFY(testing::writeFile(folder + "faces.xmp", blockCopy(picture.zovBitmap()->metadata, ZOV_BLOCK_XMP)));
             ZovFileInfo info;
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             QVERIFY(c.crop.isEmpty()
                     ? ItemProcess::losslessTransformFile(nullptr, path, info.info, c.turn, false, false)
                     : ItemProcess::losslessCropFile(nullptr, path, info.info, c.crop, false, false));
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
-            const QRectF region = XmpMetadata(info.info.metadata).regions().value(0).rect;
-            QCOMPARE(QTransform::fromScale(info.info.width, info.info.height).mapRect(region).toRect(), c.expected);
+            const XmpMetadata inFile(info.info.metadata), inSidecar(folder + "faces.xmp");
+            for (const XmpMetadata *xmp : { &inFile, &inSidecar }) {
+                const QRectF region = xmp->regions().value(0).rect;
+                QCOMPARE(QTransform::fromScale(info.info.width, info.info.height).mapRect(region).toRect(), c.expected);
+            }
         }
     }
 
