@@ -263,6 +263,13 @@ bool ItemProcess::losslessCropFile(
     return done;
 }
 
+// `size` is that of the result, which was made upright and then turned. Both are EXIF values.
+static void turnRegionsTwice(ZOV_METADATA_BLOCK **blocks, const QSize &size, int orientation, int turn)
+{
+    ZOV::turnRegions(blocks, turn < 5 ? size : size.transposed(), orientation);
+    ZOV::turnRegions(blocks, size, turn);
+}
+
 // The names of faces follow the pixels, which were made upright and then transformed. Some programs look there for
 // the orientation first, which has been reset in the EXIF data.
 static void followInXmp(
@@ -278,8 +285,7 @@ static void followInXmp(
     const QSize trimmed = (turn < 5) == (orientation < 5) ? size : size.transposed();
     changePlacesInXmp(parent, path, keepDates, [&](ZOV_METADATA_BLOCK **blocks) {
         leaveRegionsOnTheirPixels(blocks, before, { QPoint(), trimmed });
-        ZOV::turnRegions(blocks, turn < 5 ? size : size.transposed(), orientation);
-        ZOV::turnRegions(blocks, size, turn);
+        turnRegionsTwice(blocks, size, orientation, turn);
         if (resetsTag)
             ZOV::setOrientationTag(*blocks, 1);
     });
@@ -421,6 +427,11 @@ static ZOV_SAVE_PARAMS paramsToSaveAgain(const ZovFileInfo &file, int pixelType)
     return params;
 }
 
+static int orientationFor(int angle)
+{
+    return angle == 180 ? 3 : angle == 90 ? 6 : 8;
+}
+
 static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file)
 {
     LoadParams params;
@@ -433,7 +444,7 @@ static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file)
     Bitmap image;
     if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
         return false;
-    ZOV::turnRegions(&image.zovBitmap()->metadata, image.size(), angle == 180 ? 3 : angle == 90 ? 6 : 8);
+    ZOV::turnRegions(&image.zovBitmap()->metadata, image.size(), orientationFor(angle));
 
     const ZOV_SAVE_PARAMS saveParams = paramsToSaveAgain(file, image.type());
     return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
@@ -457,7 +468,17 @@ bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle
         const KeptFileStamp stamp(path, keepDates);
         done = saveRotated(path, angle, file);
     }
-    if (!done)
+    if (!done) {
         warn(parent, Texts::tr("Problem"), Texts::tr("An error has occurred."));
-    return done;
+        return false;
+    }
+    const int orientation = LoadOptions::instance()->useEXIFRotation ? ZOV::orientationTag(file.info.metadata) : 1;
+    const bool sidecarFollows = changePlacesInSidecar(path, [&](ZOV_METADATA_BLOCK **blocks) {
+        turnRegionsTwice(blocks, ZOV::probeImageSize(path), orientation, orientationFor(angle));
+        if (orientation > 1)
+            ZOV::setOrientationTag(*blocks, 1);
+    });
+    if (!sidecarFollows)
+        warn(parent, Texts::tr("Problem"), Texts::tr("The XMP sidecar could not be changed"), path);
+    return true;
 }

@@ -10,6 +10,7 @@
 #include "items/operations/fileoperation.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/metadatablocks.h"
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/fulldisk.h"
@@ -452,7 +453,14 @@ private slots:
         for (int i = 0; i < 32 * 16; ++i)
             image.setPixel(i % 32, i / 32, qRgb(i * 37, i * 91, i * 53));
         QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        XmpMetadata sidecar(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
+        sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
+        sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
+        EditedMetadata packet;
+        QVERIFY(sidecar.save(&packet.blocks));
+        QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
         QVERIFY(ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(XmpMetadata(folder + "a.xmp").regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
         Bitmap turned;
         QCOMPARE(turned.load(folder + "a.webp"), ZOV_OK);
         QCOMPARE(turned.toImage().convertToFormat(QImage::Format_RGB32),
