@@ -301,6 +301,17 @@ private slots:
         settings.format = -1;
         settings.delOrg = true;
         settings.actions = { { &halve, {} } };
+        run(8);
+        const Contents files = filesBelow(at("in"));
+        QCOMPARE(ZOV::probeImageSize(at("in/a/1.png")), QSize(20, 15));
+        QCOMPARE(ZOV::probeImageSize(at("in/a/2.jpg")), QSize(30, 10));
+        // The first page has a file of its own.
+        QVERIFY(files.contains("a/pages_1.tif"));
+        QCOMPARE(files.size(), settings.inputs.size() + 1);
+    }
+
+    void sidecarsFollowATurnedPicture()
+    {
         const QByteArray sidecar
             = "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
               "<rdf:Description xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6' "
@@ -308,18 +319,17 @@ private slots:
               "xmlns:a='http://ns.adobe.com/xmp/sType/Area#'><r:Regions rdf:parseType='Resource'><r:RegionList><rdf:Bag>"
               "<rdf:li rdf:parseType='Resource'><r:Name>Ann</r:Name><r:Area a:x='0.25' a:y='0.5' a:w='0.5' a:h='0.5'/>"
               "</rdf:li></rdf:Bag></r:RegionList></r:Regions></rdf:Description></rdf:RDF></x:xmpmeta>";
-        QVERIFY(writeFile(at("in/a/turned.xmp"), sidecar));
-        run(8);
-        const XmpMetadata turned(at("in/a/turned.xmp"));
-        QCOMPARE(turned.value("tiff.Orientation"), "1");
-        QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
-        QVERIFY(QFile::remove(at("in/a/turned.xmp")));
-        const Contents files = filesBelow(at("in"));
-        QCOMPARE(ZOV::probeImageSize(at("in/a/1.png")), QSize(20, 15));
-        QCOMPARE(ZOV::probeImageSize(at("in/a/2.jpg")), QSize(30, 10));
-        // The first page has a file of its own.
-        QVERIFY(files.contains("a/pages_1.tif"));
-        QCOMPARE(files.size(), settings.inputs.size() + 1);
+        settings.folder.clear();
+        settings.keepMeta = settings.delOrg = true;
+        for (const char *format : { "jpeg", "png" }) {
+            settings.format = zovGetFormatIndexByName(format);
+            QVERIFY(makeInputs() && writeFile(at("in/a/turned.xmp"), sidecar));
+            settings.inputs = QStringList(at("in/a/turned.jpg"));
+            run(1);
+            const XmpMetadata turned(at("in/a/turned.xmp"));
+            QCOMPARE(turned.value("tiff.Orientation"), "1");
+            QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
+        }
     }
 
     void fullDisk()

@@ -7,6 +7,7 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
+#include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
@@ -505,6 +506,13 @@ void ConvertThread::finishInput(const ConvertItem &item)
     if (!deleteOriginal(original, settings.useRecycleBin)) {
         emit info(reportIndex(item.input->index), path, tr("The original could not be deleted"));
         return;
+    }
+    // "a.xmp" now belongs to "a.png".
+    const QString sidecar = ZOV::findXmpSidecar(path);
+    for (const QString &result : qAsConst(item.input->results)) {
+        if (!sidecar.isEmpty() && ZOV::findXmpSidecar(result) == sidecar
+            && !letSidecarFollow(result, readEmbeddedMetadata(result).blocks))
+            emit info(reportIndex(item.input->index), result, tr("The XMP sidecar could not be changed"));
     }
     reportLosses(item);
     const QMutexLocker lock(&stateMutex);
