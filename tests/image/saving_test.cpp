@@ -182,6 +182,32 @@ private slots:
         QCOMPARE(saved.values("lr.hierarchicalSubject"), QStringList("Norway|Oslo"));
     }
 
+    void furtherIptcBehindThePictureStays()
+    {
+        const auto title = [](const char *text) { return QByteArray::fromHex("1c02050005") + text; };
+        const QByteArray behind = title("Lofot") + QByteArray::fromHex("0001 00000014 a1b2c3d4");
+        const auto segment = [](const QByteArray &records) {
+            const QByteArray data = QByteArray("Photoshop 3.0\0"
+                                               "8BIM\4\4\0\0\0\0\0\x0a",
+                                        26)
+                + records;
+            return QByteArray::fromHex("ffed") + char(0) + char(data.size() + 2) + data;
+        };
+        const struct {
+            QByteArray segment;
+            int sets;
+        } cases[] = { { {}, 1 }, { segment(title("Lofot")), 1 }, { segment(title("Narvi")), 2 } };
+        for (const auto &c : cases) {
+            const QString path = folder.filePath("archive.jpg");
+            QVERIFY(writeFile(path, encoded(quadrants(32, 32), "JPG").insert(2, c.segment) + behind));
+            Bitmap bitmap;
+            QVERIFY(bitmap.load(path) == ZOV_OK && bitmap.save(path, zovGetFormatIndexByName("jpeg")) == ZOV_OK);
+            const QByteArray saved = readFile(path);
+            QCOMPARE(saved.count("Lofot"), 1);
+            QCOMPARE(saved.count(QByteArray("8BIM\4\4", 6)), c.sets);
+        }
+    }
+
     void nothingAnnouncesWhatOnlyTheOriginalHad()
     {
         Bitmap bitmap = Bitmap::fromImage(quadrants(32, 32));

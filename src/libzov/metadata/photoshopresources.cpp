@@ -103,6 +103,26 @@ std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, 
     return out;
 }
 
+std::vector<uint8_t> zovAddIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size)
+{
+    bool hasOther = false;
+    const auto *bytes = static_cast<const uint8_t *>(block);
+    for (const Resource &resource : listResources(block, blockSize)) {
+        if (resource.id != iptcResource || !resource.size)
+            continue;
+        if (std::equal(resource.data, resource.data + resource.size, records, records + size))
+            return { bytes, bytes + blockSize };
+        hasOther = true;
+    }
+    if (!hasOther)
+        return zovReplaceIptcRecords(block, blockSize, records, size);
+    std::vector<uint8_t> out(bytes, bytes + blockSize);
+    const std::vector<uint8_t> further = zovReplaceIptcRecords(nullptr, 0, records, size);
+    out.resize(out.size() + out.size() % 2);
+    out.insert(out.end(), further.begin() + photoshopSignatureSize + photoshopSignatureSize % 2, further.end());
+    return out;
+}
+
 std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
 {
     static const int kept[] = {

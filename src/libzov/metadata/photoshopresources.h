@@ -18,6 +18,8 @@ const uint8_t *zovFindIptcRecords(const ZOV_METADATA_BLOCK *list, size_t *size);
 const uint8_t *zovFindIptcDigest(const void *block, size_t blockSize);
 // The data of a block with the resources of `block` (may be null), but these IIM records, or none.
 std::vector<uint8_t> zovReplaceIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
+// As the only set, or as a further one behind those that the block has. Only the first is read, the others are kept.
+std::vector<uint8_t> zovAddIptcRecords(const void *block, size_t blockSize, const uint8_t *records, size_t size);
 // The resources that speak of the whole document (its address, its rights, how it is printed), not of layers,
 // channels or the records above. They outlast a change of the pixels. Without the signature.
 std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize);

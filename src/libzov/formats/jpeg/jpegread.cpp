@@ -64,14 +64,15 @@ static void addIccProfile(const jpeg_decompress_struct &info, ZOV_LOAD_CONTEXT *
 }
 
 // Texts that stand behind the picture would be gone after the next save.
-static void addIptcBehindPicture(ZOV_STREAM *stream, std::vector<uint8_t> *resources)
+static void addIptcBehindPicture(ZOV_STREAM *stream, bool infoOnly, std::vector<uint8_t> *resources)
 {
+    // An edit of the metadata alone leaves them where they are.
     size_t size;
-    if (zovFindIptcRecords(resources->data(), resources->size(), &size))
+    if (infoOnly && zovFindIptcRecords(resources->data(), resources->size(), &size))
         return;
     const std::vector<uint8_t> records = zovFindIptcBehindJpeg(stream);
     if (!records.empty())
-        *resources = zovReplaceIptcRecords(resources->data(), resources->size(), records.data(), records.size());
+        *resources = zovAddIptcRecords(resources->data(), resources->size(), records.data(), records.size());
 }
 
 static void addBlocks(const jpeg_decompress_struct &info, ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -94,7 +95,7 @@ static void addBlocks(const jpeg_decompress_struct &info, ZOV_STREAM *stream, ZO
             zovAddMetadataBlock(ctx, ZOV_BLOCK_ADOBE, data, size);
     }
     if (!ctx->thumbnailMode && zovLoadWantsBlock(ctx, ZOV_BLOCK_PHOTOSHOP))
-        addIptcBehindPicture(stream, &resources);
+        addIptcBehindPicture(stream, ctx->infoOnly, &resources);
     if (!resources.empty())
         zovAddMetadataBlock(ctx, ZOV_BLOCK_PHOTOSHOP, resources.data(), resources.size());
     addIccProfile(info, ctx);
@@ -122,12 +123,20 @@ static bool hasFilm(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
     return std::string_view(end, sizeof end) != endOfPicture;
 }
 
+// Of an infrared camera; the picture is only a view of them.
+static bool hasTemperatures(const jpeg_marker_struct *marker)
+{
+    constexpr std::string_view signature("IJPEG", 6);
+    const std::string_view data(reinterpret_cast<const char *>(marker->data), marker->data_length);
+    return isSegment(marker, 1, "FLIR")
+        || (marker->marker == JPEG_APP0 + 2 && data.size() > 4 && data.substr(4, signature.size()) == signature);
+}
+
 static bool hasFurtherPictures(const jpeg_decompress_struct &info, ZOV_STREAM *stream)
 {
     constexpr size_t signatureSize = 4;
     for (const jpeg_marker_struct *marker = info.marker_list; marker; marker = marker->next) {
-        // An infrared camera's temperatures, of which the picture is only a view
-        if (isSegment(marker, 1, "FLIR"))
+        if (hasTemperatures(marker))
             return true;
         if (!isSegment(marker, 2, "MPF"))
             continue;
