@@ -153,7 +153,8 @@ private slots:
         f.rate("/here/rated before", 0);
         f.rate("/here/rated again", 5);
         f.db->relocateFolders("/gone", "/here");
-        QCOMPARE(QList<int>({ f.ratingOf("/here/rated before"), f.ratingOf("/here/rated again") }), QList<int>({ 4, 5 }));
+        QCOMPARE(
+            QList<int>({ f.ratingOf("/here/rated before"), f.ratingOf("/here/rated again") }), QList<int>({ 4, 5 }));
         QVERIFY(f.db->imageHasTag(f.db->getImageId("/here", "rated again")) && !f.db->hasFolder("/gone"));
 
         f.db->deleteFolderTree("/top/a_%");

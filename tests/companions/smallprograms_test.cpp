@@ -59,7 +59,8 @@ private slots:
         press("space"); // the list has the keyboard, with "bmp" at its top
         press("Return");
         QVERIFY(endsWell(&program));
-        const QString choices = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/mimeapps.list";
+        const QString choices
+            = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/mimeapps.list";
         QVERIFY(readFile(choices).contains("\nimage/bmp=vistoria"));
     }
 };

@@ -167,8 +167,8 @@ private slots:
         manager.setEntries({ { "dc", "Washington" } });
         QVERIFY(manager.save());
         QCOMPARE(AutoCorrectManager().table(),
-            AutoCorrectManager::Table({ { "ny", "New York" }, { "la", "Los Angeles" }, { "sf", "San Francisco" },
-                { "dc", "Washington" } }));
+            AutoCorrectManager::Table(
+                { { "ny", "New York" }, { "la", "Los Angeles" }, { "sf", "San Francisco" }, { "dc", "Washington" } }));
 
         QVERIFY(QFile::remove(path) && QDir().mkdir(path));
         manager.clear();

@@ -29,7 +29,8 @@ private slots:
         qputenv("XDG_DATA_DIRS", QFile::encodeName(system.path()));
         QVERIFY(platform::registerApplication(program, "Vistoria", "Viewer", { "jpg", "png" }));
         QCOMPARE(platform::readKeyGroup(entry, "Desktop Entry")["MimeType"], "image/jpeg;image/png;image/webp;");
-        QVERIFY(testing::readFile(entry).endsWith("\nKeywords=photo;\nName[de]=Bilder\n[Desktop Action New]\nExec=new\n"));
+        QVERIFY(
+            testing::readFile(entry).endsWith("\nKeywords=photo;\nName[de]=Bilder\n[Desktop Action New]\nExec=new\n"));
         QCOMPARE(platform::splitCommand(platform::readKeyGroup(entry, "Desktop Entry")["Exec"])[0], program);
         QVERIFY(platform::unregisterApplication());
         QVERIFY(!QFile::exists(entry));

@@ -131,7 +131,7 @@ void runCatalogImport(QWidget *parent)
     runImport(&process, process.succeeded, path, parent);
     if (process.missingFiles > 0)
         QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
-            DlgExportCatalog::tr("%n file(s) of the list were not found and have been left out.", nullptr,
-                process.missingFiles));
+            DlgExportCatalog::tr(
+                "%n file(s) of the list were not found and have been left out.", nullptr, process.missingFiles));
     ItemModelManager::instance()->reloadCatalogEntries();
 }

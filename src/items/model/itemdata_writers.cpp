@@ -298,9 +298,9 @@ static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
 
 static bool repeatDatesInSidecar(const QString &path, const ItemData::Dates &dates)
 {
-    const std::pair<const char *, QDateTime> keys[] = { { "exif.DateTimeOriginal", dates.taken },
-        { "photoshop.DateCreated", dates.taken }, { "xmp.CreateDate", dates.digitized },
-        { "xmp.ModifyDate", dates.modified } };
+    const std::pair<const char *, QDateTime> keys[]
+        = { { "exif.DateTimeOriginal", dates.taken }, { "photoshop.DateCreated", dates.taken },
+              { "xmp.CreateDate", dates.digitized }, { "xmp.ModifyDate", dates.modified } };
     QVariantMap fields;
     for (const auto &[key, date] : keys) {
         if (date.isValid())

@@ -25,8 +25,8 @@ void addCompanionRenames(QVector<BatchRenameEntry> &entries)
     renames.leavingPaths = planned;
     // A raw file and its JPEG may get different names. The sidecar belongs to the raw file then.
     QVector<BatchRenameEntry> owners = entries;
-    std::stable_partition(owners.begin(), owners.end(),
-        [](const BatchRenameEntry &entry) { return isCameraRawFile(entry.oldName); });
+    std::stable_partition(
+        owners.begin(), owners.end(), [](const BatchRenameEntry &entry) { return isCameraRawFile(entry.oldName); });
     for (const BatchRenameEntry &entry : qAsConst(owners)) {
         if (entry.isDir)
             continue;
@@ -167,8 +167,7 @@ static QString temporaryName(const QString &prefix, int number, const QString &o
     const QString name = prefix + oldName;
     if (name.toUtf8().size() <= longestNameInBytes)
         return name;
-    return shortenedName(
-        oldName, [&](const QString &stem) { return prefix + QString::number(number) + '-' + stem; });
+    return shortenedName(oldName, [&](const QString &stem) { return prefix + QString::number(number) + '-' + stem; });
 }
 
 // Whether a name is wanted that another of the files still has. Memory cards ignore the case.

@@ -234,7 +234,8 @@ static void changePlacesInXmp(QWidget *parent, const QString &path, bool keepDat
     if (ZOV::xmpMentions(metadata.blocks, "Region") || ZOV::xmpMentions(metadata.blocks, "Orientation")) {
         const KeptFileStamp stamp(path, keepDates);
         change(&metadata.blocks);
-        writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP));
+        if (writeXmpToFile(path, metadata.blockData(ZOV_BLOCK_XMP)) != 0)
+            warn(parent, Texts::tr("Problem"), Texts::tr("The XMP data could not be changed"), path);
     }
     if (!changePlacesInSidecar(path, change))
         warn(parent, Texts::tr("Problem"), Texts::tr("The XMP sidecar could not be changed"), path);

@@ -127,8 +127,8 @@ std::vector<uint8_t> zovDocumentResources(const void *block, size_t blockSize)
 {
     static const int kept[] = {
         1001, 1010, 1011, 1012, 1013, 1015, 1016, 1062, 1071, 1082, 1083, 10000, // printing
-        1008, 1034, 1035, 1054, // caption, copyright flag, addresses
-        1037, 1049, // the light of effects
+        1008, 1034, 1035, 1054,                                                  // caption, copyright flag, addresses
+        1037, 1049,                                                              // the light of effects
         1061, 1064, // digest of the records, shape of the pixels
     };
     std::vector<uint8_t> out;

@@ -29,8 +29,8 @@ bool colorsNeedProfile(const ZOV_METADATA_BLOCK *blocks)
         return true;
     const Profile srgb(cmsCreate_sRGBProfile(), cmsCloseProfile);
     const std::unique_ptr<void, void (*)(cmsHTRANSFORM)> toSrgb(
-        cmsCreateTransform(own.get(), isGrey ? TYPE_GRAY_8 : TYPE_RGB_8, srgb.get(), TYPE_RGB_8,
-            INTENT_RELATIVE_COLORIMETRIC, 0),
+        cmsCreateTransform(
+            own.get(), isGrey ? TYPE_GRAY_8 : TYPE_RGB_8, srgb.get(), TYPE_RGB_8, INTENT_RELATIVE_COLORIMETRIC, 0),
         cmsDeleteTransform);
     if (!toSrgb)
         return false;

@@ -29,7 +29,8 @@ void MyThumbView::setPathname(const QString &pathname, bool from_archive)
     if (pathname.isEmpty() || !isDriveAllowed(pathname))
         return;
     const bool inArchive = files->mode() == ItemModel::ArchiveMode && QDir::isRelativePath(pathname);
-    const platform::FileFacts target = inArchive ? platform::FileFacts() : askForFacts(pathname).value_or(platform::FileFacts());
+    const platform::FileFacts target
+        = inArchive ? platform::FileFacts() : askForFacts(pathname).value_or(platform::FileFacts());
     const bool lacksSlash = !pathname.endsWith('/') && (from_archive || target.isDir);
     const QString path = lacksSlash ? pathname + '/' : pathname;
     // The model would give up its folder for a mistyped path, and with it watching, drops and new folders.

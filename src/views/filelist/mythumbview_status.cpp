@@ -58,7 +58,8 @@ qint64 MyThumbView::freeSpaceOf(const QString &place)
         if (late)
             statusTimer.start();
     };
-    askDiskAside(pool, this, patience, [place] { return platform::freeBytes(place); }, take);
+    askDiskAside(
+        pool, this, patience, [place] { return platform::freeBytes(place); }, take);
     return freeSpace;
 }
 

@@ -350,7 +350,8 @@ private slots:
             ItemSelectionModel selection(model.get());
             selection.selectAll(false);
             QVERIFY(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"));
-            QCOMPARE(ItemProcess::cleanMetadata(SelectionSource(&selection), ZOV_CLEAN_ICC | ZOV_CLEAN_EXIF), int(c.stays));
+            QCOMPARE(
+                ItemProcess::cleanMetadata(SelectionSource(&selection), ZOV_CLEAN_ICC | ZOV_CLEAN_EXIF), int(c.stays));
             QCOMPARE(testing::readFile(folder + "a.jpg").contains("ICC_PROFILE"), c.stays);
 
             // A picture in memory can be converted instead.

@@ -40,9 +40,10 @@ private slots:
     {
         TemplateData data;
         data.path = "/photos/trip/holiday.jpg";
-        const std::pair<const char *, const char *> cases[] = { { "(({Filename} by {IPTC:City}-{IPTC:Country}))", "holiday by" },
-            { "(({IPTC:City}mm f/{IPTC:City} {Filename}s {IPTC:City}iso))", "holidays" },
-            { "a ((f/{IPTC:City} {IPTC:City}))b", "a b" }, { "f/{IPTC:City} b", "f/ b" } };
+        const std::pair<const char *, const char *> cases[]
+            = { { "(({Filename} by {IPTC:City}-{IPTC:Country}))", "holiday by" },
+                  { "(({IPTC:City}mm f/{IPTC:City} {Filename}s {IPTC:City}iso))", "holidays" },
+                  { "a ((f/{IPTC:City} {IPTC:City}))b", "a b" }, { "f/{IPTC:City} b", "f/ b" } };
         for (const auto &[text, expected] : cases) {
             QString result;
             expandLabelTemplate(text, result, data);

@@ -1,22 +1,15 @@
-// Opens the media module, which lies beside the program, when the first film is met.
+// Opens the media module when the first film is met.
+#include "platform/linux/base/ownmodule.h"
 #include "platform/linux/media/entrypoints.h"
-#include "platform/module.h"
 
-#include <QCoreApplication>
 #include <QFileInfo>
 
-template <typename Function>
-static Function *entryPoint(const char *name)
-{
-    static platform::Module module;
-    static const bool isOpen = module.open(QCoreApplication::applicationDirPath() + "/libplatform_media.so");
-    Function *function = nullptr;
-    return isOpen && module.resolve(function, name) ? function : nullptr;
-}
+static const char moduleFile[] = "libplatform_media.so";
 
 std::unique_ptr<platform::MediaEngine> platform::MediaEngine::create()
 {
-    static const auto create = entryPoint<decltype(createMediaEngine)>("createMediaEngine");
+    static const auto create
+        = platform::ownModuleFunction<decltype(createMediaEngine)>(moduleFile, "createMediaEngine");
     return std::unique_ptr<MediaEngine>(create ? create() : nullptr);
 }
 
@@ -25,6 +18,6 @@ std::unique_ptr<platform::VideoFrames> platform::VideoFrames::open(const QString
     const QFileInfo file(path);
     if (!file.isFile())
         return nullptr;
-    static const auto open = entryPoint<decltype(openVideoFrames)>("openVideoFrames");
+    static const auto open = platform::ownModuleFunction<decltype(openVideoFrames)>(moduleFile, "openVideoFrames");
     return std::unique_ptr<VideoFrames>(open ? open(file.absoluteFilePath(), timeoutMs) : nullptr);
 }

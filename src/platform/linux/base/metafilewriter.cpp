@@ -21,10 +21,9 @@ bool MetafileWriter::writeHeader()
 {
     constexpr int signature = 0x464D4520, headerSize = 88;
     const QRect &frame = pictureFrame;
-    const QByteArray header
-        = fields({ 1, headerSize, 0, 0, pixels.width() - 1, pixels.height() - 1, frame.x(), frame.y(),
-            frame.x() + frame.width(), frame.y() + frame.height(), signature, 0x10000, qint32(file.size()),
-            recordCount, 1, 0, 0, 0, pixels.width() * 100, pixels.height() * 100, frame.width(), frame.height() });
+    const QByteArray header = fields({ 1, headerSize, 0, 0, pixels.width() - 1, pixels.height() - 1, frame.x(),
+        frame.y(), frame.x() + frame.width(), frame.y() + frame.height(), signature, 0x10000, qint32(file.size()),
+        recordCount, 1, 0, 0, 0, pixels.width() * 100, pixels.height() * 100, frame.width(), frame.height() });
     return file.seek(0) && file.write(header) == header.size();
 }
 

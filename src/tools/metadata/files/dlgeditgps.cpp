@@ -173,8 +173,7 @@ void DlgEditGps::write(const ItemSelection &files)
         if (ExifTool::instance()->succeeded())
             repeatPositionInXmp(item.filePath(), latitude, longitude, altitude, keepDate);
         item.invalidateInfo();
-        return ExifTool::instance()->succeeded()
-            && repeatPositionInSidecar(item.filePath(), north, east, altitude);
+        return ExifTool::instance()->succeeded() && repeatPositionInSidecar(item.filePath(), north, east, altitude);
     };
     written = true;
     const QPointer<DlgEditGps> alive = this;

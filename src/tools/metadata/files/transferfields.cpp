@@ -109,8 +109,8 @@ static void addXmpField(const QString &tag, const QString &text, QVariantMap *fi
     static const QStringList dublinCore{ "creator", "description", "rights", "subject", "title" };
     const QString name = tag.section(':', 1);
     const bool isList = name == "creator" || name == "subject";
-    fields->insert((dublinCore.contains(name) ? "dc." : "photoshop.") + name,
-        isList ? text.split(", ") : QStringList(text));
+    fields->insert(
+        (dublinCore.contains(name) ? "dc." : "photoshop.") + name, isList ? text.split(", ") : QStringList(text));
 }
 
 bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
