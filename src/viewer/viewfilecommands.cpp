@@ -172,11 +172,11 @@ void ViewFileCommands::transformLosslessly(int transformation)
         return;
     QItemSelectionModel file(window->files()->model());
     file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
-    const FileVersion before(window->currentFilename());
+    const auto before = FileVersion::ask(window->currentFilename());
     ItemProcess::losslessTransformation(
         window, SelectionSource(&file), transformation, AppSettings::instance()->lrotateBackup);
     // Declined or failed: edits that the user was ready to give up may as well stay.
-    if (!(before == FileVersion(window->currentFilename())) || !window->isModified())
+    if (!(before == FileVersion::ask(window->currentFilename())) || !window->isModified())
         window->files()->reloadDiscardingEdits();
 }
 
@@ -203,10 +203,10 @@ void ViewFileCommands::cropLosslessly()
 
     QItemSelectionModel file(window->files()->model());
     file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
-    const FileVersion before(window->currentFilename());
+    const auto before = FileVersion::ask(window->currentFilename());
     ItemProcess::losslessCrop(
         window, SelectionSource(&file), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
-    if (before == FileVersion(window->currentFilename()))
+    if (before == FileVersion::ask(window->currentFilename()))
         return;
     ItemProcess::rebuildExifThumbnail(SelectionSource(&file));
     window->files()->reloadDiscardingEdits();

@@ -6,10 +6,9 @@
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemmodel.h"
+#include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
 #include "viewer/abstractviewwindow.h"
-#include "viewer/folderreader.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
 #include "views/files/dlgfilereplace.h"
@@ -126,7 +125,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
         view->clear();
     } else if (!shown) {
         // Its neighbours stay one key away.
-        if (QFileInfo(file).isFile())
+        if (askForFacts(file).value_or(platform::FileFacts()).isFile)
             setList(file, source);
         reportFailure(file);
     } else {
@@ -162,7 +161,7 @@ bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
     info.info.yDpi = bitmap.yDpi();
     leaveImage();
     unreadFolder.clear();
-    folderReader.reset();
+    folderReading.reset();
     makeCurrent(QString());
     if (!window->view()->setBitmap(name, bitmap, info))
         return false;
@@ -179,7 +178,8 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
         // Reading information starts the catalog and a thread, which can wait.
         ownModel->setThumbnailsEnabled(false);
         unreadFolder = source ? QString() : PathParts(file).folder;
-        folderReader.reset();
+        folderReading.reset();
+        stepDue.reset();
         if (!source)
             ownModel->setFileList({ file }, QString());
         else if (source != ownModel)
@@ -209,8 +209,11 @@ static void mergeLateSidecar(AbstractViewWindow *window)
         return;
     LoadParams params(QString(), -1, 0);
     LoadParams::setSidecarSettings(params);
-    ZovFileInfo sidecar;
-    if (!ZOV::mergeXmpSidecar(view->fileName(), &sidecar.info.metadata, params.sidecarSettings))
+    const auto hasSidecar = [file = view->fileName(), settings = params.sidecarSettings] {
+        ZovFileInfo sidecar;
+        return ZOV::mergeXmpSidecar(file, &sidecar.info.metadata, settings);
+    };
+    if (!askDiskBriefly(hasSidecar).value_or(false))
         return;
     view->reloadInfo();
     window->overlays()->update();
@@ -222,13 +225,8 @@ void ViewFileList::onPictureSettled()
 {
     if (window->view()->isLoading())
         return;
-    if (!unreadFolder.isEmpty() && !folderReader) {
-        folderReader = std::make_unique<FolderReader>(unreadFolder, listSettings);
-        connect(folderReader.get(), &QThread::finished, this, &ViewFileList::onPictureSettled);
-    }
-    if (folderReader && !folderReader->isFinished())
-        return;
-    completeList();
+    if (!unreadFolder.isEmpty())
+        return readFolder(0);
     if (std::exchange(readAheadDue, false)) {
         mergeLateSidecar(window);
         readAhead(ItemSelectionModel::NextFile);
@@ -252,13 +250,38 @@ void ViewFileList::postponeScan()
         ownModel->setThumbnailsEnabled(true, scanDelay);
 }
 
+void ViewFileList::readFolder(int waitMs)
+{
+    if (folderReading)
+        return;
+    folderReading = std::make_unique<QObject>();
+    const auto take = [this](const std::shared_ptr<ItemListing> &listing, bool late) {
+        folderReading.release()->deleteLater(); // it is what calls this
+        takeFolder(listing);
+        if (!late)
+            return;
+        if (const auto step = std::exchange(stepDue, std::nullopt))
+            goTo(*step);
+        else
+            onPictureSettled();
+    };
+    askDiskAside(nullptr, folderReading.get(), waitMs, openingQuestion(unreadFolder, false, listSettings), take);
+}
+
 void ViewFileList::completeList()
 {
-    if (std::exchange(unreadFolder, QString()).isEmpty())
+    if (unreadFolder.isEmpty())
         return;
+    folderReading.reset();
+    takeFolder(nullptr);
+}
+
+// Without a listing, the model reads the folder itself.
+void ViewFileList::takeFolder(const std::shared_ptr<ItemListing> &listing)
+{
+    unreadFolder.clear();
     const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
-    ownModel->openFolderDelayed(file, folderReader ? folderReader->takeItems() : ItemModel::Items());
-    folderReader.reset();
+    ownModel->openFolderDelayed(file, listing);
     ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     makeCurrent(file);
     window->scheduleUpdate();
@@ -302,7 +325,7 @@ void ViewFileList::adoptFile(const QString &file)
 
 bool ViewFileList::isFileUnchanged() const
 {
-    return shownVersion && *shownVersion == FileVersion(window->view()->fileName());
+    return shownVersion && shownVersion == FileVersion::ask(window->view()->fileName());
 }
 
 void ViewFileList::reload()
@@ -327,7 +350,7 @@ void ViewFileList::onLoaded(const QString &file, bool ok)
 {
     if (window->view()->isLoading())
         return;
-    shownVersion.emplace(file);
+    shownVersion = FileVersion::ask(file);
     const bool askedFor = std::exchange(openedFile, QString()) == file;
     settleTimer.start();
     if (!ok && !window->view()->hasVisibleContent() && askedFor)

@@ -57,13 +57,14 @@ void ViewSaver::noteLoadedFile()
     ZOV_SAVE_PARAMS params;
     zovSetDefaultSaveParams(&params);
     lossesWhenLoaded = window->view()->hasImage() ? Loss::of(file, nullptr, params) & lastingLosses : 0;
-    loadedVersion.emplace(window->currentFilename());
+    loadedVersion = FileVersion::ask(window->currentFilename());
     knownDate = dateOnDisk();
 }
 
 QDateTime ViewSaver::dateOnDisk() const
 {
-    return QFileInfo(window->currentFilename()).lastModified();
+    const QString file = window->currentFilename();
+    return askDiskBriefly([file] { return QFileInfo(file).lastModified(); }).value_or(QDateTime());
 }
 
 void ViewSaver::changeMetadata(const std::function<void()> &change)
@@ -80,7 +81,7 @@ void ViewSaver::changeMetadata(const std::function<void()> &change)
 // The version stays the old one: an undo can bring back an image with the old metadata.
 void ViewSaver::takeNewerMetadata()
 {
-    const bool rewritten = !loadedVersion || !(*loadedVersion == FileVersion(window->currentFilename()));
+    const bool rewritten = !loadedVersion || !(loadedVersion == FileVersion::ask(window->currentFilename()));
     if (rewritten && !window->edits()->hasChangesWithoutStep())
         window->bitmapView()->reloadInfo();
 }
@@ -435,7 +436,7 @@ void ViewSaver::adopt(const Target &target)
     ZovFileInfo &file = view->fileInfo();
     // A file of another format may have room for less than the image carries.
     if (target.path != window->currentFilename())
-        loadedVersion.emplace(target.path);
+        loadedVersion = FileVersion::ask(target.path);
     view->completeFileInfo();
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;

@@ -15,11 +15,19 @@ struct ItemListing {
 
     ItemModel::Items items;
     QStringList folders; // that could be read
+    qint64 modified = 0; // the folder's date before it was read
 };
 
 using ItemQuestion = std::function<std::shared_ptr<ItemListing>()>;
+using CancelCheck = ItemModel::CancelCheck;
+
+void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive);
 
 // The first record is "..".
-ItemQuestion folderQuestion(const QString &folder, bool recursive, const FileViewSettings &settings);
+ItemQuestion folderQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel = {});
+// The same with what the catalog says of the files.
+ItemQuestion openingQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel = {});
 ItemQuestion catalogQuestion(const CatalogRequest &request);
 ItemQuestion filesQuestion(const QStringList &paths);

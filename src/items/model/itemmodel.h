@@ -23,6 +23,7 @@ class ThumbLoader;
 class ThumbLoaderThread;
 struct CatalogRequest;
 struct FileViewSettings;
+struct ItemListing;
 
 namespace platform {
 class FolderWatcher;
@@ -159,8 +160,8 @@ public:
     bool setPathname(const QString &pathname, bool withSubfolders = false);
     bool openFolder(const QString &pathname, bool withSubfolders = false);
     void reopen(bool withSubfolders);
-    // `listed`, which it takes over, is what readFolder has just found there; none: it reads itself.
-    void openFolderDelayed(const QString &filePath, const Items &listed = {});
+    // `listed`, which it takes over, is the answer to an openingQuestion; none: it asks itself.
+    void openFolderDelayed(const QString &filePath, const std::shared_ptr<ItemListing> &listed = {});
     int upFolder();
     void setMode(int mode, const QString &pathname);
     void resetState(int mode);
@@ -346,13 +347,13 @@ private:
     Items followRenames(const QHash<QString, QString> &newNameByPath);
     void followFolderRename(const QString &oldFolder, const QString &newFolder);
 
-    bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed = {});
+    bool readPath(const QString &pathname, bool withSubfolders, const QString &keptFile,
+        const std::shared_ptr<ItemListing> &listed = {});
+    void askWhatChangedSince(const ItemListing &listing);
     Items readArchiveFolder(const QString &innerPath);
     void setUnreadable(bool on, bool withoutPassword = false);
-    void applyCatalog(const Items &items) const;
     void prefetchIcons(const Items &items) const;
     QFileIconProvider *icons() const;
-    Items readFolderItems(const QString &folder, bool recursive, QStringList *folders) const;
     void removeItemsByVisibility(bool shown);
 
     void watchFolders();

@@ -80,34 +80,33 @@ void ItemModel::setItems(const Items &items)
     startLoading();
 }
 
-// Empty when the user has given up waiting for the disk.
-ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
+// Null when the user has stopped it: the tree may be a whole disk.
+static std::shared_ptr<ItemListing> readTree(const QString &folder, const FileViewSettings &settings)
 {
-    const auto listing = askDisk(folderQuestion(folder, recursive, *settings)).value_or(nullptr);
-    if (listing)
-        *folders = listing->folders;
-    return listing ? listing->take() : Items();
+    const auto stopped = std::make_shared<std::atomic<bool>>(false);
+    const auto listing = askDisk(openingQuestion(folder, true, settings, [stopped] { return stopped->load(); }));
+    *stopped = !listing;
+    return listing.value_or(nullptr);
 }
 
-// Empty when the user has stopped it: the tree may be a whole disk.
-static ItemModel::Items readTree(const QString &folder, const FileViewSettings &settings, QStringList *folders)
-{
-    ItemModel::Items items{ new ItemData(folder, true) };
-    const bool hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles;
-    const auto scan = [&](LongWork &work) {
-        ItemModel::scanFolder(folder, items, true, hidden, companions, folders, [&] { return work.stop.load(); });
-    };
-    if (!runLongWork(QString(), scan))
-        qDeleteAll(std::exchange(items, {}));
-    return items;
-}
-
-// A file that another program was writing when the folder was listed.
-static bool hasGrown(const ItemData *item)
+// While it was read, nobody watched the folder, and another program may still be writing a file.
+void ItemModel::askWhatChangedSince(const ItemListing &listing)
 {
     const qint64 recently = QDateTime::currentMSecsSinceEpoch() - 5000;
-    return item->info()->modifiedMsecs() > recently && !item->isDir()
-        && platform::readFileFacts(item->filePath()).size != item->fileSize();
+    QVector<QPair<QString, qint64>> young;
+    for (const ItemData *item : listing.items) {
+        if (item->info()->modifiedMsecs() > recently && !item->isDir())
+            young.append({ item->filePath(), item->fileSize() });
+    }
+    const auto hasChanged = [folder = path, modified = listing.modified, young] {
+        return platform::readFileFacts(folder).modified != modified
+            || std::any_of(young.begin(), young.end(),
+                [](const auto &file) { return platform::readFileFacts(file.first).size != file.second; });
+    };
+    askDiskAside(nullptr, this, 0, hasChanged, [this, folder = path](bool changed, bool) {
+        if (changed && folder == path)
+            onFolderChanged(path);
+    });
 }
 
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
@@ -126,25 +125,6 @@ ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
         items.append(new ItemData(entry));
     setUnreadable(!whole, locked);
     return items;
-}
-
-void ItemModel::applyCatalog(const Items &items) const
-{
-    const bool tree = currentMode == SubfoldersMode;
-    const CatalogSettings &catalog = catalogSettings();
-    const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(catalog.toStoredPath(path), tree);
-    if (rows.isEmpty())
-        return;
-    for (ItemData *item : items) {
-        const auto row
-            = rows.constFind(tree ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
-        if (row == rows.constEnd() || item->isParentEntry())
-            continue;
-        item->applyCatalogRow(*row);
-        // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
-        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
-            item->invalidateThumbnail();
-    }
 }
 
 void ItemModel::prefetchIcons(const Items &items) const
@@ -169,18 +149,16 @@ static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &p
     return true;
 }
 
-bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
+bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile,
+    const std::shared_ptr<ItemListing> &listed)
 {
     const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
     const QString absolute = QDir::cleanPath(QFileInfo(pathname).absoluteFilePath());
-    const auto target = insideArchive ? platform::FileFacts() : askForFacts(absolute);
-    if (!target) {
-        qDeleteAll(listed); // the user has given up waiting for the disk
-        return false;
-    }
+    const auto target = insideArchive || listed ? platform::FileFacts() : askForFacts(absolute);
+    if (!target)
+        return false; // the user has given up waiting for the disk
     releaseLoader();
-    if (!insideArchive && !target->exists) {
-        qDeleteAll(listed);
+    if (!insideArchive && !listed && !target->exists) {
         resetState(NoMode);
         return false;
     }
@@ -198,36 +176,27 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         items = readArchiveFolder(QStringLiteral("/"));
     } else {
         const QString folder = platform::withLastSlash(absolute);
-        QStringList folders;
+        std::shared_ptr<ItemListing> listing;
         if (withSubfolders) {
             stopLoading(true);
-            items = readTree(folder, *settings, &folders);
+            listing = readTree(folder, *settings);
         }
-        const int newMode = items.isEmpty() ? FolderMode : SubfoldersMode;
-        if (items.isEmpty() && !listed.isEmpty()) {
-            items = listed;
-            folders = QStringList{ folder };
-        } else if (items.isEmpty()) {
-            items = readFolderItems(folder, false, &folders);
-        }
-        if (items.isEmpty()) {
+        const int newMode = listing ? SubfoldersMode : FolderMode;
+        if (!listing)
+            listing = listed ? listed : askDisk(openingQuestion(folder, false, *settings)).value_or(nullptr);
+        if (!listing) {
             startLoading();
             return false;
         }
+        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         setMode(newMode, absolute);
         archive.clear();
         watchFolders();
-        foldersRead = folders;
-        setUnreadable(folders.isEmpty());
-        // It was not watched while it was read.
-        if (listed.isEmpty()
-            && (platform::readFileFacts(folder).modified != target->modified
-                || std::any_of(items.begin(), items.end(), hasGrown)))
-            onFolderChanged(path);
-        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
-        applyCatalog(items);
-        platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
+        foldersRead = listing->folders;
+        setUnreadable(foldersRead.isEmpty());
+        askWhatChangedSince(*listing);
         watchNewFolders();
+        items = listing->take();
     }
     platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
 
@@ -260,7 +229,7 @@ void ItemModel::reopen(bool withSubfolders)
     openFolder(path, withSubfolders);
 }
 
-void ItemModel::openFolderDelayed(const QString &filePath, const Items &listed)
+void ItemModel::openFolderDelayed(const QString &filePath, const std::shared_ptr<ItemListing> &listed)
 {
     const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
     readPath(folderOfPath(filePath), false, keep ? filePath : QString(), listed);
@@ -322,9 +291,9 @@ void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QS
     setItems(found->take());
 }
 
-void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+// Of folders, all their files.
+static std::shared_ptr<ItemListing> readAdded(const QStringList &paths)
 {
-    stopLoading(true);
     QStringList files;
     FolderWalk walk;
     for (const QString &added : paths) {
@@ -340,7 +309,16 @@ void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndS
                 return true;
             });
     }
-    const Items items = readFileItems(files);
+    return filesQuestion(files)();
+}
+
+void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+{
+    const auto found = askDisk([paths] { return readAdded(paths); }).value_or(nullptr);
+    if (!found)
+        return;
+    stopLoading(true);
+    const Items items = found->take();
     const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
     // Where nothing sorts the list, a filter shows the records again in the order of `all`.
     const int place = itemAt(afterRow) ? all.indexOf(itemAt(afterRow)) + 1 : all.size();

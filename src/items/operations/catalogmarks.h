@@ -1,13 +1,22 @@
 // What the catalog alone knows of a file.
 #pragma once
 
-#include <QString>
+#include "catalog/categorypath.h"
+
+#include <optional>
 
 // Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
-// Before a file or folder goes to the trash: the marks go with the files, for the case that the user brings them back.
-void sendMarksAlong(const QString &path, bool isFolder);
-// True when a file that is new to the catalog has brought marks, which its row has now.
-bool receiveMarks(const QString &path, int imageId);
+// Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
+// One for each command, which may delete many thousand.
+class MarksToSend {
+public:
+    void give(const QString &path, bool isFolder);
+
+private:
+    std::optional<QHash<int, TagRow>> categories; // read for the first file that has marks
+};
+// For a file that is new to the catalog: what platform::readFileNote() finds goes into its row.
+void receiveMarks(const QByteArray &note, int imageId);

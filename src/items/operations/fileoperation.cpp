@@ -35,15 +35,16 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
     return QDir().rmdir(path);
 }
 
-static bool removeFromDisk(const FileBase &file, bool toRecycleBin, const std::atomic<bool> &stop)
+static bool removeFromDisk(
+    const FileBase &file, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
 {
     if (toRecycleBin) {
         const QString path = entryPath(file.filePath());
         if (!QFileInfo(path).isSymLink())
-            sendMarksAlong(path, file.isDir());
+            marks.give(path, file.isDir());
         if (platform::moveToTrash({ path }, nullptr))
             return true;
-        platform::takeFileNote(path);
+        platform::removeFileNote(path);
         return false;
     }
     return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
@@ -64,11 +65,12 @@ static void removeFromCatalog(const FileBase &file)
 
 bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin)
 {
+    MarksToSend marks;
     runLongWork(QString(), [&](LongWork &work) {
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
-            file->done = removeFromDisk(*file, toRecycleBin, work.stop);
+            file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
             file->failed = !file->done && !work.stop;
         }
     });

@@ -80,7 +80,6 @@ DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &sources)
     , printer(openPrinter())
     , sources(sources)
 {
-    loader.setMaxThreadCount(1);
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("&Print"));
     ui->cbPosition->addItems(positionNames());
@@ -106,7 +105,6 @@ DlgPrint::~DlgPrint()
 {
     if (stopLoading)
         *stopLoading = true;
-    loader.waitForDone();
 }
 
 void DlgPrint::keyPressEvent(QKeyEvent *event)
@@ -270,12 +268,12 @@ void DlgPrint::loadPage()
     const int perPage = picturesPerPage(options), first = currentPage * perPage;
     const int side = qMax(64, previewSide / qMax(options.columns, options.rows));
     const auto load
-        = [this, first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
+        = [first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
               PagePictures page;
               page.first = first;
               for (const PrintSource &source : pictures) {
                   if (*stop)
-                      return;
+                      break;
                   const PrintPicture picture = readPicture(source, caption);
                   const QSize box = picture.size.scaled(side, side, Qt::KeepAspectRatio).toSize();
                   const QImage preview = picture.size.isEmpty() ? QImage() : loadPicture(source, box);
@@ -284,12 +282,12 @@ void DlgPrint::loadPage()
                   if (preview.isNull())
                       page.pictures.last().size = QSizeF();
               }
-              QMetaObject::invokeMethod(this, [this, page, stop] {
-                  if (!*stop)
-                      onPageLoaded(page);
-              });
+              return page;
           };
-    QtConcurrent::run(&loader, load);
+    askDiskAside(loader.get(), this, 0, load, [this, stop = stopLoading](const PagePictures &page, bool) {
+        if (!*stop)
+            onPageLoaded(page);
+    });
 }
 
 void DlgPrint::onPageLoaded(const PagePictures &loaded)

@@ -399,10 +399,6 @@ void PreviewInfo::onBeginChangeItems()
 {
     updateTimer.stop();
     batchRunning = true;
-    if (ownPreview && previewView && previewView->isLoading()) {
-        interruptedPath = previewView->fileName();
-        previewView->stopLoading();
-    }
 }
 
 void PreviewInfo::onEndChangeItems()
@@ -410,19 +406,20 @@ void PreviewInfo::onEndChangeItems()
     batchRunning = false;
     if (!changedPath.isEmpty())
         updateTimer.start(updateDelayMs);
-
-    // A file that is rated right after it was selected still gets its preview.
-    const QString path = std::exchange(interruptedPath, {});
-    if (!path.isEmpty() && !previewTimer.isActive() && !previewView->isLoading()) {
-        pendingPath = path;
-        previewTimer.start(0);
-    }
 }
 
 void PreviewInfo::onItemChanged(int row, quint32 roles)
 {
-    if (const ItemData *item = itemModel->itemAt(row); item && isShownFile(item->filePath()))
-        scheduleUpdate(item->filePath(), roles);
+    const ItemData *item = itemModel->itemAt(row);
+    if (!item)
+        return;
+    const QString path = item->filePath();
+    // The load may have begun with what the file held before.
+    if (ownPreview && (roles & pixelsChanged) && previewView && previewView->isLoading()
+        && previewView->fileName() == path)
+        previewView->set(path, true, true);
+    if (isShownFile(path))
+        scheduleUpdate(path, roles);
 }
 
 void PreviewInfo::refreshCurrent()

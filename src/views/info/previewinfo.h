@@ -184,7 +184,6 @@ private:
 
     QTimer previewTimer;
     QString pendingPath;
-    QString interruptedPath; // its load was stopped for a change of files
     QTimer updateTimer;
     QString changedPath;
     quint32 changedRoles = 0;

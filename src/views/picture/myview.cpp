@@ -12,6 +12,7 @@
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 
 #include <QScrollBar>
@@ -89,7 +90,8 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
 
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
-    if (!useThread && !(previewAllowed && takesLongToLoad(file)))
+    const auto inBackground = [file] { return takesLongToLoad(file); };
+    if (!useThread && !(previewAllowed && askDiskBriefly(inBackground).value_or(true)))
         return change(file);
     loadInBackground(file, useThread);
     return true;
@@ -147,10 +149,14 @@ void MyView::waitLoading()
 {
     if (!isLoading())
         return;
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    loadThread->waitIdle();
-    QGuiApplication::restoreOverrideCursor();
-    takeResult(true);
+    const QPointer<MyView> alive = this;
+    const bool read = loadThread->waitIdle();
+    if (!alive)
+        return;
+    if (read)
+        takeResult(true);
+    else
+        stopLoading();
     pendingFile.clear();
 }
 
