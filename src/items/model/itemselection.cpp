@@ -170,7 +170,7 @@ QStringList ItemSelection::localFilePaths() const
         return paths;
 
     const QString archive = at(positions.first()).itemData()->archivePath();
-    const QString folder = TemporaryFileList::instance()->create();
+    const QString folder = TemporaryFileList::instance()->create(archive);
     QStringList extracted;
     const auto extract = [&](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);

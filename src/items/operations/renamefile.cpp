@@ -70,7 +70,7 @@ bool renameItemFileWithCompanions(
     for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName)) {
         discardOrphanedSidecar(folder + companion.newName, { folder + newName });
         const bool followed = companion.shared
-            ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
+            ? platform::copyFile(folder + companion.oldName, folder + companion.newName, platform::WriteAs::newFile())
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
                 companion.newName, leftBehind);
         if (!followed && leftBehind)
