@@ -4,6 +4,7 @@
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/sidecarplaces.h"
@@ -39,6 +40,8 @@ static bool isWritable(int format)
 static QString suggestedPath(QString name)
 {
     const ViewSettings *settings = ViewSettings::instance();
+    if (const ArchivedFile entry = ArchivedFile::fromPath(name))
+        name = folderOfPath(entry.archive) + fileNameOfPath(name);
     if (!name.contains('.'))
         name += ".jpg";
     if (QDir::isRelativePath(name) || (!settings->saveUseOrg && !settings->saveFolder.isEmpty()))
@@ -201,6 +204,7 @@ void ViewSaver::saveSelection()
 
 void ViewSaver::exportImage()
 {
+    window->bitmapView()->stopAnimation();
     if (window->currentFilename().isEmpty() || !prepareImage())
         return;
     QString written;
@@ -403,7 +407,7 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     const ZOV_SAVE_PARAMS &params, const QString &source)
 {
     MySaveProcess process(path, as, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source))
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
         process.sourcePath = source;
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);

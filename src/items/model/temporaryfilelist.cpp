@@ -1,6 +1,7 @@
 #include "items/model/temporaryfilelist.h"
 
 #include "core/pathparts.h"
+#include "disk/archive/archivereader.h"
 
 #include <QStandardPaths>
 
@@ -36,7 +37,8 @@ QString TemporaryFileList::folderForResults(const QString &filePath) const
     const Folder *folder = find(filePath);
     if (folder && folder->archive.isEmpty())
         return QStandardPaths::writableLocation(QStandardPaths::PicturesLocation) + '/';
-    return folderOfPath(folder ? folder->archive : filePath);
+    const QString archive = folder ? folder->archive : ArchivedFile::fromPath(filePath).archive;
+    return folderOfPath(archive.isEmpty() ? filePath : archive);
 }
 
 bool TemporaryFileList::isTemporaryFolder(const QString &folder)

@@ -1,4 +1,5 @@
-// Keeps what was extracted from archives for other programs. GUI thread.
+// Keeps what was extracted or stored aside for other programs and tools until the program ends: nobody tells when
+// they have read it. GUI thread.
 #pragma once
 
 #include <QTemporaryDir>
@@ -18,7 +19,6 @@ public:
     QString folderForResults(const QString &filePath) const;
     // Also one of an earlier run, which may have been stored.
     static bool isTemporaryFolder(const QString &folder);
-    int count() const { return int(folders.size()); }
     void removeAll() { folders.clear(); }
 
 private:
