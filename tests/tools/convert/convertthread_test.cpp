@@ -401,12 +401,12 @@ private slots:
         };
         taking.folder = at("out/");
         settings.actions = { { &taking, {} } };
-        settings.inputs = { settings.inputs.first() };
+        settings.inputs = settings.inputs.mid(0, 1);
         settings.delOrg = true;
         for (const auto &c : cases) {
             QDir(at("out")).removeRecursively();
             QVERIFY(makeInputs() && (!c.existed || writeFile(at("out/1.jpg"), "old")));
-            settings.inputs = { settings.inputs.first() };
+            settings.inputs = settings.inputs.mid(0, 1);
             settings.overwrite = c.overwrite;
             run(1);
             QCOMPARE(QDir(at("out")).entryList(QDir::Files), c.results);
