@@ -83,7 +83,7 @@ void Bitmap::clear()
 void Bitmap::detach(bool release)
 {
     if (record.use_count() > 1) {
-        *this = copy(rect());
+        record = copy(rect()).record;
     } else if (release && record) {
         *record = {};
         clear();

@@ -10,6 +10,7 @@
 #include "viewer/viewclipboard.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewfullscreen.h"
 #include "viewer/viewmenustate.h"
 #include "viewer/viewoverlays.h"
@@ -184,6 +185,7 @@ void AbstractViewWindow::onFileLoaded()
 {
     imageSaver->noteLoadedFile();
     imageEdits->reset();
+    fileFollower->noteFile(bitmapView()->bitmap());
     imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
@@ -211,6 +213,7 @@ void AbstractViewWindow::changeVisibility(bool active)
     quickSlides->setRunning(false);
     if (active) {
         fileList->updateHiddenFiles();
+        fileFollower->scheduleCheck();
         scheduleUpdate();
     } else {
         host->pauseMedia();

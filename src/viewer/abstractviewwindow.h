@@ -21,6 +21,7 @@ class ViewClipboard;
 class ViewEdits;
 class ViewFileCommands;
 class ViewFileList;
+class ViewFollower;
 class ViewFullScreen;
 class ViewOverlays;
 class ViewSaver;
@@ -69,6 +70,7 @@ public:
     MainMenu *commands() const { return menu; }
     ViewFileList *files() const { return fileList; }
     ViewEdits *edits() const { return imageEdits; }
+    ViewFollower *follower() const { return fileFollower; }
     ViewSaver *saver() const { return imageSaver; }
     ViewOverlays *overlays() const { return imageOverlays; }
     ViewStatusBar *status() const { return statusTexts; }
@@ -301,6 +303,7 @@ private:
     MyView *host = nullptr;
     ViewFileList *fileList = nullptr;
     ViewEdits *imageEdits = nullptr;
+    ViewFollower *fileFollower = nullptr;
     ViewSaver *imageSaver = nullptr;
     ViewOverlays *imageOverlays = nullptr;
     ViewStatusBar *statusTexts = nullptr;

@@ -165,15 +165,15 @@ void AbstractViewWindow::onEditXMP()
 
 void AbstractViewWindow::onPrint()
 {
-    if (view()->ensureFullImage())
+    if (view()->ensureDevelopedImage())
         DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 void AbstractViewWindow::onPrintSelection()
 {
-    const QRect area = bitmapView()->selectionRect();
-    if (area.isEmpty() || !view()->ensureFullImage())
+    if (bitmapView()->selectionRect().isEmpty() || !view()->ensureDevelopedImage())
         return;
+    const QRect area = bitmapView()->selectionRect();
     ZovFileInfo info;
     info.setPlainImage(area.width(), area.height(), -1);
     info.loadTransform = bitmapView()->fileInfo().loadTransform;

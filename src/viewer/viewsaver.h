@@ -4,12 +4,8 @@
 #pragma once
 
 #include "image/bitmap.h"
-#include "image/fileversion.h"
 
 #include <QObject>
-
-#include <functional>
-#include <optional>
 
 class AbstractViewWindow;
 
@@ -30,12 +26,9 @@ public:
     // A question or the write is under way: the image must not be replaced.
     bool isBusy() const { return busy; }
     void noteLoadedFile();
-    void takeNewerMetadata();
-    // For a rating or label that this window writes into the file: saving need not ask about that.
-    void changeMetadata(const std::function<void()> &change);
 
 private:
-    enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
+    enum Answer { Save, SaveAs, Discard, Cancel };
     struct Target {
         explicit operator bool() const { return !path.isEmpty(); }
 
@@ -52,7 +45,6 @@ private:
     bool canWriteInPlace() const;
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
-    QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);
@@ -64,11 +56,9 @@ private:
     void showIfReplaced(const Target &written);
 
     // From "Don't ask again": for all windows, until the program ends.
-    static inline Answer rememberedAnswer = Ask;
+    static inline bool savesUnasked = false;
 
     AbstractViewWindow *const window;
-    std::optional<FileVersion> loadedVersion;
-    QDateTime knownDate;            // of the file when this window last read or wrote it
     uint lossesWhenLoaded = 0;
     bool writtenWithLoss = false;
     bool busy = false;
