@@ -216,11 +216,13 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     ViewFileList *files = window->files();
     MetadataEdits::Change change;
     bool written = false, inMemoryOnly = false;
-    if (files->isShared())
-        written = dialog->execForSelection(SelectionSource(files->selection()));
-    else if (prepareImage())
+    if (files->isShared() && !files->showsArchive()) {
+        const auto shown = files->selectShown();
+        written = dialog->execForSelection(SelectionSource(shown.get()));
+    } else if (prepareImage()) {
         written = dialog->execForImage(
-            view->fileName(), view->bitmap(), view->fileInfo(), files->model(), &change, &inMemoryOnly);
+            window->currentFilename(), view->bitmap(), view->fileInfo(), files->model(), &change, &inMemoryOnly);
+    }
     if (!dialog)
         return; // and the window with it
     delete dialog;
@@ -247,7 +249,8 @@ void ViewEdits::editComment()
     if (!files->selection())
         return;
     const QPointer<DlgComment> dialog = new DlgComment(window);
-    const bool written = dialog->execForSelection(SelectionSource(files->selection()));
+    const auto shown = files->selectShown();
+    const bool written = dialog->execForSelection(SelectionSource(shown.get()));
     if (!dialog)
         return;
     delete dialog;

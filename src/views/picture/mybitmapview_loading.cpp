@@ -301,7 +301,7 @@ static bool areSame(const ZOV_METADATA_BLOCK *a, const ZOV_METADATA_BLOCK *b)
     return !a && !b;
 }
 
-// An entry of an archive has no path, and a page its own metadata. What the file's format has no room for is only here.
+// A page has its own metadata. What the file's format has no room for is only here.
 bool MyBitmapView::readFileAgain(ZovFileInfo &file) const
 {
     return QDir::isAbsolutePath(path) && page == 0 && ZOV::loadInfo(path, file, true)
