@@ -201,6 +201,33 @@ private slots:
             bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
     }
 
+    // A scan, a logo or a cut-out gets what a photo gets.
+    void everyKindGetsTheSame_data() { addActions(); }
+    void everyKindGetsTheSame()
+    {
+        QFETCH(ProcessBase *, process);
+        const QStringList random = { "Add noise", "Crystallize", "Photo Spread", "Pointillize", "Shear", "Slice",
+            "Spread", "Tile" };
+        if (random.contains(process->name()) || QByteArray(process->name()) == "Change color depth")
+            return;
+        const ProcessParams params = settingsOf(process);
+        const auto applied = [&](Bitmap picture) {
+            const bool done = process->apply("/photos/cat.jpg", picture.zovBitmap(), params, ConvertTarget());
+            return done ? picture.toImage().convertToFormat(QImage::Format_ARGB32_Premultiplied) : QImage();
+        };
+        for (const int mode : { ZOV_TO_BINARY, ZOV_TO_16_GREYS, ZOV_TO_256_GREYS, ZOV_TO_16_COLORS }) {
+            Bitmap picture = Bitmap::fromImage(drawnPhoto());
+            QCOMPARE(zovChangeColorDepth(picture.zovBitmap(), nullptr, mode), 0);
+            if (mode == ZOV_TO_16_COLORS)
+                picture.zovBitmap()->transparentIndex = picture.zovBitmap()->data[0];
+            Bitmap photo = picture;
+            photo.convertToRgba();
+            const QImage result = applied(picture), expected = applied(photo);
+            QCOMPARE(result.size(), expected.size());
+            QVERIFY2(result.isNull() || difference(result, expected).mean < 1, qPrintable(QString::number(mode)));
+        }
+    }
+
 private:
     ProcessParams storedAndRead(const ProcessBase *process, const ProcessParams &params)
     {

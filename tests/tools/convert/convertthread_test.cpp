@@ -332,6 +332,28 @@ private slots:
         }
     }
 
+    void onlyWhatStepsWriteIsKept()
+    {
+        const QString photo = at("in/a/turned.jpg"), result = at("out/turned.jpg");
+        QVERIFY(writeXmpFieldsToFile(photo, { { "dc.title", "Harbour" }, { "dc.creator", "Ann" } }) == 0);
+        settings.inputs = QStringList(photo);
+        settings.loadOptions.saveSettings.JPEGRebuildThumb = true;
+        const ActionRegistry registry;
+        ProcessParams fields, everything;
+        fields["dc_description"] = "At the {XMP:Title}";
+        everything["flags"] = 31;
+        settings.actions = { { registry.findByScriptName("XMP"), fields } };
+        run(1);
+        QCOMPARE(XmpMetadata(result).value("dc.description"), "At the Harbour");
+        QVERIFY(XmpMetadata(result).value("dc.creator").isEmpty());
+        QVERIFY(!readFile(result).contains("Exif"));
+
+        settings.keepMeta = true;
+        settings.actions = { { registry.findByScriptName("Clean_metadata"), everything } };
+        run(1);
+        QVERIFY(!readFile(result).contains("Exif") && !readFile(result).contains("adobe:ns:meta"));
+    }
+
     void fullDisk()
     {
         settings.folder.clear();
