@@ -6,6 +6,7 @@
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
 #include "ui_dlgprocess.h"
+#include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
