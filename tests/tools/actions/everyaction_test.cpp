@@ -131,6 +131,15 @@ static QImage drawnPhoto()
     return image;
 }
 
+// Of single channels, in pictures of one size with four of them.
+static double meanDifference(const QImage &one, const QImage &other)
+{
+    qint64 sum = 0;
+    for (qint64 i = 0; i < one.sizeInBytes(); ++i)
+        sum += std::abs(one.constBits()[i] - other.constBits()[i]);
+    return double(sum) / one.sizeInBytes();
+}
+
 class EveryActionTest : public QObject {
     Q_OBJECT
 
@@ -224,7 +233,7 @@ private slots:
             photo.convertToRgba();
             const QImage result = applied(picture), expected = applied(photo);
             QCOMPARE(result.size(), expected.size());
-            QVERIFY2(result.isNull() || difference(result, expected).mean < 1, qPrintable(QString::number(mode)));
+            QVERIFY2(result.isNull() || meanDifference(result, expected) < 1, qPrintable(QString::number(mode)));
         }
     }
 

@@ -6,6 +6,7 @@
 #include "tests/image/testimages.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
+#include "tools/actions/actionregistry.h"
 #include "tools/convert/engine/convertthread.h"
 
 #include <QDirIterator>
@@ -334,18 +335,28 @@ private slots:
 
     void onlyWhatStepsWriteIsKept()
     {
-        const QString photo = at("in/a/turned.jpg"), result = at("out/turned.jpg");
-        QVERIFY(writeXmpFieldsToFile(photo, { { "dc.title", "Harbour" }, { "dc.creator", "Ann" } }) == 0);
-        settings.inputs = QStringList(photo);
-        settings.loadOptions.saveSettings.JPEGRebuildThumb = true;
+        const QString titled = at("titled/turned.jpg"), result = at("out/turned.jpg");
         const ActionRegistry registry;
-        ProcessParams fields, everything;
-        fields["dc_description"] = "At the {XMP:Title}";
+        ProcessParams title, caption, everything;
+        title["dc_title"] = "Harbour";
+        title["dc_rights"] = "Ann";
+        caption["dc_description"] = "At the {XMP:Title}";
         everything["flags"] = 31;
-        settings.actions = { { registry.findByScriptName("XMP"), fields } };
+        settings.inputs = QStringList(at("in/a/turned.jpg"));
+        settings.folder = at("titled");
+        settings.keepMeta = true;
+        settings.loadOptions.saveSettings.JPEGRebuildThumb = true;
+        settings.actions = { { registry.findByScriptName("XMP"), title } };
+        run(1);
+        QVERIFY(readFile(titled).contains("Exif"));
+
+        settings.inputs = QStringList(titled);
+        settings.folder = at("out");
+        settings.keepMeta = false;
+        settings.actions = { { registry.findByScriptName("XMP"), caption } };
         run(1);
         QCOMPARE(XmpMetadata(result).value("dc.description"), "At the Harbour");
-        QVERIFY(XmpMetadata(result).value("dc.creator").isEmpty());
+        QVERIFY(XmpMetadata(result).values("dc.rights").isEmpty());
         QVERIFY(!readFile(result).contains("Exif"));
 
         settings.keepMeta = true;
