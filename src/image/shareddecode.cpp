@@ -4,6 +4,7 @@
 #include "image/fileversion.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <condition_variable>
 #include <mutex>
@@ -92,6 +93,7 @@ SharedDecode SharedDecode::of(const QString &file)
 SharedDecode SharedDecode::join(const QString &file)
 {
     const QString path = QFileInfo(file).absoluteFilePath();
+    assertMayWaitForDisk();
     const FileVersion version(path);
     Registry &all = registry();
     const std::lock_guard lock(all.mutex);
@@ -118,6 +120,7 @@ QString SharedDecode::message() const
 bool SharedDecode::isUnderWay(const QString &path)
 {
     const QString file = QFileInfo(path).absoluteFilePath();
+    assertMayWaitForDisk();
     const FileVersion version(file);
     const std::lock_guard lock(registry().mutex);
     return findInterest(file, version) != nullptr;

@@ -9,7 +9,7 @@ static const size_t capacity = 2;
 struct ViewCache::ReadAhead {
     void read()
     {
-        entry.version.emplace(entry.filename);
+        entry.version = FileVersion(entry.filename);
         decode = SharedDecode::of(entry.filename);
         status = decode.wait(entry.bitmap, entry.info, &stopRequested);
         if (stopRequested)
@@ -35,7 +35,7 @@ ViewCache::~ViewCache()
 int ViewCache::indexOf(const QString &filename) const
 {
     for (size_t i = 0; i < entries.size(); ++i) {
-        if (entries[i].filename == filename && entries[i].version && entries[i].version == FileVersion::ask(filename))
+        if (entries[i].filename == filename && entries[i].version == FileVersion(filename))
             return int(i);
     }
     return -1;

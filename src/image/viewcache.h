@@ -12,7 +12,7 @@ struct ViewCacheEntry {
     QString filename;
     Bitmap bitmap;
     ZovFileInfo info;
-    std::optional<FileVersion> version; // of the file that holds this image
+    FileVersion version; // of the file that holds this image
 };
 
 class ViewCache : public QObject {

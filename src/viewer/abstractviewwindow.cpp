@@ -5,11 +5,13 @@
 #include "core/viewsettings.h"
 #include "image/loadparams.h"
 #include "items/model/itemdata.h"
+#include "items/model/subject.h"
 #include "items/templates/templateengine.h"
 #include "viewer/quickslideshow.h"
 #include "viewer/viewclipboard.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewfullscreen.h"
 #include "viewer/viewmenustate.h"
 #include "viewer/viewoverlays.h"
@@ -86,6 +88,11 @@ ItemData *AbstractViewWindow::currentItem() const
     return fileList->currentItem();
 }
 
+Subject AbstractViewWindow::subject() const
+{
+    return Subject(currentFilename(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+}
+
 QString AbstractViewWindow::currentFilename() const
 {
     const ItemData *item = currentItem();
@@ -144,7 +151,7 @@ QString AbstractViewWindow::tabTitle() const
     item->fillTemplateData(data);
     data.listIndex = fileList->currentIndex();
     data.listCount = fileList->fileCount();
-    if (host->hasImage() && bitmapView()->fileName() == data.path) {
+    if (host->hasImage() && host->fileName() == data.path) {
         data.bitmap = bitmapView()->bitmap().zovBitmap();
         data.loadedImage = &bitmapView()->fileInfo().info;
         data.zoom = host->zoomPercent();
@@ -184,6 +191,7 @@ void AbstractViewWindow::onFileLoaded()
 {
     imageSaver->noteLoadedFile();
     imageEdits->reset();
+    fileFollower->noteFile(bitmapView()->bitmap());
     imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
@@ -211,6 +219,7 @@ void AbstractViewWindow::changeVisibility(bool active)
     quickSlides->setRunning(false);
     if (active) {
         fileList->updateHiddenFiles();
+        fileFollower->scheduleCheck();
         scheduleUpdate();
     } else {
         host->pauseMedia();

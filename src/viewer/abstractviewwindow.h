@@ -17,10 +17,12 @@ class MyBitmapView;
 class MyView;
 class QShortcut;
 class QuickSlideShow;
+class Subject;
 class ViewClipboard;
 class ViewEdits;
 class ViewFileCommands;
 class ViewFileList;
+class ViewFollower;
 class ViewFullScreen;
 class ViewOverlays;
 class ViewSaver;
@@ -51,6 +53,8 @@ public:
     bool isFullScreenMode() const;
     // Null while the shown image is no file of the list.
     ItemData *currentItem() const;
+    // What the commands work on.
+    Subject subject() const;
 
     QMenuBar *menuBar() const override;
     QList<QToolBar *> toolBars() const override;
@@ -69,6 +73,7 @@ public:
     MainMenu *commands() const { return menu; }
     ViewFileList *files() const { return fileList; }
     ViewEdits *edits() const { return imageEdits; }
+    ViewFollower *follower() const { return fileFollower; }
     ViewSaver *saver() const { return imageSaver; }
     ViewOverlays *overlays() const { return imageOverlays; }
     ViewStatusBar *status() const { return statusTexts; }
@@ -301,6 +306,7 @@ private:
     MyView *host = nullptr;
     ViewFileList *fileList = nullptr;
     ViewEdits *imageEdits = nullptr;
+    ViewFollower *fileFollower = nullptr;
     ViewSaver *imageSaver = nullptr;
     ViewOverlays *imageOverlays = nullptr;
     ViewStatusBar *statusTexts = nullptr;

@@ -5,6 +5,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "image/zovfrontend.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
@@ -117,6 +118,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
     leaveImage();
     makeCurrent(QString());
     view->setGhostscriptCheck(false);
+    shownVersion.note(file);
     const bool shown = !file.isEmpty() && view->set(file, false, true);
     view->setGhostscriptCheck(true);
     window->scheduleUpdate();
@@ -125,7 +127,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
         view->clear();
     } else if (!shown) {
         // Its neighbours stay one key away.
-        if (askForFacts(file).value_or(platform::FileFacts()).isFile)
+        if (askForFacts(file).value_or(platform::FileFacts()).isFile || ArchivedFile::fromPath(file))
             setList(file, source);
         reportFailure(file);
     } else {
@@ -138,7 +140,8 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
 
 bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source)
 {
-    if (info.reduced)
+    // Its further pages are found only in an extracted copy.
+    if (info.reduced || ArchivedFile::fromPath(file))
         return open(file, source);
     if (!info.isValid() && !file.contains('/'))
         return openBitmap(file, bitmap);
@@ -314,7 +317,7 @@ void ViewFileList::makeCurrent(const QString &file)
 void ViewFileList::adoptFile(const QString &file)
 {
     window->view()->setFileName(file);
-    shownVersion.reset();
+    shownVersion.note(file);
     cache->remove(file);
     if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
         makeCurrent(file);
@@ -323,14 +326,23 @@ void ViewFileList::adoptFile(const QString &file)
     window->scheduleUpdate();
 }
 
-bool ViewFileList::isFileUnchanged() const
+void ViewFileList::noteVersion()
 {
-    return shownVersion && shownVersion == FileVersion::ask(window->view()->fileName());
+    shownVersion.note(window->view()->fileName());
+}
+
+void ViewFileList::takeNewMetadata()
+{
+    // No version tells that a sidecar has changed.
+    const auto findSidecar = [file = shownVersion.file()] { return !ZOV::findXmpSidecar(file).isEmpty(); };
+    const bool hasSidecar = !showsArchive() && askDiskBriefly(findSidecar).value_or(false);
+    if (shownVersion.takeNewMetadata() || hasSidecar || !isFileUnchanged())
+        window->bitmapView()->reloadInfo();
 }
 
 void ViewFileList::reload()
 {
-    if (QDir::isAbsolutePath(window->currentFilename()) && !showsArchive() && window->canLeaveImage())
+    if (QDir::isAbsolutePath(window->currentFilename()) && window->canLeaveImage())
         reloadDiscardingEdits();
 }
 
@@ -341,6 +353,7 @@ void ViewFileList::reloadDiscardingEdits()
     window->edits()->reset();
     cache->remove(file);
     window->view()->clear();
+    shownVersion.note(file);
     window->view()->set(file, false);
     window->view()->waitLoading();
     window->scheduleUpdate();
@@ -350,7 +363,8 @@ void ViewFileList::onLoaded(const QString &file, bool ok)
 {
     if (window->view()->isLoading())
         return;
-    shownVersion = FileVersion::ask(file);
+    if (shownVersion.file() != file)
+        shownVersion.note(file);
     const bool askedFor = std::exchange(openedFile, QString()) == file;
     settleTimer.start();
     if (!ok && !window->view()->hasVisibleContent() && askedFor)

@@ -36,6 +36,10 @@ public:
     // Null unless it is the file that the view shows, or has failed to show.
     ItemData *currentItem() const;
     bool showsArchive() const;
+    // The shown file alone; a shared list may have others selected.
+    std::unique_ptr<QItemSelectionModel> selectShown() const;
+    // Of the whole list, for tools that read them.
+    QStringList filesToRead();
     // Both leave out the folders of a shared list.
     int fileCount() const;
     int currentIndex() const;
@@ -53,7 +57,10 @@ public:
     // The shown image has been saved as this file.
     void adoptFile(const QString &file);
     // The file on disk is still the one that was loaded.
-    bool isFileUnchanged() const;
+    bool isFileUnchanged() const { return shownVersion.isCurrent(); }
+    void noteVersion();
+    // Of the shown file; what the user has changed stays over them.
+    void takeNewMetadata();
     void readAhead(ItemSelectionModel::Step step);
     // Reads the folder now, if that is still to come; shown like other long work.
     void completeList();
@@ -99,7 +106,7 @@ private:
     ViewCache *cache;
 
     QPersistentModelIndex shownIndex;
-    std::optional<FileVersion> shownVersion;
+    ShownVersion shownVersion;
     QPair<int, int> shownMarks; // rating and label
     QString openedFile;         // asked for by name and still loading: a failure gets a message
     QString unreadFolder;       // until it is read, the list holds the shown file alone

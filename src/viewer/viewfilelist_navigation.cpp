@@ -3,6 +3,7 @@
 
 #include "core/filetypemanager.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
@@ -25,8 +26,26 @@ ItemData *ViewFileList::currentItem() const
 
 bool ViewFileList::showsArchive() const
 {
-    const ItemData *item = currentItem();
-    return item && item->isArchiveEntry();
+    return bool(ArchivedFile::fromPath(window->currentFilename()));
+}
+
+std::unique_ptr<QItemSelectionModel> ViewFileList::selectShown() const
+{
+    auto shown = std::make_unique<QItemSelectionModel>(model());
+    if (currentItem())
+        shown->setCurrentIndex(selectionModel->currentIndex(), QItemSelectionModel::Select);
+    return shown;
+}
+
+QStringList ViewFileList::filesToRead()
+{
+    completeList();
+    ItemSelection files;
+    for (int row = 0, count = model() ? model()->rowCount() : 0; row < count; ++row) {
+        if (!model()->itemAt(row)->isDir())
+            files.append(ItemSelection::Item(model(), row));
+    }
+    return files.localFilePaths();
 }
 
 int ViewFileList::folderRowCount() const
@@ -131,9 +150,10 @@ ViewCacheEntry ViewFileList::imageToKeep() const
     const bool whole = view->hasImage() && !host->isLoading() && !view->isReduced() && !view->hasAnimation()
         && view->currentPage() == 0 && !host->isIconFormat() && view->fileInfo().isValid();
     const bool untouched = window->edits()->isPristine() && !window->edits()->tool() && isFileUnchanged();
-    if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName()))
+    if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName())
+        || showsArchive())
         return {};
-    return { host->fileName(), view->bitmap(), view->fileInfo(), shownVersion };
+    return { host->fileName(), view->bitmap(), view->fileInfo(), FileVersion(host->fileName()) };
 }
 
 void ViewFileList::leaveImage()
@@ -141,7 +161,7 @@ void ViewFileList::leaveImage()
     window->edits()->cancelTool();
     window->edits()->reset();
     lostRow = -1;
-    shownVersion.reset();
+    shownVersion.clear();
     openedFile.clear();
     delayTimer.stop();
 }
@@ -168,24 +188,23 @@ void ViewFileList::show(const ItemData *item)
     shownIndex = selectionModel->currentIndex();
     applyDefaultFit();
     postponeScan();
+    shownVersion.note(file);
 
     // The wanted image comes out before the old one goes in, which could push it out.
     ViewCacheEntry cached;
-    const bool isCached = !item->isArchiveEntry() && cache->take(file, cached.bitmap, cached.info);
+    const bool isCached = cache->take(file, cached.bitmap, cached.info);
     if (!left.bitmap.isNull())
         cache->add(left);
 
     if (item->isDir())
         view->clear();
-    else if (item->isArchiveEntry())
-        view->loadArchiveEntry(item->archivePath(), file);
     else if (isCached)
         view->setBitmap(file, cached.bitmap, cached.info, toolOpen);
     else
         view->set(file, false, true, toolOpen);
 
     // A tool works on what the view holds.
-    if (toolOpen && !view->ensureFullImage())
+    if (toolOpen && !view->ensureDevelopedImage())
         window->edits()->closeTool();
     window->scheduleUpdate();
 }
@@ -227,8 +246,10 @@ void ViewFileList::onItemChanged()
         return;
     const QString shown = window->view()->fileName();
     const bool renamed = !shown.isEmpty() && shown != item->filePath() && !QFileInfo::exists(shown);
-    if (renamed)
+    if (renamed) {
         window->view()->setFileName(item->filePath());
+        shownVersion.follow(item->filePath());
+    }
     if (renamed || item->rating() != shownMarks.first || item->colorLabel() != shownMarks.second)
         window->scheduleUpdate();
     shownMarks = { item->rating(), item->colorLabel() };

@@ -16,10 +16,15 @@
 #include <memory>
 #include <optional>
 
+inline bool isGuiThread()
+{
+    return qApp && QThread::currentThread() == qApp->thread();
+}
+
 // What waits for a disk, or for a thread that reads, begins with this. The GUI thread asks by the functions below.
 inline void assertMayWaitForDisk()
 {
-    Q_ASSERT_X(!qApp || QThread::currentThread() != qApp->thread(), "disk", "the GUI thread must not wait for a disk");
+    Q_ASSERT_X(!isGuiThread(), "disk", "the GUI thread must not wait for a disk");
 }
 
 // Reads on a thread that nobody waits for. Any thread.

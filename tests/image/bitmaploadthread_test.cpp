@@ -27,7 +27,7 @@ class BitmapLoadThreadTest : public QObject {
 
     static ViewCacheEntry pixel(const QString &name)
     {
-        return { name, Bitmap(1, 1, ZOV_RGB), ZovFileInfo(), FileVersion::ask(name) };
+        return { name, Bitmap(1, 1, ZOV_RGB), ZovFileInfo(), FileVersion(name) };
     }
 
 private slots:

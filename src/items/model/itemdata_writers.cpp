@@ -7,6 +7,7 @@
 #include "core/textcodecs.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/bitmap.h"
+#include "image/fileversion.h"
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdetails.h"
@@ -130,6 +131,7 @@ bool ItemData::rewriteFile(bool keepTimes, const std::function<bool(const QStrin
         return false;
     bool written;
     {
+        const MetadataWrite noted(filePath());
         const KeptFileStamp stamp(filePath(), keepTimes);
         written = write(filePath());
     }
@@ -316,6 +318,7 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
     const QString path = filePath();
     bool written = true;
     {
+        const MetadataWrite noted(path);
         KeptFileStamp stamp(path, true);
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         if (withExif && isDir()) {

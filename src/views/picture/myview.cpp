@@ -6,7 +6,7 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
-#include "image/documentpreview.h"
+#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
@@ -14,6 +14,8 @@
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/longwork.h"
+#include "widgets/threadprogress.h"
 
 #include <QScrollBar>
 
@@ -91,7 +93,8 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
     const auto inBackground = [file] { return takesLongToLoad(file); };
-    if (!useThread && !(previewAllowed && askDiskBriefly(inBackground).value_or(true)))
+    if (ArchivedFile::fromPath(file)
+        || (!useThread && !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
         return change(file);
     loadInBackground(file, useThread);
     return true;
@@ -171,27 +174,89 @@ bool MyView::ensureFullImage()
     return currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
+static qint64 pixelsOf(const QSize &size)
+{
+    return qint64(size.width()) * size.height();
+}
+
+// A preview of full size may lack a few at the edges.
+static bool hasClearlyFewer(const QSize &shown, const QSize &full)
+{
+    return 5 * pixelsOf(shown) < 4 * pixelsOf(full);
+}
+
+// As the batch converter does.
+static LoadParams paramsForDevelopment(const QString &file)
+{
+    LoadParams params = LoadParams::forViewer(file);
+    params.zovParams.flags &= ~(ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED);
+    params.zovParams.useEmbeddedThumb = params.zovParams.rawFullSize = 0;
+    LoadParams::setRawMode(file, LoadOptions::instance()->RAWFlag, &params.zovParams);
+    return params;
+}
+
+bool MyView::ensureDevelopedImage()
+{
+    if (!ensureFullImage())
+        return false;
+    const QString file = view->fileName(); // for an archive's entry its extracted copy
+    if (!std::exchange(maybeUndeveloped, false) || !isCameraRawFile(file)
+        || !hasClearlyFewer(view->bitmap().size(), ZOV::probeImageSize(file)))
+        return true;
+    Bitmap developed;
+    ZovFileInfo info;
+    const LoadParams params = paramsForDevelopment(file);
+    const std::unique_ptr<QThread> thread(QThread::create([&] { developed.load(file, params, &info, 0); }));
+    const QPointer<MyView> alive = this;
+    execThreadWithProgress(thread.get(), this, tr("Loading image..."));
+    if (!alive || view->fileName() != file)
+        return false;
+    // What can't be developed has its preview alone.
+    if (hasClearlyFewer(view->bitmap().size(), developed.size()))
+        exchangeBitmap(developed, info);
+    maybeUndeveloped = false;
+    return true;
+}
+
+void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    const QSizeF before = view->imageSize();
+    const QTransform scale
+        = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
+    const QPoint center = scale.map(view->visibleImageRect().center());
+    const int zoom = qRound(view->zoomX() * 100 / scale.m11());
+    pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
+    view->fileInfo().reduced = true; // the new one then takes over how it is shown
+    showBitmap(QString(currentFile), bitmap, info);
+    if (view->fitMode() == MyBitmapView::NoFit) {
+        view->setZoom(zoom);
+        view->centerOn(center.x(), center.y());
+    }
+}
+
 bool MyView::change(const QString &file, bool refusedByReaders)
 {
     platform::trace("MyView::change %s \n", qPrintable(file));
     clear();
+    const QString source = ArchivedFile::fromPath(file) ? extract(file) : file;
     if (ghostscriptCheck && !ZOV::isLoadable(file)) {
         DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
         return false;
     }
     if (FileTypeManager::instance()->is(file, FileTypeManager::VideoOrAudio)) {
-        openMedia(file, file, 0);
+        openMedia(file, source, 0);
         return true;
     }
 
     currentFile = file;
+    maybeUndeveloped = true;
     if (!zoomLocked)
         view->setFit(fit);
     // Only of an icon container the thread has not tried everything.
-    if ((!refusedByReaders || isIconContainerFile(file)) && loadImage(file)) {
+    if ((!refusedByReaders || isIconContainerFile(file)) && loadImage(source)) {
         showImagePage();
         restoreSelection();
-    } else if (!openDocument(file)) {
+    } else if (!openDocument(source)) {
         currentFile.clear();
         return false;
     }
@@ -199,25 +264,38 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     return true;
 }
 
+// Empty when it can't be extracted, or when the user has stopped that.
+QString MyView::extract(const QString &archivedFile)
+{
+    auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + "/lumora_temp_XXXXXX");
+    QStringList copies;
+    runLongWork(QString(), [&](LongWork &work) {
+        copies = ArchiveReader(ArchivedFile::fromPath(archivedFile).archive, &work.stop)
+                     .extractEntries({ archivedFile }, folder->path());
+    });
+    extracted = std::move(folder);
+    return copies.value(0);
+}
+
 bool MyView::loadImage(const QString &file)
 {
     if (isIconContainerFile(file)) {
         ZovFileInfo info;
-        if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(info)
-                                                   : loadSingleIcon())
+        if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(file, info)
+                                                   : loadSingleIcon(file))
             return true;
     }
     return view->load(file, LoadParams(file, -1, LoadParams::Viewing), &failure);
 }
 
-bool MyView::loadSingleIcon()
+bool MyView::loadSingleIcon(const QString &file)
 {
-    LoadParams params(currentFile, -1, 0);
-    params.zovParams.imageIndex = ZOV::probeImageIndex(currentFile);
+    LoadParams params(file, -1, 0);
+    params.zovParams.imageIndex = ZOV::probeImageIndex(file);
     if (params.zovParams.imageIndex < 0)
         return false;
     iconSheetShown = false;
-    return view->load(currentFile, params);
+    return view->load(file, params);
 }
 
 bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, bool keepSelection)
@@ -226,16 +304,6 @@ bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileI
     stopLoading();
     // Copies: all three may be the view's own.
     return showBitmap(QString(file), Bitmap(bitmap), ZovFileInfo(info));
-}
-
-void MyView::loadArchiveEntry(const QString &archive, const QString &entryName)
-{
-    ZovFileInfo info;
-    const Bitmap bitmap = loadArchivedImage(archive, entryName, &info);
-    if (bitmap.isNull() && !ArchiveReader(archive).isOpen())
-        set(entryName, false);
-    else
-        setBitmap(entryName, bitmap, info);
 }
 
 bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info)
@@ -255,36 +323,37 @@ bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFile
     }
 
     currentFile = file;
+    maybeUndeveloped = true;
     if (!zoomLocked && !followsPreview)
         view->setFit(fit);
     view->setBitmap(file, bitmap, info);
     showImagePage();
     const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
-    const bool shown = !wantsSheet || showIconSheet(info);
+    const bool shown = !wantsSheet || showIconSheet(file, info);
     restoreSelection();
     emit loaded(file, shown);
     return shown;
 }
 
-bool MyView::showIconSheet(const ZovFileInfo &info)
+bool MyView::showIconSheet(const QString &file, const ZovFileInfo &info)
 {
     ZovFileInfo sheetInfo;
-    const Bitmap sheet = makeIconSheet(currentFile, info, sheetInfo);
+    const Bitmap sheet = makeIconSheet(file, info, sheetInfo);
     if (sheet.isNull())
         return false;
     iconSheetShown = true;
     if (!zoomLocked)
         view->setFit(fit);
-    view->setBitmap(currentFile, sheet, sheetInfo);
+    view->setBitmap(file, sheet, sheetInfo);
     return true;
 }
 
 void MyView::toggleIconSnapshot()
 {
     if (isIconFormat() && iconSheetShown)
-        loadSingleIcon();
+        loadSingleIcon(view->fileName());
     else if (isIconFormat())
-        showIconSheet(view->fileInfo());
+        showIconSheet(view->fileName(), view->fileInfo());
 }
 
 void MyView::showImagePage()
