@@ -2,6 +2,7 @@
 
 #include "image/shareddecode.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 static const size_t capacity = 2;
 

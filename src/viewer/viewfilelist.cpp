@@ -268,7 +268,13 @@ void ViewFileList::readFolder(int waitMs)
         else
             onPictureSettled();
     };
-    askDiskAside(nullptr, folderReading.get(), waitMs, openingQuestion(unreadFolder, false, listSettings), take);
+    // Nobody watches the folder meanwhile.
+    const auto read = [folder = unreadFolder, list = openingQuestion(unreadFolder, false, listSettings)] {
+        const qint64 before = platform::readFileFacts(folder).modified;
+        const auto listing = list();
+        return platform::readFileFacts(folder).modified == before ? listing : list();
+    };
+    askDiskAside(nullptr, folderReading.get(), waitMs, read, take);
 }
 
 void ViewFileList::completeList()
@@ -284,7 +290,7 @@ void ViewFileList::takeFolder(const std::shared_ptr<ItemListing> &listing)
 {
     unreadFolder.clear();
     const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
-    ownModel->openFolderDelayed(file, listing);
+    ownModel->openFolderDelayed(file, listing ? listing->take() : ItemModel::Items());
     ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     makeCurrent(file);
     window->scheduleUpdate();

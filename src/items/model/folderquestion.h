@@ -15,7 +15,6 @@ struct ItemListing {
 
     ItemModel::Items items;
     QStringList folders; // that could be read
-    qint64 modified = 0; // the folder's date before it was read
 };
 
 using ItemQuestion = std::function<std::shared_ptr<ItemListing>()>;

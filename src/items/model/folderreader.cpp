@@ -156,7 +156,6 @@ ItemQuestion folderQuestion(
 {
     return [=, hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles] {
         const auto listing = std::make_shared<ItemListing>();
-        listing->modified = platform::readFileFacts(folder).modified;
         listing->items.append(new ItemData(folder, true));
         ItemModel::scanFolder(folder, listing->items, recursive, hidden, companions, &listing->folders, cancel);
         return listing;

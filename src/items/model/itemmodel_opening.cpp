@@ -80,33 +80,38 @@ void ItemModel::setItems(const Items &items)
     startLoading();
 }
 
-// Null when the user has stopped it: the tree may be a whole disk.
-static std::shared_ptr<ItemListing> readTree(const QString &folder, const FileViewSettings &settings)
+// Empty when the user has given up waiting for the disk, which a tree may fill.
+ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
 {
     const auto stopped = std::make_shared<std::atomic<bool>>(false);
-    const auto listing = askDisk(openingQuestion(folder, true, settings, [stopped] { return stopped->load(); }));
+    const ItemQuestion question
+        = openingQuestion(folder, recursive, *settings, [stopped] { return stopped->load(); });
+    const auto listing = askDisk(question).value_or(nullptr);
     *stopped = !listing;
-    return listing.value_or(nullptr);
+    if (listing)
+        *folders = listing->folders;
+    return listing ? listing->take() : Items();
 }
 
 // While it was read, nobody watched the folder, and another program may still be writing a file.
-void ItemModel::askWhatChangedSince(const ItemListing &listing)
+static std::function<bool()> changeQuestion(const QString &folder, qint64 modified, const ItemModel::Items &items)
 {
     const qint64 recently = QDateTime::currentMSecsSinceEpoch() - 5000;
     QVector<QPair<QString, qint64>> young;
-    for (const ItemData *item : listing.items) {
+    for (const ItemData *item : items) {
         if (item->info()->modifiedMsecs() > recently && !item->isDir())
             young.append({ item->filePath(), item->fileSize() });
     }
-    const auto hasChanged = [folder = path, modified = listing.modified, young] {
+    return [=] {
         return platform::readFileFacts(folder).modified != modified
             || std::any_of(young.begin(), young.end(),
                 [](const auto &file) { return platform::readFileFacts(file.first).size != file.second; });
     };
-    askDiskAside(nullptr, this, 0, hasChanged, [this, folder = path](bool changed, bool) {
-        if (changed && folder == path)
-            onFolderChanged(path);
-    });
+}
+
+void ItemModel::applyCatalog(const Items &items) const
+{
+    ::applyCatalog(items, path, currentMode == SubfoldersMode);
 }
 
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
@@ -149,16 +154,15 @@ static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &p
     return true;
 }
 
-bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile,
-    const std::shared_ptr<ItemListing> &listed)
+bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
 {
     const QString absolute = QDir::cleanPath(QFileInfo(pathname).absoluteFilePath());
     const ArchivedFile inner = ArchivedFile::fromPath(absolute);
-    const auto target = inner || listed ? platform::FileFacts() : askForFacts(absolute);
+    const auto target = inner || !listed.isEmpty() ? platform::FileFacts() : askForFacts(absolute);
     if (!target)
         return false; // the user has given up waiting for the disk
     releaseLoader();
-    if (!inner && !listed && !target->exists) {
+    if (!inner && listed.isEmpty() && !target->exists) {
         resetState(NoMode);
         return false;
     }
@@ -177,15 +181,15 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         items = readArchiveFolder(QStringLiteral("/"));
     } else {
         const QString folder = platform::withLastSlash(absolute);
-        std::shared_ptr<ItemListing> listing;
+        QStringList folders{ folder };
         if (withSubfolders) {
             stopLoading(true);
-            listing = readTree(folder, *settings);
+            items = readFolderItems(folder, true, &folders);
         }
-        const int newMode = listing ? SubfoldersMode : FolderMode;
-        if (!listing)
-            listing = listed ? listed : askDisk(openingQuestion(folder, false, *settings)).value_or(nullptr);
-        if (!listing) {
+        const int newMode = items.isEmpty() ? FolderMode : SubfoldersMode;
+        if (items.isEmpty())
+            items = listed.isEmpty() ? readFolderItems(folder, false, &folders) : listed;
+        if (items.isEmpty()) {
             startLoading();
             return false;
         }
@@ -193,11 +197,16 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         setMode(newMode, absolute);
         archive.clear();
         watchFolders();
-        foldersRead = listing->folders;
-        setUnreadable(foldersRead.isEmpty());
-        askWhatChangedSince(*listing);
+        foldersRead = folders;
+        setUnreadable(folders.isEmpty());
+        if (listed.isEmpty()) {
+            const auto question = changeQuestion(folder, target->modified, items);
+            askDiskAside(nullptr, this, 0, question, [this, folder](bool changed, bool) {
+                if (changed && folder == path)
+                    onFolderChanged(path);
+            });
+        }
         watchNewFolders();
-        items = listing->take();
     }
     platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
 
@@ -230,7 +239,7 @@ void ItemModel::reopen(bool withSubfolders)
     openFolder(path, withSubfolders);
 }
 
-void ItemModel::openFolderDelayed(const QString &filePath, const std::shared_ptr<ItemListing> &listed)
+void ItemModel::openFolderDelayed(const QString &filePath, const Items &listed)
 {
     const bool keep = all.size() == 1 && all.first()->filePath() == filePath;
     readPath(folderOfPath(filePath), false, keep ? filePath : QString(), listed);

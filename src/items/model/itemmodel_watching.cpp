@@ -271,7 +271,7 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
 
     // A file that was moved here brings its rating and tag along.
     if (showsFolder() && !changes.added.isEmpty())
-        applyCatalog(changes.added, path, currentMode == SubfoldersMode);
+        applyCatalog(changes.added);
     registerInCatalog(changes.added);
     all += changes.added;
     if (!changes.added.isEmpty())

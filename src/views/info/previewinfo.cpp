@@ -399,6 +399,8 @@ void PreviewInfo::onBeginChangeItems()
 {
     updateTimer.stop();
     batchRunning = true;
+    if (ownPreview && previewView && previewView->isLoading())
+        interruptedPath = previewView->fileName();
 }
 
 void PreviewInfo::onEndChangeItems()
@@ -406,20 +408,17 @@ void PreviewInfo::onEndChangeItems()
     batchRunning = false;
     if (!changedPath.isEmpty())
         updateTimer.start(updateDelayMs);
+
+    // Joins the load that is under way, unless the file has been written since.
+    const QString path = std::exchange(interruptedPath, {});
+    if (!path.isEmpty() && previewView->isLoading() && previewView->fileName() == path)
+        previewView->set(path, true, true);
 }
 
 void PreviewInfo::onItemChanged(int row, quint32 roles)
 {
-    const ItemData *item = itemModel->itemAt(row);
-    if (!item)
-        return;
-    const QString path = item->filePath();
-    // The load may have begun with what the file held before.
-    if (ownPreview && (roles & pixelsChanged) && previewView && previewView->isLoading()
-        && previewView->fileName() == path)
-        previewView->set(path, true, true);
-    if (isShownFile(path))
-        scheduleUpdate(path, roles);
+    if (const ItemData *item = itemModel->itemAt(row); item && isShownFile(item->filePath()))
+        scheduleUpdate(item->filePath(), roles);
 }
 
 void PreviewInfo::refreshCurrent()

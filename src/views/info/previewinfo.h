@@ -184,6 +184,7 @@ private:
 
     QTimer previewTimer;
     QString pendingPath;
+    QString interruptedPath; // its load was stopped for a change of files
     QTimer updateTimer;
     QString changedPath;
     quint32 changedRoles = 0;

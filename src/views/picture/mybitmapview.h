@@ -78,6 +78,7 @@ public:
     bool loadPage(const QString &path, int page);
     // For stepping through a file: a failure leaves the view as it was.
     bool loadPage(const QFileInfo &file, int page);
+    bool loadWithProgress(const QFileInfo &file, const LoadParams &params);
     void setBitmap(const QFileInfo &file, const Bitmap &bitmap, const ZovFileInfo &info);
     void setBitmap(const QString &path, const Bitmap &bitmap, const ZovFileInfo &info);
     bool applyProcess(BitmapProcessBase *process);

@@ -88,6 +88,11 @@ bool MyBitmapView::loadPage(const QFileInfo &file, int index)
     return true;
 }
 
+bool MyBitmapView::loadWithProgress(const QFileInfo &file, const LoadParams &params)
+{
+    return load(file, params);
+}
+
 void MyBitmapView::showLoaded(const QFileInfo &file, const Bitmap &loaded, ZovFileInfo &info, int index)
 {
     clear();

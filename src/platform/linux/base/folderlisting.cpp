@@ -8,11 +8,11 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <algorithm>
 #include <atomic>
-#include <chrono>
 #include <cstring>
 #include <future>
 #include <memory>
@@ -86,51 +86,54 @@ public:
     void run();
 
 private:
-    static constexpr int entriesAtOnce = 8, entriesForHelper = 2000, slowHelpers = 32;
-    static constexpr std::chrono::milliseconds slowCall{ 5 };
+    static constexpr int entriesForThread = 2000, entriesAtOnce = 256, slowThreads = 32;
 
-    void addHelpers(int count);
-    void help(bool first);
+    void help(int end, int atOnce);
     void describe(int index, std::string &entryPath, bool &marksSupported);
 
     const int folder;
     const std::string &path;
     const std::vector<RawEntry> &raw;
     FolderEntry *const out;
+    const int cores = qMin(QThread::idealThreadCount(), 8);
     std::atomic<int> next{ 0 };
     std::vector<std::future<void>> helpers;
 };
 
 } // namespace
 
+// Each time that the thread gave way to others by itself, a call had to wait.
+static long callsThatWaited()
+{
+    rusage usage = {};
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_nvcsw;
+}
+
 void Describer::run()
 {
-    addHelpers(qMin(int(raw.size()) / entriesForHelper, qMin(QThread::idealThreadCount(), 8)) - 1);
-    help(true);
+    // The first entries tell whether the disk answers at once.
+    constexpr int sample = 4;
+    const int count = int(raw.size());
+    const long before = callsThatWaited();
+    help(qMin(sample, count), sample);
+    const bool waits = callsThatWaited() - before >= sample;
+    const int atOnce = waits ? 1 : entriesAtOnce;
+    const int threads = waits ? qMin(slowThreads, count) : qMin(count / entriesForThread, cores);
+    for (int i = 1; i < threads; ++i)
+        helpers.push_back(std::async(std::launch::async | std::launch::deferred, [=] { help(count, atOnce); }));
+    help(count, atOnce);
     for (std::future<void> &helper : helpers)
         helper.get();
 }
 
-void Describer::addHelpers(int count)
+void Describer::help(int end, int atOnce)
 {
-    for (int i = 0; i < count; ++i)
-        helpers.push_back(std::async(std::launch::async | std::launch::deferred, [this] { help(false); }));
-}
-
-void Describer::help(bool first)
-{
-    const int count = int(raw.size());
     std::string entryPath = path;
-    bool marksSupported = true, watchesTime = first;
-    for (int begin; (begin = next.fetch_add(entriesAtOnce)) < count;) {
-        const auto start = std::chrono::steady_clock::now();
-        for (int i = begin; i < qMin(begin + entriesAtOnce, count); ++i) {
+    bool marksSupported = true;
+    for (int begin; next < end && (begin = next.fetch_add(atOnce)) < end;) {
+        for (int i = begin; i < qMin(begin + atOnce, end); ++i)
             describe(i, entryPath, marksSupported);
-            if (watchesTime && std::chrono::steady_clock::now() - start > slowCall) {
-                watchesTime = false;
-                addHelpers(qMin(slowHelpers, (count - begin) / entriesAtOnce));
-            }
-        }
     }
 }
 

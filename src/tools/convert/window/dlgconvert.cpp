@@ -242,7 +242,7 @@ void DlgConvert::onDoubleClicked(const QString &path)
     (new QVBoxLayout(dialog))->addWidget(picture);
     dialog->setWindowTitle(fileNameOfPath(path));
     dialog->resize(640, 480);
-    if (picture->view()->load(path, batchLoadParams()) && dialog)
+    if (picture->view()->loadWithProgress(QFileInfo(path), batchLoadParams()))
         dialog->exec();
     delete dialog;
 }
