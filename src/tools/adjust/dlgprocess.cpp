@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/icons.h"
+#include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
@@ -102,7 +103,7 @@ void DlgProcess::readSettings()
 {
     const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
     store->beginGroup(settingsGroup);
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     fullResolution = store->value("fullRes", true).toBool();
     restorePresets(store->value("presets").toMap());
     ui->cbPreview->setChecked(store->value("preview", false).toBool());
