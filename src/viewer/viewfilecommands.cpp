@@ -162,7 +162,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     if (!fileItem())
         return;
     const ViewFileList *files = window->files();
-    window->saver()->changeMetadata([&] { change(files->model(), files->selection()->currentRow()); });
+    change(files->model(), files->selection()->currentRow());
     window->scheduleUpdate();
 }
 

@@ -10,6 +10,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/markwriter.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -49,6 +50,7 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
     , window(window)
 {
     connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
+    connect(MarkWriter::instance(), &MarkWriter::fileWritten, this, &ViewSaver::onMarksWritten);
 }
 
 void ViewSaver::noteLoadedFile()
@@ -66,12 +68,12 @@ QDateTime ViewSaver::dateOnDisk() const
     return QFileInfo(window->currentFilename()).lastModified();
 }
 
-void ViewSaver::changeMetadata(const std::function<void()> &change)
+void ViewSaver::onMarksWritten(const QString &path, const FileVersion &before, const FileVersion &after)
 {
-    const bool known = knownDate == dateOnDisk();
-    change();
-    if (known)
-        knownDate = dateOnDisk();
+    if (path != window->currentFilename())
+        return;
+    if (knownDate == QDateTime::fromMSecsSinceEpoch(before.modified))
+        knownDate = QDateTime::fromMSecsSinceEpoch(after.modified);
     if (!window->view()->isLoading())
         takeNewerMetadata();
 }
@@ -90,6 +92,7 @@ bool ViewSaver::prepareImage()
     if (busy || !window->view()->ensureFullImage())
         return false;
     window->edits()->settleTool();
+    MarkWriter::instance()->finish();
     takeNewerMetadata();
     return true;
 }

@@ -31,8 +31,6 @@ public:
     bool isBusy() const { return busy; }
     void noteLoadedFile();
     void takeNewerMetadata();
-    // For a rating or label that this window writes into the file: saving need not ask about that.
-    void changeMetadata(const std::function<void()> &change);
 
 private:
     enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
@@ -45,6 +43,8 @@ private:
         bool leftAsItWas = false;
     };
 
+    // A rating or label of ours: saving need not ask about that.
+    void onMarksWritten(const QString &path, const FileVersion &before, const FileVersion &after);
     bool prepareImage();
     bool settleEdits();
     Answer askSaveChanges();

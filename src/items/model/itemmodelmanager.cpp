@@ -58,6 +58,14 @@ void ItemModelManager::resumeAll(ItemModel *owner)
     }
 }
 
+void ItemModelManager::onFilesWritten(const QVector<WrittenFile> &files)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(nullptr)) {
+        if (model)
+            model->onFilesWritten(files);
+    }
+}
+
 void ItemModelManager::reloadCatalogEntries()
 {
     for (ItemModel *model : qAsConst(models)) {
