@@ -276,10 +276,9 @@ void ItemData::takeWrittenFile(const WrittenFile &file)
     }
     takeMetadata(file.info);
     // The loader reads the rest, and decides between the file's marks and the catalog's.
-    if (file.change != Written::Marks) {
-        setFlags(ThumbnailLoaded, false);
+    setFlags(ThumbnailLoaded, has(ThumbnailLoaded) && file.change == Written::Marks);
+    if (file.change == Written::Metadata)
         setFlags(InfoStale, true);
-    }
 }
 
 QString ItemData::catalogFolder() const

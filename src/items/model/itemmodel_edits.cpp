@@ -99,7 +99,7 @@ void ItemModel::onFilesWritten(const QVector<WrittenFile> &files)
     }
     if (written.isEmpty())
         return;
-    const bool wasLoading = loaderRunning;
+    const bool wasLoading = loaderRunning || startTimer.isActive();
     stopLoading();
     for (const auto &[item, file] : qAsConst(written)) {
         if (!borrowsItems) {
@@ -112,7 +112,7 @@ void ItemModel::onFilesWritten(const QVector<WrittenFile> &files)
         }
     }
     if (wasLoading)
-        startLoading();
+        startTimer.start(0);
 }
 
 void ItemModel::setRating(const Rows &rows, int rating)

@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/markwriter.h"
 
 ItemModelManager *ItemModelManager::instance()
 {
@@ -40,6 +41,7 @@ void ItemModelManager::stopAll(ItemModel *owner)
 {
     if (suspendingModel)
         return;
+    MarkWriter::instance()->finish(); // which may show a window, so before the loop
     for (ItemModel *model : qAsConst(models))
         model->stopLoading(true);
     suspendingModel = owner;

@@ -44,18 +44,20 @@ WrittenFile::WrittenFile(const QString &path, Written change)
 }
 
 // With the attributes that the file has, and its times if asked to.
-static Written rewriteFile(const QString &path, bool keepTimes, const std::function<bool()> &write)
+static Written rewriteFile(
+    const QString &path, bool keepTimes, const std::function<bool()> &write, Written success = Written::Metadata)
 {
     if (QFileInfo(path).isDir())
         return Written::Failed;
     const KeptFileStamp stamp(path, keepTimes);
-    return write() ? Written::Metadata : Written::Failed;
+    return write() ? success : Written::Failed;
 }
 
 Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    return rewriteFile(path, keepsDates(),
-        [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); });
+    return rewriteFile(
+        path, keepsDates(),
+        [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); }, Written::Marks);
 }
 
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
@@ -275,10 +277,12 @@ static bool removePositionFromXmp(const QString &path)
 Written cleanMetadata(const QString &path, int cleanFlags)
 {
     const bool onlyPosition = (cleanFlags & ZOV_CLEAN_GPS) && !(cleanFlags & ZOV_CLEAN_XMP);
-    return rewriteFile(path, true, [&] {
+    const auto clean = [&] {
         return hasFormatOnDisk(path, KnownFormat::Jpeg) && (!onlyPosition || removePositionFromXmp(path))
             && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags);
-    });
+    };
+    // Who gives a photo away without its keywords still wants to find it: the catalog keeps what it has.
+    return rewriteFile(path, true, clean, Written::Marks);
 }
 
 static bool storeNewThumbnail(const QString &path)
@@ -311,20 +315,17 @@ static bool storeNewThumbnail(const QString &path)
         && zovJpegSetExif(QFile::encodeName(path).constData(), jpeg.constData(), length) == 0;
 }
 
-static Written ofThumbnail(Written change)
-{
-    return change == Written::Metadata ? Written::Picture : change;
-}
-
 Written rebuildExifThumbnail(const QString &path)
 {
-    return ofThumbnail(rewriteFile(path, true, [&] { return storeNewThumbnail(path); }));
+    return rewriteFile(
+        path, true, [&] { return storeNewThumbnail(path); }, Written::Picture);
 }
 
 Written rotateExifThumbnail(const QString &path, int angle)
 {
-    return ofThumbnail(rewriteFile(path, false, [&] {
+    const auto rotate = [&] {
         return hasFormatOnDisk(path, KnownFormat::Jpeg)
             && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
-    }));
+    };
+    return rewriteFile(path, false, rotate, Written::Picture);
 }

@@ -338,7 +338,7 @@ private slots:
         makePicture("a.jpg", 32, 16);
         const QVariantMap fields{ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } };
         QCOMPARE(writeXmpFields(folder + "a.jpg", fields, options(), 0), Written::Metadata);
-        QCOMPARE(cleanMetadata(folder + "a.jpg", ZOV_CLEAN_GPS), Written::Metadata);
+        QCOMPARE(cleanMetadata(folder + "a.jpg", ZOV_CLEAN_GPS), Written::Marks);
         QCOMPARE(embedded("a.jpg", "exif.GPSLatitude"), "");
         QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }
