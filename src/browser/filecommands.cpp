@@ -4,6 +4,7 @@
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/categories/categorymanager.h"
@@ -63,8 +64,10 @@ void FileCommands::copyTexts(ItemText kind)
 void FileCommands::copyImage()
 {
     const ItemSelection selection = source().selectionAsk(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    // Of several, the one in the preview.
+    const int shown = selection.rows().indexOf(parts.files->selectionModel()->currentRow());
     if (!selection.isEmpty())
-        copyImageToClipboard(selection.at(0).localFilePath());
+        copyImageToClipboard(selection.at(qMax(shown, 0)).localFilePath());
 }
 
 void FileCommands::paste()
@@ -202,6 +205,13 @@ void FileCommands::batchRename()
     }
     if (!plan.rows.isEmpty() && !parts.files->rename(plan.rows))
         failed.prepend(BrowserWindow::tr("The files cannot be renamed, an error occurred."));
+    if (!plan.kept.isEmpty()) {
+        failed.append(
+            BrowserWindow::tr("%n file(s) keep their names, since others have the new ones or the files can't "
+                              "be reached:",
+                nullptr, plan.kept.size())
+            + '\n' + firstNames(plan.kept));
+    }
     if (!failed.isEmpty())
         QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
     parts.window->onRefresh();

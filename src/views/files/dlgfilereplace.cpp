@@ -181,8 +181,8 @@ void DlgFileReplace::finish(Answer chosen)
 
 void DlgFileReplace::onDelete(const QString &path)
 {
-    if (QMessageBox::warning(
-            this, tr("Delete file"), tr("Are you sure to delete this file?"), QMessageBox::Yes | QMessageBox::Cancel)
+    if (QMessageBox::warning(this, tr("Delete file"), tr("Are you sure to delete this file?") + '\n' + path,
+            QMessageBox::Yes | QMessageBox::Cancel)
         != QMessageBox::Yes)
         return;
     if (deleteFile(path, AppSettings::instance()->useRecycleBin, false))
