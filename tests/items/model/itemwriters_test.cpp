@@ -79,11 +79,11 @@ private slots:
     {
         options().updateSidecar = options().xmpRating = true;
         makePicture("a.jpg", 32, 16);
-        ItemData jpeg(folder + "a.jpg"), png(folder + "a.png");
-        QVERIFY(jpeg.writeXmpFields({ { "dc.title", "Lake" } }, options(), 0));
+        QCOMPARE(writeXmpFields(folder + "a.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
         const QByteArray shared = testing::readFile(folder + "a.xmp");
         makePicture("a.png", 32, 16);
-        QVERIFY(png.setRating(2, true, options()) && jpeg.setRating(5, true, options()));
+        QCOMPARE(writeMarks(folder + "a.png", { { "xmp.Rating", 2 } }, options()), Written::Marks);
+        QCOMPARE(writeMarks(folder + "a.jpg", { { "xmp.Rating", 5 } }, options()), Written::Marks);
         QCOMPARE(onDisk(), "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp");
         QCOMPARE(testing::readFile(folder + "a.xmp"), shared);
 
