@@ -157,7 +157,7 @@ void ViewFileCommands::showProperties()
     QPointer<QDialog> dialog = new QDialog(window);
     dialog->setWindowTitle(tr("Properties"));
     dialog->resize(460, 400);
-    dialog->restoreGeometry(settings.value("geometry").toByteArray());
+    restoreDialogSize(dialog, settings.value("geometry").toByteArray());
     auto *pane = new PreviewInfo(dialog, window->view());
     pane->setModel(window->files()->model(), window->files()->selection());
     pane->setUseTabs(true);
@@ -308,7 +308,7 @@ void ViewFileCommands::runOptimiser()
     platform::Module library;
     bool (*loadFromDib)(const void *dib, void *parent, const wchar_t *name, const char *settings, int flags) = nullptr;
     if (!hasOptimiser() || !library.open(optimiserLibrary()) || !library.resolve(loadFromDib, "RIOT_LoadFromDIB_U")
-        || !window->view()->ensureFullImage())
+        || !window->view()->ensureDevelopedImage())
         return;
     const QByteArray dib = packedDibFromBitmap(window->bitmapView()->bitmap().zovBitmap());
     if (!dib.isEmpty())

@@ -7,6 +7,7 @@
 #include "core/textcodecs.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/bitmap.h"
+#include "image/fileversion.h"
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
@@ -49,6 +50,7 @@ static Written rewriteFile(
 {
     if (QFileInfo(path).isDir())
         return Written::Failed;
+    const MetadataWrite noted(path);
     const KeptFileStamp stamp(path, keepTimes);
     return write() ? success : Written::Failed;
 }
@@ -239,6 +241,7 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
 {
     bool written = true;
     {
+        const MetadataWrite noted(path);
         KeptFileStamp stamp(path, true);
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         if (withExif && QFileInfo(path).isDir()) {

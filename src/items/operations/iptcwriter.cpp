@@ -47,9 +47,9 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
     return true;
 }
 
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+    const ZOV_METADATA_BLOCK *blocks)
 {
-    const ZOV_METADATA_BLOCK *blocks = context.metadataList();
     IptcRecord fileValues;
     const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
 
@@ -59,8 +59,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
             isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
                                      : iptcValues(&fileValues, dataset));
     }
-    expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
-    expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {
@@ -81,7 +81,7 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     context.metadata = *blocks;
     context.path = path;
     IptcRecord record;
-    composeIptcRecord(fields, context, mode, 0, &record);
+    composeIptcRecord(fields, context, mode, 0, &record, *blocks);
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
@@ -98,6 +98,7 @@ Written writeIptcFields(const QString &path, const IptcFields &fields, const Ipt
     context.path = path;
 
     IptcRecord record;
-    const bool keywordsChanged = composeIptcRecord(fields, context, options.mode, options.flags, &record);
+    const bool keywordsChanged = composeIptcRecord(
+        fields, context, options.mode, options.flags, &record, context.metadataList());
     return writeIptc(path, &record, &file.info.metadata, options.mode, options.keepDate, keywordsChanged);
 }

@@ -90,9 +90,7 @@ void MarkWriter::work()
             path = order.takeFirst();
             job = waiting.take(path);
         }
-        const FileVersion before(path);
-        const WrittenFile file = writeJob(path, job);
-        const Result result{ file, before, FileVersion(path), job.list };
+        const Result result{ writeJob(path, job), job.list };
         const QMutexLocker locker(&mutex);
         results.append(result);
         if (results.size() == 1)
@@ -115,7 +113,7 @@ void MarkWriter::deliver()
         files.append(result.file);
         if (result.file.change == Written::Failed)
             failed[result.list].append(result.file.path);
-        emit fileWritten(result.file.path, result.before, result.after);
+        emit fileWritten(result.file.path);
     }
     ItemModelManager::instance()->onFilesWritten(files);
     for (auto entry = failed.begin(); entry != failed.end(); ++entry) {

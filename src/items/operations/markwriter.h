@@ -3,7 +3,6 @@
 #pragma once
 
 #include "core/metadataupdateoptions.h"
-#include "image/fileversion.h"
 #include "items/operations/writtenfile.h"
 
 #include <QHash>
@@ -37,13 +36,11 @@ public:
     void finishUnseen(int timeLimitMs = -1) { waitForWorker(timeLimitMs); }
 
 signals:
-    // The versions tell who knew the file before that nobody else has changed it.
-    void fileWritten(const QString &path, const FileVersion &before, const FileVersion &after);
+    void fileWritten(const QString &path);
 
 private:
     struct Result {
         WrittenFile file;
-        FileVersion before, after;
         QPointer<ItemModel> list;
     };
 

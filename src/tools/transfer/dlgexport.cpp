@@ -5,10 +5,13 @@
 #include "core/filedialogs.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "items/model/temporaryfilelist.h"
+#include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "tools/adjust/dlgpalette.h"
@@ -172,7 +175,7 @@ void DlgExport::restoreSettings()
 {
     const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
     store->beginGroup("Export");
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     ui->tbAutoRefresh->setChecked(store->value("auto", true).toBool());
     ui->tabWidget->setCurrentIndex(store->value("current", 2).toInt());
     const bool hasJpegli = isKnownFormatAvailable(KnownFormat::Jpegli);
@@ -365,7 +368,7 @@ QString DlgExport::suggestedPath(const QString &extension) const
     const QString name = fileName.left(fileName.lastIndexOf('.')) + '.' + extension;
     const bool hasFolder = name.contains('/');
     return hasFolder && (settings->saveUseOrg || settings->saveFolder.isEmpty())
-        ? name
+        ? TemporaryFileList::instance()->folderForResults(name) + fileNameOfPath(name)
         : settings->saveFolder + fileNameOfPath(name);
 }
 
@@ -396,6 +399,7 @@ void DlgExport::onSave()
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
     const QString path = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension);
+    const auto as = platform::WriteAs::thisFile(path);
     if (!alive || path.isEmpty() || !mayReplace(path))
         return;
     if (!ViewSettings::instance()->saveUseOrg)
@@ -403,10 +407,12 @@ void DlgExport::onSave()
     const bool encoded = finishPreview();
     if (!alive)
         return;
-    if (!encoded || !platform::copyFile(job->path, path, true)) {
+    const ReplacedPicture replaced(fileName, path);
+    if (!encoded || !platform::copyFile(job->path, path, as)) {
         QMessageBox::critical(this, tr("Error"), tr("An error occurred during saving!"));
         return;
     }
+    replaced.forget();
     targetPath = path;
     accept();
 }

@@ -49,7 +49,8 @@ static QString runTool(const QString &name, const QStringList &arguments)
 
 static bool writeLines(const QString &path, const QStringList &lines)
 {
-    return QDir().mkpath(QFileInfo(path).path()) && platform::writeWholeFile(path, (lines.join('\n') + '\n').toUtf8());
+    return QDir().mkpath(QFileInfo(path).path())
+        && platform::writeWholeFile(path, platform::WriteAs::ownFile(), (lines.join('\n') + '\n').toUtf8());
 }
 
 static bool removeIfPresent(const QString &path)
@@ -166,7 +167,7 @@ public:
         return readable
             && (content == before
                 || (QDir().mkpath(QFileInfo(defaultsFile()).path())
-                    && platform::writeWholeFile(defaultsFile(), content)));
+                    && platform::writeWholeFile(defaultsFile(), platform::WriteAs::ownFile(), content)));
     }
 
 private:
