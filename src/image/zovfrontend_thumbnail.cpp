@@ -19,8 +19,6 @@ static void makePixelsSquare(ZOV_BITMAP *bitmap, int boxHeight)
         height = bitmap->height;
         width = yDpi * width / xDpi;
     }
-    if (bitmap->type == ZOV_COLORS)
-        zovChangeColorDepth(bitmap, nullptr, ZOV_TO_RGB);
     zovResize(bitmap, nullptr, int(qMax<qint64>(width, 1)), int(qMax<qint64>(height, 1)), ZOV_RESIZE_TRIANGLE);
 }
 
@@ -59,7 +57,8 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
 bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
     ZovFileInfo *info, const char *formatName)
 {
-    if (FileTypeManager::instance()->is(
+    if (QDir::isRelativePath(path)
+        || FileTypeManager::instance()->is(
             path, FileTypeManager::Mpeg | FileTypeManager::QuickTime | FileTypeManager::Avi))
         return false;
 
@@ -111,6 +110,8 @@ bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int 
     ZovFileInfo *info, const char *formatName)
 {
     *out = {};
+    if (QDir::isRelativePath(path))
+        return false;
     const bool loaded = (FileTypeManager::instance()->is(path, FileTypeManager::Svg) && loadSvg(path, out, info, width))
         || loadDocumentPreview(path, out, width, height)
         || LoadThumbnail(path, out, width, height, params, info, formatName);
@@ -154,6 +155,8 @@ bool ZOV::loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration,
     const ThumbLoadParams &params)
 {
     *out = {};
+    if (QDir::isRelativePath(path))
+        return false;
     if (!usesInternalPlayer(path) || !fromImage(VideoFrameGenerator().frameAt(path, percent, duration), out))
         return grabWithoutPlayer(path, out, width, height, percent);
 

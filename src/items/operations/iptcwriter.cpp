@@ -2,8 +2,8 @@
 
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdata.h"
-#include "items/model/itemmodel.h"
+#include "items/model/iteminfo.h"
+#include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptctemplate.h"
@@ -34,24 +34,6 @@ QByteArrayList expandedValues(
     return values;
 }
 
-using RecordWriter = std::function<bool(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged)>;
-
-bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, int flags, const RecordWriter &write)
-{
-    ZovFileInfo file;
-    if (!loadInfoForEdit(item.filePath(), file))
-        return false;
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(item.info());
-    context.loadedImage = &file.info;
-    context.path = item.filePath();
-
-    IptcRecord record;
-    const bool keywordsChanged = composeIptcRecord(fields, context, mode, flags, &record);
-    return write(&record, &file.info.metadata, keywordsChanged);
-}
-
 } // namespace
 
 bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
@@ -65,9 +47,9 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
     return true;
 }
 
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+    const ZOV_METADATA_BLOCK *blocks)
 {
-    const ZOV_METADATA_BLOCK *blocks = context.metadataList();
     IptcRecord fileValues;
     const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
 
@@ -77,8 +59,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
             isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
                                      : iptcValues(&fileValues, dataset));
     }
-    expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
-    expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {
@@ -99,14 +81,24 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     context.metadata = *blocks;
     context.path = path;
     IptcRecord record;
-    composeIptcRecord(fields, context, mode, 0, &record);
+    composeIptcRecord(fields, context, mode, 0, &record, *blocks);
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
-bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options)
+Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)
 {
-    const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
-        return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
-    };
-    return composeAndWrite(item, fields, options.mode, options.flags, write);
+    ZovFileInfo file;
+    if (!loadInfoForEdit(path, file))
+        return Written::Failed;
+    const ItemFileInfo item(path);
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(&item);
+    context.loadedImage = &file.info;
+    context.path = path;
+
+    IptcRecord record;
+    const bool keywordsChanged = composeIptcRecord(
+        fields, context, options.mode, options.flags, &record, context.metadataList());
+    return writeIptc(path, &record, &file.info.metadata, options.mode, options.keepDate, keywordsChanged);
 }

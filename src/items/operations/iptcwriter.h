@@ -1,13 +1,12 @@
 // Brings edited IPTC values into the files of the file list, with XMP kept in step.
 #pragma once
 
+#include "items/operations/writtenfile.h"
 #include "metadata/iptc/iptcblocks.h"
 
 #include <QString>
 
 class IptcFields;
-class ItemData;
-class ItemModel;
 class ZovFileInfo;
 struct TemplateData;
 
@@ -19,9 +18,11 @@ struct IptcWriteOptions {
     int flags = 0;
 };
 
-// Fills the empty `result` with what is to be written to the file of `context` (its path and metadata): the
-// fields with their placeholders expanded, merged with the file's values. Answers whether the keywords change.
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result);
+// Fills the empty `result` with what is to be written to `blocks`: the fields, merged with the values that are there.
+// Placeholders tell the file of `context`, which mostly is where the blocks come from. Answers whether the keywords
+// change.
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+    const ZOV_METADATA_BLOCK *blocks);
 
 // As ZOV::loadInfo(), but with the file's own XMP packet alone: that of a sidecar would take its place in the file.
 bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
@@ -29,5 +30,5 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
 // Into the metadata of a picture in memory, whose file is `path`.
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
 
-// For a worker, with a copy of the file list's record.
-bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
+// Into the file. Any thread.
+Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options);

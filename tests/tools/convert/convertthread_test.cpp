@@ -6,6 +6,7 @@
 #include "tests/image/testimages.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
+#include "tools/actions/actionregistry.h"
 #include "tools/convert/engine/convertthread.h"
 
 #include <QDirIterator>
@@ -54,6 +55,17 @@ public:
     }
 };
 
+// Another program or run puts a file where the result is to go.
+class TakenMeanwhile : public HalveStep {
+public:
+    bool apply(const QString &, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &target) const override
+    {
+        return writeFile(folder + target.destinationPath, "another's");
+    }
+
+    QString folder;
+};
+
 struct Reports {
     QStringList texts;
     ConvertThread::Counts counts;
@@ -76,7 +88,7 @@ static bool writePages(const QString &path, int pages)
     ZOV_SAVE_PARAMS params;
     zovSetDefaultSaveParams(&params);
     params.formatIndex = zovGetFormatIndexByName("tiff");
-    void *file = ZOV::beginMultiPage(path, pages, &params);
+    void *file = ZOV::beginMultiPage(path, platform::WriteAs::ownFile(), pages, &params);
     bool written = file;
     for (int page = 0; written && page < pages; ++page) {
         ZovScopedBitmap bitmap;
@@ -103,6 +115,7 @@ class ConvertThreadTest : public QObject {
     HalveStep halve;
     FailingStep failing;
     EditedMeanwhile editing;
+    TakenMeanwhile taking;
 
     QString at(const QString &path) const { return home->path() + '/' + path; }
 
@@ -332,6 +345,38 @@ private slots:
         }
     }
 
+    void onlyWhatStepsWriteIsKept()
+    {
+        const QString titled = at("titled/turned.jpg"), result = at("out/turned.jpg");
+        const ActionRegistry registry;
+        ProcessParams title, caption, everything;
+        title["dc_title"] = "Harbour";
+        title["dc_rights"] = "Ann";
+        caption["dc_description"] = "At the {XMP:Title}";
+        everything["flags"] = 31;
+        settings.inputs = QStringList(at("in/a/turned.jpg"));
+        settings.folder = at("titled");
+        settings.keepMeta = true;
+        settings.loadOptions.saveSettings.JPEGRebuildThumb = true;
+        settings.actions = { { registry.findByScriptName("XMP"), title } };
+        run(1);
+        QVERIFY(readFile(titled).contains("Exif"));
+
+        settings.inputs = QStringList(titled);
+        settings.folder = at("out");
+        settings.keepMeta = false;
+        settings.actions = { { registry.findByScriptName("XMP"), caption } };
+        run(1);
+        QCOMPARE(XmpMetadata(result).value("dc.description"), "At the Harbour");
+        QVERIFY(XmpMetadata(result).values("dc.rights").isEmpty());
+        QVERIFY(!readFile(result).contains("Exif"));
+
+        settings.keepMeta = true;
+        settings.actions = { { registry.findByScriptName("Clean_metadata"), everything } };
+        run(1);
+        QVERIFY(!readFile(result).contains("Exif") && !readFile(result).contains("adobe:ns:meta"));
+    }
+
     void fullDisk()
     {
         settings.folder.clear();
@@ -372,6 +417,57 @@ private slots:
         closed->start();
         QTRY_COMPARE(questions.size(), 3);
         closed.reset();
+    }
+
+    void nameTakenDuringTheRunCountsAsTaken()
+    {
+        const QStringList both = { "1.jpg", "1_1.jpg" };
+        const struct {
+            int overwrite;
+            bool existed; // when the run planned the name
+            QStringList results;
+        } cases[] = {
+            { ConvertSettings::Rename, false, both },
+            { ConvertSettings::Replace, false, both },
+            { ConvertSettings::Replace, true, both },
+            { ConvertSettings::Skip, false, { "1.jpg" } },
+        };
+        taking.folder = at("out/");
+        settings.actions = { { &taking, {} } };
+        settings.inputs = settings.inputs.mid(0, 1);
+        settings.delOrg = true;
+        for (const auto &c : cases) {
+            QDir(at("out")).removeRecursively();
+            QVERIFY(makeInputs() && (!c.existed || writeFile(at("out/1.jpg"), "old")));
+            settings.inputs = settings.inputs.mid(0, 1);
+            settings.overwrite = c.overwrite;
+            run(1);
+            QCOMPARE(QDir(at("out")).entryList(QDir::Files), c.results);
+            QCOMPARE(readFile(at("out/1.jpg")), "another's");
+            // A photo without a result stays.
+            QCOMPARE(QFile::exists(settings.inputs.first()), c.results.size() == 1);
+        }
+    }
+
+    void twoRunsIntoOneFolderKeepAllPhotos()
+    {
+        const int photos = 12;
+        settings.overwrite = ConvertSettings::Rename;
+        settings.delOrg = true;
+        std::unique_ptr<ConvertThread> runs[2];
+        for (auto &run : runs) {
+            settings.inputs.clear();
+            for (int i = 0; i < photos; ++i) {
+                settings.inputs.append(at(QString("cam%1/%2.png").arg(&run - runs).arg(i)));
+                QVERIFY(writeFile(settings.inputs.last(), encoded(picture(40, 30, i), "PNG")));
+            }
+            run = std::make_unique<ConvertThread>(settings, 4);
+        }
+        for (auto &run : runs)
+            run->start();
+        for (auto &run : runs)
+            QVERIFY(run->wait(patienceMs));
+        QCOMPARE(QDir(at("out")).entryList(QDir::Files).size(), 2 * photos);
     }
 
     // Another process, killed before each step that gives or takes a name.

@@ -1,5 +1,6 @@
 #include "tools/convert/engine/convertthread.h"
 
+#include "core/filenames.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -47,8 +48,12 @@ struct ConvertItem {
 };
 
 struct ConvertPage {
+    ~ConvertPage() { zovFreeMetadataBlocks(&written); }
+
     ZovScopedBitmap bitmap;
     ZovFileInfo info;
+    ZOV_METADATA_BLOCK *written = nullptr; // by the steps, when those of the file stay behind
+    ZOV_BITMAP output = {};                // what is saved; borrows all of it
     QList<ProcessEntry> steps;
     ConvertThread::MapInfo report;
 };
@@ -130,14 +135,15 @@ static void moveDescriptions(const QMap<QString, QStringList> &resultsOfDeleted)
 void ConvertThread::run()
 {
     clock.start();
-    OutputNaming naming(settings, [this](const QString &path) { return askAboutOverwriting(path); });
+    naming
+        = std::make_unique<OutputNaming>(settings, [this](const QString &path) { return askAboutOverwriting(path); });
     QThreadPool pool;
     pool.setMaxThreadCount(cores);
     // Enough to keep all busy; what waits here holds the metadata of its file.
     QSemaphore places(4 * cores);
 
     for (int i = 0; i < settings.inputs.size() && !stopped; ++i) {
-        const QList<ConvertItem> items = planInput(i, naming);
+        const QList<ConvertItem> items = planInput(i);
         for (const ConvertItem &item : items) {
             if (!several) {
                 convertItem(item);
@@ -184,7 +190,7 @@ static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFile
 }
 
 // Names the results of one input, or tells why there are none.
-QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
+QList<ConvertItem> ConvertThread::planInput(int index)
 {
     const QString &path = settings.inputs[index];
     const QFileInfo file(path);
@@ -193,7 +199,7 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
     input->index = index;
     input->size = file.size();
     input->changed = file.metadataChangeTime();
-    const bool needsInfo = settings.allPages || settings.multipage || naming.needsImageInfo();
+    const bool needsInfo = settings.allPages || settings.multipage || naming->needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
     const int status = needsInfo ? readFileInfo(path, info.get()) : ZOV_OK;
 
@@ -207,7 +213,7 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
 
     QList<ConvertItem> items;
     for (int page = 0; page < results && !stopped; ++page) {
-        const OutputNaming::Name name = naming.outputFileName({ index, *info, outcome, format, inOneFile });
+        const OutputNaming::Name name = naming->outputFileName({ index, *info, outcome, format, inOneFile });
         if (name.kind == OutputNaming::Name::Cancelled) {
             stopped = true;
             break;
@@ -347,10 +353,11 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 
 void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
-    const ConvertTarget target = { item.name.counter, fileNameOfPath(item.name.path) };
+    const ConvertTarget target
+        = { item.name.counter, fileNameOfPath(item.name.path), settings.keepMeta ? nullptr : &page.written };
     for (const ProcessEntry &step : qAsConst(page.steps)) {
         if (stopped)
-            return;
+            break;
         const bool done = step.process->apply(item.input->path, &page.bitmap, step.params, target);
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
@@ -358,15 +365,28 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
             emit stepFailed(reportIndex(item.input->index), item.input->path, name);
         }
     }
+    page.output = page.bitmap;
+    if (settings.keepMeta)
+        return;
+    // The profile belongs to the colours.
+    if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
+        zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+    page.output.metadata = page.written;
+    page.output.comment = nullptr;
 }
 
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
 {
     ZOV_SAVE_PARAMS params;
     settings.loadOptions.saveSettings.toZovSaveOptionsEx(
-        &params, item.format, page.bitmap.type, page.info.info.jpegQuality);
+        &params, item.format, page.output.type, page.info.info.jpegQuality);
     params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
-    params.keepExif = params.keepIptc = params.keepXmp = settings.keepMeta;
+    params.keepExif = params.keepIptc = params.keepXmp = 1;
+    // A new thumbnail would bring back the EXIF data that are to stay away.
+    const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
+        return step.process->cleanedMetadata(step.params) & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
+    });
+    params.rebuildThumbnail &= settings.keepMeta && !cleaned;
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -381,7 +401,31 @@ static bool isOnDisk(const QString &path)
         && platform::syncFolderOf(QFile::encodeName(path).toStdString());
 }
 
-int ConvertThread::convertPage(const ConvertItem &item)
+// A name that is taken when the result appears counts as taken: another run may have had the same plan.
+int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int()> &write)
+{
+    int status = write();
+    while (status == ZOV_NAME_TAKEN && !stopped) {
+        naming->settleTakenName(item.input->path, item.name);
+        switch (item.name.kind) {
+        case OutputNaming::Name::Cancelled:
+            stopped = true;
+            return ZOV_ABORTED;
+        case OutputNaming::Name::Skipped: {
+            const QMutexLocker lock(&stateMutex);
+            ++numbers.skippedCount;
+            return SkippedExisting;
+        }
+        case OutputNaming::Name::ReadOnly:
+            return ReadOnlyOriginal;
+        default:
+            status = write();
+        }
+    }
+    return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
+}
+
+int ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
     const MyFileAttribute original(input);
@@ -392,11 +436,15 @@ int ConvertThread::convertPage(const ConvertItem &item)
     if (stopped)
         return ZOV_ABORTED;
 
-    QString path = item.name.path;
+    QString path;
     SaveKind kind = Written;
-    const bool replacesInput = platform::samePath(path, input);
+    bool replacesInput = false;
     noteLosses(item, page);
-    int status = saveImage(item, page, &path, &kind);
+    int status = writeUnderFreeName(item, [&] {
+        path = item.name.path;
+        replacesInput = platform::samePath(path, input);
+        return saveImage(item, page, &path, &kind);
+    });
     if (status == ZOV_ABORTED && stopped)
         return status;
     if (!status && settings.orgDate && kind == Written)
@@ -420,26 +468,31 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
     const QString &input = item.input->path;
     if (!settings.checkFilesize)
-        return ZOV::save(*path, &page.bitmap, &params);
+        return ZOV::save(*path, item.name.as, &page.output, &params);
 
-    platform::ReplacementFile result(*path);
+    *kind = Written;
+    platform::ReplacementFile result(*path, item.name.as);
     if (result.path().isEmpty())
         return ZOV_CANNOT_CREATE;
-    if (int status = ZOV::save(result.path(), &page.bitmap, &params))
+    if (int status = ZOV::save(result.path(), platform::WriteAs::ownFile(), &page.output, &params))
         return status;
-    if (QFileInfo(input).size() >= QFileInfo(result.path()).size())
-        return result.commit() ? ZOV_OK : ZOV_WRITE_ERROR;
+    if (QFileInfo(input).size() >= QFileInfo(result.path()).size()) {
+        const auto published = result.commit();
+        return published == platform::PendingFile::Done     ? ZOV_OK
+            : published == platform::PendingFile::NameTaken ? ZOV_NAME_TAKEN
+                                                            : ZOV_WRITE_ERROR;
+    }
 
     *path = item.name.copyPath;
     *kind = platform::samePath(*path, input) ? InputKept : InputCopied;
-    return *kind == InputKept || platform::copyFile(input, *path, true) ? int(ZOV_OK) : int(CannotCopy);
+    if (*kind == InputKept || platform::copyFile(input, *path, item.name.copyAs))
+        return ZOV_OK;
+    const bool isTaken = isNameTaken(*path) && !item.name.copyAs.mayReplace(QFile::encodeName(*path).toStdString());
+    return isTaken ? int(ZOV_NAME_TAKEN) : int(CannotCopy);
 }
 
-int ConvertThread::convertAllPages(const ConvertItem &item)
+int ConvertThread::writeAllPages(const ConvertItem &item)
 {
-    const MyFileAttribute original(item.input->path);
-    const QString &path = item.name.path;
-    const bool replacesInput = platform::samePath(path, item.input->path);
     void *file = nullptr;
     int status = ZOV_OK;
     for (int number = 0; number < item.pageCount && !status; ++number) {
@@ -451,15 +504,22 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         noteLosses(item, page);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
-            file = ZOV::beginMultiPage(path, item.pageCount, &params);
-        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.bitmap, &params) : int(ZOV_CANNOT_CREATE);
+            file = ZOV::beginMultiPage(item.name.path, item.name.as, item.pageCount, &params);
+        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
     }
+    if (!status)
+        return zovMultiPageEnd(file);
     // Its end would put the cut file in the place of a whole one.
-    if (status)
-        zovMultiPageCancel(file);
-    else
-        status = zovMultiPageEnd(file);
+    zovMultiPageCancel(file);
+    return status;
+}
 
+int ConvertThread::convertAllPages(ConvertItem &item)
+{
+    const MyFileAttribute original(item.input->path);
+    int status = writeUnderFreeName(item, [&] { return writeAllPages(item); });
+    const QString &path = item.name.path;
+    const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
         original.applyTo(path, MyFileAttribute::Times);
     if (!status && settings.delOrg && !isOnDisk(path))
@@ -486,7 +546,7 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
             firstFolder = folderOfPath(path);
         item.input->results.append(path);
     }
-    emit saved(reportIndex(item.input->index), path, report, status);
+    emit saved(reportIndex(item.input->index), status == SkippedExisting ? item.input->path : path, report, status);
 }
 
 void ConvertThread::finishInput(const ConvertItem &item)
@@ -521,12 +581,16 @@ void ConvertThread::finishInput(const ConvertItem &item)
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
 {
-    uint losses = Loss::of(page.info, &page.bitmap, saveParamsFor(item, page));
-    // Every other conversion costs some quality, and what the user has switched off is no surprise.
-    losses &= ~uint(Loss::Quality | (settings.keepMeta ? 0U : uint(Loss::Metadata)));
+    uint losses = Loss::of(page.info, &page.output, saveParamsFor(item, page));
+    // Every other conversion costs some quality.
+    losses &= ~uint(Loss::Quality);
     if (item.page == ConvertItem::allPages || settings.allPages)
         losses &= ~uint(Loss::Pages);
     item.input->losses |= losses;
+    // Nobody sees that on the result.
+    if ((losses & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
+        emit info(reportIndex(item.input->index), item.input->path,
+            tr("The format has no room for: %1").arg(Loss::names(losses & Loss::Metadata)));
 }
 
 QString ConvertThread::lossText(const ConvertItem &item)
