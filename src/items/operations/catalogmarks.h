@@ -3,11 +3,20 @@
 
 #include "catalog/categorypath.h"
 
+#include <QStringList>
+
 #include <optional>
+
+class ZovFileInfo;
+struct MetadataUpdateOptions;
 
 // Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
+
+// After marks were written into a file: what its catalog row and the file have in common now. Any thread.
+void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
+    const MetadataUpdateOptions &options);
 
 // Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
 // One for each command, which may delete many thousand.
