@@ -16,6 +16,7 @@
 #include "views/folders/recentfilesmenu.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 
 #include <QScopedValueRollback>
 
