@@ -2,6 +2,7 @@
 
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
 #include "image/sidecarplaces.h"
@@ -570,9 +571,14 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     // The results lack what another program has written meanwhile. Its times may be the old ones.
     if (QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
-    if (useRecycleBin)
-        return platform::moveToTrash({ original.path }, nullptr);
-    return !MyFileAttribute(original.path).isReadOnly() && QFile::remove(original.path);
+    if (useRecycleBin ? !platform::moveToTrash({ original.path }, nullptr)
+                      : MyFileAttribute(original.path).isReadOnly() || !QFile::remove(original.path))
+        return false;
+    // The next photo of that name would take its stars. It may say more than the results have room for.
+    const QString sidecar = ZOV::findXmpSidecar(original.path);
+    if (!sidecar.isEmpty() && !CompanionFinder().isShared(sidecar, { original.path }))
+        platform::moveToTrash({ sidecar }, nullptr);
+    return true;
 }
 
 #include "moc_convertthread.cpp"
