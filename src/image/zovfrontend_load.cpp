@@ -21,7 +21,8 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
     if (!decodeEmbeddedImage(readZipEntry(path, "mergedimage.png"), out))
         return false;
     if (info)
-        info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS);
+        info->setPlainImage(
+            out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS | ZOV_HOLDS_NO_MORE);
     return true;
 }
 
@@ -29,8 +30,8 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
 static void assignRecord(const QString &path, ZOV_FILEINFO &record, ZovFileInfo &info)
 {
     info.assign(record);
-    if (isCameraRawFile(path))
-        info.info.holds |= ZOV_HOLDS_RAW;
+    if (isCameraRawFile(path) && !(info.info.holds & ZOV_HOLDS_RAW))
+        info.info.holds = (info.info.holds | ZOV_HOLDS_RAW) & ~ZOV_HOLDS_NO_MORE;
 }
 
 // Left as it is, the tag would have the image turned a second time.
@@ -91,7 +92,7 @@ int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, Zo
     QFile::remove(cover);
     if (!status && info) {
         info->info.fileSize = QFileInfo(path).size();
-        info->info.holds |= ZOV_HOLDS_DOCUMENT;
+        info->info.holds = (info->info.holds | ZOV_HOLDS_DOCUMENT) & ~ZOV_HOLDS_NO_MORE; // the cover is one page of it
     }
     return status;
 }
@@ -144,7 +145,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     if (isKind(path, FileTypeManager::Svg)) {
         const QSize size = QSvgRenderer(path).defaultSize();
         if (!size.isEmpty()) {
-            info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT);
+            info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
             return true;
         }
     }
@@ -211,7 +212,8 @@ bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int c
     if (!fromImage(image, out))
         return false;
     if (info)
-        info->setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT);
+        info->setPlainImage(
+            size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
     return true;
 }
 

@@ -79,11 +79,17 @@ bool EditDialog::applyToImage(BitmapProcessBase &process, LatestProcess *preview
 
 bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
 {
-    if (applyToImage(process, preview)) {
+    const bool done = applyToImage(process, preview);
+    if (done && (!changesLooks() || !edit->view()->bitmap().looksLike(edit->startImage()))) {
         edit->commit();
         return true;
     }
     endPreview();
+    if (done) {
+        if (!unchangedText.isEmpty())
+            QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
+        return false;
+    }
     QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
         QCoreApplication::translate("Misc", "An error occurred during processing!"));
     return false;

@@ -59,6 +59,23 @@ private slots:
         QCOMPARE(run.shown(), before);
     }
 
+    // Saved again, such a picture would lose quality or grow for nothing.
+    void okWithoutAChangeIsNoEdit()
+    {
+        for (const auto &[kind, picture] : everyKindOfPicture()) {
+            for (const Adjustment adjustment : { Adjustment::Levels, Adjustment::AutoCrop }) {
+                EditRun run(picture);
+                const Bitmap before = run.view.bitmap();
+                QVERIFY2(!run.run(
+                             createAdjustmentDialog(nullptr, adjustment), [] {}, QDialogButtonBox::Ok),
+                    kind);
+                QVERIFY2(run.view.bitmap() == before, kind);
+                QCOMPARE(run.stack.index(), 4);
+                QCOMPARE(run.messages, adjustment == Adjustment::AutoCrop ? 1 : 0);
+            }
+        }
+    }
+
     void cancelLeavesPictureSelectionAndUndoStack()
     {
         for (const int steps : { 0, 1, 3 }) {

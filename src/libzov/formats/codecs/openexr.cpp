@@ -266,7 +266,7 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED, zovReadOpenExr, nullptr, nullptr,
+    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadOpenExr, nullptr, nullptr,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

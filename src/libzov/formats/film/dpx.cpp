@@ -445,6 +445,6 @@ static int zovSaveDpx(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "dpx", "DPX", "dpx", ZOV_FORMAT_PROBED, zovLoadDpx, zovSaveDpx, zovGetDdsTypes },
+    { "dpx", "DPX", "dpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadDpx, zovSaveDpx, zovGetDdsTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -31,6 +31,7 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
+    bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };
 
@@ -212,6 +213,7 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
             stopped = true;
             break;
         }
+        input->spared |= name.sparesInput;
         const bool skipped = name.kind == OutputNaming::Name::Skipped,
                    readOnly = name.kind == OutputNaming::Name::ReadOnly;
         if (!skipped && !readOnly) {
@@ -345,19 +347,25 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     return ZOV_OK;
 }
 
-void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
+// Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
+bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
+    bool allDone = true;
     const ConvertTarget target = { item.name.counter, fileNameOfPath(item.name.path) };
     for (const ProcessEntry &step : qAsConst(page.steps)) {
         if (stopped)
-            return;
+            break;
         const bool done = step.process->apply(item.input->path, &page.bitmap, step.params, target);
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
+            item.input->whole = false;
             const QString name = QCoreApplication::translate("Convert", step.process->name());
             emit stepFailed(reportIndex(item.input->index), item.input->path, name);
+            allDone = false;
         }
     }
+    noteLosses(item, page);
+    return allDone && !(item.input->losses & Loss::Unseen);
 }
 
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
@@ -388,29 +396,30 @@ int ConvertThread::convertPage(const ConvertItem &item)
     ConvertPage page;
     if (int status = loadPage(item, item.page, &page))
         return status;
-    applySteps(item, page);
+    const bool mayReplace = applySteps(item, page);
     if (stopped)
         return ZOV_ABORTED;
 
     QString path = item.name.path;
     SaveKind kind = Written;
     const bool replacesInput = platform::samePath(path, input);
-    noteLosses(item, page);
-    int status = saveImage(item, page, &path, &kind);
+    int status = mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     if (status == ZOV_ABORTED && stopped)
         return status;
     if (!status && settings.orgDate && kind == Written)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))
         status = ZOV_WRITE_ERROR;
+    // Layers make one picture together.
+    if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
+        page.report["pictures"] = page.info.info.imageCount;
     reportSaved(item, path, page.report, status, kind);
     if (!status && replacesInput && kind == Written) {
         reportLosses(item);
         if (!letSidecarFollow(path, page.bitmap.metadata))
             emit info(reportIndex(item.input->index), input, tr("The XMP sidecar could not be changed"));
     }
-    if (kind != Written || replacesInput || (item.pageCount > 1 && !settings.allPages)
-        || page.info.info.imageCount > item.pageCount)
+    if (kind != Written || replacesInput)
         item.input->whole = false;
     return status;
 }
@@ -447,8 +456,10 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         status = loadPage(item, number, &page);
         if (status)
             break;
-        applySteps(item, page);
-        noteLosses(item, page);
+        if (!applySteps(item, page) && replacesInput) {
+            status = OriginalStays;
+            break;
+        }
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
             file = ZOV::beginMultiPage(path, item.pageCount, &params);
@@ -494,12 +505,17 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString &path = item.input->path;
     if (!item.input->whole || stopped)
         return;
-    const ConvertedInput original = { path, item.input->changed, lossText(item) };
+    const uint unseen = item.input->losses & Loss::Unseen;
+    const QString whyItStays
+        = unseen ? tr("The original stays, since the result lacks %1").arg(Loss::names(unseen)) : QString();
+    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
     }
-    if (!settings.delOrg)
+    if (unseen && (settings.delOrg || item.input->spared))
+        emit info(reportIndex(item.input->index), path, whyItStays);
+    if (unseen || !settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);
@@ -524,7 +540,7 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     uint losses = Loss::of(page.info, &page.bitmap, saveParamsFor(item, page));
     // Every other conversion costs some quality, and what the user has switched off is no surprise.
     losses &= ~uint(Loss::Quality | (settings.keepMeta ? 0U : uint(Loss::Metadata)));
-    if (item.page == ConvertItem::allPages || settings.allPages)
+    if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
     item.input->losses |= losses;
 }
@@ -546,7 +562,7 @@ void ConvertThread::reportLosses(const ConvertItem &item)
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin)
 {
     // The results lack what another program has written meanwhile. Its times may be the old ones.
-    if (QFileInfo(original.path).metadataChangeTime() != original.changed)
+    if (!original.whyItStays.isEmpty() || QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
     if (useRecycleBin)
         return platform::moveToTrash({ original.path }, nullptr);

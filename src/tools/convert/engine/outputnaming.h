@@ -30,6 +30,7 @@ public:
 
         Kind kind = New;
         QString path;
+        bool sparesInput = false; // which has the name that was asked for, and more than this result
         // Where the input's copy goes if it is smaller than the result.
         QString copyPath;
         int counter = 0;
