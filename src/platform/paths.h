@@ -16,8 +16,11 @@ QString existingPath(const QString &path);
 // For texts that another machine may have written: "\" becomes "/" unless a file of the exact name exists.
 QString portablePath(const QString &text);
 
-// The same text, or the same existing file.
+// The same text, or the same existing file, also where the disk ignores the case of names.
 bool samePath(const QString &a, const QString &b);
+
+// Stricter: one name, perhaps in two spellings. What is done to the one has been done to the other; a link is another.
+bool sameEntry(const QString &a, const QString &b);
 
 // The same for every name of one existing file; the second number is 0 when nothing is there.
 QPair<quint64, quint64> fileId(const QString &path);

@@ -1,6 +1,7 @@
 #include "platform/clipboard.h"
 #include "platform/components.h"
 #include "platform/crash.h"
+#include "platform/filecopy.h"
 #include "platform/filestamp.h"
 #include "platform/folderwatcher.h"
 #include "platform/isolation.h"
@@ -60,6 +61,20 @@ private slots:
             { "/a", "", false } };
         for (const auto &c : cases)
             QVERIFY2(pathBelow(c.path, c.folder) == c.below, c.path);
+    }
+
+    // Start it with TMPDIR on a memory card to try the other half.
+    void oneFileInTwoSpellings()
+    {
+        const QTemporaryDir directory;
+        const QString lower = directory.filePath("photo.jpg"), upper = directory.filePath("Photo.JPG");
+        QVERIFY(writeFile(lower, "x"));
+        const bool ignoresCase = QFileInfo::exists(upper);
+        QVERIFY(ignoresCase || addName(lower, upper, false));
+        QCOMPARE(sameEntry(lower, upper), ignoresCase);
+        QCOMPARE(outlasts(upper, lower), !ignoresCase);
+        QVERIFY(samePath(lower, upper));
+        QVERIFY(!outlasts(lower, lower) && sameEntry(lower, lower));
     }
 
     void backslashIsALetter()

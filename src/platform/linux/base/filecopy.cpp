@@ -1,6 +1,7 @@
 #include "platform/filecopy.h"
 
 #include "platform/fileidentity.h"
+#include "platform/paths.h"
 
 #include <QFile>
 
@@ -130,10 +131,9 @@ bool platform::addName(const QString &file, const QString &newName, bool replace
 bool platform::outlasts(const QString &copy, const QString &original)
 {
     struct stat one, other;
-    if (lstat(native(copy).c_str(), &one) != 0 || !S_ISREG(one.st_mode)
-        || lstat(native(original).c_str(), &other) != 0)
+    if (lstat(native(copy).c_str(), &one) != 0 || !S_ISREG(one.st_mode) || lstat(native(original).c_str(), &other) != 0)
         return false;
-    return one.st_dev != other.st_dev || one.st_ino != other.st_ino || one.st_nlink > 1;
+    return (one.st_dev != other.st_dev || one.st_ino != other.st_ino || one.st_nlink > 1) && !sameEntry(copy, original);
 }
 
 bool platform::createFolder(const QString &path, bool durable)

@@ -1,7 +1,7 @@
 #include "platform/paths.h"
 
 #include <QCoreApplication>
-#include <QDir>
+#include <QDirIterator>
 #include <QStandardPaths>
 
 #include <sys/stat.h>
@@ -33,7 +33,36 @@ QString platform::portablePath(const QString &text)
 
 bool platform::samePath(const QString &a, const QString &b)
 {
-    return a == b || (fileId(a).second && fileId(a) == fileId(b));
+    if (a == b)
+        return true;
+    const QPair<quint64, quint64> one = fileId(a), other = fileId(b);
+    return one.second && other.second && (one == other || sameEntry(a, b));
+}
+
+static bool listsBoth(const QString &folder, const QString &one, const QString &other)
+{
+    QDirIterator entries(folder, QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);
+    for (bool hasOne = false, hasOther = false; entries.hasNext();) {
+        entries.next();
+        hasOne |= entries.fileName() == one;
+        hasOther |= entries.fileName() == other;
+        if (hasOne && hasOther)
+            return true;
+    }
+    return false;
+}
+
+// The numbers of the files don't tell: some disks have another one for each spelling, and a hard link has the same.
+bool platform::sameEntry(const QString &a, const QString &b)
+{
+    if (a == b)
+        return true;
+    const QString one = a.section('/', -1), other = b.section('/', -1);
+    const QString folder = a.chopped(one.size() + 1), otherFolder = b.chopped(other.size() + 1);
+    const auto plain = [](const QString &name) { return name.normalized(QString::NormalizationForm_C).toCaseFolded(); };
+    if (one.isEmpty() || plain(one) != plain(other) || !isThere(a) || !isThere(b) || !samePath(folder, otherFolder))
+        return false;
+    return one == other || !listsBoth(folder.isEmpty() ? "/" : folder, one, other);
 }
 
 QPair<quint64, quint64> platform::fileId(const QString &path)

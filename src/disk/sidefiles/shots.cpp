@@ -1,0 +1,138 @@
+#include "disk/sidefiles/shots.h"
+
+#include "core/filetypemanager.h"
+#include "core/knownformats.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "platform/folderlisting.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <algorithm>
+
+static QString baseNameOf(const QString &name)
+{
+    return PathParts('/' + name).baseName;
+}
+
+QString Shot::baseName() const
+{
+    return baseNameOf(names.first());
+}
+
+QString Shot::nameOf(const QString &member, const QString &newBaseName) const
+{
+    return newBaseName + member.mid(baseName().size());
+}
+
+// Films and sounds go with a picture, but a picture doesn't go with another.
+static bool isPicture(const QString &name)
+{
+    return isPictureOrFilm(name) && !FileTypeManager::instance()->is(name, FileTypeManager::Video);
+}
+
+// "a.jpg.xmp" of "a.jpg".
+static bool isSideFileOf(const QString &name, const QString &baseName)
+{
+    return isPictureOrFilm(baseName) && !isPictureOrFilm(name);
+}
+
+QString Shot::freeBaseName(const QString &folder, const std::function<QString(int)> &candidate) const
+{
+    QVector<platform::FolderEntry> entries;
+    platform::listFolder(folder, &entries);
+    QSet<QString> taken;
+    for (const platform::FolderEntry &entry : qAsConst(entries)) {
+        const QString base = baseNameOf(entry.name.toLower());
+        if (!entry.facts.isDir)
+            taken.insert(isSideFileOf(entry.name, base) ? baseNameOf(base) : base);
+    }
+    int number = 0;
+    while (taken.contains(candidate(number).toLower()))
+        ++number;
+    return candidate(number);
+}
+
+static bool isPictureBesideRaw(const QString &name)
+{
+    static const QSet<QString> extensions{ "jpg", "jpeg", "jpe", "jif", "jfif", "heic", "heif", "hif" };
+    return extensions.contains(PathParts('/' + name).extension.toLower());
+}
+
+static int rankOf(const QString &name)
+{
+    if (isCameraRawFile(name))
+        return 0;
+    return isPictureBesideRaw(name) ? 1 : isPicture(name) ? 2 : isPictureOrFilm(name) ? 3 : 4;
+}
+
+static bool isCompanionByRule(const QString &name, const QString &leader)
+{
+    const QString ending = name.mid(baseNameOf(leader).size() + 1);
+    return CompanionFiles::instance()
+        ->companionSuffixes(PathParts('/' + leader).extension)
+        .contains(ending, Qt::CaseInsensitive);
+}
+
+static bool mayJoin(const QString &name, const Shot &shot)
+{
+    // Where names differ by case, "A.jpg" and "a.jpg" are two photos.
+    const auto isTwin = [&](const QString &member) { return member.compare(name, Qt::CaseInsensitive) == 0; };
+    if (std::any_of(shot.names.begin(), shot.names.end(), isTwin))
+        return false;
+    const QString &leader = shot.names.first();
+    return !isPicture(name) || !isPicture(leader) || (isCameraRawFile(leader) && isPictureBesideRaw(name))
+        || isCompanionByRule(name, leader) || isCompanionByRule(leader, name);
+}
+
+// How well a file fits into a shot of the same base name; 0 when it doesn't.
+static int fit(const QString &name, const QString &baseName, const QString &picture, const Shot &shot)
+{
+    if (PathParts('/' + name).extension.isEmpty() || !mayJoin(name, shot))
+        return 0;
+    return 1 + (shot.baseName() == baseName) + 2 * shot.names.contains(picture, Qt::CaseInsensitive);
+}
+
+QVector<Shot> shotsOf(const QStringList &names)
+{
+    QHash<QString, int> places;
+    QSet<QString> lowerNames;
+    QVector<QStringList> byRank(5);
+    for (int i = 0; i < names.size(); ++i) {
+        places.insert(names[i], i);
+        lowerNames.insert(names[i].toLower());
+        byRank[rankOf(names[i])].append(names[i]);
+    }
+
+    QVector<Shot> shots;
+    QHash<QString, QVector<int>> sameBase; // in lower case
+    for (const QStringList &equals : qAsConst(byRank)) {
+        for (const QString &name : equals) {
+            QString base = baseNameOf(name), picture;
+            if (isSideFileOf(name, base) && lowerNames.contains(base.toLower())) {
+                picture = base;
+                base = baseNameOf(base);
+            }
+            QVector<int> &candidates = sameBase[base.toLower()];
+            const auto fits = [&](int shot) { return fit(name, base, picture, shots[shot]); };
+            const auto best = std::max_element(
+                candidates.begin(), candidates.end(), [&](int one, int other) { return fits(one) < fits(other); });
+            if (best != candidates.end() && fits(*best) > 0) {
+                shots[*best].names.append(name);
+                continue;
+            }
+            candidates.append(shots.size());
+            shots.append(Shot{ { name } });
+        }
+    }
+    const auto firstPlace = [&](const Shot &shot) {
+        int first = names.size();
+        for (const QString &name : shot.names)
+            first = qMin(first, places.value(name));
+        return first;
+    };
+    std::sort(shots.begin(), shots.end(),
+        [&](const Shot &one, const Shot &other) { return firstPlace(one) < firstPlace(other); });
+    return shots;
+}

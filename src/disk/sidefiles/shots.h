@@ -1,0 +1,32 @@
+// What a photographer takes for one thing: "IMG_1.CR2", "IMG_1.JPG", "IMG_1.xmp", "IMG_1.JPG.xmp", a film, a sound.
+// Whoever gives new names or asks a question does so once for a shot. By the names alone; any thread.
+//
+//     for (const Shot &shot : shotsOf(namesOfOneFolder)) {
+//         const QString base = shot.freeBaseName(target, [](int n) { return "Trip_" + QString::number(n); });
+//         for (const QString &name : shot.names)
+//             copy(folder + name, target + shot.nameOf(name, base));
+//     }
+//
+// CompanionFinder (companionfiles.h) tells what lies on the disk beside a file, and whether a sidecar also belongs to a
+// picture that stays. Whether two paths are one file, also on a card that ignores case: platform::samePath().
+#pragma once
+
+#include <QStringList>
+#include <QVector>
+
+#include <functional>
+
+struct Shot {
+    // Without its last extension: "2015.07.14 Paris".
+    QString baseName() const;
+    // "IMG_1.jpg.xmp" becomes "Paris.jpg.xmp". Only the end behind baseName() is kept as it is.
+    QString nameOf(const QString &member, const QString &newBaseName) const;
+    // The first of the candidates, numbered from 0, that no file of that folder has, nor one that would join the shot.
+    QString freeBaseName(const QString &folder, const std::function<QString(int number)> &candidate) const;
+
+    QStringList names; // the raw file first, else the picture that the others belong to
+};
+
+// Each name is in one shot; the shots are in the order of their first names. Two pictures share one only as a raw file
+// and the JPEG or HEIF beside it, or by the user's rules. A sidecar of "a.jpg" and "a.png" goes with the first of them.
+QVector<Shot> shotsOf(const QStringList &names);

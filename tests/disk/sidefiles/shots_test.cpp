@@ -1,0 +1,59 @@
+#include "core/filetypemanager.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/shots.h"
+#include "tests/support/imagelibrary.h"
+#include "tests/support/testing.h"
+
+#include <QSettings>
+
+class ShotsTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase()
+    {
+        testing::startImageLibrary();
+        QSettings none(QDir::homePath() + "/none.ini", QSettings::IniFormat);
+        CompanionFiles::instance()->readSettings(none);
+        FileTypeManager::instance()->readCategories(none);
+    }
+
+    void whatBelongsTogether()
+    {
+        const struct {
+            const char *names, *shots;
+        } cases[] = {
+            { "a.JPG a.wav a.xmp a.CR2 a.MOV b.jpg", "a.CR2 a.JPG a.MOV a.wav a.xmp | b.jpg" },
+            { "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp", "a.jpg a.jpg.xmp a.xmp | a.png a.png.xmp" },
+            { "a.dng a.dng.pp3 a.heic a.tif", "a.dng a.heic a.dng.pp3 | a.tif" },
+            { "a.b.jpg a.c.jpg a.b.xmp a.jpg", "a.b.jpg a.b.xmp | a.c.jpg | a.jpg" },
+            { "a.jpg a.jpg.png", "a.jpg | a.jpg.png" },
+            // Two photos, or one whose parts are spelled differently.
+            { "A.jpg a.jpg a.xmp A.xmp", "A.jpg A.xmp | a.jpg a.xmp" },
+            { "IMG.CR2 img.jpg Img.XMP", "IMG.CR2 img.jpg Img.XMP" },
+            { "a.xmp a.wav", "a.xmp a.wav" },
+            { "notes a.jpg a", "notes | a.jpg | a" },
+        };
+        for (const auto &c : cases) {
+            QStringList found;
+            for (const Shot &shot : shotsOf(QString(c.names).split(' ')))
+                found.append(shot.names.join(' '));
+            QCOMPARE(found.join(" | "), QString(c.shots));
+        }
+    }
+
+    void oneNewNameForAll()
+    {
+        const QTemporaryDir folder;
+        for (const char *name : { "Trip.xmp", "trip_1.JPG", "Trip_2.jpg.xmp", "Trip.3.jpg" })
+            QVERIFY(testing::writeFile(folder.filePath(name), "x"));
+        const Shot shot = shotsOf({ "a.b.CR2", "a.b.JPG", "a.b.JPG.xmp" }).first();
+        const QString base = shot.freeBaseName(
+            folder.path(), [](int number) { return number ? QString("Trip_%1").arg(number) : QString("Trip"); });
+        QCOMPARE(base, QString("Trip_3"));
+        QCOMPARE(shot.nameOf("a.b.JPG.xmp", base), QString("Trip_3.JPG.xmp"));
+    }
+};
+
+TEST_CLASS(ShotsTest)
+#include "shots_test.moc"
