@@ -120,7 +120,7 @@ bool Bitmap::looksLike(const Bitmap &other) const
         || record->origin != other.record->origin)
         return false;
     ZovScopedBitmap copies[2];
-    const ZOV_BITMAP *pictures[] = { zovBitmap(), other.zovBitmap() };
+    ZOV_BITMAP *pictures[] = { zovBitmap(), other.zovBitmap() };
     const bool isComparable = type() == other.type() && (type() & ZOV_TRUE_COLOR);
     for (int i = 0; i < 2 && !isComparable; ++i) {
         if (zovChangeColorDepth(pictures[i], &copies[i], ZOV_TO_RGBA))

@@ -105,11 +105,12 @@ uint Loss::ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int
     return losses | (zovFormatKeepsMetadata(format) ? SomeMetadata : AllMetadata);
 }
 
-uint Loss::unseenIn(const ZovFileInfo &file)
+uint Loss::guardedIn(const ZovFileInfo &file)
 {
     const ZOV_FILEINFO &info = file.info;
     const bool hasPages = info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED);
-    return (hasPages ? uint(Pages) : 0) | (file.isValid() && (info.holds & ZOV_HOLDS_NO_MORE) ? 0 : uint(Unknown));
+    return (hasPages ? uint(Pages) : 0) | (info.holds & ZOV_HOLDS_LAYERS ? uint(Layers) : 0)
+        | (file.isValid() && (info.holds & ZOV_HOLDS_NO_MORE) ? 0 : uint(Unknown));
 }
 
 uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target)
@@ -124,14 +125,13 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
     } kinds[] = {
         { (info.holds & ZOV_HOLDS_RAW) != 0, RawData },
         { (info.holds & ZOV_HOLDS_DOCUMENT) != 0, Document },
-        { (info.holds & ZOV_HOLDS_LAYERS) != 0, Layers },
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },
     };
-    uint losses = unseenIn(file);
+    uint losses = guardedIn(file);
     for (const auto &kind : kinds)
         losses |= kind.isLost ? uint(kind.flag) : 0;
     const int format = target.formatIndex;

@@ -21,8 +21,7 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
     if (!decodeEmbeddedImage(readZipEntry(path, "mergedimage.png"), out))
         return false;
     if (info)
-        info->setPlainImage(
-            out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS | ZOV_HOLDS_NO_MORE);
+        info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS);
     return true;
 }
 

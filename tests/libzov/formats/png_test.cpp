@@ -82,7 +82,7 @@ private slots:
     void coloursWithoutAProfileGetOne()
     {
         const QByteArray usualPlaces = "00007a26 00008084 0000fa00 000080e8 00007530 0000ea60 00003a98 00001770";
-        const QByteArray widePlaces = "00007a26 00008084 00011440 0000820a 00006784 00010d88 00003a98 00001770";
+        const QByteArray widePlaces = "00007a26 00008084 00011490 00007210 00004268 00013754 0000332c 000011f8";
         const struct {
             QList<QByteArray> chunks;
             bool hasProfile;

@@ -53,6 +53,6 @@ static int zovReadMng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "mng", "Multiple Network Graphics", "mng", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadMng },
+    { "mng", "Multiple Network Graphics", "mng", ZOV_FORMAT_PROBED, zovReadMng },
 };
 static const ZovFormatFamily family(rows);

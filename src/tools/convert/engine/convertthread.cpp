@@ -365,7 +365,7 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         }
     }
     noteLosses(item, page);
-    return allDone && !(item.input->losses & Loss::Unseen);
+    return allDone && !(item.input->losses & Loss::Guarded);
 }
 
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
@@ -505,17 +505,17 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString &path = item.input->path;
     if (!item.input->whole || stopped)
         return;
-    const uint unseen = item.input->losses & Loss::Unseen;
+    const uint guarded = item.input->losses & Loss::Guarded;
     const QString whyItStays
-        = unseen ? tr("The original stays, since the result lacks %1").arg(Loss::names(unseen)) : QString();
+        = guarded ? tr("The original stays, since the result lacks %1").arg(Loss::names(guarded)) : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
     }
-    if (unseen && (settings.delOrg || item.input->spared))
+    if (guarded && (settings.delOrg || item.input->spared))
         emit info(reportIndex(item.input->index), path, whyItStays);
-    if (unseen || !settings.delOrg)
+    if (guarded || !settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);

@@ -202,8 +202,8 @@ static bool replacesWholeInput(const OutputNaming::Source &source, const QString
     ZovFileInfo read;
     if (!source.info.isValid())
         ZOV::loadInfo(input, read, true);
-    const uint unseen = Loss::unseenIn(source.info.isValid() ? source.info : read);
-    return !(source.holdsAllPages ? unseen & ~uint(Loss::Pages) : unseen);
+    const uint guarded = Loss::guardedIn(source.info.isValid() ? source.info : read);
+    return !(source.holdsAllPages ? guarded & ~uint(Loss::Pages) : guarded);
 }
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
