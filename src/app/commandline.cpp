@@ -1,6 +1,5 @@
 #include "app/commandline.h"
 
-#include "core/listfile.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
 
@@ -90,6 +89,7 @@ CommandLine CommandLine::parse(QStringList arguments)
     } else if (count >= 2 && first == "-filelist") {
         line.path = existingPathOf(arguments.at(2));
         line.request = QFileInfo(line.path).isFile() ? FileList : Browse;
+        line.listFolder = count > 2 ? existingPathOf(arguments.at(3)) : QDir::currentPath();
     } else if (count == 2 && first == "-browse") {
         line.request = Browse;
         line.path = existingPathOf(arguments.at(2));
@@ -105,6 +105,9 @@ CommandLine CommandLine::parse(QStringList arguments)
 QByteArray encodeArguments(const QStringList &arguments)
 {
     QStringList parts = arguments;
+    // The list may hold relative names.
+    if (const int option = parts.indexOf("-filelist", 1); option > 0 && option + 1 < parts.size())
+        parts.insert(option + 2, QDir::currentPath());
     for (int i = 1; i < parts.size(); ++i) {
         if (parts[i].startsWith('-') || parts[i - 1] == "-layout")
             continue;
@@ -122,13 +125,4 @@ QByteArray encodeArguments(const QStringList &arguments)
 QStringList decodeArguments(const QByteArray &message)
 {
     return QString::fromUtf8(message).split('|');
-}
-
-QStringList readListFile(const QString &path)
-{
-    QStringList paths = readListLines(path);
-    paths.removeAll(QString());
-    for (QString &listed : paths)
-        listed = platform::portablePath(listed.trimmed());
-    return paths;
 }

@@ -13,6 +13,7 @@ struct CommandLine {
     // Browse, FileList, Slideshow: the option's path. Paths: the folder that ended the files, if one did.
     // Capture: the pattern of the file's name.
     QString path;
+    QString listFolder;         // FileList: in which the command was given
     QStringList files;          // Paths: absolute, up to the first folder or missing path
     bool pathMissing = false;   // Paths, Slideshow
     bool captureWindow = false; // Capture: the active window, not the desktop
@@ -25,6 +26,3 @@ bool asksForCapture(const QStringList &arguments);
 // The receiver has another current folder, and "|" separates: paths are sent in a form that survives both.
 QByteArray encodeArguments(const QStringList &arguments);
 QStringList decodeArguments(const QByteArray &message);
-
-// One path a line, perhaps in quotes, perhaps followed by "|" and a remark.
-QStringList readListFile(const QString &path);

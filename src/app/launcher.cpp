@@ -10,6 +10,7 @@
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/listfile.h"
 #include "tools/slideshow/slideshowlaunch.h"
 #include "widgets/diskanswer.h"
 
@@ -46,7 +47,7 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
         later([=] { pages->browse(line.path, line.layout); });
         break;
     case CommandLine::FileList:
-        later([=] { pages->browseFiles(readListFile(line.path), line.layout); });
+        later([=] { pages->browseFiles(readListedPaths(line.path, line.listFolder), line.layout); });
         break;
     case CommandLine::Paste:
         tools->onImport();

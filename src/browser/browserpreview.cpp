@@ -10,6 +10,7 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
+#include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "views/filelist/mythumbview.h"
@@ -122,8 +123,8 @@ void BrowserPreview::connectCommands()
 void BrowserPreview::connectGestures()
 {
     MyView *view = parts.info->view();
-    connect(view, &MyView::doubleClicked, this, [this] { activateSelected(AppSettings::instance()->dblMode); });
-    connect(view, &MyView::middleClicked, this, [this] { activateSelected(AppSettings::instance()->midMode); });
+    connect(view, &MyView::doubleClicked, this, [this] { activateShown(AppSettings::instance()->dblMode); });
+    connect(view, &MyView::middleClicked, this, [this] { activateShown(AppSettings::instance()->midMode); });
     connect(view, &MyView::mouseWheel, this, [this](int delta) {
         if (delta > 0)
             parts.files->previousFile();
@@ -132,11 +133,10 @@ void BrowserPreview::connectGestures()
     });
 }
 
-void BrowserPreview::activateSelected(int mode)
+void BrowserPreview::activateShown(int mode)
 {
-    const QVector<int> rows = SelectionSource(parts.files->selectionModel()).rows(SelectionSource::Selected);
-    if (!rows.isEmpty())
-        parts.openCommands->activateItem(rows.first(), mode);
+    if (const ItemData *shown = parts.info->currentItem())
+        parts.openCommands->activateItem(parts.files->model()->indexOfItem(shown).row(), mode);
 }
 
 void BrowserPreview::applySettings(const ViewSettings &settings)

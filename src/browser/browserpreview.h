@@ -26,7 +26,7 @@ private:
     void connectGestures();
     void addHints();
     void updateHints();
-    void activateSelected(int mode);
+    void activateShown(int mode);
     void onInfoTabVisibilityChanged(quint32 mask, bool attached);
     void showZoom();
 

@@ -66,7 +66,7 @@ void BrowserViewWindow::loadViewForFullscreen()
     view()->setVolume(ViewSettings::instance()->audioVolume);
 
     const MyBitmapView *decoded = preview->bitmapView();
-    if (preview->fileName() == file && !preview->isLoading() && decoded->hasImage() && !decoded->isReduced()
+    if (decoded->fileName() == file && !preview->isLoading() && decoded->hasImage() && !decoded->isReduced()
         && decoded->currentPage() == 0 && !preview->isIconFormat())
         view()->setBitmap(file, decoded->bitmap(), decoded->fileInfo());
     files()->showCurrentRow();

@@ -10,6 +10,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/model/subject.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
@@ -97,25 +98,32 @@ bool CommandState::canShowKml()
 
 void CommandState::onSelectionChanged(quint32 capabilities)
 {
-    const auto enable = [this](bool on, std::initializer_list<const char *> names) {
+    const SelectionSource source(parts.files->selectionModel());
+    const Subject subject(source.selectionAsk(SelectionSource::Selected));
+    const auto enable = [this](bool on, std::initializer_list<const char *> names, const QString &reason = QString()) {
         for (const char *name : names)
-            parts.menu->setEnabled(name, on);
+            parts.menu->setEnabled(name, on, reason);
+    };
+    const auto enableFor = [&](Subject::Need need, std::initializer_list<const char *> names) {
+        const QString reason = subject.lacks(need);
+        enable(reason.isEmpty(), names, reason);
     };
     const int fileCount = selectedFileCount(parts.files);
     const bool anyFile = fileCount > 0;
-    const bool anyItem = anyFile || SelectionSource(parts.files->selectionModel()).hasSelectedFiles(true);
+    const bool anyItem = anyFile || source.hasSelectedFiles(true);
     const bool archive = parts.files->model()->mode() == ItemModel::ArchiveMode;
     const bool onDisk = capabilities & ItemModel::OnDisk;
     const auto filesWith = [&](quint32 bit) { return anyFile && capabilities & bit; };
 
     updateOpenCommands(capabilities, fileCount);
-    enable(anyFile,
-        { "cmd_openAll", "cmd_split", "cmd_transfer", "cmd_webUpload", "cmd_wallpaper", "cmd_print", "cmd_banner",
-            "cmd_videoGallery", "cmd_selectNone", "cmd_copyPathname", "cmd_copyFilename", "cmd_copyName" });
-    enable(anyFile && !archive, { "cmd_archive", "cmd_changeTime" });
-    enable(anyItem && onDisk, { "cmd_setComment", "cmd_properties" });
-    enable(anyFile && onDisk, { "cmd_editGPS", "cmd_tagPhoto", "cmd_export", "cmd_ftp", "cmd_email" });
-    enable(fileCount > 1 && onDisk, { "cmd_compare" });
+    enableFor(Subject::AnyFile,
+        { "cmd_openAll", "cmd_split", "cmd_wallpaper", "cmd_print", "cmd_banner", "cmd_videoGallery", "cmd_selectNone",
+            "cmd_copyPathname", "cmd_copyFilename", "cmd_copyName", "cmd_ftp", "cmd_email" });
+    enableFor(Subject::SingleFile, { "cmd_export", "cmd_webUpload" });
+    enableFor(Subject::FileOnDisk,
+        { "cmd_archive", "cmd_changeTime", "cmd_transfer", "cmd_editGPS", "cmd_tagPhoto" });
+    enable(anyItem && onDisk, { "cmd_setComment", "cmd_properties" }, subject.lacks(Subject::FileOnDisk));
+    enableFor(Subject::SeveralFilesOnDisk, { "cmd_compare" });
     enable(parts.files->model()->showsFolder(), { "cmd_newFolder" });
 
     enable(filesWith(ItemModel::AllJpeg),

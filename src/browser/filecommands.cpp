@@ -63,8 +63,10 @@ void FileCommands::copyTexts(ItemText kind)
 void FileCommands::copyImage()
 {
     const ItemSelection selection = source().selectionAsk(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    // Of several, the one in the preview.
+    const int shown = selection.rows().indexOf(parts.files->selectionModel()->currentRow());
     if (!selection.isEmpty())
-        copyImageToClipboard(selection.at(0).localFilePath());
+        copyImageToClipboard(selection.at(qMax(shown, 0)).localFilePath());
 }
 
 void FileCommands::paste()

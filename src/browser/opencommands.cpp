@@ -7,7 +7,6 @@
 #include "core/filetypemanager.h"
 #include "core/listfile.h"
 #include "core/mythumbsettings.h"
-#include "image/documentpreview.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
@@ -87,18 +86,11 @@ void OpenCommands::chooseFile()
         emit parts.window->openNewTab(path, true);
 }
 
-QStringList readFileList(const QString &listFile)
-{
-    QStringList paths = readListLines(listFile);
-    paths.removeAll(QString());
-    return paths;
-}
-
 void OpenCommands::chooseFileList()
 {
     const QString listFile
         = QFileDialog::getOpenFileName(parts.window, BrowserWindow::tr("Load filelist"), QString(), "*.txt *.lst");
-    const QStringList paths = listFile.isEmpty() ? QStringList() : readFileList(listFile);
+    const QStringList paths = listFile.isEmpty() ? QStringList() : readListedPaths(listFile);
     if (!paths.isEmpty())
         parts.files->showFileList(paths);
 }
@@ -183,7 +175,7 @@ bool OpenCommands::handOverPreview(const QString &path, bool newTab)
     const MyBitmapView *image = view->bitmapView();
     // Of an icon file the preview holds a sheet of all its pictures.
     const bool isIcon = path.endsWith(".ico") || path.endsWith(".icns") || path.endsWith(".rsrc");
-    if (isIcon || view->isLoading() || view->fileName() != path || !image->hasImage() || image->isReduced())
+    if (isIcon || view->isLoading() || image->fileName() != path || !image->hasImage() || image->isReduced())
         return false;
     // Copies: the preview may move on while the receiver works.
     emit parts.window->openNewTab(
@@ -197,9 +189,5 @@ void OpenCommands::openFileInTab(const QString &path, bool newTab)
     parts.info->pauseMedia();
     if (handOverPreview(path, newTab))
         return;
-    const ItemModel *model = parts.files->model();
-    ZovFileInfo info;
-    const Bitmap bitmap
-        = model->mode() == ItemModel::ArchiveMode ? loadArchivedImage(model->archiveFile(), path, &info) : Bitmap();
-    emit parts.window->openNewTab(path, bitmap, info, model, newTab);
+    emit parts.window->openNewTab(path, Bitmap(), ZovFileInfo(), parts.files->model(), newTab);
 }

@@ -30,6 +30,3 @@ private:
 
     const BrowserParts &parts;
 };
-
-// The paths of a text file that has one in each line, bare or in quotes, before an optional "|".
-QStringList readFileList(const QString &listFile);

@@ -102,13 +102,13 @@ void SelectionTools::runConvertDialog(const QString &scriptPath)
 void SelectionTools::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
-    dialog->execAndSend(committedSelection().filePaths(SelectionSource::Selected), QString(), true);
+    dialog->execAndSend(committedSelection().openWithFiles(SelectionSource::Selected), QString(), true);
     delete dialog;
 }
 
 void SelectionTools::sendByFtp()
 {
-    DlgFtp::execForFiles(parts.window, committedSelection().filePaths(SelectionSource::Selected));
+    DlgFtp::execForFiles(parts.window, committedSelection().openWithFiles(SelectionSource::Selected));
 }
 
 void SelectionTools::uploadToWeb()
@@ -290,7 +290,7 @@ void SelectionTools::importFiles()
 
 void SelectionTools::exportPicture()
 {
-    const QString file = committedSelection().filePaths(photos).value(0);
+    const QString file = committedSelection().openWithFiles(photos).value(0);
     if (file.isEmpty())
         return;
     const QPointer<DlgExport> dialog = new DlgExport(parts.window);

@@ -1,6 +1,7 @@
 #include "core/listfile.h"
 
 #include "core/appsettings.h"
+#include "platform/paths.h"
 
 #include <QTextStream>
 
@@ -28,10 +29,17 @@ static QStringList readLines(const QString &path)
     return lines;
 }
 
-QStringList readListLines(const QString &listFile)
+QStringList readListedPaths(const QString &listFile, const QString &folder)
 {
-    QStringList paths = readLines(listFile);
-    std::transform(paths.cbegin(), paths.cend(), paths.begin(), pathOfListLine);
+    const QDir own = QFileInfo(listFile).absoluteDir();
+    QStringList paths;
+    for (const QString &line : readLines(listFile)) {
+        const QString path = platform::portablePath(pathOfListLine(line).trimmed());
+        if (path.isEmpty())
+            continue;
+        const QString besideList = QDir::cleanPath(own.absoluteFilePath(path));
+        paths.append(QFileInfo::exists(besideList) ? besideList : QDir::cleanPath(QDir(folder).absoluteFilePath(path)));
+    }
     return paths;
 }
 

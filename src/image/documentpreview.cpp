@@ -30,19 +30,6 @@ bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out)
     return ZOV::fromImage(image, out) || ZOV::fromImage(image.convertToFormat(QImage::Format_ARGB32), out);
 }
 
-Bitmap loadArchivedImage(const QString &archive, const QString &entry, ZovFileInfo *info)
-{
-    QString copy;
-    runLongWork(
-        QString(), [=, &copy](LongWork &work) { copy = ArchiveReader(archive, &work.stop).extractToTemporary(entry); });
-    Bitmap bitmap;
-    if (!copy.isEmpty()) {
-        bitmap.load(copy, LoadParams::forViewer(copy), info, 0);
-        QFile::remove(copy);
-    }
-    return bitmap;
-}
-
 bool isComicArchive(const QString &path)
 {
     return path.endsWith(QLatin1String(".cbr")) || path.endsWith(QLatin1String(".cbz"));

@@ -10,7 +10,5 @@ QByteArray readZipEntry(const QString &path, const QString &entry);
 bool decodeEmbeddedImage(const QByteArray &data, ZOV_BITMAP *out);
 // The preview of an office, drawing or CAD document, for a box of this size.
 bool loadDocumentPreview(const QString &path, ZOV_BITMAP *out, int width, int height);
-// Upright, as the viewer shows it; null on failure.
-Bitmap loadArchivedImage(const QString &archive, const QString &entry, ZovFileInfo *info);
 // The first picture of these stands for the whole archive.
 bool isComicArchive(const QString &path);

@@ -5,6 +5,7 @@
 #include "core/viewsettings.h"
 #include "image/loadparams.h"
 #include "items/model/itemdata.h"
+#include "items/model/subject.h"
 #include "items/templates/templateengine.h"
 #include "viewer/quickslideshow.h"
 #include "viewer/viewclipboard.h"
@@ -86,6 +87,11 @@ ItemData *AbstractViewWindow::currentItem() const
     return fileList->currentItem();
 }
 
+Subject AbstractViewWindow::subject() const
+{
+    return Subject(currentFilename(), isModified(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+}
+
 QString AbstractViewWindow::currentFilename() const
 {
     const ItemData *item = currentItem();
@@ -144,7 +150,7 @@ QString AbstractViewWindow::tabTitle() const
     item->fillTemplateData(data);
     data.listIndex = fileList->currentIndex();
     data.listCount = fileList->fileCount();
-    if (host->hasImage() && bitmapView()->fileName() == data.path) {
+    if (host->hasImage() && host->fileName() == data.path) {
         data.bitmap = bitmapView()->bitmap().zovBitmap();
         data.loadedImage = &bitmapView()->fileInfo().info;
         data.zoom = host->zoomPercent();

@@ -17,6 +17,7 @@ class MyBitmapView;
 class MyView;
 class QShortcut;
 class QuickSlideShow;
+class Subject;
 class ViewClipboard;
 class ViewEdits;
 class ViewFileCommands;
@@ -51,6 +52,8 @@ public:
     bool isFullScreenMode() const;
     // Null while the shown image is no file of the list.
     ItemData *currentItem() const;
+    // What the commands work on.
+    Subject subject() const;
 
     QMenuBar *menuBar() const override;
     QList<QToolBar *> toolBars() const override;

@@ -3,8 +3,10 @@
 
 #include "core/appsettings.h"
 #include "core/filedialogs.h"
+#include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/itemprocess.h"
 #include "platform/shell.h"
 #include "tools/share/dlgemail.h"
@@ -39,8 +41,9 @@ void AbstractViewWindow::onFullscreen()
 
 void AbstractViewWindow::onOpenExplorer()
 {
+    const ArchivedFile entry = ArchivedFile::fromPath(currentFilename());
     if (QDir::isAbsolutePath(currentFilename()))
-        platform::showInFileManager(currentFilename());
+        platform::showInFileManager(entry ? entry.archive : currentFilename());
 }
 
 void AbstractViewWindow::onFormatSettings()
@@ -162,10 +165,11 @@ void AbstractViewWindow::onProperties()
 
 void AbstractViewWindow::onSendEmail()
 {
-    if (QDir::isRelativePath(currentFilename()))
+    const QStringList files = subject().filesToRead();
+    if (files.isEmpty())
         return;
     QPointer<DlgEmail> dialog = new DlgEmail(this);
-    dialog->execAndSend({ currentFilename() }, QString(), true);
+    dialog->execAndSend(files, QString(), true);
     delete dialog;
 }
 

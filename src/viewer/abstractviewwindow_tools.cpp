@@ -1,6 +1,7 @@
 // The slots of the commands that open dialogs and tools of their own.
 #include "viewer/abstractviewwindow.h"
 
+#include "items/model/subject.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
 #include "tools/adjust/dlgfilterpanel.h"
@@ -19,6 +20,7 @@
 #include "tools/slideshow/dlgslideshow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
+#include "viewer/viewfilelist.h"
 #include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
@@ -165,8 +167,10 @@ void AbstractViewWindow::onEditXMP()
 
 void AbstractViewWindow::onPrint()
 {
+    bitmapView()->stopAnimation();
+    // The bitmap view's file has the further pages, also those of a document in an archive.
     if (view()->ensureFullImage())
-        DlgPrint::execForImage(this, currentFilename(), bitmapView()->bitmap(), bitmapView()->fileInfo());
+        DlgPrint::execForImage(this, bitmapView()->fileName(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 void AbstractViewWindow::onPrintSelection()
@@ -192,8 +196,9 @@ void AbstractViewWindow::onConvert()
 
 void AbstractViewWindow::onFTP()
 {
-    if (!QDir::isRelativePath(currentFilename()))
-        DlgFtp::execForFiles(this, { currentFilename() });
+    const QStringList files = subject().filesToRead();
+    if (!files.isEmpty())
+        DlgFtp::execForFiles(this, files);
 }
 
 void AbstractViewWindow::onContactSheet()
@@ -201,14 +206,14 @@ void AbstractViewWindow::onContactSheet()
     const QPointer<DlgContactSheet> dialog = new DlgContactSheet(this);
     connect(dialog, &DlgContactSheet::openBrowserRequested, this, &AbstractViewWindow::browseRequested,
         Qt::QueuedConnection);
-    runContactSheetDialog(dialog, {});
+    runContactSheetDialog(dialog, fileList->filesToRead());
     delete dialog;
 }
 
 void AbstractViewWindow::onStrip()
 {
     const QPointer<DlgStrip> dialog = new DlgStrip(this);
-    const Bitmap joined = runStripDialog(dialog, {});
+    const Bitmap joined = runStripDialog(dialog, subject().filesToRead());
     delete dialog;
     if (!joined.isNull())
         emit openRequested(nextStripName(), joined, ZovFileInfo());
@@ -216,11 +221,14 @@ void AbstractViewWindow::onStrip()
 
 void AbstractViewWindow::onSlideshow()
 {
-    (new DlgSlideshow(this))->execForFiles({});
+    (new DlgSlideshow(this))->execForFiles(fileList->filesToRead());
 }
 
 void AbstractViewWindow::onWallpaper()
 {
+    bitmapView()->stopAnimation();
+    if (!view()->ensureFullImage())
+        return;
     const QPointer<DlgWallpaper> dialog = new DlgWallpaper(this);
     dialog->runForImage(bitmapView()->bitmap().toSrgb().toImage());
     delete dialog;

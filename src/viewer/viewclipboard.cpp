@@ -1,6 +1,7 @@
 #include "viewer/viewclipboard.h"
 
 #include "core/viewsettings.h"
+#include "items/model/subject.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "views/picture/mybitmapview.h"
@@ -43,7 +44,10 @@ void ViewClipboard::copy(bool withFile)
     if (const QImage image = view->bitmap().toImage(view->selectionRect(), true); !image.isNull())
         data->setImageData(image);
     const QString file = window->currentFilename();
-    if (withFile && !window->isModified() && QDir::isAbsolutePath(file)) {
+    const Subject subject = window->subject();
+    // Mail and chat programs prefer the file, which holds more than a selected part.
+    const bool isWhole = !subject.isChanged() && view->selectionRect().isEmpty();
+    if (withFile && isWhole && subject.place() == Subject::OnDisk) {
         data->setUrls({ QUrl::fromLocalFile(file) });
         data->setText(QDir::toNativeSeparators(file));
     }

@@ -219,11 +219,12 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     ViewFileList *files = window->files();
     bool written = false, inMemoryOnly = false;
     Bitmap image;
-    if (files->isShared()) {
-        written = dialog->execForSelection(SelectionSource(files->selection()));
+    if (files->isShared() && !files->showsArchive()) {
+        const auto shown = files->selectShown();
+        written = dialog->execForSelection(SelectionSource(shown.get()));
     } else if (prepareImage()) {
         image = view->bitmap();
-        written = dialog->execForImage(view->fileName(), image, view->fileInfo(), files->model(), &inMemoryOnly);
+        written = dialog->execForImage(window->currentFilename(), image, view->fileInfo(), files->model(), &inMemoryOnly);
     }
     if (!dialog)
         return; // and the window with it
@@ -248,7 +249,8 @@ void ViewEdits::editComment()
     if (!files->selection())
         return;
     const QPointer<DlgComment> dialog = new DlgComment(window);
-    const bool written = dialog->execForSelection(SelectionSource(files->selection()));
+    const auto shown = files->selectShown();
+    const bool written = dialog->execForSelection(SelectionSource(shown.get()));
     if (!dialog)
         return;
     delete dialog;

@@ -6,6 +6,7 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "image/packeddib.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "items/operations/itemprocess.h"
 #include "platform/components.h"
 #include "platform/module.h"
@@ -101,9 +102,29 @@ void ViewFileCommands::rename()
         window->files()->model()->renameRow(index.row(), name);
 }
 
+// Before a command that takes the file itself, though it doesn't hold what is shown. False: the user wants neither.
+bool ViewFileCommands::settleEdits()
+{
+    if (!window->isModified() || window->subject().place() != Subject::OnDisk)
+        return true;
+    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, tr("Unsaved changes"),
+        tr("The changes to \"%1\" are not saved yet.").arg(fileNameOfPath(window->currentFilename())),
+        QMessageBox::Cancel, window);
+    box->setTextFormat(Qt::PlainText);
+    QPushButton *save = box->addButton(tr("&Save"), QMessageBox::AcceptRole);
+    const QAbstractButton *stored = box->addButton(tr("&Use the file as it was stored"), QMessageBox::DestructiveRole);
+    box->setDefaultButton(save);
+    box->exec();
+    if (!box)
+        return false;
+    const QAbstractButton *answer = box->clickedButton();
+    delete box;
+    return answer == stored || (answer == save && window->save());
+}
+
 void ViewFileCommands::copyTo()
 {
-    if (!fileItem())
+    if (!fileItem() || !settleEdits() || !fileItem())
         return;
     const ItemSelection selection = selectFile(CompanionFiles::instance()->useForOther);
     const QString folder = DlgFile::getFolder(window, true, fileItem()->folderPath());
@@ -130,7 +151,7 @@ void ViewFileCommands::showProperties()
         return;
     SettingsHelper helper("Properties");
     QSettings &settings = helper.settings();
-    if (settings.value("osDialog").toBool() && platform::showProperties({ item->filePath() }, window))
+    if (settings.value("osDialog").toBool() && !item->isArchiveEntry() && platform::showProperties({ item->filePath() }, window))
         return;
 
     QPointer<QDialog> dialog = new QDialog(window);
@@ -170,11 +191,10 @@ void ViewFileCommands::transformLosslessly(int transformation)
 {
     if (!fileItem() || !window->canLeaveImage() || !fileItem())
         return;
-    QItemSelectionModel file(window->files()->model());
-    file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
+    const auto file = window->files()->selectShown();
     const FileVersion before(window->currentFilename());
     ItemProcess::losslessTransformation(
-        window, SelectionSource(&file), transformation, AppSettings::instance()->lrotateBackup);
+        window, SelectionSource(file.get()), transformation, AppSettings::instance()->lrotateBackup);
     // Declined or failed: edits that the user was ready to give up may as well stay.
     if (!(before == FileVersion(window->currentFilename())) || !window->isModified())
         window->files()->reloadDiscardingEdits();
@@ -201,14 +221,13 @@ void ViewFileCommands::cropLosslessly()
             return;
     }
 
-    QItemSelectionModel file(window->files()->model());
-    file.select(window->files()->selection()->currentIndex(), QItemSelectionModel::Select);
+    const auto file = window->files()->selectShown();
     const FileVersion before(window->currentFilename());
     ItemProcess::losslessCrop(
-        window, SelectionSource(&file), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
+        window, SelectionSource(file.get()), view->selectionInFileOrientation(), AppSettings::instance()->lcropBackup);
     if (before == FileVersion(window->currentFilename()))
         return;
-    ItemProcess::rebuildExifThumbnail(SelectionSource(&file));
+    ItemProcess::rebuildExifThumbnail(SelectionSource(file.get()));
     window->files()->reloadDiscardingEdits();
 }
 
@@ -244,18 +263,27 @@ void ViewFileCommands::openWith(const QStringList &entry)
 void ViewFileCommands::runUserAction(const QStringList &programAndArguments)
 {
     const QString program = programAndArguments.value(0);
-    const QString file = window->currentFilename();
     if (program.endsWith(".lbs", Qt::CaseInsensitive))
-        convertInBatch(program);
-    else if (!program.isEmpty() && QDir::isAbsolutePath(file))
-        ::runUserAction(program, { file }, PathParts(file).folder, programAndArguments.value(1));
+        return convertInBatch(program);
+    const QStringList files = program.isEmpty() ? QStringList() : filesToHandOver();
+    if (!files.isEmpty())
+        ::runUserAction(program, files, PathParts(files.first()).folder, programAndArguments.value(1));
 }
 
-// Without a file, as for an image from the clipboard, the list of the window begins empty.
+// The file itself, if there is one, so that what is done to it stays.
+QStringList ViewFileCommands::filesToHandOver()
+{
+    if (!settleEdits())
+        return {};
+    const Subject subject = window->subject();
+    return subject.place() == Subject::OnDisk ? subject.storedFiles() : subject.filesToRead();
+}
+
 void ViewFileCommands::convertInBatch(const QString &scriptPath)
 {
-    ItemData *item = window->currentItem();
-    const QStringList files = item ? QStringList(ItemSelection::Item(item).localFilePath()) : QStringList();
+    const QStringList files = filesToHandOver();
+    if (files.isEmpty() && window->subject().place() != Subject::Nothing)
+        return;
     const QPointer<ItemModel> model = window->files()->model();
     if (model)
         model->stopLoading(true);

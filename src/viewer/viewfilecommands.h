@@ -42,6 +42,8 @@ private:
     ItemData *itemWithPosition() const;
     ItemSelection selectFile(bool withCompanions) const;
     bool confirmDeletion(const QString &file, int count);
+    bool settleEdits();
+    QStringList filesToHandOver();
 
     AbstractViewWindow *const window;
 };

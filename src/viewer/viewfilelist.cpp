@@ -5,6 +5,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
@@ -126,7 +127,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
         view->clear();
     } else if (!shown) {
         // Its neighbours stay one key away.
-        if (QFileInfo(file).isFile())
+        if (QFileInfo(file).isFile() || ArchivedFile::fromPath(file))
             setList(file, source);
         reportFailure(file);
     } else {
@@ -139,7 +140,8 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
 
 bool ViewFileList::openLoaded(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, ItemModel *source)
 {
-    if (info.reduced)
+    // Its further pages are found only in an extracted copy.
+    if (info.reduced || ArchivedFile::fromPath(file))
         return open(file, source);
     if (!info.isValid() && !file.contains('/'))
         return openBitmap(file, bitmap);
@@ -307,7 +309,7 @@ bool ViewFileList::isFileUnchanged() const
 
 void ViewFileList::reload()
 {
-    if (QDir::isAbsolutePath(window->currentFilename()) && !showsArchive() && window->canLeaveImage())
+    if (QDir::isAbsolutePath(window->currentFilename()) && window->canLeaveImage())
         reloadDiscardingEdits();
 }
 

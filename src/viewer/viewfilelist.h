@@ -36,6 +36,10 @@ public:
     // Null unless it is the file that the view shows, or has failed to show.
     ItemData *currentItem() const;
     bool showsArchive() const;
+    // The shown file alone; a shared list may have others selected.
+    std::unique_ptr<QItemSelectionModel> selectShown() const;
+    // Of the whole list, for tools that read them.
+    QStringList filesToRead();
     // Both leave out the folders of a shared list.
     int fileCount() const;
     int currentIndex() const;

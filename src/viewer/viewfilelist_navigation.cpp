@@ -3,6 +3,7 @@
 
 #include "core/filetypemanager.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "items/model/itemmodel.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
@@ -23,8 +24,26 @@ ItemData *ViewFileList::currentItem() const
 
 bool ViewFileList::showsArchive() const
 {
-    const ItemData *item = currentItem();
-    return item && item->isArchiveEntry();
+    return bool(ArchivedFile::fromPath(window->currentFilename()));
+}
+
+std::unique_ptr<QItemSelectionModel> ViewFileList::selectShown() const
+{
+    auto shown = std::make_unique<QItemSelectionModel>(model());
+    if (currentItem())
+        shown->setCurrentIndex(selectionModel->currentIndex(), QItemSelectionModel::Select);
+    return shown;
+}
+
+QStringList ViewFileList::filesToRead()
+{
+    completeList();
+    ItemSelection files;
+    for (int row = 0, count = model() ? model()->rowCount() : 0; row < count; ++row) {
+        if (!model()->itemAt(row)->isDir())
+            files.append(ItemSelection::Item(model(), row));
+    }
+    return files.localFilePaths();
 }
 
 int ViewFileList::folderRowCount() const
@@ -124,7 +143,8 @@ ViewCacheEntry ViewFileList::imageToKeep() const
     const bool whole = view->hasImage() && !host->isLoading() && !view->isReduced() && !view->hasAnimation()
         && view->currentPage() == 0 && !host->isIconFormat() && view->fileInfo().isValid();
     const bool untouched = window->edits()->isPristine() && !window->edits()->tool() && isFileUnchanged();
-    if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName()))
+    if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName())
+        || showsArchive())
         return {};
     return { host->fileName(), view->bitmap(), view->fileInfo() };
 }
@@ -164,14 +184,12 @@ void ViewFileList::show(const ItemData *item)
 
     // The wanted image comes out before the old one goes in, which could push it out.
     ViewCacheEntry cached;
-    const bool isCached = !item->isArchiveEntry() && cache->take(file, cached.bitmap, cached.info);
+    const bool isCached = cache->take(file, cached.bitmap, cached.info);
     if (!left.bitmap.isNull())
         cache->add(left.filename, left.bitmap, left.info);
 
     if (item->isDir())
         view->clear();
-    else if (item->isArchiveEntry())
-        view->loadArchiveEntry(item->archivePath(), file);
     else if (isCached)
         view->setBitmap(file, cached.bitmap, cached.info, toolOpen);
     else

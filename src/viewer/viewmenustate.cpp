@@ -3,6 +3,7 @@
 #include "core/knownformats.h"
 #include "core/viewsettings.h"
 #include "items/model/itemdata.h"
+#include "items/model/subject.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
@@ -26,7 +27,9 @@ public:
     void updateChannels() const;
 
 private:
-    void enable(bool on, std::initializer_list<const char *> names) const;
+    void enable(bool on, std::initializer_list<const char *> names, const QString &reason = QString()) const;
+    QString whyNotFree() const;
+    QString whyNotStill() const;
 
     AbstractViewWindow *const window;
     MainMenu *const menu;
@@ -57,23 +60,41 @@ MenuState::MenuState(AbstractViewWindow *window)
 {
 }
 
-void MenuState::enable(bool on, std::initializer_list<const char *> names) const
+void MenuState::enable(bool on, std::initializer_list<const char *> names, const QString &reason) const
 {
     for (const char *name : names)
-        menu->setEnabled(QByteArray::fromRawData(name, qstrlen(name)), on);
+        menu->setEnabled(QByteArray::fromRawData(name, qstrlen(name)), on, reason);
+}
+
+QString MenuState::whyNotFree() const
+{
+    return !image ? AbstractViewWindow::tr("No picture is shown.")
+        : tool    ? AbstractViewWindow::tr("Another tool is open.")
+                  : QString();
+}
+
+QString MenuState::whyNotStill() const
+{
+    return free && !still ? AbstractViewWindow::tr("An animation is playing.") : whyNotFree();
 }
 
 void MenuState::updateFileCommands() const
 {
-    enable(image, { "cmd_saveas", "cmd_savecopy", "cmd_8bf" });
-    enable(image && !window->files()->showsArchive(), { "cmd_save" });
-    enable(image || fileItem, { "cmd_openWith" });
+    const QString noPicture = whyNotFree(), noFile = window->subject().lacks(Subject::FileOnDisk);
+    enable(image, { "cmd_saveas", "cmd_savecopy", "cmd_8bf" }, noPicture);
+    enable(image && !window->files()->showsArchive(), { "cmd_save" }, image ? noFile : noPicture);
+    enable(image || fileItem, { "cmd_openWith" }, noFile);
+    enable(free, { "cmd_wallpaper" }, noPicture);
     enable(fileItem,
-        { "cmd_wallpaper", "cmd_copyFileTo", "cmd_moveFileTo", "cmd_deleteFile", "cmd_renameFile", "cmd_ratingM",
-            "cmd_labelM", "cmd_tag" });
-    enable(fileItem && !tool, { "cmd_reload" });
-    enable(free && item, { "cmd_properties", "cmd_setComment", "cmd_editIPTC", "cmd_editXMP" });
-    enable(still, { "cmd_riot" });
+        { "cmd_copyFileTo", "cmd_moveFileTo", "cmd_deleteFile", "cmd_renameFile", "cmd_ratingM", "cmd_labelM",
+            "cmd_tag" },
+        noFile);
+    enable(fileItem && !tool, { "cmd_reload" }, noFile);
+    // What can be sent needs no picture.
+    enable((image || fileItem) && !tool, { "cmd_ftp", "cmd_email" }, noPicture);
+    enable(free && item, { "cmd_properties", "cmd_editIPTC", "cmd_editXMP" }, noPicture);
+    enable(free && fileItem, { "cmd_setComment" }, noFile.isEmpty() ? noPicture : noFile);
+    enable(still, { "cmd_riot" }, whyNotStill());
 
     // The item is read when a menu opens; a shortcut may come before that.
     enable(free && item && (!item->isLoaded(false) || item->hasGps()),
@@ -82,9 +103,11 @@ void MenuState::updateFileCommands() const
     const bool jpeg = host->isLoading() ? item && item->isJpeg()
                                         : view->fileInfo().formatIndex() == knownFormatIndex(KnownFormat::Jpeg);
     const bool lossless = free && fileItem && jpeg;
+    const QString notLossless = noFile.isEmpty() ? AbstractViewWindow::tr("This works on JPEG files.") : noFile;
     enable(lossless,
         { "cmd_losslessM", "cmd_lrotate270", "cmd_lrotate180", "cmd_lrotate90", "cmd_lrotateExif", "cmd_lresetExif",
-            "cmd_lhflip", "cmd_lvflip" });
+            "cmd_lhflip", "cmd_lvflip" },
+        notLossless);
     enable(lossless && selection, { "cmd_lcrop" });
 }
 
@@ -106,7 +129,7 @@ void MenuState::updateNavigation() const
 void MenuState::updateEditCommands(bool clipboardHasImage) const
 {
     enable(still,
-        { "cmd_autoCrop", "cmd_text", "cmd_watermark", "cmd_spotlight", "cmd_export", "cmd_print", "cmd_removeBg",
+        { "cmd_autoCrop", "cmd_text", "cmd_watermark", "cmd_spotlight", "cmd_removeBg",
             "cmd_changeDepth", "cmd_autoLevels", "cmd_autoContrast", "cmd_negative", "cmd_logLut", "cmd_normalize",
             "cmd_equalize", "cmd_desaturate", "cmd_solarize", "cmd_posterize", "cmd_sepia", "cmd_oldCamera",
             "cmd_vignetting", "cmd_enhance", "cmd_levels", "cmd_shadow", "cmd_conbright", "cmd_rotate", "cmd_rotate90",
@@ -115,9 +138,10 @@ void MenuState::updateEditCommands(bool clipboardHasImage) const
             "cmd_swapM", "cmd_extractM", "cmd_copyClipM", "cmd_copyImage", "cmd_copyFilename", "cmd_copyPathname",
             "cmd_copyName", "cmd_clean", "cmd_selectionRatioM", "cmd_selectionSizeM", "cmd_goxy", "cmd_showRegion",
             "cmd_redeyes", "cmd_film", "cmd_paint", "cmd_setdpi", "cmd_filter", "cmd_userFilter", "cmd_curves",
-            "cmd_ftp", "cmd_email", "cmd_saveAll" });
+            "cmd_saveAll" },
+        whyNotStill());
     enable(still || (tool && tool->inherits("ViewCropAction")), { "cmd_crop" });
-    enable(free, { "cmd_copy" });
+    enable(free, { "cmd_copy", "cmd_export", "cmd_print" }, whyNotFree());
     enable(still && clipboardHasImage, { "cmd_paste", "cmd_paste2M" });
     enable(clipboardHasImage, { "cmd_importClipboard" });
     enable(still && view->bitmap().paletteData(), { "cmd_editCmap" });

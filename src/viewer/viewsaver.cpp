@@ -4,6 +4,7 @@
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/sidecarplaces.h"
@@ -37,6 +38,8 @@ static bool isWritable(int format)
 static QString suggestedPath(QString name)
 {
     const ViewSettings *settings = ViewSettings::instance();
+    if (const ArchivedFile entry = ArchivedFile::fromPath(name))
+        name = folderOfPath(entry.archive) + fileNameOfPath(name);
     if (!name.contains('.'))
         name += ".jpg";
     if (QDir::isRelativePath(name) || (!settings->saveUseOrg && !settings->saveFolder.isEmpty()))
@@ -199,6 +202,7 @@ void ViewSaver::saveSelection()
 
 void ViewSaver::exportImage()
 {
+    window->bitmapView()->stopAnimation();
     if (window->currentFilename().isEmpty() || !prepareImage())
         return;
     QString written;
@@ -404,7 +408,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
     MySaveProcess process(target.path, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source))
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
         process.sourcePath = source;
 
     ItemModel *model = window->files()->model();

@@ -1,5 +1,6 @@
 #include "app/commandline.h"
 #include "app/startup.h"
+#include "core/listfile.h"
 #include "tests/support/testing.h"
 
 class CommandLineTest : public QObject {
@@ -69,7 +70,19 @@ private slots:
     void readsListFiles()
     {
         testing::writeFile("list.txt", "\xEF\xBB\xBF\"/a b.jpg\"|remark\r\n  /caf\xC3\xA9.jpg | 3\n\n\"/open.jpg\n");
-        QCOMPARE(readListFile("list.txt"), QStringList({ "/a b.jpg", "/café.jpg", "/open.jpg" }));
+        QCOMPARE(readListedPaths("list.txt"), QStringList({ "/a b.jpg", "/café.jpg", "/open.jpg" }));
+
+        // From the list's folder, or else from that of the command, which another instance carries out.
+        testing::writeFile("lists/beside.jpg", "x");
+        testing::writeFile("lists/both.txt", "beside.jpg\n./here.jpg\n");
+        const QString here = QDir::currentPath();
+        const QByteArray message = encodeArguments({ "vistoria", "-filelist", "lists/both.txt" });
+        QDir::setCurrent("lists");
+        const CommandLine line = CommandLine::parse(decodeArguments(message));
+        QDir::setCurrent(here);
+        QCOMPARE(line.request, CommandLine::FileList);
+        QCOMPARE(readListedPaths(line.path, line.listFolder),
+            QStringList({ here + "/lists/beside.jpg", here + "/here.jpg" }));
     }
 
     void wizardComesOnlyWithoutSettings()

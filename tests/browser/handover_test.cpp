@@ -1,5 +1,5 @@
 // What the browser hands to other programs, and reads from their files.
-#include "browser/opencommands.h"
+#include "core/listfile.h"
 #include "tests/support/testing.h"
 #include "views/files/useraction.h"
 #include "views/info/maplinks.h"
@@ -53,9 +53,9 @@ private slots:
     {
         const QTemporaryDir folder;
         const QString list = folder.filePath("list.txt");
-        QVERIFY(readFileList(list).isEmpty());
+        QVERIFY(readListedPaths(list).isEmpty());
         QVERIFY(testing::writeFile(list, "\xEF\xBB\xBF\"/a/ü b.jpg\" 1234\r\n\n  /a/c.jpg \n/a/d.jpg|best one"));
-        QCOMPARE(readFileList(list), QStringList({ "/a/ü b.jpg", "/a/c.jpg", "/a/d.jpg" }));
+        QCOMPARE(readListedPaths(list), QStringList({ "/a/ü b.jpg", "/a/c.jpg", "/a/d.jpg" }));
     }
 };
 

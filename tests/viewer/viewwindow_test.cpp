@@ -1,9 +1,11 @@
 #include "tests/viewer/viewerfixture.h"
 
 #include "core/filetypemanager.h"
+#include "core/pathparts.h"
 #include "disk/archive/archive.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "items/model/subject.h"
 #include "tests/support/madefiles.h"
 #include "viewer/dlggoxy.h"
 #include "viewer/quickslideshow.h"
@@ -426,9 +428,89 @@ private slots:
         QVERIFY(writeJpeg(f.path("photo.jpg"), quadrants(64, 32), 6));
         QVERIFY(packvault::Archive(f.path("x.zip"), packvault::Archive::ZIP)
                     .addFile("p.jpg", readFile(f.path("photo.jpg"))));
-        f.window->view()->loadArchiveEntry(f.path("x.zip"), "p.jpg");
+        QVERIFY(f.window->view()->set(f.path("x.zip/p.jpg"), false));
         QCOMPARE(f.shownSize(), QSize(32, 64));
         QCOMPARE(ZOV::orientationTag(f.window->bitmapView()->bitmap().metadata()), 1);
+    }
+
+    void commandsGetWhatIsShown()
+    {
+        const struct {
+            const char *file;
+            bool turned;
+            const char *name;
+            QSize size;
+            Subject::Place place;
+        } cases[] = {
+            { "a.png", false, "a.png", { 40, 20 }, Subject::OnDisk },
+            { "a.png", true, "a.png", { 20, 40 }, Subject::OnDisk },
+            { "x.zip/a.png", false, "a.png", { 60, 20 }, Subject::InArchive },
+            { "x.zip/a.png", true, "a.png", { 20, 60 }, Subject::InArchive },
+            { "", false, "Capture.jpg", { 30, 10 }, Subject::Nowhere },
+            { "", true, "Capture.jpg", { 10, 30 }, Subject::Nowhere },
+        };
+        const QString here = QDir::currentPath();
+        for (const auto &c : cases) {
+            ViewerFixture f;
+            QVERIFY(packvault::Archive(f.path("x.zip"), packvault::Archive::ZIP)
+                        .addFile("a.png", readFile(f.path("c.png"))));
+            // Others of those names lie in the working directory.
+            QTemporaryDir elsewhere;
+            for (const char *name : { "a.png", "Capture", "Capture.jpg" })
+                QVERIFY(quadrants(9, 9).save(elsewhere.filePath(name), "PNG"));
+            QDir::setCurrent(elsewhere.path());
+
+            QVERIFY(*c.file ? f.window->open(f.path(c.file))
+                            : f.window->openBitmap("Capture", Bitmap::fromImage(quadrants(30, 10))));
+            if (c.turned)
+                f.window->onRotate90();
+            const QStringList files = f.window->subject().filesToRead();
+            QDir::setCurrent(here);
+            QCOMPARE(files.size(), 1);
+            QCOMPARE(fileNameOfPath(files.first()), QString(c.name));
+            QCOMPARE(QImage(files.first()).size(), c.size);
+            QCOMPARE(f.window->subject().place(), c.place);
+            QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
+            QCOMPARE(files.first() == f.path("a.png"), c.place == Subject::OnDisk && !c.turned);
+            f.window->edits()->reset();
+        }
+    }
+
+    void anArchivesPicturesAreNoOthers()
+    {
+        ViewerFixture f;
+        const QByteArray document = readFile(dataPath("read/dcx/pages.dcx"));
+        for (const auto &[archive, picture] : QMap<QString, QString>{ { "x.zip", "b.png" }, { "y.zip", "c.png" } }.toStdMap()) {
+            QVERIFY(packvault::Archive(f.path(archive), packvault::Archive::ZIP)
+                        .addFile("sub/p.png", readFile(f.path(picture))));
+            QVERIFY(packvault::Archive(f.path(archive), packvault::Archive::ZIP).addFile("sub/q.dcx", document));
+        }
+        QVERIFY(f.open("x.zip/sub/p.png"));
+        QCOMPARE(f.shownSize().width(), 50);
+        QVERIFY(f.open("y.zip/sub/p.png"));
+        QCOMPARE(f.shownSize().width(), 60);
+        f.trigger("cmd_fileNext");
+        QCOMPARE(f.shownName(), QString("q.dcx"));
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QVERIFY(f.window->bitmapView()->hasImage());
+        // It can be changed in the picture, but in no file.
+        QVERIFY(!f.window->commands()->action("cmd_ratingM")->isEnabled());
+        QVERIFY(f.window->commands()->action("cmd_ratingM")->toolTip().contains("archive"));
+    }
+
+    void aCopiedSelectionComesWithoutItsFile()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        f.trigger("cmd_copy");
+        const QMimeData *copied = QGuiApplication::clipboard()->mimeData();
+        QCOMPARE(copied->urls(), { QUrl::fromLocalFile(f.path("a.png")) });
+        f.window->bitmapView()->setSelection({ 5, 5, 10, 8 });
+        f.trigger("cmd_copy");
+        copied = QGuiApplication::clipboard()->mimeData();
+        QVERIFY(copied->urls().isEmpty() && !copied->hasText());
+        QCOMPARE(qvariant_cast<QImage>(copied->imageData()).size(), QSize(10, 8));
     }
 
     void playBarComesToRest()

@@ -1,5 +1,6 @@
 #include "disk/archive/archivereader.h"
 
+#include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/archive/libarchive.h"
 #include "platform/filestamp.h"
@@ -43,6 +44,17 @@ static bool liesIn(const QString &path, const QString &filter)
 {
     const QStringRef folder = path.leftRef(path.lastIndexOf('/') + 1);
     return folder == filter || (filter == "/" && folder.isEmpty());
+}
+
+ArchivedFile ArchivedFile::fromPath(const QString &path)
+{
+    // The disk is asked only about what is named like an archive.
+    for (int slash = path.indexOf('/', 1); slash > 0; slash = path.indexOf('/', slash + 1)) {
+        const QString container = path.left(slash);
+        if (FileTypeManager::instance()->is(container, FileTypeManager::Archive) && QFileInfo(container).isFile())
+            return { container, path.mid(slash + 1) };
+    }
+    return {};
 }
 
 bool isArchiveSupportAvailable()
@@ -118,8 +130,14 @@ ArchiveEntry ArchiveReader::currentEntry(const ArchiveEntryIterator &iterator) c
         library().filetype(iterator.entry) == LibArchive::Directory };
 }
 
-ArchiveEntryIterator ArchiveReader::findEntry(const QString &innerPath)
+QString ArchiveReader::innerPathOf(const QString &entryPath) const
 {
+    return entryPath.startsWith(path + '/') ? entryPath.mid(path.size() + 1) : entryPath;
+}
+
+ArchiveEntryIterator ArchiveReader::findEntry(const QString &entryPath)
+{
+    const QString innerPath = innerPathOf(entryPath);
     ArchiveEntryIterator iterator = begin();
     while (!iterator.atEnd() && currentPath(iterator) != innerPath)
         nextEntry(iterator);
@@ -217,11 +235,11 @@ bool ArchiveReader::extractAs(const ArchiveEntryIterator &iterator, const QStrin
 
 QStringList ArchiveReader::extractEntries(const QStringList &innerPaths, const QString &folder)
 {
-    const QString first = withoutOuterSlashes(innerPaths.value(0));
+    const QString first = withoutOuterSlashes(innerPathOf(innerPaths.value(0)));
     const QString prefix = folderOfPath(first);
     QStringList names;
     for (const QString &innerPath : innerPaths)
-        names.append(withoutOuterSlashes(innerPath).mid(prefix.size()));
+        names.append(withoutOuterSlashes(innerPathOf(innerPath)).mid(prefix.size()));
 
     QSet<QString> awaited(names.begin(), names.end()), whole;
     for (ArchiveEntryIterator iterator = begin(); !iterator.atEnd(); nextEntry(iterator)) {

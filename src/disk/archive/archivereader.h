@@ -25,6 +25,18 @@ struct ArchiveEntryIterator {
     bool operator!=(const ArchiveEntryIterator &other) const { return entry != other.entry; }
 };
 
+// The path of an entry is whole, as "/photos/a.zip/p1.jpg": nothing on the disk can have it, and no
+// two archives share one.
+struct ArchivedFile {
+    // Null for any other path, and for that of the archive itself.
+    static ArchivedFile fromPath(const QString &path);
+    explicit operator bool() const { return !innerPath.isEmpty(); }
+
+    QString archive;
+    QString innerPath;
+};
+
+// The functions that take an inner path take an entry's whole path, too.
 class ArchiveReader {
 public:
     // Once `stop` is set, the archive seems to break off where the reader is.
@@ -62,6 +74,7 @@ public:
 private:
     Q_DISABLE_COPY(ArchiveReader)
 
+    QString innerPathOf(const QString &entryPath) const;
     bool copyData(QIODevice *target);
     bool isPlainFile(const ArchiveEntryIterator &iterator) const;
     bool extractAs(const ArchiveEntryIterator &iterator, const QString &folder, const QString &name);

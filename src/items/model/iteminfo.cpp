@@ -140,11 +140,14 @@ void ItemFileInfo::setFile(const QString &newName)
 ItemArchiveInfo::ItemArchiveInfo(const ArchiveEntry &archiveEntry)
     : entry(archiveEntry)
 {
+    entry.path = entry.archivePath + '/' + archiveEntry.path;
 }
 
 ItemInfo *ItemArchiveInfo::clone() const
 {
-    return new ItemArchiveInfo(entry);
+    auto *copy = new ItemArchiveInfo({});
+    copy->entry = entry;
+    return copy;
 }
 
 QString ItemArchiveInfo::fileName() const
@@ -159,12 +162,12 @@ QString ItemArchiveInfo::path() const
 
 QString ItemArchiveInfo::baseName() const
 {
-    return before(entry.path, entry.path.indexOf('.'));
+    return before(fileName(), fileName().indexOf('.'));
 }
 
 QString ItemArchiveInfo::completeBaseName() const
 {
-    return before(entry.path, entry.path.lastIndexOf('.'));
+    return before(fileName(), fileName().lastIndexOf('.'));
 }
 
 qint64 ItemArchiveInfo::modifiedMsecs() const

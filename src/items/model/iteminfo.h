@@ -81,7 +81,7 @@ private:
     platform::FileFacts facts;
 };
 
-// An entry of an archive. Its paths are paths inside the archive; it never touches the disk.
+// An entry of an archive. Its paths begin with that of the archive file; it never touches the disk.
 class ItemArchiveInfo : public ItemInfo {
     Q_OBJECT
 

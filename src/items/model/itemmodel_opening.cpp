@@ -171,15 +171,15 @@ static bool keepRecord(ItemModel::Items *items, ItemData *kept, const QString &p
 
 bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QString &keptFile, const Items &listed)
 {
-    const bool insideArchive = currentMode == ArchiveMode && !pathname.isEmpty() && QDir::isRelativePath(pathname);
     const QString absolute = QDir::cleanPath(QFileInfo(pathname).absoluteFilePath());
-    const auto target = insideArchive ? platform::FileFacts() : askForFacts(absolute);
+    const ArchivedFile inner = ArchivedFile::fromPath(absolute);
+    const auto target = inner ? platform::FileFacts() : askForFacts(absolute);
     if (!target) {
         qDeleteAll(listed); // the user has given up waiting for the disk
         return false;
     }
     releaseLoader();
-    if (!insideArchive && !target->exists) {
+    if (!inner && !target->exists) {
         qDeleteAll(listed);
         resetState(NoMode);
         return false;
@@ -189,9 +189,10 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
     timer.start();
     platform::trace("## OPEN FOLDER\n");
     Items items;
-    if (insideArchive) {
-        setMode(ArchiveMode, platform::withLastSlash(pathname));
-        items = readArchiveFolder(path);
+    if (inner) {
+        setMode(ArchiveMode, platform::withLastSlash(absolute));
+        archive = inner.archive;
+        items = readArchiveFolder(inner.innerPath);
     } else if (target->isFile && FileTypeManager::instance()->is(absolute, FileTypeManager::Archive)) {
         setMode(ArchiveMode, absolute);
         archive = absolute;
@@ -272,7 +273,7 @@ int ItemModel::upFolder()
         return -1;
     const QString current = platform::withoutLastSlash(path);
     const int slash = current.lastIndexOf('/');
-    return openFolder(slash >= 0 ? current.left(slash + 1) : archive) ? findRow(current.mid(slash + 1)) : -1;
+    return openFolder(current.left(slash + 1)) ? findRow(current.mid(slash + 1)) : -1;
 }
 
 void ItemModel::copyFrom(const ItemModel &other)

@@ -158,24 +158,25 @@ QStringList ItemSelection::filePaths() const
 
 QStringList ItemSelection::localFilePaths() const
 {
-    QStringList paths = filePaths(), innerPaths;
+    QStringList paths = filePaths(), archived;
     QVector<int> positions;
     for (int i = 0; i < count(); ++i) {
-        if (const ItemData *record = at(i).itemData(); record && record->isArchiveEntry()) {
+        const ItemData *record = at(i).itemData();
+        if (record ? record->isArchiveEntry() : bool(ArchivedFile::fromPath(paths[i]))) {
             positions.append(i);
-            innerPaths.append(paths[i]);
+            archived.append(paths[i]);
         }
     }
     if (positions.isEmpty())
         return paths;
 
-    const QString archive = at(positions.first()).itemData()->archivePath();
+    const QString archive = ArchivedFile::fromPath(archived.first()).archive;
     const QString folder = TemporaryFileList::instance()->create();
     QStringList extracted;
     const auto extract = [&](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);
         if (!folder.isEmpty())
-            extracted = reader.extractEntries(innerPaths, folder);
+            extracted = reader.extractEntries(archived, folder);
     };
     // A single file is also asked for by views that are only showing it.
     if (LongWork unseen; count() == 1)
@@ -183,7 +184,8 @@ QStringList ItemSelection::localFilePaths() const
     else if (!runLongWork(QString(), extract))
         return {};
     for (int i = 0; i < positions.size(); ++i) {
-        paths[positions[i]] = extracted.value(i).isEmpty() ? archive + '/' + innerPaths[i] : extracted[i];
+        if (!extracted.value(i).isEmpty())
+            paths[positions[i]] = extracted[i];
         platform::trace(" ### EXTRACT %s \n", qUtf8Printable(paths[positions[i]]));
     }
     return paths;

@@ -63,8 +63,8 @@ public:
     ItemData *itemData(int i) const; // null without a model
     QString filePath(int i) const { return at(i).filePath(); }
     QStringList filePaths() const;
-    // For other programs: entries of an archive, folders too, are extracted first. One that can't be gets
-    // a path below the archive file, which names it in messages and leads to no other file.
+    // For other programs: entries of an archive, folders too, are extracted first. One that can't be keeps
+    // its path below the archive file, which names it in messages and leads to no other file.
     QStringList localFilePaths() const;
     QModelIndex modelIndex(int i) const { return at(i).modelIndex(); }
     int row(int i) const { return at(i).row(); }

@@ -3,7 +3,6 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
-#include "items/model/temporaryfilelist.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -111,8 +110,6 @@ QStringList SelectionSource::filePaths(int flags) const
 
 QStringList SelectionSource::openWithFiles(int flags) const
 {
-    if (TemporaryFileList::instance()->count() > 9)
-        TemporaryFileList::instance()->removeAll();
     return selectionAsk(flags).localFilePaths();
 }
 

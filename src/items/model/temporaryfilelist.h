@@ -1,4 +1,5 @@
-// Keeps what was extracted from archives for other programs. GUI thread.
+// Keeps what was extracted or stored aside for other programs and tools until the program ends: nobody tells when
+// they have read it. GUI thread.
 #pragma once
 
 #include <QTemporaryDir>
@@ -13,7 +14,6 @@ public:
     // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
     QString create();
     bool holds(const QString &filePath) const;
-    int count() const { return int(folders.size()); }
     void removeAll() { folders.clear(); }
 
 private:

@@ -137,8 +137,9 @@ bool MetadataDialog::execForImage(
 void MetadataDialog::readCurrent()
 {
     // What can't be read would be replaced by what the fields show.
+    const bool inFile = QDir::isAbsolutePath(imagePath) && QFileInfo(imagePath).isFile();
     const bool editable = image.isNull() ? readFile(controls.photo->currentPath())
-                                         : readMetadata(image.metadata()) && canWriteFile(imagePath);
+                                         : readMetadata(image.metadata()) && inFile && canWriteFile(imagePath);
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
 }
 

@@ -25,7 +25,7 @@ static constexpr int previewSide = 1000; // of all pictures of a page together
 void DlgPrint::execForImage(QWidget *parent, const QString &path, const Bitmap &bitmap, const ZovFileInfo &info)
 {
     if (!bitmap.isNull())
-        run(parent, { { path, bitmap, info } });
+        run(parent, { { path, bitmap, info } }, qMax(0, info.info.selectedImage));
 }
 
 void DlgPrint::execForFiles(QWidget *parent, const QStringList &paths)
@@ -34,7 +34,7 @@ void DlgPrint::execForFiles(QWidget *parent, const QStringList &paths)
     for (const QString &path : paths)
         sources.append({ path, Bitmap(), ZovFileInfo() });
     if (!sources.isEmpty())
-        run(parent, sources);
+        run(parent, sources, -1);
 }
 
 static Printer *openPrinter()
@@ -43,9 +43,18 @@ static Printer *openPrinter()
     return create ? create() : nullptr;
 }
 
-void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &sources)
+void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shownPage)
 {
-    const QPointer<DlgPrint> dialog = new DlgPrint(parent, sources);
+    QVector<PrintSource> pages;
+    const bool counted = runLongWork(QString(), [&](LongWork &work) {
+        work.count = files.size();
+        for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
+            pages += pagesOf(files[i]);
+    });
+    if (!counted)
+        return;
+    const QPointer<DlgPrint> dialog = new DlgPrint(parent, pages, shownPage);
+    dialog->ui->gbPages->setVisible(pages.size() > files.size());
     if (!dialog->printer) {
         delete dialog;
         QMessageBox::warning(parent, tr("Print"), tr("Printing is not available: a part of the program is missing."));
@@ -72,13 +81,15 @@ void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &sources)
     delete dialog;
 }
 
-DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &sources)
+DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &pages, int shownPage)
     : QDialog(parent,
         Qt::Window | Qt::WindowTitleHint | Qt::WindowSystemMenuHint | Qt::WindowMaximizeButtonHint
             | Qt::WindowCloseButtonHint)
     , ui(std::make_unique<Ui::DlgPrint>())
     , printer(openPrinter())
-    , sources(sources)
+    , allPages(pages)
+    , sources(shownPage < 0 ? pages : pages.mid(qMin(shownPage, pages.size() - 1), 1))
+    , hasLayout(sources.size() > 1)
 {
     loader.setMaxThreadCount(1);
     ui->setupUi(this);
@@ -89,7 +100,10 @@ DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &sources)
     ui->wCaption->setPresetsVisible(false);
     ui->wCaption->setInsertButton(ui->pbInsert);
     ui->wCaption->setXmpEnabled(true);
-    ui->gbLayout->setVisible(sources.size() > 1);
+    ui->gbLayout->setVisible(hasLayout);
+    ui->rbPageRange->setChecked(sources.size() < pages.size());
+    ui->lePageRange->setText(
+        shownPage < 0 ? QString("1-%1").arg(pages.size()) : QString::number(qMin(shownPage + 1, pages.size())));
 
     const int unitSetting = ViewSettings::instance()->printSizeUnit;
     const bool inches = unitSetting == 0, millimetres = unitSetting == 2;
@@ -127,7 +141,7 @@ void DlgPrint::listFields(SettingsFields &fields)
     fields.field("rightMargin", right);
     fields.field("bottomMargin", bottom);
     options.margins = QMarginsF(left, top, right, bottom);
-    if (sources.size() > 1) {
+    if (hasLayout) {
         fields.field("columns", options.columns);
         fields.field("rows", options.rows);
         fields.field("gap", options.gap);
@@ -199,6 +213,11 @@ void DlgPrint::connectControls()
                       ui->sbGap, ui->cbSize, ui->sbWidth, ui->sbHeight, ui->cbPosition, ui->gbCaption, ui->pbFont },
         this, [this] { onOptionsChanged(); });
     connect(ui->wCaption->textEdit(), &QTextEdit::textChanged, this, &DlgPrint::onOptionsChanged);
+    connect(ui->rbAllPages, &QRadioButton::toggled, this, &DlgPrint::choosePages);
+    connect(ui->lePageRange, &QLineEdit::textEdited, this, [this] {
+        ui->rbPageRange->setChecked(true);
+        choosePages();
+    });
     connect(ui->pbPrinter, &QPushButton::clicked, this, &DlgPrint::onPrinter);
     connect(ui->pbPaper, &QPushButton::clicked, this, &DlgPrint::onPaper);
     connect(ui->tbPrevious, &QToolButton::clicked, this, [this] { showPage(currentPage - 1); });
@@ -250,6 +269,31 @@ void DlgPrint::onOptionsChanged()
             reload.start();
         showLayout();
     }
+}
+
+// "1-3, 5", counted from 1. A text that is still being typed may name none.
+static QVector<int> pagesInRange(const QString &text, int count)
+{
+    QVector<int> pages;
+    for (const QString &part : text.split(',', Qt::SkipEmptyParts)) {
+        const int first = part.section('-', 0, 0).toInt(), last = part.section('-', -1).toInt();
+        for (int page = qMax(first, 1); first > 0 && page <= qMin(last, count); ++page)
+            pages.append(page - 1);
+    }
+    return pages;
+}
+
+void DlgPrint::choosePages()
+{
+    sources.clear();
+    const QVector<int> chosen = pagesInRange(ui->lePageRange->text(), allPages.size());
+    for (int page : chosen)
+        sources.append(allPages[page]);
+    if (ui->rbAllPages->isChecked())
+        sources = allPages;
+    ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!sources.isEmpty());
+    if (!sources.isEmpty())
+        showPage(0);
 }
 
 void DlgPrint::showPage(int page)

@@ -40,14 +40,16 @@ private:
         QVector<QImage> previews;
     };
 
-    DlgPrint(QWidget *parent, const QVector<PrintSource> &sources);
-    static void run(QWidget *parent, const QVector<PrintSource> &sources);
+    // shownPage, from 0: the one to begin with, or -1 for all of them.
+    DlgPrint(QWidget *parent, const QVector<PrintSource> &pages, int shownPage);
+    static void run(QWidget *parent, const QVector<PrintSource> &files, int shownPage);
 
     void connectControls();
     void listFields(SettingsFields &fields);
     void bind(FormBinder form);
     void bindLength(FormBinder form, QDoubleSpinBox *spin, double &points) const;
     void readPrinter();
+    void choosePages();
     void showPage(int page);
     void loadPage();
     void showLayout();
@@ -61,7 +63,9 @@ private:
 
     std::unique_ptr<Ui::DlgPrint> ui;
     const std::shared_ptr<Printer> printer; // a job may outlast the dialog
-    const QVector<PrintSource> sources;
+    const QVector<PrintSource> allPages; // of all files
+    QVector<PrintSource> sources;        // those to print
+    const bool hasLayout;                // several of them may share a sheet
     PrintOptions options;
     double unit = 1; // points in the user's unit of length
     int currentPage = 0;

@@ -6,12 +6,17 @@
 
 #include <QSizeF>
 #include <QString>
+#include <QVector>
 
 struct PrintSource {
     QString path;
     Bitmap bitmap;    // null for the file's own picture
     ZovFileInfo info; // of the bitmap
+    int page = 0;     // of the file, from 0
 };
+
+// A source for each page of a document. Further pictures of an animation or an icon are no pages.
+QVector<PrintSource> pagesOf(const PrintSource &source);
 
 struct PrintPicture {
     QSizeF size; // in points at its own resolution, upright; empty when it can't be read

@@ -28,7 +28,7 @@ void MyThumbView::setPathname(const QString &pathname, bool from_archive)
 {
     if (pathname.isEmpty() || !isDriveAllowed(pathname))
         return;
-    const bool inArchive = files->mode() == ItemModel::ArchiveMode && QDir::isRelativePath(pathname);
+    const bool inArchive(ArchivedFile::fromPath(pathname));
     const platform::FileFacts target
         = inArchive ? platform::FileFacts() : askForFacts(pathname).value_or(platform::FileFacts());
     const bool lacksSlash = !pathname.endsWith('/') && (from_archive || target.isDir);

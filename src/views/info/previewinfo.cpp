@@ -216,7 +216,7 @@ void PreviewInfo::loadRow(int row)
 
     const QString path = item->filePath();
     if (item->isArchiveEntry()) {
-        previewView->loadArchiveEntry(item->archivePath(), path);
+        previewView->set(path, false, true);
     } else if (!isPreviewOnScreen()) {
         if (ownPreview)
             previewView->clear(); // or the panels would describe the picture before

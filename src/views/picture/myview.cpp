@@ -6,13 +6,13 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
-#include "image/documentpreview.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/longwork.h"
 
 #include <QScrollBar>
 
@@ -89,7 +89,7 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
 
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
-    if (!useThread && !(previewAllowed && takesLongToLoad(file)))
+    if (ArchivedFile::fromPath(file) || (!useThread && !(previewAllowed && takesLongToLoad(file))))
         return change(file);
     loadInBackground(file, useThread);
     return true;
@@ -169,12 +169,13 @@ bool MyView::change(const QString &file, bool refusedByReaders)
 {
     platform::trace("MyView::change %s \n", qPrintable(file));
     clear();
+    const QString source = ArchivedFile::fromPath(file) ? extract(file) : file;
     if (ghostscriptCheck && !ZOV::isLoadable(file)) {
         DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
         return false;
     }
     if (FileTypeManager::instance()->is(file, FileTypeManager::VideoOrAudio)) {
-        openMedia(file, file, 0);
+        openMedia(file, source, 0);
         return true;
     }
 
@@ -182,10 +183,10 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     if (!zoomLocked)
         view->setFit(fit);
     // Only of an icon container the thread has not tried everything.
-    if ((!refusedByReaders || isIconContainerFile(file)) && loadImage(file)) {
+    if ((!refusedByReaders || isIconContainerFile(file)) && loadImage(source)) {
         showImagePage();
         restoreSelection();
-    } else if (!openDocument(file)) {
+    } else if (!openDocument(source)) {
         currentFile.clear();
         return false;
     }
@@ -193,25 +194,38 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     return true;
 }
 
+// Empty when it can't be extracted, or when the user has stopped that.
+QString MyView::extract(const QString &archivedFile)
+{
+    auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + "/lumora_temp_XXXXXX");
+    QStringList copies;
+    runLongWork(QString(), [&](LongWork &work) {
+        copies = ArchiveReader(ArchivedFile::fromPath(archivedFile).archive, &work.stop)
+                     .extractEntries({ archivedFile }, folder->path());
+    });
+    extracted = std::move(folder);
+    return copies.value(0);
+}
+
 bool MyView::loadImage(const QString &file)
 {
     if (isIconContainerFile(file)) {
         ZovFileInfo info;
-        if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(info)
-                                                   : loadSingleIcon())
+        if (ViewSettings::instance()->iconSnapshot ? ZOV::loadInfo(file, info, true) && showIconSheet(file, info)
+                                                   : loadSingleIcon(file))
             return true;
     }
     return view->load(file, LoadParams(file, -1, LoadParams::Viewing), &failure);
 }
 
-bool MyView::loadSingleIcon()
+bool MyView::loadSingleIcon(const QString &file)
 {
-    LoadParams params(currentFile, -1, 0);
-    params.zovParams.imageIndex = ZOV::probeImageIndex(currentFile);
+    LoadParams params(file, -1, 0);
+    params.zovParams.imageIndex = ZOV::probeImageIndex(file);
     if (params.zovParams.imageIndex < 0)
         return false;
     iconSheetShown = false;
-    return view->load(currentFile, params);
+    return view->load(file, params);
 }
 
 bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, bool keepSelection)
@@ -220,16 +234,6 @@ bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileI
     stopLoading();
     // Copies: all three may be the view's own.
     return showBitmap(QString(file), Bitmap(bitmap), ZovFileInfo(info));
-}
-
-void MyView::loadArchiveEntry(const QString &archive, const QString &entryName)
-{
-    ZovFileInfo info;
-    const Bitmap bitmap = loadArchivedImage(archive, entryName, &info);
-    if (bitmap.isNull() && !ArchiveReader(archive).isOpen())
-        set(entryName, false);
-    else
-        setBitmap(entryName, bitmap, info);
 }
 
 bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info)
@@ -254,31 +258,31 @@ bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFile
     view->setBitmap(file, bitmap, info);
     showImagePage();
     const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
-    const bool shown = !wantsSheet || showIconSheet(info);
+    const bool shown = !wantsSheet || showIconSheet(file, info);
     restoreSelection();
     emit loaded(file, shown);
     return shown;
 }
 
-bool MyView::showIconSheet(const ZovFileInfo &info)
+bool MyView::showIconSheet(const QString &file, const ZovFileInfo &info)
 {
     ZovFileInfo sheetInfo;
-    const Bitmap sheet = makeIconSheet(currentFile, info, sheetInfo);
+    const Bitmap sheet = makeIconSheet(file, info, sheetInfo);
     if (sheet.isNull())
         return false;
     iconSheetShown = true;
     if (!zoomLocked)
         view->setFit(fit);
-    view->setBitmap(currentFile, sheet, sheetInfo);
+    view->setBitmap(file, sheet, sheetInfo);
     return true;
 }
 
 void MyView::toggleIconSnapshot()
 {
     if (isIconFormat() && iconSheetShown)
-        loadSingleIcon();
+        loadSingleIcon(view->fileName());
     else if (isIconFormat())
-        showIconSheet(view->fileInfo());
+        showIconSheet(view->fileName(), view->fileInfo());
 }
 
 void MyView::showImagePage()

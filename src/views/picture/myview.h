@@ -5,6 +5,9 @@
 #pragma once
 
 #include <QStackedWidget>
+#include <QTemporaryDir>
+
+#include <memory>
 
 class Bitmap;
 class BitmapLoadThread;
@@ -27,15 +30,15 @@ public:
     MyBitmapWidget *bitmapWidget() const { return imagePage; }
 
     // False when the file can't be shown, or is shown already and not forced. A load in the
-    // background counts as success; loaded() tells how it ended.
+    // background counts as success; loaded() tells how it ended. An archive's entry is extracted first.
     bool set(const QString &file, bool useThread, bool force = false, bool keepSelection = false);
     // For an image that the caller holds already.
     bool setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info, bool keepSelection = false);
-    void loadArchiveEntry(const QString &archive, const QString &entryName);
     void toggleIconSnapshot();
     void clear();
 
-    // The file that is being loaded, else the one shown; empty when it could not be shown.
+    // The file that is being loaded, else the one shown; empty when it could not be shown. Of an archive's
+    // entry the bitmap view knows only the extracted copy, where the further pages are.
     QString fileName() const { return isLoading() ? pendingFile : currentFile; }
     // After a rename: nothing is loaded again.
     void setFileName(const QString &name);
@@ -123,10 +126,11 @@ private:
     void onLoaded(const QString &filename);
     void takeResult(bool newestOnly);
     bool change(const QString &file, bool refusedByReaders = false);
+    QString extract(const QString &archivedFile);
     bool loadImage(const QString &file);
-    bool loadSingleIcon();
+    bool loadSingleIcon(const QString &file);
     bool showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info);
-    bool showIconSheet(const ZovFileInfo &info);
+    bool showIconSheet(const QString &file, const ZovFileInfo &info);
     void showImagePage();
     void restoreSelection();
     void toggleChannel(int mode);
@@ -148,6 +152,7 @@ private:
     BitmapLoadThread *loadThread;
 
     QString currentFile;
+    std::unique_ptr<QTemporaryDir> extracted; // holds the copy of an archive's entry while that is shown
     QString pendingFile;
     QString failure;
     QRect pendingSelection; // to put back on the next image

@@ -89,10 +89,13 @@ void MainMenu::setChecked(const QByteArray &name, bool checked)
         found->setChecked(checked);
 }
 
-void MainMenu::setEnabled(const QByteArray &name, bool enabled)
+void MainMenu::setEnabled(const QByteArray &name, bool enabled, const QString &reason)
 {
-    if (QAction *found = action(name))
-        found->setEnabled(enabled);
+    QAction *found = action(name);
+    if (!found)
+        return;
+    found->setEnabled(enabled);
+    found->setToolTip(enabled || reason.isEmpty() ? QString() : found->iconText() + '\n' + reason);
 }
 
 QList<QAction *> MainMenu::groupActions(const QByteArray &name) const
@@ -194,6 +197,7 @@ QMenu *MainMenu::buildMenu(const char *title, const MenuItemInfo *items)
 {
     auto *built = new ThemedMenu(QCoreApplication::translate(commands.menuName, title), window);
     built->setWindowFlags(built->windowFlags() | Qt::Popup | Qt::FramelessWindowHint);
+    built->setToolTipsVisible(true);
 
     // A group spans a run of one menu; the same name elsewhere is another group.
     QByteArray groupName;

@@ -34,7 +34,8 @@ public:
     QMenu *menu(const QByteArray &name) const;
     bool isChecked(const QByteArray &name) const;
     void setChecked(const QByteArray &name, bool checked);
-    void setEnabled(const QByteArray &name, bool enabled);
+    // The reason goes into the tool tip of a command that is greyed.
+    void setEnabled(const QByteArray &name, bool enabled, const QString &reason = QString());
 
     QActionGroup *actionGroup(const QByteArray &name) const { return groups.value(name); }
     QList<QAction *> groupActions(const QByteArray &name) const;

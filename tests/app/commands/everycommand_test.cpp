@@ -31,6 +31,9 @@
 #include <QDockWidget>
 #include <QTreeView>
 
+#include <sys/inotify.h>
+#include <unistd.h>
+
 using namespace testing;
 
 static const struct {
@@ -176,6 +179,12 @@ static const QVector<Scene> commonScenes = {
     { "viewer, selection", Scene::Viewer, { "nice.jpg" }, selectArea },
     { "viewer in full screen", Scene::ViewerInFullScreen, { "nice.jpg" } },
     { "browser in full screen", Scene::BrowserInFullScreen, { "nice.jpg" } },
+    // What lies elsewhere than in a file of its own, or differs from it
+    { "browser, archive", Scene::Browser, {}, enterArchive },
+    { "viewer, image without a file", Scene::Viewer, { "nice.jpg" },
+        [](Stage &stage) { stage.viewer()->openBitmap("New", Bitmap::fromImage(quadrants(60, 40))); } },
+    { "viewer, file in an archive", Scene::Viewer, { "nice.jpg" }, openFromArchive },
+    { "viewer, edited", Scene::Viewer, { "nice.jpg" }, after({ "cmd_rotate90", "cmd_negative", "cmd_undo" }) },
 };
 
 // In these, only the commands that have done nothing so far.
@@ -199,7 +208,6 @@ static const QVector<Scene> specialScenes = {
     { "browser, sorted by size", Scene::Browser, {},
         [](Stage &stage) { stage.browser()->onSort(ItemModel::SizeColumn); } },
     { "browser, file added", Scene::Browser, {}, addFile },
-    { "browser, archive", Scene::Browser, {}, enterArchive },
     { "browser, details", Scene::Browser, { "nice.jpg" }, showDetails },
     { "browser, favourites", Scene::Browser, {}, showFavorite },
     { "browser, categories", Scene::Browser, { "nice.jpg" }, showCategories },
@@ -213,12 +221,8 @@ static const QVector<Scene> specialScenes = {
     { "viewer, palette", Scene::Viewer, { "palette.gif" } },
     { "viewer, alpha", Scene::Viewer, { "alpha.png" } },
     { "viewer, damaged file", Scene::Viewer, { "sub/cut.jpg" } },
-    { "viewer, image without a file", Scene::Viewer, { "nice.jpg" },
-        [](Stage &stage) { stage.viewer()->openBitmap("New", Bitmap::fromImage(quadrants(60, 40))); } },
-    { "viewer, file in an archive", Scene::Viewer, { "nice.jpg" }, openFromArchive },
     { "viewer, text", Scene::Viewer, { "readme.txt" } },
     { "viewer, marked", Scene::Viewer, { "nice.jpg" }, after({ "cmd_rating3", "cmd_label2" }) },
-    { "viewer, edited", Scene::Viewer, { "nice.jpg" }, after({ "cmd_rotate90", "cmd_negative", "cmd_undo" }) },
     { "viewer, image copied", Scene::Viewer, { "nice.jpg" }, copyImage },
     { "viewer, selection kept", Scene::Viewer, { "nice.jpg" },
         [](Stage &) { ViewSettings::instance()->savedSelection = QRect(8, 8, 50, 40); } },
@@ -235,6 +239,42 @@ static const QVector<Scene> specialScenes = {
 };
 
 static const QVector<Scene> scenes = commonScenes + specialScenes;
+
+// Files in the working directory with the names of what is shown from elsewhere: who opens or changes one has taken a
+// bare name for a path.
+class Namesakes {
+public:
+    Namesakes()
+    {
+        for (const char *name : { "nice.jpg", "baseline.jpg", "palette.gif", "New", "New.jpg" })
+            quadrants(30, 20).save(folder.filePath(name), "JPG");
+        QDir::setCurrent(folder.path());
+        inotify_add_watch(queue, QFile::encodeName(folder.path()),
+            IN_OPEN | IN_CREATE | IN_DELETE | IN_MOVE | IN_ATTRIB | IN_MODIFY | IN_ONLYDIR);
+    }
+    ~Namesakes() { close(queue); }
+
+    // Since the last call
+    QStringList touched()
+    {
+        QStringList names;
+        alignas(inotify_event) char events[1 << 14];
+        for (ssize_t size; (size = read(queue, events, sizeof events)) > 0;) {
+            for (const char *place = events; place < events + size;) {
+                const auto *event = reinterpret_cast<const inotify_event *>(place);
+                if (event->len)
+                    names.append(event->name);
+                place += sizeof *event + event->len;
+            }
+        }
+        names.removeDuplicates();
+        return names;
+    }
+
+private:
+    const QTemporaryDir folder;
+    const int queue = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+};
 
 static QStringList brokenConnections;
 static QtMessageHandler nextHandler;
@@ -259,6 +299,7 @@ class EveryCommandTest : public QObject {
     const QString played = qEnvironmentVariable("VISTORIA_SCENES");
     std::unique_ptr<Stage> stage;
     std::unique_ptr<Witness> witness;
+    Namesakes namesakes;
     QMap<QString, Record> records;
     QStringList faults;
     QStringList suspicions; // of the last attempt; faults if they come again after a new start
@@ -299,6 +340,8 @@ class EveryCommandTest : public QObject {
         }
         if (witness->hasCancelledDialog() && stage->contents() != contents)
             suspicions.append(name + " changes files although it is cancelled");
+        if (const QStringList touched = namesakes.touched(); !touched.isEmpty())
+            suspicions.append(name + " touches a namesake of its picture: " + touched.join(' '));
         if (outcome.result == Outcome::KeyLost)
             suspicions.append(name + " does not answer to its key");
 

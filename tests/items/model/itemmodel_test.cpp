@@ -358,7 +358,7 @@ private slots:
         const auto model = opened();
         QVERIFY(model->openFolder(folder + "x.zip"));
         QCOMPARE(rows(*model), "a");
-        QVERIFY(model->openFolder("a/b"));
+        QVERIFY(model->openFolder(folder + "x.zip/a/b"));
         QCOMPARE(rows(*model), "c.jpg");
         QVERIFY(!model->renameRow(0, "d.jpg"));
         const std::unique_ptr<QMimeData> drag(model->mimeData({ model->index(0) }));

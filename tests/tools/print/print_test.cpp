@@ -44,7 +44,7 @@ class PrintTest : public QObject {
     {
         QVector<PrintSource> sources;
         for (const QString &path : files)
-            sources.append({ path, Bitmap(), ZovFileInfo() });
+            sources += pagesOf({ path, Bitmap(), ZovFileInfo() });
         LongWork work;
         work.stop = stopped;
         printer->setPdfFile(pdf);
