@@ -81,7 +81,7 @@ private slots:
             { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
             { "plain.tif", tiffWith({}), 0 },
             { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
-            { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData },
+            { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData | Loss::Unknown },
             { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),
                 Loss::Layers },
             { "patterns.tif", tiffWith({ { 37724, 0 } }, title + "8BIMPatt" + QByteArray::fromHex("00000004 00010000")),

@@ -79,20 +79,19 @@ bool EditDialog::applyToImage(BitmapProcessBase &process, LatestProcess *preview
 
 bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
 {
-    const bool done = applyToImage(process, preview);
-    if (done && (!changesLooks() || !edit->view()->bitmap().looksLike(edit->startImage()))) {
-        edit->commit();
-        return true;
-    }
-    endPreview();
-    if (done) {
-        if (!unchangedText.isEmpty())
-            QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
+    if (!applyToImage(process, preview)) {
+        endPreview();
+        QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
+            QCoreApplication::translate("Misc", "An error occurred during processing!"));
         return false;
     }
-    QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
-        QCoreApplication::translate("Misc", "An error occurred during processing!"));
-    return false;
+    const bool isUnchanged = changesLooks() && edit->view()->bitmap().looksLike(edit->startImage());
+    if (isUnchanged)
+        endPreview();
+    edit->commit();
+    if (isUnchanged && !unchangedText.isEmpty())
+        QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
+    return true;
 }
 
 #include "moc_editdialog.cpp"

@@ -18,7 +18,7 @@ public:
     explicit EditDialog(QWidget *parent);
 
     using QDialog::exec;
-    // Runs once. True when the user accepted and the picture is changed; else it is as it was.
+    // Runs once. False when the user cancelled or the change failed; then the picture is as it was.
     virtual bool exec(BitmapViewProcess &edit) = 0;
     // For users who would look for a change in vain.
     void setUnchangedText(const QString &text) { unchangedText = text; }

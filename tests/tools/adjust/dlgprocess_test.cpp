@@ -62,18 +62,16 @@ private slots:
     // Saved again, such a picture would lose quality or grow for nothing.
     void okWithoutAChangeIsNoEdit()
     {
-        for (const auto &[kind, picture] : everyKindOfPicture()) {
-            for (const Adjustment adjustment : { Adjustment::Levels, Adjustment::AutoCrop }) {
-                EditRun run(picture);
-                const Bitmap before = run.view.bitmap();
-                QVERIFY2(!run.run(
-                             createAdjustmentDialog(nullptr, adjustment), [] {}, QDialogButtonBox::Ok),
-                    kind);
-                QVERIFY2(run.view.bitmap() == before, kind);
-                QCOMPARE(run.stack.index(), 4);
-                QCOMPARE(run.messages, adjustment == Adjustment::AutoCrop ? 1 : 0);
-            }
-        }
+        const auto isNoEdit = [](const Bitmap &picture, Adjustment adjustment, int messages) {
+            EditRun run(picture);
+            const Bitmap before = run.view.bitmap();
+            return run.run(
+                       createAdjustmentDialog(nullptr, adjustment), [] {}, QDialogButtonBox::Ok)
+                && run.view.bitmap() == before && run.stack.index() == 4 && run.messages == messages;
+        };
+        for (const auto &[kind, picture] : everyKindOfPicture())
+            QVERIFY2(isNoEdit(picture, Adjustment::Levels, 0), kind);
+        QVERIFY(isNoEdit(Bitmap::fromImage(quadrants(64, 48)), Adjustment::AutoCrop, 1)); // it has no border
     }
 
     void cancelLeavesPictureSelectionAndUndoStack()

@@ -286,7 +286,7 @@ private slots:
     // A failed step, and files of which a load gives a part, or takes any bytes for pixels
     void originalsWithMoreThanTheResultStay()
     {
-        const QByteArray photo = encoded(picture(40, 30, 1), "PNG"), pages = "P5 2 1 255\nabP5 2 1 255\ncd";
+        const QByteArray photo = encoded(picture(40, 30, 1), "PNG"), pages = "P5 4 2 255\nabcdefghP5 4 2 255\nijklmnop";
         const struct {
             const char *name;
             QByteArray content;

@@ -505,9 +505,10 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString &path = item.input->path;
     if (!item.input->whole || stopped)
         return;
-    const uint guarded = item.input->losses & Loss::Guarded;
-    const QString whyItStays
-        = guarded ? tr("The original stays, since the result lacks %1").arg(Loss::names(guarded)) : QString();
+    const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
+    const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
+                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+                                       : QString();
     const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
