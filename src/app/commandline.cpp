@@ -3,9 +3,9 @@
 #include "platform/paths.h"
 #include "platform/trace.h"
 
-#include <optional>
-
 static const QLatin1String fileScheme("file://");
+// What follows is a path, whatever it begins with.
+static const QLatin1String endOfOptions("--");
 
 static std::optional<QString> takeOption(QStringList &arguments, const QString &name)
 {
@@ -19,6 +19,8 @@ static std::optional<QString> takeOption(QStringList &arguments, const QString &
 static QString captureOption(const QStringList &arguments)
 {
     for (const QString &argument : arguments) {
+        if (argument == endOfOptions)
+            break;
         if (argument.startsWith("-capture"))
             return argument;
     }
@@ -46,9 +48,10 @@ static void collectPaths(const QStringList &arguments, CommandLine &line)
 {
     for (const QString &argument : arguments) {
         const QString path = existingPathOf(argument);
-        line.pathMissing = path.isEmpty();
-        if (line.pathMissing)
+        if (path.isEmpty()) {
+            line.missing = argument;
             return;
+        }
         if (QFileInfo(path).isDir()) {
             line.path = path;
             return;
@@ -63,6 +66,10 @@ CommandLine CommandLine::parse(QStringList arguments)
         platform::trace("ARG[] = %s\n", qPrintable(argument));
 
     CommandLine line;
+    const int end = arguments.indexOf(endOfOptions, 1);
+    const QStringList paths = end < 0 ? QStringList() : arguments.mid(end + 1);
+    if (end > 0)
+        arguments.erase(arguments.begin() + end, arguments.end());
     line.english = arguments.contains("-en");
     // Not those that belong to another option.
     for (const char *flag : { "-en", "-noDpiScaling" }) {
@@ -83,7 +90,8 @@ CommandLine CommandLine::parse(QStringList arguments)
     } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
         line.request = Slideshow;
         line.path = existingPathOf(arguments.at(qMin(count, 2)));
-        line.pathMissing = line.path.isEmpty();
+        if (line.path.isEmpty())
+            line.missing = arguments.at(qMin(count, 2));
     } else if (first == "-clipaste") {
         line.request = Paste;
     } else if (count >= 2 && first == "-filelist") {
@@ -95,9 +103,9 @@ CommandLine CommandLine::parse(QStringList arguments)
         line.path = existingPathOf(arguments.at(2));
         if (line.path.isEmpty())
             line.path = arguments.at(2);
-    } else if (count >= 1 && !first.startsWith('-')) {
+    } else if (!paths.isEmpty() || (count >= 1 && !first.startsWith('-'))) {
         line.request = Paths;
-        collectPaths(arguments.mid(1), line);
+        collectPaths(arguments.mid(1) + paths, line);
     }
     return line;
 }
@@ -108,9 +116,12 @@ QByteArray encodeArguments(const QStringList &arguments)
     // The list may hold relative names.
     if (const int option = parts.indexOf("-filelist", 1); option > 0 && option + 1 < parts.size())
         parts.insert(option + 2, QDir::currentPath());
+    bool areOptions = true;
     for (int i = 1; i < parts.size(); ++i) {
-        if (parts[i].startsWith('-') || parts[i - 1] == "-layout")
+        if (areOptions && (parts[i].startsWith('-') || parts[i - 1] == "-layout")) {
+            areOptions = parts[i] != endOfOptions;
             continue;
+        }
         const QString path = existingPathOf(parts[i]);
         if (path.contains('|'))
             parts[i] = fileScheme + QString::fromLatin1(QUrl::toPercentEncoding(path, "/"));

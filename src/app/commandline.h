@@ -3,6 +3,8 @@
 
 #include <QStringList>
 
+#include <optional>
+
 struct CommandLine {
     enum Request { StartUpView, Paths, Browse, FileList, Paste, Slideshow, Capture };
 
@@ -13,10 +15,10 @@ struct CommandLine {
     // Browse, FileList, Slideshow: the option's path. Paths: the folder that ended the files, if one did.
     // Capture: the pattern of the file's name.
     QString path;
-    QString listFolder;         // FileList: in which the command was given
-    QStringList files;          // Paths: absolute, up to the first folder or missing path
-    bool pathMissing = false;   // Paths, Slideshow
-    bool captureWindow = false; // Capture: the active window, not the desktop
+    QString listFolder;             // FileList: in which the command was given
+    QStringList files;              // Paths: absolute, up to the first folder or missing path
+    std::optional<QString> missing; // Paths, Slideshow: as it was typed
+    bool captureWindow = false;     // Capture: the active window, not the desktop
     int layout = -1;
     bool english = false;
 };

@@ -55,8 +55,8 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
             pages->openEmpty();
         break;
     case CommandLine::Slideshow:
-        if (line.pathMissing)
-            warnNotFound();
+        if (line.missing)
+            warnNotFound(*line.missing);
         else if (startSlideshowFile(nullptr, line.path))
             return;
         showStartUpView(line.layout);
@@ -70,10 +70,10 @@ void Launcher::run(const CommandLine &line, bool atStartUp)
     window->show();
 }
 
-void Launcher::warnNotFound()
+void Launcher::warnNotFound(const QString &path)
 {
     QMessageBox::warning(window, QCoreApplication::translate("Lumora", "Error"),
-        QCoreApplication::translate("Lumora", "File not found!"));
+        QCoreApplication::translate("Lumora", "File not found!") + "\n\n" + path);
 }
 
 static int placeFor(const QStringList &files)
@@ -85,8 +85,8 @@ static int placeFor(const QStringList &files)
 
 void Launcher::openPaths(const CommandLine &line, bool atStartUp)
 {
-    if (line.pathMissing) {
-        warnNotFound();
+    if (line.missing) {
+        warnNotFound(*line.missing);
         if (line.files.isEmpty())
             later([=] { pages->openEmpty(); });
     } else if (!line.path.isEmpty()) {

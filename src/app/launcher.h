@@ -26,7 +26,7 @@ private:
     void openPaths(const CommandLine &commandLine, bool atStartUp);
     void openFiles(const QStringList &files, int layout, bool atStartUp);
     void showStartUpView(int layout);
-    void warnNotFound();
+    void warnNotFound(const QString &path);
 
     QWidget *const window;
     PageTabs *const tabs;

@@ -52,6 +52,13 @@ static int runMainWindow(QxtApplication &application, const CommandLine &command
 
 int main(int argc, char **argv)
 {
+    QStringList words;
+    for (int i = 0; i < argc; ++i)
+        words.append(QString::fromLocal8Bit(argv[i]));
+    if (const QString answer = answerTo(words); !answer.isEmpty()) {
+        fputs(qPrintable(answer), stdout);
+        return 0;
+    }
     platform::prepareProcess();
     platform::ProcessEnd processEnd;
     QCoreApplication::setOrganizationName(product::maker);

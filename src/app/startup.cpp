@@ -3,6 +3,21 @@
 #include "core/product.h"
 #include "platform/density.h"
 
+#include <QRegularExpression>
+
+QString answerTo(const QStringList &arguments)
+{
+    const QStringList options = arguments.mid(1, arguments.indexOf("--", 1) - 1);
+    if (options.contains("--version"))
+        return QString("%1 %2\n").arg(product::name, product::version);
+    QFile page(":/lumora/Resources/about/commandline.html");
+    if (!options.contains("--help") || !page.open(QIODevice::ReadOnly))
+        return {};
+    QString text = QString::fromUtf8(page.readAll());
+    text.remove(QRegularExpression("<[^>]*>"));
+    return text.replace("&nbsp;", " ").replace("&lt;", "<").replace("&gt;", ">");
+}
+
 bool isDpiScalingEnabled(int argc, char **argv)
 {
     return std::none_of(

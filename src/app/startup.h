@@ -3,6 +3,9 @@
 
 #include <QStringList>
 
+// What "--help" or "--version" prints; empty when the arguments ask for neither.
+QString answerTo(const QStringList &arguments);
+
 bool isDpiScalingEnabled(int argc, char **argv);
 // Before the application object exists. What the environment prescribes is left alone.
 void enableDpiScaling();

@@ -4,6 +4,7 @@
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/categories/categorymanager.h"
@@ -204,6 +205,13 @@ void FileCommands::batchRename()
     }
     if (!plan.rows.isEmpty() && !parts.files->rename(plan.rows))
         failed.prepend(BrowserWindow::tr("The files cannot be renamed, an error occurred."));
+    if (!plan.kept.isEmpty()) {
+        failed.append(
+            BrowserWindow::tr("%n file(s) keep their names, since others have the new ones or the files can't "
+                              "be reached:",
+                nullptr, plan.kept.size())
+            + '\n' + firstNames(plan.kept));
+    }
     if (!failed.isEmpty())
         QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
     parts.window->onRefresh();

@@ -90,11 +90,18 @@ static QVariant currentValue(const SettingsPair &pair)
     return property ? widget->property(property) : QVariant();
 }
 
+void restoreDialogSize(QWidget *dialog, const QByteArray &geometry)
+{
+    dialog->restoreGeometry(geometry);
+    // QDialog places itself over its parent unless it was moved.
+    dialog->setAttribute(Qt::WA_Moved, false);
+}
+
 void restoreDialogState(SettingsHelper &helper, QWidget *window)
 {
     helper.window = window;
     if (window)
-        window->restoreGeometry(helper.settings().value("geometry").toByteArray());
+        restoreDialogSize(window, helper.settings().value("geometry").toByteArray());
     for (const SettingsPair &pair : qAsConst(helper.pairs))
         restoreValue(pair, helper.settings().value(pair.key, pair.defaultValue));
 }

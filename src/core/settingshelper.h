@@ -60,6 +60,9 @@ private:
     std::unique_ptr<QSettings> store;
 };
 
+// What saveGeometry() gave, but for the place: the program's window may have gone to another screen, and would
+// seem to hang behind a question that is asked there.
+void restoreDialogSize(QWidget *dialog, const QByteArray &geometry);
 // Without a window no geometry is restored or saved.
 void restoreDialogState(SettingsHelper &helper, QWidget *window);
 void saveDialogState(SettingsHelper &helper);

@@ -190,14 +190,11 @@ int Bitmap::convertToRgba()
     return isNull() ? ZOV_NO_MEMORY : zovChangeColorDepth(zovBitmap(), nullptr, ZOV_TO_RGBA);
 }
 
-// Black and white images are averaged to grey, at exactly this size. Null on failure.
+// Null on failure.
 static Bitmap fitted(const Bitmap &source, int width, int height, int flags, int method)
 {
     ZOV_BITMAP result = {};
-    const int status = source.type() == ZOV_BINARY
-        ? zovResizeWithCallback(source.zovBitmap(), &result, width, height, nullptr, nullptr)
-        : zovResizeFit(source.zovBitmap(), &result, width, height, flags, method);
-    return status ? Bitmap() : Bitmap(&result);
+    return zovResizeFit(source.zovBitmap(), &result, width, height, flags, method) ? Bitmap() : Bitmap(&result);
 }
 
 Bitmap &Bitmap::shrink(int width, int height, int method, bool allowEnlarging)
@@ -238,10 +235,7 @@ Bitmap Bitmap::shrunk(int width, int height, int method) const
     if (!exceeds(*this, width, height))
         return *this;
     ZOV_BITMAP result = {};
-    const int status = type() == ZOV_BINARY
-        ? zovResizeWithCallback(zovBitmap(), &result, width, height, nullptr, nullptr)
-        : zovResize(zovBitmap(), &result, width, height, method);
-    return status ? *this : Bitmap(&result);
+    return zovResize(zovBitmap(), &result, width, height, method) ? *this : Bitmap(&result);
 }
 
 Bitmap Bitmap::shrunkSmooth(int width, int height, int method) const
@@ -283,22 +277,19 @@ Bitmap Bitmap::createThumbnail(const Bitmap &source, int maxWidth, int maxHeight
 {
     Bitmap image = source;
     if (source.type() == ZOV_COLORS) {
-        const bool transparent = zovHasTransparentColors(source.zovBitmap());
         ZOV_BITMAP converted = {};
-        if (!zovChangeColorDepth(source.zovBitmap(), &converted, transparent ? ZOV_TO_RGBA : ZOV_TO_RGB))
+        if (!zovChangeColorDepth(source.zovBitmap(), &converted, zovTrueColorDepth(source.zovBitmap())))
             image = Bitmap(&converted);
     }
     if (image.isNull())
         return image;
 
     const bool stretched = correctAspect && image.xDpi() > 0 && image.yDpi() > 0 && image.xDpi() != image.yDpi();
-    // Black and white images are reduced to exactly the size asked for, so it must have their shape.
-    if (!stretched && image.type() != ZOV_BINARY) {
+    if (!stretched) {
         return image.shrunkSmooth(4 * maxWidth, 4 * maxHeight, ZOV_RESIZE_NEAREST)
             .shrunkSmooth(maxWidth, maxHeight, ZOV_RESIZE_TRIANGLE);
     }
-    const qint64 shownHeight
-        = stretched ? qMax<qint64>(1, qint64(image.xDpi()) * image.height() / image.yDpi()) : image.height();
+    const qint64 shownHeight = qMax<qint64>(1, qint64(image.xDpi()) * image.height() / image.yDpi());
     qint64 width = qint64(maxHeight) * image.width() / shownHeight;
     qint64 height = maxHeight;
     if (width > maxWidth) {

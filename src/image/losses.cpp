@@ -48,7 +48,7 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
 static bool isTransparent(const ZOV_BITMAP &picture)
 {
     if (!(picture.type & ZOV_ANY_ALPHA))
-        return !(picture.type & ZOV_TRUE_COLOR) && (picture.transparentIndex >= 0 || zovHasTransparentColors(&picture));
+        return zovHasTransparentColors(&picture);
     const int alpha = zovChannelsOf(picture.type).alpha;
     for (int y = 0; y < picture.height; ++y) {
         const uint8_t *row = zovRow(&picture, y) + alpha;
@@ -98,6 +98,9 @@ static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
 uint Loss::ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format)
 {
     const uint losses = comment && *comment && !zovFormatSupportsComment(format) ? uint(Comment) : 0;
+    // Without its profile, a picture gets the colours that everybody takes for granted.
+    while (blocks && (blocks->type == ZOV_BLOCK_ICC || blocks->type == ZOV_BLOCK_ICC_DESCRIPTION))
+        blocks = blocks->next;
     // GIF has room for XMP alone.
     const bool hasRoom = zovFormatKeepsMetadata(format) || isOneOf(format, { "gif" });
     if (!blocks || (hasRoom && zovFormatCanStoreBlocks(blocks, format)))

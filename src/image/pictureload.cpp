@@ -28,5 +28,5 @@ int makeTrueColor(ZOV_BITMAP *bitmap)
 {
     if (!(bitmap->type & (ZOV_BINARY | ZOV_COLORS)))
         return ZOV_OK;
-    return zovChangeColorDepth(bitmap, nullptr, zovHasTransparentColors(bitmap) ? ZOV_TO_RGBA : ZOV_TO_RGB);
+    return zovChangeColorDepth(bitmap, nullptr, zovTrueColorDepth(bitmap));
 }

@@ -1,5 +1,6 @@
 #include "image/sidecarplaces.h"
 
+#include "core/mythumbsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
@@ -12,10 +13,14 @@ bool changePlacesInSidecar(const QString &path, const std::function<void(ZOV_MET
     if (!ZOV::mergeXmpSidecar(path, &sidecar.blocks, LoadParams().sidecarSettings)
         || !(ZOV::xmpMentions(sidecar.blocks, "Region") || ZOV::xmpMentions(sidecar.blocks, "Orientation")))
         return true;
-    const QString sidecarPath = ZOV::findXmpSidecar(path);
+    QString sidecarPath = ZOV::findXmpSidecar(path);
     // That of a raw file also describes the JPEG beside it, but the raw file has not been turned.
-    if (CompanionFinder().isShared(sidecarPath, { path }))
-        return true;
+    if (CompanionFinder().isShared(sidecarPath, { path })) {
+        const QString own = xmpSidecarPath(path, MyThumbSettings::instance()->metadataOptions);
+        if (own.isEmpty() || own == sidecarPath)
+            return true;
+        sidecarPath = own;
+    }
     const auto former = XmpMetadata(sidecar.blocks).properties();
     change(&sidecar.blocks);
     return XmpMetadata(sidecar.blocks).properties() == former

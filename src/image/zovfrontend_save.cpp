@@ -79,70 +79,34 @@ static int fittingDepthMode(const ZOV_BITMAP &image, int format, int mode)
     return mode;
 }
 
-// Of colours in a palette, and of one grey level
-static bool hasTransparentValues(const ZOV_BITMAP &image)
-{
-    return !(image.type & ZOV_TRUE_COLOR) && (image.transparentIndex >= 0 || zovHasTransparentColors(&image));
-}
-
 static bool keepsTransparentValues(int format, const ZOV_BITMAP &image)
 {
     const bool isOneColor = !image.colorMap || !image.colorMap->hasAlpha;
     return isFormat(format, { "png", "pdf" }) || (isOneColor && isFormat(format, { "gif", "xpm", "ico", "cur" }));
 }
 
-static int colorDistance(const ZOV_COLORMAP &map, int a, int b)
-{
-    return std::abs(map.red[a] - map.red[b]) + std::abs(map.green[a] - map.green[b])
-        + std::abs(map.blue[a] - map.blue[b]);
-}
-
-// To a palette with one transparent colour. Pixels that are less than half there become transparent.
+// To a palette with one transparent colour. Pixels that are less than half there become transparent, and white shows
+// through the others.
 static int convertToTransparentColor(ZOV_BITMAP *image)
 {
-    ZovScopedBitmap rgba, colors;
-    int status = zovChangeColorDepth(image, &rgba, ZOV_TO_RGBA);
-    if (!status)
-        status = zovFlattenAlpha(&rgba, &colors, white);
-    if (!status)
-        status = zovChangeColorDepth(&colors, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
-    if (status)
+    if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
         return status;
-
-    const auto isClear = [&](int x, int y) { return zovRow(&rgba, y)[4 * x + 3] < 128; };
-    const auto forEachPixel = [&](auto work) {
-        for (int y = 0; y < colors.height; ++y) {
-            for (int x = 0; x < colors.width; ++x)
-                work(zovRow(&colors, y)[x], isClear(x, y));
+    for (int y = 0; y < image->height; ++y) {
+        uint8_t *pixel = zovRow(image, y), *const end = pixel + size_t(image->width) * 4;
+        for (; pixel < end; pixel += 4) {
+            for (int k = 0; k < 3; ++k)
+                pixel[k] = uint8_t((pixel[k] * pixel[3] + 255 * (255 - pixel[3])) / 255);
+            pixel[3] = pixel[3] < 128 ? 0 : 255;
         }
-    };
-    std::array<int, 256> uses = {};
-    forEachPixel([&](uint8_t index, bool clear) { uses[index] += !clear; });
-    const int freed = int(std::min_element(uses.begin(), uses.end()) - uses.begin());
-    int substitute = freed ? 0 : 1;
-    for (int i = 0; i < 256; ++i) {
-        if (i != freed && uses[i]
-            && colorDistance(*colors.colorMap, i, freed) < colorDistance(*colors.colorMap, substitute, freed))
-            substitute = i;
     }
-    forEachPixel([&](uint8_t &index, bool clear) {
-        if (clear)
-            index = uint8_t(freed);
-        else if (index == freed)
-            index = uint8_t(substitute);
-    });
-    colors.transparentIndex = int16_t(freed);
-    colors.colorsUsed = int16_t(std::max<int>(colors.colorsUsed, freed + 1));
-    ZOV_BITMAP result = std::exchange(static_cast<ZOV_BITMAP &>(colors), {});
-    zovDeliverBitmap(&result, image, nullptr);
-    return ZOV_OK;
+    return zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
 }
 
 // Where transparency can't be kept, white shows through.
 static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
 {
     const bool hasAlpha = image->type & ZOV_ANY_ALPHA;
-    if ((hasAlpha && (accepted & ZOV_ANY_ALPHA)) || (!hasAlpha && !hasTransparentValues(*image))
+    if ((hasAlpha && (accepted & ZOV_ANY_ALPHA)) || (!hasAlpha && !zovHasTransparentColors(image))
         || (!hasAlpha && keepsTransparentValues(format, *image)))
         return ZOV_OK;
     if (isFormat(format, { "gif" }))

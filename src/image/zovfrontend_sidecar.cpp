@@ -3,38 +3,11 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "metadata/sidecarfile.h"
-
-// Files that come from other systems may spell the name in another case. The spellings are tried
-// one by one: listing the folder would make every load as slow as the folder is large.
-static QString findSpelling(const QString &folder, const QString &stem)
-{
-    for (const QString &name : sidecarSpellings(stem)) {
-        if (QFileInfo(folder + name).isFile())
-            return folder + name;
-    }
-    return QString();
-}
+#include "metadata/writing/metadatatarget.h"
 
 QString ZOV::findXmpSidecar(const QString &path)
 {
-    const PathParts parts(path);
-    if (!parts.extension.compare("xmp", Qt::CaseInsensitive))
-        return QString();
-    QStringList stems{ parts.baseName, parts.fileName() };
-    // Of two, the one that the program writes.
-    if (!MyThumbSettings::instance()->metadataOptions.useFilenameXmp)
-        std::reverse(stems.begin(), stems.end());
-    const QString sidecar = findSpelling(parts.folder, stems[0]);
-    return sidecar.isEmpty() ? findSpelling(parts.folder, stems[1]) : sidecar;
-}
-
-static bool belongsToAnotherFile(const QByteArray &packet, const QString &fileName)
-{
-    const QByteArray attribute = "xmpMM:PreservedFileName=\"";
-    const int position = packet.indexOf(attribute);
-    const int start = position + attribute.size();
-    const int end = position > 0 ? packet.indexOf('"', start) : -1;
-    return end > 0 && QString::fromUtf8(packet.mid(start, end - start)).compare(fileName, Qt::CaseInsensitive);
+    return xmpSidecarToRead(path, MyThumbSettings::instance()->metadataOptions);
 }
 
 bool ZOV::prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
@@ -44,7 +17,7 @@ bool ZOV::prependXmpSidecar(const QString &path, ZOV_METADATA_BLOCK **blocks)
     if (packet.isEmpty())
         return false;
     if (MyThumbSettings::instance()->metadataOptions.sidecarPreserved
-        && belongsToAnotherFile(packet, PathParts(path).fileName()))
+        && isSidecarOfAnother(packet, PathParts(path).fileName()))
         return false;
 
     ZOV_METADATA_BLOCK *block = nullptr;

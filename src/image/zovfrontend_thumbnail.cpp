@@ -19,8 +19,6 @@ static void makePixelsSquare(ZOV_BITMAP *bitmap, int boxHeight)
         height = bitmap->height;
         width = yDpi * width / xDpi;
     }
-    if (bitmap->type == ZOV_COLORS)
-        zovChangeColorDepth(bitmap, nullptr, ZOV_TO_RGB);
     zovResize(bitmap, nullptr, int(qMax<qint64>(width, 1)), int(qMax<qint64>(height, 1)), ZOV_RESIZE_TRIANGLE);
 }
 

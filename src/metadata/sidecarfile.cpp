@@ -48,6 +48,15 @@ QByteArray readXmpSidecar(const QString &sidecarPath)
     return text.startsWith("\xEF\xBB\xBF") ? text.mid(3) : text;
 }
 
+bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName)
+{
+    const QByteArray attribute = "xmpMM:PreservedFileName=\"";
+    const int position = packet.indexOf(attribute);
+    const int start = position + attribute.size();
+    const int end = position > 0 ? packet.indexOf('"', start) : -1;
+    return end > 0 && QString::fromUtf8(packet.mid(start, end - start)).compare(fileName, Qt::CaseInsensitive);
+}
+
 static QStringList plainSpellings(const QString &stem)
 {
     return { stem.toLower() + ".xmp", stem.toUpper() + ".xmp", stem.toUpper() + ".XMP" };

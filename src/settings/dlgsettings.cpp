@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "settings/dlgsettingspanel.h"
 #include "settings/pagetable.h"
@@ -180,11 +181,12 @@ void DlgSettings::onFilter(const QString &text)
     }
 }
 
-// From the filter, Return and the arrow go to what was found. Otherwise Return would press OK.
+// From the filter, Return and the arrow go to what was found. While it is empty, Return presses OK.
 bool DlgSettings::eventFilter(QObject *, QEvent *event)
 {
     const int key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent *>(event)->key() : 0;
-    if (key != Qt::Key_Return && key != Qt::Key_Enter && key != Qt::Key_Down)
+    const bool isReturn = key == Qt::Key_Return || key == Qt::Key_Enter;
+    if (key != Qt::Key_Down && (!isReturn || ui->leFilter->text().isEmpty()))
         return false;
     int row = qMax(ui->lwList->currentRow(), 0);
     for (int i = 0; i < ui->lwList->count() && ui->lwList->item(row)->isHidden(); ++i)
@@ -201,7 +203,7 @@ bool DlgSettings::execAndApply(int request)
     if (AppSettings::instance()->policy & AppOptions::NoSettings)
         return false;
     openingRequest = request;
-    restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+    restoreDialogSize(this, AppSettings::instance()->settings().value(geometryKey).toByteArray());
     const int row
         = remembersRow(request) && rememberedRows[request] >= 0 ? rememberedRows[request] : rowForRequest(request);
     ui->lwList->setCurrentRow(row >= 0 ? row : startupRow);

@@ -157,7 +157,7 @@ void ViewFileCommands::showProperties()
     QPointer<QDialog> dialog = new QDialog(window);
     dialog->setWindowTitle(tr("Properties"));
     dialog->resize(460, 400);
-    dialog->restoreGeometry(settings.value("geometry").toByteArray());
+    restoreDialogSize(dialog, settings.value("geometry").toByteArray());
     auto *pane = new PreviewInfo(dialog, window->view());
     pane->setModel(window->files()->model(), window->files()->selection());
     pane->setUseTabs(true);

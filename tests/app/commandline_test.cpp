@@ -14,8 +14,8 @@ class CommandLineTest : public QObject {
         QStringList words = QStringList{ requests[line.request] } + line.files;
         if (!line.path.isEmpty())
             words << "at " + line.path;
-        if (line.pathMissing)
-            words << "missing";
+        if (line.missing)
+            words << "missing " + *line.missing;
         if (line.layout != -1)
             words << QString("layout %1").arg(line.layout);
         return words.join(' ').replace(QDir::currentPath(), "~");
@@ -24,7 +24,7 @@ class CommandLineTest : public QObject {
 private slots:
     void initTestCase()
     {
-        for (const char *name : { "a.jpg", "b c.jpg", "x|y.jpg", "100%41.jpg", "show.sld", "sub/2" })
+        for (const char *name : { "a.jpg", "-x.jpg", "b c.jpg", "x|y.jpg", "100%41.jpg", "show.sld", "sub/2" })
             QVERIFY(testing::writeFile(folder.filePath(name), "x"));
         QDir::setCurrent(folder.path());
     }
@@ -40,11 +40,14 @@ private slots:
             { { "a.jpg", "-layout", "2" }, "paths ~/a.jpg layout 2" },
             { { "-layout", "x" }, "start layout 0" },
             { { "a.jpg", "sub", "b c.jpg" }, "paths ~/a.jpg at ~/sub" },
-            { { "a.jpg", "gone.jpg", "b c.jpg" }, "paths ~/a.jpg missing" },
-            { { "" }, "paths missing" },
+            { { "a.jpg", "gone.jpg", "b c.jpg" }, "paths ~/a.jpg missing gone.jpg" },
+            { { "--", "-x.jpg", "a.jpg" }, "paths ~/-x.jpg ~/a.jpg" },
+            { { "-layout", "2", "a.jpg", "--", "-capture=desktop,x" }, "paths ~/a.jpg missing -capture=desktop,x layout 2" },
+            { { "--" }, "start" },
+            { { "" }, "paths missing " },
             { { url + "/b%20c.jpg", url + "/100%41.jpg" }, "paths ~/b c.jpg ~/100%41.jpg" },
             { { "show.sld" }, "slides at ~/show.sld" },
-            { { "-slide", "gone.sld" }, "slides missing" },
+            { { "-slide", "gone.sld" }, "slides missing gone.sld" },
             { { "-browse", "a.jpg" }, "browse at ~/a.jpg" },
             { { "-browse", "a.jpg", "b c.jpg" }, "start" },
             { { "-filelist", "a.jpg" }, "list at ~/a.jpg" },
@@ -59,11 +62,11 @@ private slots:
 
     void argumentsMeanTheSameInAnotherFolder()
     {
-        const QByteArray message = encodeArguments({ "vistoria", "-layout", "2", "a.jpg", "x|y.jpg", "2" });
+        const QByteArray message = encodeArguments({ "vistoria", "-layout", "2", "a.jpg", "x|y.jpg", "--", "-x.jpg", "2" });
         QDir::setCurrent("sub");
         const CommandLine line = CommandLine::parse(decodeArguments(message));
         QDir::setCurrent("..");
-        QCOMPARE(summary(line), QString("paths ~/a.jpg ~/x|y.jpg missing layout 2"));
+        QCOMPARE(summary(line), QString("paths ~/a.jpg ~/x|y.jpg ~/-x.jpg missing ~/2 layout 2"));
         QCOMPARE(decodeArguments(encodeArguments({ "vistoria", "", "-en" })), QStringList({ "vistoria", "", "-en" }));
     }
 
@@ -83,6 +86,22 @@ private slots:
         QCOMPARE(line.request, CommandLine::FileList);
         QCOMPARE(readListedPaths(line.path, line.listFolder),
             QStringList({ here + "/lists/beside.jpg", here + "/here.jpg" }));
+    }
+
+    void answersQuestionsWithoutAWindow()
+    {
+        const std::pair<QStringList, const char *> cases[] = {
+            { { "--version" }, "Vistoria " },
+            { { "a.jpg", "--help" }, "-browse <image_filename>" },
+            { { "--", "--help" }, nullptr },
+            { { "a.jpg" }, nullptr },
+        };
+        for (const auto &[arguments, expected] : cases) {
+            const QString answer = answerTo(QStringList{ "vistoria" } + arguments);
+            QCOMPARE(answer.isEmpty(), !expected);
+            QVERIFY2(answer.contains(expected), qPrintable(answer));
+            QVERIFY2(!answer.contains('&') && !answer.contains("<td>"), qPrintable(answer));
+        }
     }
 
     void wizardComesOnlyWithoutSettings()

@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/shots.h"
 #include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
 
@@ -189,16 +190,13 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
     return names;
 }
 
-QStringList CompanionFinder::followers(
-    const QString &folder, const QString &fileName, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::followers(const QString &folder, const QString &fileName)
 {
     QStringList names = companions(folder, fileName);
     if (CompanionFiles::instance()->useForOther)
         return names;
-    const bool isRaw = isCameraRawFile(fileName), hasSidecars = isPictureOrFilm(fileName);
-    const auto stays = [&](const QString &name) {
-        return !hasSidecars || isPictureOrFilm(name) || (!isRaw && isShared(folder + name, leavingPaths));
-    };
+    const bool hasSidecars = isPictureOrFilm(fileName);
+    const auto stays = [&](const QString &name) { return !hasSidecars || isPictureOrFilm(name); };
     names.erase(std::remove_if(names.begin(), names.end(), stays), names.end());
     return names;
 }
@@ -217,11 +215,49 @@ bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leaving
     return false;
 }
 
+bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
+{
+    QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());
+    names.erase(std::remove_if(names.begin(), names.end(), std::not_fn(isPictureOrFilm)), names.end());
+    QString listed = find(folder, fileName);
+    if (listed.isEmpty()) { // not yet
+        listed = fileName;
+        names.append(fileName);
+    }
+    if (names.size() < 2 || isCameraRawFile(fileName))
+        return true;
+    const auto isFilm
+        = [](const QString &name) { return FileTypeManager::instance()->is(name, FileTypeManager::Video); };
+    int pictures = 0;
+    for (const Shot &shot : shotsOf(names)) {
+        if (shot.names.contains(listed) && isCameraRawFile(shot.names.first()))
+            return !isFilm(fileName);
+        pictures += !isFilm(shot.names.first());
+    }
+    return pictures == 1 && !isFilm(fileName);
+}
+
+QStringList CompanionFinder::leftSidecars(const QString &folder, const QString &goneFile)
+{
+    QStringList names;
+    for (const QString &name : isPictureOrFilm(goneFile) ? companions(folder, goneFile) : QStringList()) {
+        if (isSidecar(name) && !isShared(folder + name, { folder + goneFile }))
+            names.append(name);
+    }
+    return names;
+}
+
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName)
 {
     if (companion.startsWith(oldFileName + '.', Qt::CaseInsensitive))
         return newFileName + companion.mid(oldFileName.size());
     return PathParts(newFileName).baseName + companion.mid(PathParts(oldFileName).baseName.size());
+}
+
+bool isSidecar(const QString &fileName)
+{
+    return fileName.endsWith(".xmp", Qt::CaseInsensitive)
+        || (!isPictureOrFilm(fileName) && !FileTypeManager::instance()->typeOf(fileName));
 }
 
 bool isPictureOrFilm(const QString &fileName)

@@ -53,11 +53,17 @@ public:
     QString find(const QString &folder, const QString &name);
     // The companions of a file that there are, each once.
     QStringList companions(const QString &folder, const QString &fileName);
-    // Those that go along when the file is moved or gets another name. The sidecars always do: they hold its edits
-    // and marks. A raw file shares its sidecar with the JPEG beside it, which can do without.
-    QStringList followers(const QString &folder, const QString &fileName, const QSet<QString> &leavingPaths);
+    // Those that go along when the file is copied, moved or gets another name. The sidecars always do: they hold its
+    // edits and marks. One that is shared with a file that stays is copied.
+    QStringList followers(const QString &folder, const QString &fileName);
     // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
+    // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of a raw file, of the
+    // JPEG or HEIF beside it, and of a picture that is alone. Others would take each other's stars.
+    bool ownsBaseName(const QString &folder, const QString &fileName);
+    // The sidecars that a picture or film has left when it is gone, and nobody else uses. The next file of that name
+    // would take its stars.
+    QStringList leftSidecars(const QString &folder, const QString &goneFile);
 
 private:
     struct Listing {
@@ -71,6 +77,9 @@ private:
 
 // What a companion is to be called when its file gets a new name. "a.jpg.xmp" belongs to "b.jpeg" as "b.jpeg.xmp".
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName);
+
+// By its name: it holds edits and marks of another file, and can't be shown by itself.
+bool isSidecar(const QString &fileName);
 
 // By its name. Only these have sidecars of their own.
 bool isPictureOrFilm(const QString &fileName);

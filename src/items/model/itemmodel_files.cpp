@@ -278,10 +278,10 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
         if (file.isDir())
             emit folderAboutToBeRemoved(file.filePath());
     }
-    if (!list.isEmpty())
-        FileOperation::deleteFiles(list, toRecycleBin);
-
     QStringList deleted, kept;
+    if (!list.isEmpty())
+        FileOperation::deleteFiles(list, toRecycleBin, &deleted);
+
     for (const FileOperation::File &file : files) {
         if (file.done || file.failed)
             (file.done ? deleted : kept).append(file.filePath());

@@ -3,9 +3,13 @@
 #include "catalog/cdb.h"
 #include "core/filenames.h"
 #include "core/knownformats.h"
+#include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/renamefile.h"
+#include "platform/entrynames.h"
 #include "platform/filecopy.h"
+#include "platform/paths.h"
+#include "platform/shell.h"
 
 #include <QFile>
 #include <QRandomGenerator>
@@ -15,32 +19,133 @@ bool isValidFileName(const QString &name)
     return !name.isEmpty() && name != "." && name != ".." && !name.contains('/') && !name.contains(QChar(0));
 }
 
+namespace {
+
+// The names in a folder, as the disk tells them apart.
+class FolderNames {
+public:
+    explicit FolderNames(const QString &folder)
+    {
+        const QStringList names = platform::entryNames(folder);
+        const auto hasCase = [](const QString &name) { return name.toLower() != name.toUpper(); };
+        const auto name = std::find_if(names.begin(), names.end(), hasCase);
+        const QString other = name == names.end() ? QString()
+            : name->toLower() == *name            ? name->toUpper()
+                                                  : name->toLower();
+        ignoresCase = !other.isEmpty() && platform::sameEntry(folder + *name, folder + other);
+        for (const QString &entry : names)
+            taken.insert(keyOf(entry));
+    }
+
+    QString keyOf(const QString &name) const { return ignoresCase ? name.toLower() : name; }
+    bool has(const QString &name) const { return taken.contains(keyOf(name)); }
+
+private:
+    bool ignoresCase = false;
+    QSet<QString> taken;
+};
+
+} // namespace
+
+QSet<int> impossibleRenames(const QVector<BatchRenameEntry> &entries)
+{
+    QHash<QString, FolderNames> folders;
+    QStringList oldKeys, shots;
+    QHash<QString, int> owners;                  // by the old name
+    QMultiHash<QString, int> claimants, members; // by the new name, by shot
+    QVector<int> kept;
+    const auto canBeNamed = [](const BatchRenameEntry &entry) {
+        return isValidFileName(entry.newName) && entry.newName.toUtf8().size() <= longestNameInBytes;
+    };
+    for (int i = 0; i < entries.size(); ++i) {
+        const BatchRenameEntry &entry = entries[i];
+        if (!folders.contains(entry.folder))
+            folders.insert(entry.folder, FolderNames(entry.folder));
+        const FolderNames &names = *folders.constFind(entry.folder);
+        const QString newKey = entry.folder + names.keyOf(entry.newName);
+        oldKeys.append(entry.folder + names.keyOf(entry.oldName));
+        shots.append((entry.folder + PathParts('/' + entry.oldName).baseName).toLower());
+        owners.insert(oldKeys.last(), i);
+        if (entry.newName == entry.oldName)
+            continue;
+        if (!names.has(entry.oldName) || !canBeNamed(entry) || claimants.contains(newKey))
+            kept.append(i);
+        claimants.insert(newKey, i);
+        members.insert(shots.last(), i);
+    }
+    for (auto claimant = claimants.cbegin(); claimant != claimants.cend(); ++claimant) {
+        const BatchRenameEntry &entry = entries[*claimant];
+        const int owner = owners.value(claimant.key(), -1);
+        const bool isTaken = owner < 0 ? folders.constFind(entry.folder)->has(entry.newName)
+                                       : entries[owner].newName == entries[owner].oldName;
+        if (isTaken)
+            kept.append(*claimant);
+    }
+
+    // One that keeps its name is in the way of the next.
+    QSet<int> all;
+    while (!kept.isEmpty()) {
+        const int i = kept.takeLast();
+        if (all.contains(i))
+            continue;
+        all.insert(i);
+        for (int next : claimants.values(oldKeys[i]) + members.values(shots[i]))
+            kept.append(next);
+    }
+    return all;
+}
+
+static QString wholeNameFor(const QString &companion, const QString &photo)
+{
+    return photo + '.' + PathParts(companion).extension;
+}
+
 void addCompanionRenames(QVector<BatchRenameEntry> &entries)
 {
-    QSet<QString> planned;
-    for (const BatchRenameEntry &entry : qAsConst(entries))
-        planned.insert(entry.folder + entry.oldName);
-
     CompanionRenames renames;
-    renames.leavingPaths = planned;
-    // A raw file and its JPEG may get different names. The sidecar belongs to the raw file then.
+    QSet<QString> newPaths;
+    for (const BatchRenameEntry &entry : qAsConst(entries)) {
+        renames.leavingPaths.insert(entry.folder + entry.oldName);
+        newPaths.insert((entry.folder + entry.newName).toLower());
+    }
+    const QSet<QString> chosen = renames.leavingPaths;
+
+    // A raw file and its JPEG may get different names. The sidecar goes with the raw file then, and a copy with the
+    // JPEG.
     QVector<BatchRenameEntry> owners = entries;
     std::stable_partition(
         owners.begin(), owners.end(), [](const BatchRenameEntry &entry) { return isCameraRawFile(entry.oldName); });
+    struct Follower {
+        QString folder, photo;
+        CompanionRename names;
+    };
+    QVector<Follower> followers;
+    QMultiHash<QString, QString> planned;
     for (const BatchRenameEntry &entry : qAsConst(owners)) {
         if (entry.isDir)
             continue;
-        for (const CompanionRename &companion : renames.of(entry.folder, entry.oldName, entry.newName)) {
+        for (CompanionRename companion : renames.of(entry.folder, entry.oldName, entry.newName)) {
             const QString path = entry.folder + companion.oldName;
-            if (planned.contains(path))
+            if (chosen.contains(path) || planned.contains(path, companion.newName))
                 continue;
-            planned.insert(path);
-            entries.append({ entry.folder, companion.oldName, companion.newName, -1, false, true, companion.shared });
+            companion.shared |= planned.contains(path);
+            planned.insert(path, companion.newName);
+            followers.append({ entry.folder, entry.newName, companion });
         }
     }
-    for (const BatchRenameEntry &entry : qAsConst(entries)) {
-        if (entry.companion && !planned.contains(entry.folder + entry.newName))
-            discardOrphanedSidecar(entry.folder + entry.newName, planned);
+    for (Follower &follower : followers) {
+        const QString orphan = renames.makeRoom(follower.folder, follower.photo, &follower.names);
+        CompanionRename &names = follower.names;
+        if (names.newName == names.oldName)
+            continue;
+        if (newPaths.contains((follower.folder + names.newName).toLower()))
+            names.newName = wholeNameFor(names.newName, follower.photo);
+        newPaths.insert((follower.folder + names.newName).toLower());
+        entries.append({ follower.folder, names.oldName, names.newName, -1, false, true, names.shared });
+        if (!orphan.isEmpty()) {
+            entries.append({ follower.folder, fileNameOfPath(orphan),
+                fileNameOfPath(uniqueOutputName(PathParts(orphan), "_old")), -1, false, true, false, true });
+        }
     }
 }
 
@@ -183,17 +288,29 @@ static bool isAnyNameInTheWay(const QVector<BatchRenameEntry> &entries)
     return false;
 }
 
-static QString oldPathOf(const BatchRenameEntry &entry)
+// Of a name that a copy and a renamed file come from, the copy first.
+static bool comesBefore(const BatchRenameEntry &one, const BatchRenameEntry &other)
 {
-    return entry.folder + entry.oldName;
+    return std::make_tuple(one.folder + one.oldName, !one.copied)
+        < std::make_tuple(other.folder + other.oldName, !other.copied);
+}
+
+static void discardOrphans(const QVector<BatchRenameEntry> &entries)
+{
+    QStringList paths;
+    for (const BatchRenameEntry &entry : entries) {
+        if (entry.discarded)
+            paths.append(entry.folder + entry.newName);
+    }
+    if (!paths.isEmpty())
+        platform::moveToTrash(paths, nullptr);
 }
 
 bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void(int)> &progress)
 {
     // Companions right behind their photos: not every file system lets a photo keep its old name until all is done.
     QVector<BatchRenameEntry> entries = chosen;
-    std::sort(entries.begin(), entries.end(),
-        [](const BatchRenameEntry &one, const BatchRenameEntry &other) { return oldPathOf(one) < oldPathOf(other); });
+    std::sort(entries.begin(), entries.end(), comesBefore);
 
     const bool inTwoSteps = isAnyNameInTheWay(entries);
     int step = 0;
@@ -210,7 +327,8 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
         const BatchRenameEntry &entry = entries[i];
         if (!inTwoSteps && entry.oldName == entry.newName)
             continue;
-        const QString between = inTwoSteps ? temporaryName(prefix, i, entry.oldName) : entry.oldName;
+        const QString place = entry.copied ? prefix + QString::number(i) + '-' : prefix;
+        const QString between = inTwoSteps ? temporaryName(place, i, entry.oldName) : entry.oldName;
         if (inTwoSteps)
             toTemporary.emplace_back(entry, entry.oldName, between);
         toFinal.emplace_back(entry, between, entry.newName);
@@ -221,8 +339,10 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
     }
     if (!changeNames(toTemporary, advance))
         return false;
-    if (changeNames(toFinal, advance))
+    if (changeNames(toFinal, advance)) {
+        discardOrphans(entries);
         return true;
+    }
     if (inTwoSteps)
         changeNames(
             back, [] {}, Condition::Always);

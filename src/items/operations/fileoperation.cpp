@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/catalogmarks.h"
 #include "platform/entrynames.h"
@@ -62,8 +63,25 @@ static void removeFromCatalog(const FileBase &file)
         catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
 }
 
-bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin)
+static std::vector<FileOperation::File> deleteLeftSidecars(
+    const QList<FileBase *> &files, bool toRecycleBin, const std::atomic<bool> &stop)
 {
+    std::vector<FileOperation::File> deleted;
+    CompanionFinder finder;
+    for (const FileBase *file : files) {
+        for (const QString &name :
+            file->done && !file->isDir() ? finder.leftSidecars(file->folderPath(), file->fileName()) : QStringList()) {
+            FileOperation::File sidecar(file->folderPath() + name);
+            if (QFileInfo::exists(sidecar.filePath()) && removeFromDisk(sidecar, toRecycleBin, stop))
+                deleted.push_back(sidecar);
+        }
+    }
+    return deleted;
+}
+
+bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars)
+{
+    std::vector<File> left;
     runLongWork(QString(), [&](LongWork &work) {
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
@@ -71,6 +89,7 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
             file->done = removeFromDisk(*file, toRecycleBin, work.stop);
             file->failed = !file->done && !work.stop;
         }
+        left = deleteLeftSidecars(files, toRecycleBin, work.stop);
     });
 
     DescriptionFile descriptions;
@@ -82,6 +101,12 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
             continue;
         descriptions.removeEntry(entryPath(file->filePath()));
         removeFromCatalog(*file);
+    }
+    for (const File &sidecar : left) {
+        descriptions.removeEntry(sidecar.filePath());
+        removeFromCatalog(sidecar);
+        if (sidecars)
+            sidecars->append(sidecar.filePath());
     }
     return allGone;
 }

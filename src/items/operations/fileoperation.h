@@ -43,8 +43,9 @@ private:
     int id;
 };
 
-// Sets `done` of each that is gone; true when all are. The user may stop it when it takes long.
-bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin);
+// Sets `done` of each that is gone; true when all are. The user may stop it when it takes long. The last photo that a
+// sidecar belongs to takes it along; `sidecars` gets the paths of those.
+bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars = nullptr);
 
 // With all that is in it, for good. Links are removed, never entered.
 bool removeFolder(const QString &path, const std::atomic<bool> &stop = {});

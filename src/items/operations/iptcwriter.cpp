@@ -48,7 +48,8 @@ bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, i
     context.path = item.filePath();
 
     IptcRecord record;
-    const bool keywordsChanged = composeIptcRecord(fields, context, mode, flags, &record);
+    const bool keywordsChanged
+        = composeIptcRecord(fields, context, mode, flags, &record, context.metadataList());
     return write(&record, &file.info.metadata, keywordsChanged);
 }
 
@@ -65,9 +66,9 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file)
     return true;
 }
 
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result)
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+    const ZOV_METADATA_BLOCK *blocks)
 {
-    const ZOV_METADATA_BLOCK *blocks = context.metadataList();
     IptcRecord fileValues;
     const bool fromXmp = readIptcByMode(blocks, mode, &fileValues);
 
@@ -77,8 +78,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
             isEditedDataset(dataset) ? expandedValues(fields, dataset, &fileValues, context)
                                      : iptcValues(&fileValues, dataset));
     }
-    expandDatePlaceholder(context.path, blocks, result, IptcDateCreated, IptcTimeCreated);
-    expandDatePlaceholder(context.path, blocks, result, IptcReleaseDate, IptcReleaseTime);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcDateCreated, IptcTimeCreated);
+    expandDatePlaceholder(context.path, context.metadataList(), result, IptcReleaseDate, IptcReleaseTime);
 
     zovIptcMergeSelected(result, &fileValues, flags);
     for (int dataset : iptcListDatasets) {
@@ -99,7 +100,7 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     context.metadata = *blocks;
     context.path = path;
     IptcRecord record;
-    composeIptcRecord(fields, context, mode, 0, &record);
+    composeIptcRecord(fields, context, mode, 0, &record, *blocks);
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 

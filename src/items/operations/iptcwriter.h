@@ -19,9 +19,11 @@ struct IptcWriteOptions {
     int flags = 0;
 };
 
-// Fills the empty `result` with what is to be written to the file of `context` (its path and metadata): the
-// fields with their placeholders expanded, merged with the file's values. Answers whether the keywords change.
-bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result);
+// Fills the empty `result` with what is to be written to `blocks`: the fields, merged with the values that are there.
+// Placeholders tell the file of `context`, which mostly is where the blocks come from. Answers whether the keywords
+// change.
+bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, int mode, int flags, ZOV_IPTC *result,
+    const ZOV_METADATA_BLOCK *blocks);
 
 // As ZOV::loadInfo(), but with the file's own XMP packet alone: that of a sidecar would take its place in the file.
 bool loadInfoForEdit(const QString &path, ZovFileInfo &file);

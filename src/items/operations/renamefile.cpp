@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "platform/filecopy.h"
+#include "platform/paths.h"
 #include "platform/shell.h"
 
 // On a memory card a name that differs in case alone is taken, by the file itself.
@@ -18,8 +19,8 @@ bool renameOnDisk(const QString &folder, const QString &oldName, const QString &
         return rename(folder + oldName, folder + newName);
 
     const QString detour = folder + newName + "_tmp";
-    const bool caseOnly = oldName != newName && oldName.compare(newName, Qt::CaseInsensitive) == 0;
-    if (!caseOnly || !rename(folder + oldName, detour))
+    const bool isItself = oldName != newName && platform::sameEntry(folder + oldName, folder + newName);
+    if (!isItself || !rename(folder + oldName, detour))
         return false;
     if (rename(detour, folder + newName))
         return true;
@@ -53,22 +54,26 @@ void renameInCatalog(
         catalog->renameImage(id, newName);
 }
 
-void discardOrphanedSidecar(const QString &path, const QSet<QString> &leavingPaths)
-{
-    if (isNameTaken(path) && accompaniesPictures(fileNameOfPath(path))
-        && !CompanionFinder().isShared(path, leavingPaths))
-        platform::moveToTrash({ path }, nullptr);
-}
-
 bool renameItemFileWithCompanions(
     const QString &folder, const FileOperation::FileBase &file, const QString &newName, QStringList *leftBehind)
 {
+    // Looked up by the old name. Afterwards "A.jpg" would seem to be another owner of the sidecar of "a.jpg".
+    CompanionRenames renames;
+    QVector<CompanionRename> companions;
+    QStringList orphans;
+    if (!file.isDir())
+        companions = renames.of(folder, file.fileName(), newName);
+    for (CompanionRename &companion : companions)
+        orphans.append(renames.makeRoom(folder, newName, &companion));
     if (!renameItemFile(folder, file.fileName(), file, newName, leftBehind))
         return false;
-    if (file.isDir())
-        return true;
-    for (const CompanionRename &companion : CompanionRenames().of(folder, file.fileName(), newName)) {
-        discardOrphanedSidecar(folder + companion.newName, { folder + newName });
+
+    orphans.removeAll(QString());
+    if (!orphans.isEmpty())
+        platform::moveToTrash(orphans, nullptr); // they may hold work
+    for (const CompanionRename &companion : qAsConst(companions)) {
+        if (companion.newName == companion.oldName)
+            continue;
         const bool followed = companion.shared
             ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
@@ -82,7 +87,7 @@ bool renameItemFileWithCompanions(
 QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QString &oldName, const QString &newName)
 {
     leavingPaths.insert(folder + oldName);
-    const QStringList names = finder.followers(folder, oldName, leavingPaths);
+    const QStringList names = finder.followers(folder, oldName);
     for (const QString &name : names)
         leavingPaths.insert(folder + name);
     QVector<CompanionRename> renames;
@@ -92,4 +97,23 @@ QVector<CompanionRename> CompanionRenames::of(const QString &folder, const QStri
             renames.append({ name, wanted, finder.isShared(folder + name, leavingPaths) });
     }
     return renames;
+}
+
+QString CompanionRenames::makeRoom(const QString &folder, const QString &newPhotoName, CompanionRename *companion)
+{
+    const QString wholeName = newPhotoName + '.' + PathParts(companion->newName).extension;
+    for (;;) {
+        // The disk's own spelling: on a memory card the name may be that of the companion itself.
+        const QString present
+            = isNameTaken(folder + companion->newName) ? finder.find(folder, companion->newName) : QString();
+        if (present == companion->oldName && companion->shared)
+            companion->newName = present;
+        if (present.isEmpty() || leavingPaths.contains(folder + present) || !accompaniesPictures(present))
+            return {};
+        if (!finder.isShared(folder + present, leavingPaths))
+            return folder + present;
+        if (companion->newName == wholeName)
+            return {};
+        companion->newName = wholeName;
+    }
 }

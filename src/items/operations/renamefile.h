@@ -17,16 +17,16 @@ struct CompanionRename {
 class CompanionRenames {
 public:
     QVector<CompanionRename> of(const QString &folder, const QString &oldName, const QString &newName);
+    // To be called when all is known that gets a new name. A sidecar that has the companion's new name, but whose
+    // pictures are gone, must not keep a photo from its own: answers its path, for the trash. One that serves another
+    // picture stays, and the companion gets the photo's whole name instead, or keeps its name.
+    QString makeRoom(const QString &folder, const QString &newPhotoName, CompanionRename *companion);
 
     QSet<QString> leavingPaths; // of all files that get new names
 
 private:
     CompanionFinder finder;
 };
-
-// A sidecar whose pictures are gone, or are among the leaving ones, must not keep a photo from its own. It may hold
-// work, so it can be fetched back from the trash. Any thread.
-void discardOrphanedSidecar(const QString &path, const QSet<QString> &leavingPaths);
 
 // The two halves of renameItemFile(), without the description. Any thread.
 bool renameOnDisk(const QString &folder, const QString &oldName, const QString &newName);

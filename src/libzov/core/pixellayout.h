@@ -25,11 +25,24 @@ inline int zovComponentsOf(int type)
     }
 }
 
+// Whether a colour of a map, or a level of grey, is transparent.
 inline bool zovHasTransparentColors(const ZOV_BITMAP *bitmap)
 {
-    return bitmap->type == ZOV_COLORS
+    return !(bitmap->type & ZOV_TRUE_COLOR)
         && (bitmap->transparentIndex >= 0 || (bitmap->colorMap && bitmap->colorMap->hasAlpha));
 }
+
+// The mode of zovChangeColorDepth that makes RGB of a bitmap, or RGBA of one that can be transparent.
+inline int zovTrueColorDepth(const ZOV_BITMAP *bitmap)
+{
+    return (bitmap->type & ZOV_ANY_ALPHA) || zovHasTransparentColors(bitmap) ? ZOV_TO_RGBA : ZOV_TO_RGB;
+}
+
+// The mode that gives a bitmap pixels whose neighbours can be averaged, with alpha if any of its colours is
+// transparent; 0 when they can be as they are.
+int zovDepthForMixing(const ZOV_BITMAP *bitmap);
+// Gives what was made of a converted `source` the type of the source again, if that can hold every pixel.
+int zovRestoreType(ZOV_BITMAP *bitmap, const ZOV_BITMAP *source);
 
 // Between rows of black and white pixels. The target's other bits stay.
 inline void zovCopyBits(const uint8_t *from, int fromX, uint8_t *to, int toX, int count)

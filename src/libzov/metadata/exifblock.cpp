@@ -139,10 +139,14 @@ int zovExifGetResolution(const ZOV_METADATA_BLOCK *list, int *xDpi, int *yDpi)
     ExifBlock exif;
     if (!exif.open(list))
         return 0;
-    const bool metric = exif.tiff.integer(exif.directories[0], TiffTag::ResolutionUnit, 2) == 3;
+    // Without a unit, the numbers tell at most the shape of a pixel. Mostly both are 1.
+    enum { NoUnit = 1, Inch = 2, Centimetre = 3 };
+    const int64_t unit = exif.tiff.integer(exif.directories[0], TiffTag::ResolutionUnit, Inch);
+    if (unit == NoUnit)
+        return 0;
     const auto dpi = [&](int tag) {
         const TiffEntry *entry = exif.find(ZOV_IFD_MAIN, tag);
-        const double value = entry ? exif.tiff.real(*entry) * (metric ? 2.54 : 1) : 0;
+        const double value = entry ? exif.tiff.real(*entry) * (unit == Centimetre ? 2.54 : 1) : 0;
         return value > 0 && value < 1e9 ? int(std::lround(value)) : 0;
     };
     const int x = dpi(TiffTag::XResolution), y = dpi(TiffTag::YResolution);

@@ -18,6 +18,8 @@ int zovExifSetResolution(ZOV_METADATA_BLOCK *list, int xDpi, int yDpi)
     if (!exif.open(list))
         return 0;
     const bool metric = exif.tiff.integer(exif.directories[0], TiffTag::ResolutionUnit, 2) == 3;
+    if (const TiffEntry *unit = exif.find(ZOV_IFD_MAIN, TiffTag::ResolutionUnit); unit && !metric)
+        exif.setInteger(unit, 2);
     const auto store = [&](int tag, uint32_t dpi) {
         const TiffEntry *entry = exif.find(ZOV_IFD_MAIN, tag);
         if (!entry || entry->type != ZOV_TAG_RATIONAL)

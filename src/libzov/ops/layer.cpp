@@ -128,7 +128,7 @@ static int blendInMode(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP 
 
 int zovBlendLayer(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *layer, int opacity, int mode)
 {
-    if (isBinary(*layer) || isMapped(*layer) || blended(mode, 0, 0) == noSuchMode)
+    if (blended(mode, 0, 0) == noSuchMode)
         return ZOV_BAD_ARGUMENT;
     Input above;
     if (int status = above.open(*layer, Form::Values))

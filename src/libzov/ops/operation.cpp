@@ -1,24 +1,37 @@
 #include "libzov/ops/operation.h"
 
+#include "libzov/core/pixellayout.h"
+
 namespace ops {
 
+// 0 when the bitmap is in the form already.
 static int depthFor(const ZOV_BITMAP &bitmap, Form form)
 {
     constexpr int asItIs = 0;
     if (form == Form::Stored)
         return asItIs;
-    if (bitmap.type == ZOV_CMYK || (form == Form::Color && !isTrueColor(bitmap)))
-        return ZOV_TO_RGB;
-    switch (bitmap.type) {
-    case ZOV_BINARY:
-        return form >= Form::Values ? ZOV_TO_256_GREYS : asItIs;
-    case ZOV_GREY:
-        return isDeep(bitmap) || (form >= Form::Levels && hasFewLevels(bitmap)) ? ZOV_TO_256_GREYS : asItIs;
-    case ZOV_COLORS:
-        return form >= Form::Values || isDeep(bitmap) ? ZOV_TO_RGB : asItIs;
-    default:
-        return isDeep(bitmap) ? depthOfType(bitmap.type) : asItIs;
-    }
+    if (form == Form::Color && !isTrueColor(bitmap))
+        return zovTrueColorDepth(&bitmap);
+    const bool isPlain = !isDeep(bitmap) && bitmap.type != ZOV_CMYK;
+    if (form == Form::Mixed || isPlain || isMapped(bitmap))
+        return zovDepthForMixing(&bitmap);
+    if (isGrey(bitmap))
+        return zovHasTransparentColors(&bitmap) ? ZOV_TO_RGBA : ZOV_TO_256_GREYS;
+    return depthOfType(bitmap.type);
+}
+
+Form formToHold(const ZOV_BITMAP &bitmap, const uint8_t *color, Form form)
+{
+    if (isTrueColor(bitmap))
+        return form;
+    const StoredPixel pixel = storedPixel(bitmap, color);
+    uint8_t held[4] = {};
+    if (isBinary(bitmap))
+        memset(held, pixel[0], 3);
+    else
+        zovPixelToRgba(&bitmap, pixel.data(), held);
+    const bool holds = !zovHasTransparentColors(&bitmap) && rgbOf(held).squaredDistance(rgbOf(color)) == 0;
+    return holds ? form : Form::Color;
 }
 
 int depthOfType(int type)
@@ -79,6 +92,8 @@ int produce(ZOV_BITMAP *source, ZOV_BITMAP *target, const std::function<int(Imag
     Image result;
     if (int status = zovGuarded([&] { return build(result); }))
         return status;
+    if (int status = zovRestoreType(&result, source))
+        return status;
     zovDeliverBitmap(&result, source, target);
     return 0;
 }
@@ -108,10 +123,60 @@ static bool worksInPlace(const ZOV_BITMAP *source, const ZOV_BITMAP *target, For
     return (!target || target == source) && !depthFor(*source, form);
 }
 
-int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Draw &draw)
+template <typename Sample>
+static bool hasClearSample(const ZOV_BITMAP &bitmap)
 {
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
+    const Sample opaque = Sample((1 << bitmap.bitsPerComponent) - 1);
+    for (int y = 0; y < bitmap.height; ++y) {
+        const auto *alphas = reinterpret_cast<const Sample *>(rowOf(bitmap, y)) + Layout(bitmap).alpha;
+        Sample common = opaque;
+        for (ptrdiff_t x = 0; x < bitmap.width; ++x)
+            common &= alphas[4 * x];
+        if (common != opaque)
+            return true;
+    }
+    return false;
+}
+
+bool isSeeThrough(const ZOV_BITMAP &bitmap)
+{
+    return hasAlpha(bitmap) && (isDeep(bitmap) ? hasClearSample<uint16_t> : hasClearSample<uint8_t>)(bitmap);
+}
+
+template <typename Sample, typename Function>
+static void changeByAlpha(ZOV_BITMAP &bitmap, const ZOV_RECT &area, const Function &change)
+{
+    const uint32_t opaque = (1u << bitmap.bitsPerComponent) - 1;
+    forRows(area, [&, opaque, offset = Layout(bitmap).alpha](int y) {
+        auto *pixel = reinterpret_cast<Sample *>(pixelOf(bitmap, area.x, y));
+        for (int left = area.width; left > 0; --left, pixel += 4) {
+            const uint32_t alpha = pixel[offset];
+            for (int k = 0; k < 4 && alpha < opaque; ++k)
+                pixel[k] = k == offset ? Sample(alpha) : Sample(change(pixel[k], alpha, opaque));
+        }
+    });
+}
+
+void weighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area)
+{
+    const auto weigh = [](uint32_t value, uint32_t alpha, uint32_t opaque) {
+        return uint32_t((uint64_t(value) * alpha + opaque / 2) / opaque);
+    };
+    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(weigh)> : changeByAlpha<uint8_t, decltype(weigh)>)(
+        bitmap, area, weigh);
+}
+
+void unweighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area)
+{
+    const auto divide = [](uint32_t value, uint32_t alpha, uint32_t opaque) {
+        return alpha ? std::min(uint32_t((uint64_t(value) * opaque + alpha / 2) / alpha), opaque) : 0;
+    };
+    (isDeep(bitmap) ? changeByAlpha<uint16_t, decltype(divide)> : changeByAlpha<uint8_t, decltype(divide)>)(
+        bitmap, area, divide);
+}
+
+int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Draw &draw, Weigh weigh)
+{
     ZOV_RECT area;
     if (int status = clip(*source, region, &area))
         return status;
@@ -121,10 +186,18 @@ int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form 
             return status;
         if (int status = allocateLike(result, *in, in->width, in->height))
             return status;
-        result.transparentIndex = -1;
         if (area.width < in->width || area.height < in->height)
             forRows(wholeOf(result), [&](int y) { memcpy(rowOf(result, y), rowOf(*in, y), rowBytes(result)); });
-        draw(*in, result, area);
+        const bool byAlpha = weigh == Weigh::ByAlpha && hasAlpha(*in);
+        Image weighed;
+        if (byAlpha && isSeeThrough(*in)) {
+            if (int status = zovCloneBitmap(&*in, &weighed, nullptr))
+                return status;
+            weighColors(weighed, wholeOf(weighed));
+        }
+        draw(weighed.data ? weighed : *in, result, area);
+        if (byAlpha)
+            unweighColors(result, area);
         return 0;
     });
 }
@@ -145,8 +218,6 @@ int edit(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form fo
 
 int editRows(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const RowChange &change)
 {
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (worksInPlace(source, target, form) || depthFor(*source, form)) {
         return edit(source, target, region, form, [&](ZOV_BITMAP &bitmap, const ZOV_RECT &area) {
             forRows(area, [&](int y) { change(bitmap, area.x, y, area.width); });
@@ -166,14 +237,6 @@ int editRows(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, For
                 change(result, area.x, y, area.width);
         });
         return 0;
-    });
-}
-
-int editColorMap(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const std::function<Rgb(Rgb)> &change)
-{
-    return edit(source, target, region, Form::Stored, [&](ZOV_BITMAP &bitmap, const ZOV_RECT &) {
-        for (int i = 0; i < mapSize(bitmap); ++i)
-            setEntry(*bitmap.colorMap, i, change(entryOf(*bitmap.colorMap, i)));
     });
 }
 

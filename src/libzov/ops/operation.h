@@ -21,14 +21,20 @@ int allocateLike(Image &image, const ZOV_BITMAP &model, int width, int height);
 // Zeroed 8-bit pixels of another type, with the model's size and properties.
 int allocateAs(Image &image, const ZOV_BITMAP &model, int type);
 
-// What an operation needs of its source. Each form includes those before it.
+// What an operation needs of its source. Each form includes those before it. The frames below give it that, with
+// alpha whenever a colour of the source is transparent, and the result gets the type of the source again if that can
+// hold it. So an operation refuses no type and loses no transparency.
 enum class Form {
-    Stored, // anything
-    Bytes,  // 8-bit samples and no CMYK
-    Levels, // grey has all 256 levels
-    Values, // pixels can be averaged: no colour map, no bits
+    Stored, // anything: the operation only moves pixels
+    Mixed,  // pixels of their own, which can be averaged: no colour map, no bits, all levels of grey
+    Values, // 8 bits for each sample, and no CMYK
     Color,  // true colour
 };
+// How render() shows transparent pixels to what averages neighbours: ByAlpha, a colour counts as much as it is
+// seen, so that those which hide below clear pixels give no rim.
+enum class Weigh { Equally, ByAlpha };
+// What the stored pixels need to take a colour that they may not have yet.
+Form formToHold(const ZOV_BITMAP &bitmap, const uint8_t *color, Form form = Form::Stored);
 
 // A source in a form: the source itself, or a converted copy.
 class Input {
@@ -77,21 +83,24 @@ int runSteps(ZOV_BITMAP *source, ZOV_BITMAP *target, Form form, std::initializer
 // The result of an operation that has nothing to do.
 int keep(ZOV_BITMAP *source, ZOV_BITMAP *target);
 
-// `draw` has to write every pixel of `area`; the others are those of the source. The transparent index
-// is dropped. Refuses binary pictures.
+// Whether an 8-bit or deep picture has an alpha channel that makes use of it.
+bool isSeeThrough(const ZOV_BITMAP &bitmap);
+// Multiplies the colours by alpha, and divides them again.
+void weighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area);
+void unweighColors(ZOV_BITMAP &bitmap, const ZOV_RECT &area);
+
+// `draw` has to write every pixel of `area`; the others are those of the source.
 using Draw = std::function<void(const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area)>;
-int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Draw &draw);
+int render(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Draw &draw,
+    Weigh weigh = Weigh::Equally);
 
 // `change` works on the source or on a copy of it. It must not allocate, as it can't be taken back.
 using Change = std::function<void(ZOV_BITMAP &bitmap, const ZOV_RECT &area)>;
 int edit(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const Change &change);
 
-// The same for each row of the region, on any thread. Refuses binary pictures.
+// The same for each row of the region, on any thread.
 using RowChange = std::function<void(ZOV_BITMAP &bitmap, int x, int y, int count)>;
 int editRows(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const RowChange &change);
-
-// Replaces each entry of a colour map.
-int editColorMap(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const std::function<Rgb(Rgb)> &change);
 
 // Replaces each colour by change(colour, x, y) and keeps alpha.
 template <typename Function>
@@ -106,13 +115,11 @@ int editPixels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, F
     });
 }
 
-// Replaces each colour by change(colour), be it in the pixels or in a colour map.
+// Replaces each colour by change(colour).
 template <typename Function>
 int editColors(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const Function &change)
 {
-    if (isMapped(*source))
-        return editColorMap(source, target, region, change);
-    return editPixels(source, target, region, Form::Levels, [change](Rgb color, int, int) { return change(color); });
+    return editPixels(source, target, region, Form::Color, [change](Rgb color, int, int) { return change(color); });
 }
 
 } // namespace ops

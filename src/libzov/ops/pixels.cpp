@@ -41,10 +41,19 @@ static Rgb colorOf(const ZOV_BITMAP &bitmap, const uint8_t *pixel)
     return { sample(layout.red), sample(layout.green), sample(layout.blue) };
 }
 
+static uint8_t alphaOf(const ZOV_BITMAP &bitmap, const uint8_t *pixel)
+{
+    if (hasAlpha(bitmap))
+        return sampleAsByte(bitmap, pixel, Layout(bitmap).alpha);
+    if (!zovHasTransparentColors(&bitmap) || *pixel == bitmap.transparentIndex)
+        return 0;
+    return bitmap.colorMap && bitmap.colorMap->hasAlpha ? bitmap.colorMap->alpha[*pixel] : 255;
+}
+
 int zovPixelToRgba(const ZOV_BITMAP *bitmap, const uint8_t *pixel, uint8_t *color)
 {
     const Rgb rgb = colorOf(*bitmap, pixel);
-    const uint8_t alpha = hasAlpha(*bitmap) ? sampleAsByte(*bitmap, pixel, Layout(*bitmap).alpha) : 0;
+    const uint8_t alpha = alphaOf(*bitmap, pixel);
     color[0] = uint8_t(rgb.red);
     color[1] = uint8_t(rgb.green);
     color[2] = uint8_t(rgb.blue);
@@ -171,7 +180,7 @@ int zovFillRect(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, 
     ZOV_RECT inside;
     if (zovClipRect(source, region, &inside))
         return keep(source, target);
-    return edit(source, target, region, Form::Stored,
+    return edit(source, target, region, formToHold(*source, color),
         [&](ZOV_BITMAP &bitmap, const ZOV_RECT &area) { fillArea(bitmap, area, color); });
 }
 

@@ -16,6 +16,7 @@ constexpr double pi = 3.14159265358979323846;
 constexpr uint8_t opaqueBlack[] = { 0, 0, 0, 255 };
 constexpr uint8_t opaqueWhite[] = { 255, 255, 255, 255 };
 constexpr uint8_t clearWhite[] = { 255, 255, 255, 0 };
+constexpr uint8_t clearBlack[] = { 0, 0, 0, 0 };
 
 inline double radians(double degrees)
 {

@@ -9,8 +9,9 @@
 // - A colour is four bytes, red, green, blue, alpha, whatever the order inside the pixels. Arguments
 //   named `rgb` are read for three bytes only.
 // - A tone table has 256 bytes. Several of them follow one another in memory.
-// - Operations that only move pixels keep type and depth. Those that compute colours answer with 8 bits
-//   per sample, with RGB for CMYK, and with RGB for a colour map that they can't express the result in.
+// - Every operation takes every type of bitmap, and gives each the colours that true colour with alpha would get.
+//   Those that only move pixels keep type and depth. Those that compute colours answer with 8 bits per sample,
+//   with RGB for CMYK, and with true colour where a grey, binary or mapped bitmap can't hold the result.
 // - Positive angles turn clockwise.
 #pragma once
 
@@ -61,9 +62,9 @@ int zovResizeFit(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, 
 int zovCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *rect);
 
 enum { ZOV_SIDE_TOP = 1, ZOV_SIDE_BOTTOM = 2, ZOV_SIDE_LEFT = 4, ZOV_SIDE_RIGHT = 8, ZOV_SIDE_ALL = 15 };
-// Removes borders of `color` (null: the first pixel's); for grey pictures a `greyValue` other than -1 instead.
-int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides);
-// zovAutoCrop on all sides, without a grey value.
+// Removes borders of `color` (null: the first pixel's).
+int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance, int sides);
+// zovAutoCrop on all sides.
 int zovAutoCropAll(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance);
 // Removes every row and column of `color` (null: the first pixel's), also inside the picture.
 int zovZealousCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance);
@@ -82,7 +83,7 @@ int zovRotate(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees, const uint8_t
 int zovRotateAngleSimple(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Nearest neighbour, on a canvas that holds the whole result. Without a background the corners are zero.
 int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
-// The smooth rotation. Binary pictures become grey, colour maps true colour.
+// The smooth rotation.
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
 // Its core: up to 45 degrees, counter-clockwise. `background` is a stored pixel.
 int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background);
@@ -97,21 +98,20 @@ int zovFlipVertical(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
 int zovAutoDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, bool smooth, const uint8_t *background);
 // zovAutoDeskew, not smooth.
 int zovDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, const uint8_t *background);
-// Straightens by the leftmost and rightmost dark pixel of the region. Not for true colour.
+// Straightens by the leftmost and rightmost dark pixel of the region.
 int zovDeskewExtremes(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *background);
 
 // ---- Alpha and blending ----
 
-// Lays a four-byte picture on a background and drops the alpha channel.
+// Lays the picture on a background, so that nothing is transparent any more.
 int zovFlattenAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *rgb);
-// Drops the alpha channel or transparent index; a picture without either is a bad argument.
+// Drops the alpha channel or transparent colours.
 int zovRemoveAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target);
 // Gives every pixel the alpha value 0..255, in a new channel if need be.
 int zovAddAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, int alpha);
 // Zeroes the colours that hide below alpha 0.
 int zovClearTransparentPixels(ZOV_BITMAP *source, ZOV_BITMAP *target);
-// Puts `region` of `overlay` onto `target` at (x, y), in shown rows. `opacity` is 0..255. A target that
-// can't hold the overlay's colours becomes true colour.
+// Puts `region` of `overlay` onto `target` at (x, y), in shown rows. `opacity` is 0..255.
 int zovBlendBitmap(
     const ZOV_BITMAP *overlay, const ZOV_RECT *region, ZOV_BITMAP *target, int x, int y, int opacity, bool useAlpha);
 
@@ -137,7 +137,7 @@ enum {
     ZOV_BLEND_INVERSE_SCREEN = 20,
     ZOV_BLEND_INVERSE_SCREEN_CLIPPED = 21,
 };
-// Combines a grey or true-colour `layer`, stretched over the picture, at `opacity` percent.
+// Combines a `layer`, stretched over the picture, at `opacity` percent.
 int zovBlendLayer(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *layer, int opacity, int mode);
 // Where `mask` (stretched or tiled) is dark the picture fades to `rgb`, or with `toAlpha` turns transparent.
 int zovApplyMask(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *mask, int strengthPercent,
@@ -145,12 +145,10 @@ int zovApplyMask(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *mask,
 
 // ---- Tone tables ----
 
-// One table for red, green and blue. A colour map changes as a whole, whatever the region.
+// One table for red, green and blue.
 int zovApplyLutTable(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *table);
-// Three tables: red (also grey), green, blue.
+// Three tables: red, green, blue.
 int zovApplyChannelLuts(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *tables);
-// Four tables, one for each byte of the pixel.
-int zovApplyLutTables(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *tables);
 
 // The builders fill a table (`replace`), or apply their step to what it holds. The plural ones take three.
 void zovMakeAdjustLut(uint8_t *table, int brightness, int contrast, double gamma, bool replace);
@@ -182,7 +180,6 @@ int zovAdjust(
 // Stretches black..white to 0..255.
 int zovLevels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int black, int white);
 int zovLogLut(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region);
-// The only tone operation that takes binary pictures.
 int zovNegate(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region);
 // Leaves `levels` values in each channel.
 int zovPosterize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int levels);
@@ -192,18 +189,18 @@ int zovSolarize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, 
 int zovColorBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *amounts);
 // `exposure` is -100..100.
 int zovExposure(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int exposure);
-// zovBrightnessBlend on every colour value. Not for colour maps.
+// zovBrightnessBlend on every colour value.
 int zovConbright(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int amount);
 inline int zovContrastBrightness(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int amount)
 {
     return zovConbright(source, target, region, amount);
 }
-// -100..100 each: positive deepens the shadows and brightens the highlights. Not for colour maps.
+// -100..100 each: positive deepens the shadows and brightens the highlights.
 int zovShadowHighlight(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int shadow, int highlight);
 
 // ---- Histograms (always counted over the whole picture) ----
 
-// Luminance, red, green, blue. One-byte pixels count their byte, under luminance only.
+// Luminance, red, green, blue; of greys the first only.
 void zovComputeHistogram(const ZOV_BITMAP *bitmap, unsigned counts[4][256]);
 // Distinct colours, at most limit + 1 when `limit` is positive. All bits set when memory runs out.
 unsigned zovCountColors(const ZOV_BITMAP *bitmap, int limit = -1);
@@ -232,23 +229,17 @@ void zovHlsToRgb4096(int *red, int *green, int *blue, int hue, int lightness, in
 void zovRgbToHls255(int red, int green, int blue, int *hue, int *lightness, int *saturation);
 void zovHlsToRgb255(int *red, int *green, int *blue, int hue, int lightness, int saturation);
 
-// All three in percent, -100..100; the hue of a full turn. Not for grey pictures.
+// All three in percent, -100..100; the hue of a full turn.
 int zovAdjustHls(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int hue, int lightness, int saturation);
 // One `hue` (degrees) and `saturation` (0..100) for all pixels; `lightness` is -100..100.
 int zovColorize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int hue, int lightness, int saturation);
-// Six changes each: red, yellow, green, cyan, blue, magenta. Hue and lightness act on colour maps only.
-int zovAdjustColorRanges(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *hues,
-    const int *lightnesses, const int *saturations);
-inline int zovDesaturateMix(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *hues,
-    const int *lightnesses, const int *saturations)
-{
-    return zovAdjustColorRanges(source, target, region, hues, lightnesses, saturations);
-}
+// Six changes of saturation: red, yellow, green, cyan, blue, magenta.
+int zovAdjustColorRanges(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *saturations);
 // The mono mixer: channel weights and tint strength in percent. `tintRgb` may be null.
 int zovBlackWhite(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int red, int green, int blue,
     int tintStrength, const uint8_t *tintRgb);
-// A `power` above 1 saturates. This and the next four take true colour only.
+// A `power` above 1 saturates.
 int zovGammaSaturation(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, double power);
 int zovDesaturate(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region);
 // -100 cool .. 100 warm.
@@ -261,13 +252,13 @@ int zovSepia(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int
 int zovSwapChannels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int method);
 // A grey picture of `channel`: 0 red, 1 green, 2 blue, 3 alpha.
 int zovExtractChannel(ZOV_BITMAP *source, ZOV_BITMAP *target, int channel);
-// Replaces the colours nearer to `fromRgb` than `tolerance`. Grey pictures get a colour map.
+// Replaces the colours nearer to `fromRgb` than `tolerance`.
 int zovReplaceColor(ZOV_BITMAP *bitmap, const uint8_t *fromRgb, const uint8_t *toRgb, int tolerance);
 int zovReplaceColorExact(ZOV_BITMAP *bitmap, const uint8_t *fromRgb, const uint8_t *toRgb);
 // Works in the ellipse that fits the region.
 int zovRedEyes(ZOV_BITMAP *bitmap, const ZOV_RECT *region);
 
-// ---- Filters (none takes binary pictures) ----
+// ---- Filters ----
 
 // A built-in 3 x 3 kernel: 0..2 and 4..8 are the eight functions that follow.
 int zovConvolve(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int kernel);
@@ -334,7 +325,7 @@ int zovSymmetry(ZOV_BITMAP *source, ZOV_BITMAP *target, int method);
 int zovRadialSymmetry(ZOV_BITMAP *source, ZOV_BITMAP *target, int sides, double radians);
 // Moves the picture. `method` for the gap: 0 `color`, 1 repeat the edge, 2 wrap around.
 int zovOffset(ZOV_BITMAP *source, ZOV_BITMAP *target, int dx, int dy, const uint8_t *color, int method);
-// Pulls the colour channels apart by `amount`, 0..100. True colour only.
+// Pulls the colour channels apart by `amount`, 0..100.
 int zovBand(ZOV_BITMAP *source, ZOV_BITMAP *target, int amount);
 // Smears over `length` pixels in the direction `degrees`, counter-clockwise from the right.
 int zovMotionBlur(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, int length);
@@ -352,10 +343,10 @@ int zovOilPainting2(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
 // Dots of radius `size`, 3..100.
 int zovPointillize(ZOV_BITMAP *source, ZOV_BITMAP *target, int size);
 // Cells of `scale` pixels. `shape`: 0 random, 1 square, 2 hexagonal, 3 octagonal, 4 triangular. `random`
-// and `edge` are 0..1; the edges are black unless they `fade` into the neighbour. Not for colour maps.
+// and `edge` are 0..1; the edges are black unless they `fade` into the neighbour.
 int zovCrystallize(
     ZOV_BITMAP *source, ZOV_BITMAP *target, int shape, double scale, double random, double edge, bool fade);
-// Fades to `rgb` (null: black) at `radius`, where 1 is the middle of the edges. True colour only.
+// Fades to `rgb` (null: black) at `radius`, where 1 is the middle of the edges.
 int zovVignette(
     ZOV_BITMAP *source, ZOV_BITMAP *target, double power, double radius, int offsetX, int offsetY, const uint8_t *rgb);
 // A bevel of `width` pixels inside the region.
@@ -387,7 +378,7 @@ int zovPhotoBar(ZOV_BITMAP *source, ZOV_BITMAP *target);
 int zovPop(ZOV_BITMAP *source, ZOV_BITMAP *target, int levels);
 // count x count framed prints, each turned by up to half of `maximumDegrees` either way.
 int zovPhotoSpread(ZOV_BITMAP *source, ZOV_BITMAP *target, int count, int maximumDegrees);
-// An instant print; a greater `power` narrows the vignette. True colour only.
+// An instant print; a greater `power` narrows the vignette.
 int zovOldCamera(ZOV_BITMAP *source, ZOV_BITMAP *target, double power, bool sepia, bool shadow);
 // One of the looks 0..11.
 int zovRetro(ZOV_BITMAP *bitmap, int look);

@@ -74,9 +74,15 @@ EditedMetadata readEmbeddedMetadata(const QString &path)
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options)
 {
     if (options.updateFlags != FollowSetting || options.updateSidecar) {
-        EditedMetadata metadata = sidecarMetadata(xmpSidecarPath(path, options));
+        const QString target = xmpSidecarPath(path, options);
+        EditedMetadata metadata = sidecarMetadata(target);
         if (metadata.fromSidecar)
             return metadata;
+        // A new one of its own would hide what the file has read so far from one that it shares.
+        EditedMetadata shared = sidecarMetadata(target.isEmpty() ? target : xmpSidecarToRead(path, options));
+        if (shared.fromSidecar
+            && !(options.sidecarPreserved && isSidecarOfAnother(shared.blockData(ZOV_BLOCK_XMP), fileNameOfPath(path))))
+            return shared;
     }
     return readEmbeddedMetadata(path);
 }
@@ -162,6 +168,41 @@ static QString spellingOnDisk(const QString &folder, const QString &name)
     return found.isEmpty() ? name : found;
 }
 
+static bool ownsBaseName(const PathParts &file)
+{
+    return askListing([&](CompanionFinder &finder) { return finder.ownsBaseName(file.folder, file.fileName()); });
+}
+
+// Files that come from other systems may spell the name in another case. The spellings are tried
+// one by one: listing the folder would make every load as slow as the folder is large.
+static QString findSpelling(const QString &folder, const QString &stem)
+{
+    for (const QString &name : sidecarSpellings(stem)) {
+        if (QFileInfo(folder + name).isFile())
+            return folder + name;
+    }
+    return QString();
+}
+
+// "a.jpg" has its own from a time when there was an "a.png". Other programs' sidecars know nothing of the shared one.
+static bool isLaterWork(const QString &own, const QString &shared)
+{
+    return QFileInfo(own).lastModified() >= QFileInfo(shared).lastModified()
+        && readXmpSidecar(own).left(200).contains("x:xmptk=\"Exempi");
+}
+
+QString xmpSidecarToRead(const QString &path, const MetadataUpdateOptions &options)
+{
+    const PathParts file(path);
+    if (!file.extension.compare("xmp", Qt::CaseInsensitive))
+        return QString();
+    const QString own = findSpelling(file.folder, file.fileName()), shared = findSpelling(file.folder, file.baseName);
+    if (own.isEmpty() || shared.isEmpty())
+        return own + shared;
+    // Of two, the one that the program writes.
+    return options.useFilenameXmp && ownsBaseName(file) && !isLaterWork(own, shared) ? shared : own;
+}
+
 // Programs don't agree on "a.xmp" and "a.jpg.xmp". A second sidecar would hide all that the first one holds.
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options)
 {
@@ -170,14 +211,19 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
     const QString fileName = parts.fileName();
     if (!isPictureOrFilm(fileName) || !options.sidecarFlags.value(sidecarFlagIndex(parts.extension)))
         return {};
-    const QString &stem = options.useFilenameXmp ? parts.baseName : fileName;
-    const QString &otherStem = options.useFilenameXmp ? fileName : parts.baseName;
+    const bool sharesName = options.useFilenameXmp && !ownsBaseName(parts);
+    const bool usesBaseName = options.useFilenameXmp && !sharesName;
+    const QString &stem = usesBaseName ? parts.baseName : fileName;
+    const QString &otherStem = usesBaseName ? fileName : parts.baseName;
     const QString wanted = parts.folder + spellingOnDisk(parts.folder, stem + ".xmp");
-    if (QFileInfo::exists(wanted))
+    if (sharesName)
         return wanted;
     const QString other = parts.folder + spellingOnDisk(parts.folder, otherStem + ".xmp");
-    const bool isOwn = QFileInfo::exists(other)
-        && !askListing([&](CompanionFinder &finder) { return finder.isShared(other, { path }); });
+    const bool hasOther = QFileInfo::exists(other);
+    if (QFileInfo::exists(wanted))
+        return usesBaseName && hasOther && isLaterWork(other, wanted) ? other : wanted;
+    const bool isOwn
+        = hasOther && !askListing([&](CompanionFinder &finder) { return finder.isShared(other, { path }); });
     return isOwn ? other : wanted;
 }
 

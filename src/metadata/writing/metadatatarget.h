@@ -48,6 +48,9 @@ int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const Q
 int writeXmpToFile(const QString &path, const QByteArray &xmp);
 
 // Empty when this file is to have none: only pictures and films get them. A sidecar that exists keeps its spelling.
+// "a.jpg" and "a.png" are two pictures, so each gets its own, "a.png.xmp", and "a.xmp" stays as it is.
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options);
+// The one that there is, or empty: the file's own before the one that it shares with others.
+QString xmpSidecarToRead(const QString &path, const MetadataUpdateOptions &options);
 // Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);

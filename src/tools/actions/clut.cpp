@@ -2,6 +2,7 @@
 
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 
 constexpr int levels = 64, side = 512;
@@ -44,7 +45,7 @@ static void fillPositions(LevelPosition *positions, int step)
 
 int ColorTable::apply(ZOV_BITMAP *source, ZOV_BITMAP *target, int intensity) const
 {
-    if (int status = zovChangeColorDepth(source, target, ZOV_TO_RGB))
+    if (int status = zovChangeColorDepth(source, target, zovTrueColorDepth(source)))
         return status;
     ZOV_BITMAP *image = target ? target : source;
     if (isNull())
@@ -58,7 +59,7 @@ int ColorTable::apply(ZOV_BITMAP *source, ZOV_BITMAP *target, int intensity) con
     zovParallelRows(image->height, qint64(image->width) * 8, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
             uchar *pixel = zovRow(image, y);
-            for (int x = 0; x < image->width; ++x, pixel += 3) {
+            for (int x = 0; x < image->width; ++x, pixel += image->components) {
                 const LevelPosition &red = reds[pixel[0]], &green = greens[pixel[1]], &blue = blues[pixel[2]];
                 for (int channel = 0; channel < 3; ++channel) {
                     const uchar *table = colors.data() + channel;

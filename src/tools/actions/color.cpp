@@ -105,7 +105,7 @@ static int changeHls(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &p
 {
     const int hue = params.integer("hue"), lightness = params.integer("lightness");
     const int saturation = params.integer("saturation");
-    if (params.flag("colorize") && image->type != ZOV_BINARY)
+    if (params.flag("colorize"))
         return zovColorize(image, nullptr, nullptr, int(hue * 3.6), lightness, saturation);
     return zovAdjustHls(image, nullptr, nullptr, hue, lightness, saturation);
 }
@@ -113,10 +113,9 @@ static int changeHls(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &p
 static int saturateRanges(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     // The library takes the ranges around the colour circle.
-    const int unchanged[6] = {};
     const int saturations[6] = { params.integer("red"), params.integer("yellow"), params.integer("green"),
         params.integer("cyan"), params.integer("blue"), params.integer("magenta") };
-    return zovDesaturateMix(image, nullptr, nullptr, unchanged, unchanged, saturations);
+    return zovAdjustColorRanges(image, nullptr, nullptr, saturations);
 }
 
 static int mixToGrey(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)

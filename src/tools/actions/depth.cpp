@@ -1,5 +1,6 @@
 // Actions that change how colours are stored, and those that look for one colour.
 #include "core/icons.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
@@ -170,12 +171,12 @@ int depthModeOf(int method, int colorCount)
 static int changeDepth(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     const int mode = depthModeOf(params.integer("method"), params.integer("ncompo"));
-    const bool hasAlpha = image->components == 4;
-    const bool mapHasAlpha = image->colorMap && (image->colorMap->hasAlpha || image->transparentIndex >= 0);
-    if (mode == ZOV_TO_RGBA && (!hasAlpha || params.flag("replace_alpha")) && !mapHasAlpha)
+    const bool isTransparent = zovTrueColorDepth(image) == ZOV_TO_RGBA;
+    if (mode == ZOV_TO_RGBA && (!isTransparent || params.flag("replace_alpha")))
         return zovAddAlpha(image, nullptr, params.integer("alpha"));
-    if (mode == ZOV_TO_RGB && hasAlpha) {
-        const QColor chosen = toColor(params.required("back_color"));
+    // Colour maps have a transparent colour; with the others, the colours below transparent pixels would show.
+    if (isTransparent && (mode == ZOV_TO_RGB || mode <= ZOV_TO_256_GREYS)) {
+        const QColor chosen = mode == ZOV_TO_RGB ? toColor(params.required("back_color")) : QColor();
         const QColor color = chosen.isValid() ? chosen : QColor(Qt::white);
         const uchar rgb[4] = { uchar(color.red()), uchar(color.green()), uchar(color.blue()), 0 };
         if (int status = zovFlattenAlpha(image, nullptr, rgb))

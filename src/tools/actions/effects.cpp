@@ -196,9 +196,7 @@ static int detectEdges(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessP
 
 static int extractChannel(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
-    const int channel = params.integer("channel");
-    const bool missingAlpha = channel == 3 && image->components == 3;
-    return missingAlpha ? 0 : zovExtractChannel(image, nullptr, channel);
+    return zovExtractChannel(image, nullptr, params.integer("channel"));
 }
 
 static int bloom(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)

@@ -230,10 +230,8 @@ static void paintFrames(
     }
 }
 
-static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
+static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessParams &params)
 {
-    if (image->type == ZOV_BINARY)
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (int status = makePaintable(image))
         return status;
 
@@ -245,7 +243,8 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &
         space += frames[i].space();
     }
     const BorderShadow shadow(params);
-    const bool enlarge = params.flag("enlarge");
+    // A part of a picture can't grow.
+    const bool enlarge = params.flag("enlarge") && !region;
     const QPoint outside(shadow.margin + std::abs(shadow.shift.x()), shadow.margin + std::abs(shadow.shift.y()));
     const QPoint inner = outside + QPoint(space, space);
     const QSize size
@@ -341,8 +340,6 @@ public:
 
 static int drawInnerFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
-    if (image->type == ZOV_BINARY)
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (int status = makePaintable(image))
         return status;
     const double offset = params.integer("offset"), width = params.integer("width");
@@ -366,12 +363,6 @@ static int drawInnerFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPara
 
 static int drawBlurredFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
-    if (image->type == ZOV_BINARY)
-        return ZOV_TYPE_NOT_SUPPORTED;
-    if (!(image->type & ZOV_TRUE_COLOR)) {
-        if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGB))
-            return status;
-    }
     const int longest = std::max(image->width, image->height);
     const bool square = params.flag("square");
     const int width = square ? longest : params.integer("width"), height = square ? longest : params.integer("height");

@@ -44,7 +44,7 @@ static const struct {
 
 static int applyFantasyEffect(ZOV_BITMAP *source, ZOV_BITMAP *target, int effect)
 {
-    if (effect < 0 || effect >= int(std::size(fantasies)) || source->type == ZOV_BINARY)
+    if (effect < 0 || effect >= int(std::size(fantasies)))
         return ZOV_BAD_ARGUMENT;
     return fantasies[effect].apply(source, target);
 }
@@ -80,8 +80,6 @@ constexpr int retroCount = 12;
 
 static int applyRetroEffect(ZOV_BITMAP *source, ZOV_BITMAP *target, int effect)
 {
-    if (source->type == ZOV_BINARY)
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (int status = target ? zovCloneBitmap(source, target) : 0)
         return status;
     return zovRetro(target ? target : source, effect);

@@ -74,18 +74,33 @@ static int cleanFlags(const ProcessParams &params)
     return flags;
 }
 
-static int cleanMetadata(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
-{
-    const int flags = cleanFlags(params);
-    if (flags & ZOV_CLEAN_COMMENT) {
-        free(image->comment);
-        image->comment = nullptr;
+class ProcessConvertCleanMeta : public ProcessBase {
+public:
+    const char *name() const override { return QT_TRANSLATE_NOOP("Convert", "Clean metadata"); }
+    QWidget *createWidget() const override { return new DlgConvertCleanMeta; }
+    int cleanedMetadata(const ProcessParams &params) const override { return cleanFlags(params); }
+
+    bool apply(const QString &, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &target) const override
+    {
+        const int flags = cleanFlags(params);
+        if (flags & ZOV_CLEAN_COMMENT) {
+            free(image->comment);
+            image->comment = nullptr;
+        }
+        if (flags & ZOV_CLEAN_ICC)
+            removeColorProfile(image);
+        for (ZOV_METADATA_BLOCK **blocks : { &image->metadata, target.written }) {
+            if (blocks)
+                zovRemoveMetadata(blocks, flags & ~ZOV_CLEAN_ICC);
+        }
+        return true;
     }
-    if (flags & ZOV_CLEAN_ICC)
-        removeColorProfile(image);
-    zovRemoveMetadata(&image->metadata, flags & ~ZOV_CLEAN_ICC);
-    return ZOV_OK;
-}
+
+    QByteArray commandLine(const ProcessParams &params) const override
+    {
+        return "-clean " + QByteArray::number(cleanFlags(params));
+    }
+};
 
 // ---- Colour profile ----
 
@@ -146,8 +161,6 @@ static QString profileArguments(const ProcessParams &params)
 }
 
 static const TableAction::Row rows[] = {
-    { ProcessBase::Metadata, QT_TRANSLATE_NOOP("Convert", "Clean metadata"), nullptr, newPanel<DlgConvertCleanMeta>,
-        cleanMetadata, [](const ProcessParams &params) { return QString("-clean %1").arg(cleanFlags(params)); } },
     { ProcessBase::Metadata, QT_TRANSLATE_NOOP("Convert", "ICC convert"), nullptr, newPanel<DlgConvertICC>,
         convertProfile, profileArguments },
 };
@@ -159,9 +172,10 @@ public:
     const char *name() const override { return QT_TRANSLATE_NOOP("Convert", "IPTC-IIM/XMP"); }
     QWidget *createWidget() const override { return new DlgConvertIptc; }
 
-    bool apply(
-        const QString &sourcePath, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &) const override
+    bool apply(const QString &sourcePath, ZOV_BITMAP *image, const ProcessParams &params,
+        const ConvertTarget &target) const override
     {
+        ZOV_METADATA_BLOCK **blocks = target.written ? target.written : &image->metadata;
         IptcFields fields;
         for (int dataset = 1; dataset < IptcDatasetCount; ++dataset) {
             const QString text = params.value(iptcParamName(dataset)).toString();
@@ -175,8 +189,8 @@ public:
         if (params.flag("keepKeywords"))
             flags |= IptcWriteOptions::AddToLists;
         IptcRecord record;
-        composeIptcRecord(fields, context, mode, flags, &record);
-        return writeIptcMetadata(&image->metadata, &record, mode, true);
+        composeIptcRecord(fields, context, mode, flags, &record, *blocks);
+        return writeIptcMetadata(blocks, &record, mode, true);
     }
 };
 
@@ -259,12 +273,13 @@ public:
             }
             values[key] = texts.size() == 1 ? QVariant(texts.first()) : QVariant(texts);
         }
-        return values.isEmpty() || applyXmpFields(&image->metadata, values, 0);
+        return values.isEmpty() || applyXmpFields(target.written ? target.written : &image->metadata, values, 0);
     }
 };
 
 void addMetadata(ActionList &list)
 {
+    addAction(list, ProcessBase::Metadata, new ProcessConvertCleanMeta);
     addTableActions(list, rows);
     addAction(list, ProcessBase::Metadata, new ProcessConvertIptc);
     addAction(list, ProcessBase::Metadata, new ProcessConvertXMP);

@@ -1,13 +1,12 @@
 #include "tools/actions/paintable.h"
 
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 
 int makePaintable(ZOV_BITMAP *bitmap)
 {
-    const int mode = bitmap->type & ZOV_ANY_ALPHA ? ZOV_TO_RGBA : ZOV_TO_RGB;
-    const bool isReady = bitmap->type == (mode == ZOV_TO_RGBA ? ZOV_RGBA : ZOV_RGB) && bitmap->bitsPerComponent == 8;
-    if (int status = isReady ? 0 : zovChangeColorDepth(bitmap, nullptr, mode))
+    if (int status = zovChangeColorDepth(bitmap, nullptr, zovTrueColorDepth(bitmap)))
         return status;
     // Moving the pixels and the origin shows the same picture.
     if (bitmap->origin & ZOV_ORIGIN_BOTTOM) {

@@ -12,11 +12,14 @@
 class QWidget;
 struct ZOV_BITMAP;
 struct ZOV_FILEINFO;
+struct ZOV_METADATA_BLOCK;
 
 // What an action may write into a picture about the file that it becomes.
 struct ConvertTarget {
     int counter = 0;         // of the run
     QString destinationPath; // name and extension, without the folder
+    // Where metadata are written when the result doesn't keep those of the picture, which templates still read.
+    ZOV_METADATA_BLOCK **written = nullptr;
 };
 
 class ProcessBase {
@@ -63,6 +66,9 @@ public:
     // Whether apply() may change width and height, which updateSize() predicts without the pixels.
     virtual bool changesSize() const { return false; }
     virtual void updateSize(ZOV_FILEINFO *, const ProcessParams &) const {}
+
+    // ZOV_CLEAN_* flags of what the result must not have again.
+    virtual int cleanedMetadata(const ProcessParams &) const { return 0; }
 
     // As arguments of the command-line converter; empty when it has nothing like it.
     virtual QByteArray commandLine(const ProcessParams &) const { return QByteArray(); }

@@ -279,6 +279,8 @@ private:
     int scaled(double value) const { return int(params.fontUnit == Points ? value : base * value / 100); }
     QPoint corner(int border) const;
     void measure();
+    QTransform rotation() const;
+    void moveInside();
     void drawBox();
     void drawShadow();
     void drawOutlined(double width);
@@ -393,14 +395,28 @@ void TextPainter::drawOutlined(double width)
     painter.drawPath(stroker.createStroke(letters).subtracted(letters));
 }
 
+QTransform TextPainter::rotation() const
+{
+    const QPoint center = box.topLeft() + QPoint(box.width() / 2, box.height() / 2);
+    return QTransform().translate(center.x(), center.y()).rotate(params.angle).translate(-center.x(), -center.y());
+}
+
+// At an edge, a turned text would reach out of the picture.
+void TextPainter::moveInside()
+{
+    const QRect turned = rotation().mapRect(box.adjusted(-border, -border, border, border));
+    const auto shift = [](int start, int size, int room) {
+        return size > room ? (room - size) / 2 - start : qBound(0, start, room - size) - start;
+    };
+    box.translate(shift(turned.x(), turned.width(), image.width()), shift(turned.y(), turned.height(), image.height()));
+}
+
 void TextPainter::draw()
 {
     measure();
     if (params.angle > 0) {
-        const QPoint center = box.topLeft() + QPoint(box.width() / 2, box.height() / 2);
-        painter.translate(center);
-        painter.rotate(params.angle);
-        painter.translate(-center);
+        moveInside();
+        painter.setTransform(rotation(), true);
     }
     if (params.useFill || params.useBorder)
         drawBox();

@@ -141,11 +141,6 @@ int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const Proc
     if (int status = fitWatermark(&watermark, image, params))
         return status;
     const bool useAlpha = !params.flag("no_alpha");
-    if (!(image->type & ZOV_TRUE_COLOR) || !useAlpha) {
-        if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGB))
-            return status;
-    }
-
     const int opacity = qBound(0, params.integer("opacity"), 100) * 255 / 100;
     const auto blendAt
         = [&](int x, int y) { return zovBlendBitmap(&watermark, nullptr, image, x, y, opacity, useAlpha); };

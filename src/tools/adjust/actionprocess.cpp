@@ -2,36 +2,23 @@
 
 #include "libzov/ops/zovops.h"
 #include "tools/actions/processbase.h"
-#include "tools/adjust/truecolorprocess.h"
-
-Bitmap BitmapProcessFilter::applied(const Bitmap &source) const
-{
-    ZovScopedBitmap image;
-    const bool done = !source.isNull() && !zovCloneBitmap(source.zovBitmap(), &image, nullptr)
-        && action->apply(QString(), &image, params, ConvertTarget());
-    return done ? Bitmap(&image) : Bitmap();
-}
 
 Bitmap &BitmapProcessFilter::process(Bitmap &result, const Bitmap &source, const QRect &area)
 {
     if (!action)
         return result = source;
-    if (area.isEmpty())
-        return result = applied(source);
-
-    // The action changes the colours of the part alone, and they come back into the picture: so they must not be
-    // numbers of a colour map.
-    Bitmap whole = source.paletteData() ? inTrueColor(source) : source;
-    const Bitmap part = applied(whole.copy(area));
-    if (part.isNull())
+    ZovScopedBitmap image, whole;
+    const ZOV_RECT part = zovRect(area);
+    const QRect all(0, 0, area.width(), area.height());
+    if (source.isNull() || zovCloneBitmap(source.zovBitmap(), &image, area.isEmpty() ? nullptr : &part)
+        || !(area.isEmpty() ? action->apply(QString(), &image, params, ConvertTarget())
+                            : action->applyInRect(QString(), &image, all, params, ConvertTarget())))
         return result = Bitmap();
-    whole.detach();
-    if (whole.type() != part.type()) {
-        const int mode = whole.hasAlpha() || part.hasAlpha() ? ZOV_TO_RGBA : ZOV_TO_RGB;
-        if (whole.isNull() || zovChangeColorDepth(whole.zovBitmap(), nullptr, mode))
-            return result = Bitmap();
-    }
-    if (zovBlendBitmap(part.zovBitmap(), nullptr, whole.zovBitmap(), area.x(), area.y(), 255, false))
-        whole.clear();
-    return result = whole;
+    if (area.isEmpty())
+        return result = Bitmap(&image);
+    // Whatever it became, it has the place that it had.
+    const bool done = !zovResize(&image, nullptr, area.width(), area.height(), ZOV_RESIZE_TRIANGLE)
+        && !zovCloneBitmap(source.zovBitmap(), &whole, nullptr)
+        && !zovBlendBitmap(&image, nullptr, &whole, area.x(), area.y(), 255, false);
+    return result = done ? Bitmap(&whole) : Bitmap();
 }

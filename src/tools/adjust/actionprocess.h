@@ -23,8 +23,6 @@ public:
     Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &area) override;
 
 private:
-    Bitmap applied(const Bitmap &source) const;
-
     const std::shared_ptr<const ActionRegistry> owner;
     const ProcessBase *const action;
     const ProcessParams params;

@@ -1,7 +1,6 @@
 #include "tools/adjust/dlgchangedepth.h"
 
 #include "core/settingshelper.h"
-#include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertcolors.h"
 #include "tools/adjust/actionprocess.h"
@@ -12,35 +11,6 @@
 #include <QGroupBox>
 #include <QPointer>
 #include <QVBoxLayout>
-
-namespace {
-
-class BitmapProcessColorDepth : public BitmapProcessFilter {
-public:
-    BitmapProcessColorDepth(const std::shared_ptr<const ActionRegistry> &registry, const ProcessParams &params)
-        : BitmapProcessFilter(registry, registry->findByScriptName("Change_color_depth"), params)
-        , method(params.integer("method"))
-    {
-    }
-
-    Bitmap &process(Bitmap &result, const Bitmap &source, const QRect &) override
-    {
-        const bool losesAlpha = method != DlgConvertColors::Rgb && method != DlgConvertColors::Rgba;
-        if (!source.hasAlpha() || !losesAlpha)
-            return BitmapProcessFilter::process(result, source, QRect());
-        // Else the colours that hide below transparent pixels would show.
-        const uchar white[3] = { 255, 255, 255 };
-        ZovScopedBitmap flat;
-        if (zovFlattenAlpha(source.zovBitmap(), &flat, white))
-            return result = Bitmap();
-        return BitmapProcessFilter::process(result, Bitmap(&flat), QRect());
-    }
-
-private:
-    const int method;
-};
-
-} // namespace
 
 DlgChangeDepth::DlgChangeDepth(QWidget *parent)
     : EditDialog(parent)
@@ -67,7 +37,8 @@ DlgChangeDepth::DlgChangeDepth(QWidget *parent)
 
 std::unique_ptr<BitmapProcessBase> DlgChangeDepth::createProcess() const
 {
-    return std::make_unique<BitmapProcessColorDepth>(registry, options->params());
+    return std::make_unique<BitmapProcessFilter>(
+        registry, registry->findByScriptName("Change_color_depth"), options->params());
 }
 
 void DlgChangeDepth::showPreview()

@@ -2,11 +2,12 @@
 
 #include "core/appsettings.h"
 #include "core/icons.h"
+#include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
-#include "tools/adjust/truecolorprocess.h"
 #include "ui_dlgprocess.h"
+#include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
@@ -102,7 +103,7 @@ void DlgProcess::readSettings()
 {
     const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
     store->beginGroup(settingsGroup);
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     fullResolution = store->value("fullRes", true).toBool();
     restorePresets(store->value("presets").toMap());
     ui->cbPreview->setChecked(store->value("preview", false).toBool());
@@ -145,8 +146,7 @@ bool DlgProcess::exec(BitmapViewProcess &edited)
     if (!accepted)
         return false;
     if (!valuesAreApplied) {
-        TrueColorProcess process(panel->createProcess());
-        return finish(process, wholeImagePreview());
+        return finish(*panel->createProcess(), wholeImagePreview());
     }
     endPreview();
     return true;
@@ -172,13 +172,12 @@ void DlgProcess::showPreview()
 {
     if (!edit)
         return;
-    const auto createProcess = [this] { return std::make_unique<TrueColorProcess>(panel->createProcess()); };
     if (ui->cbPreview->isChecked() && !valuesAreApplied)
-        previewProcess->start(createProcess(), ui->spreview->view()->bitmap(), QRect());
+        previewProcess->start(panel->createProcess(), ui->spreview->view()->bitmap(), QRect());
     else
         previewProcess->cancel();
     if (ui->cbApply->isChecked() && !valuesAreApplied)
-        previewOnImage(createProcess());
+        previewOnImage(panel->createProcess());
 }
 
 // The one in the dialog, when it has the same result as the picture itself.
@@ -226,8 +225,7 @@ void DlgProcess::onApplyToImageToggled(bool on)
 
 void DlgProcess::onApply()
 {
-    TrueColorProcess process(panel->createProcess());
-    if (!applyToImage(process, wholeImagePreview()))
+    if (!applyToImage(*panel->createProcess(), wholeImagePreview()))
         return;
     edit->commitStep();
     valuesAreApplied = true;

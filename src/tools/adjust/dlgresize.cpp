@@ -5,7 +5,6 @@
 #include "tools/actions/resamplings.h"
 #include "tools/adjust/resizepresets.h"
 #include "tools/adjust/sizeprocesses.h"
-#include "tools/adjust/truecolorprocess.h"
 #include "ui_dlgresize.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "widgets/formbinder.h"
@@ -110,16 +109,15 @@ bool DlgResize::applySize()
         process.color = ui->cpBackColor->currentColor();
         return finish(process);
     }
-    auto resize = std::make_unique<BitmapProcessResize>();
-    resize->width = ui->sbWidth->value();
-    resize->height = ui->sbHeight->value();
+    BitmapProcessResize resize;
+    resize.width = ui->sbWidth->value();
+    resize.height = ui->sbHeight->value();
     if (ui->gbResample->isChecked())
-        resize->method = resamplingMethod(ui->cbResample->currentIndex());
-    resize->resolution = resolution;
-    resize->gammaCorrect = ui->cbGammaCorrect->isChecked();
-    resize->sharpen = ui->cbSharpen->isChecked() ? ui->sbSharpen->value() : 0;
-    TrueColorProcess process(std::move(resize));
-    return finish(process);
+        resize.method = resamplingMethod(ui->cbResample->currentIndex());
+    resize.resolution = resolution;
+    resize.gammaCorrect = ui->cbGammaCorrect->isChecked();
+    resize.sharpen = ui->cbSharpen->isChecked() ? ui->sbSharpen->value() : 0;
+    return finish(resize);
 }
 
 // ---- The fields ----

@@ -3,7 +3,6 @@
 #include "core/icons.h"
 #include "core/settingshelper.h"
 #include "libzov/ops/zovops.h"
-#include "tools/adjust/truecolorprocess.h"
 #include "ui_dlguserfilter.h"
 #include "views/edit/bitmapprocesses.h"
 #include "widgets/formbinder.h"
@@ -22,10 +21,9 @@ static std::unique_ptr<BitmapProcessBase> createFilterProcess(const UserFilterDe
     kernel.divisor = short(filter.divisor);
     kernel.bias = short(filter.bias);
     std::copy(filter.values.begin(), filter.values.begin() + filter.size * filter.size, kernel.weights);
-    return std::make_unique<TrueColorProcess>(
-        std::make_unique<ZovBitmapProcess>([kernel](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
-            return zovUserFilter(source, target, area, &kernel);
-        }));
+    return std::make_unique<ZovBitmapProcess>([kernel](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) {
+        return zovUserFilter(source, target, area, &kernel);
+    });
 }
 
 DlgUserFilter::DlgUserFilter(QWidget *parent)

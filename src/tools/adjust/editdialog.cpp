@@ -1,10 +1,11 @@
 #include "tools/adjust/editdialog.h"
 
+#include "libzov/core/parallel.h"
 #include "tools/adjust/latestprocess.h"
 #include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/cursorscope.h"
+#include "widgets/longwork.h"
 
 #include <QMessageBox>
 #include <QPointer>
@@ -64,34 +65,56 @@ bool EditDialog::applyToImage(BitmapProcessBase &process, LatestProcess *preview
     if (!edit->view())
         return false;
     if (!previewTimer.isActive()) {
-        const CursorScope cursor(Qt::WaitCursor);
-        for (LatestProcess *running : { imageProcess, preview }) {
-            const Bitmap result = running ? running->waitForResult() : Bitmap();
+        for (const LatestProcess *latest : { imageProcess, preview }) {
+            const Bitmap result = latest ? latest->result() : Bitmap();
             if (result.isNull())
                 continue;
             applyBitmapToView(edit->view(), result);
             return true;
         }
     }
-    imageProcess->cancel();
-    return edit->apply(process);
+    for (LatestProcess *latest : { imageProcess, preview }) {
+        if (latest)
+            latest->cancel();
+    }
+    const Bitmap source = edit->startImage();
+    const QRect selection = edit->view()->selectionRect();
+    const QPointer<EditDialog> alive = this;
+    Bitmap result;
+    const bool finished = runLongWork(windowTitle(), [&](LongWork &work) {
+        const std::atomic<bool> *before = zovSetStopFlag(&work.stop);
+        process.process(result, source, selection);
+        zovSetStopFlag(before);
+    });
+    if (!alive)
+        return false;
+    stoppedByUser = !finished;
+    if (!finished || result.isNull() || !edit->view())
+        return false;
+    applyBitmapToView(edit->view(), result);
+    return true;
 }
 
 bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
 {
-    if (!applyToImage(process, preview)) {
-        endPreview();
-        QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
-            QCoreApplication::translate("Misc", "An error occurred during processing!"));
-        return false;
+    const QPointer<EditDialog> alive = this;
+    if (applyToImage(process, preview)) {
+        const bool isUnchanged = changesLooks() && edit->view()->bitmap().looksLike(edit->startImage());
+        if (isUnchanged)
+            endPreview();
+        edit->commit();
+        if (isUnchanged && !unchangedText.isEmpty())
+            QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
+        return true;
     }
-    const bool isUnchanged = changesLooks() && edit->view()->bitmap().looksLike(edit->startImage());
-    if (isUnchanged)
-        endPreview();
-    edit->commit();
-    if (isUnchanged && !unchangedText.isEmpty())
-        QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
-    return true;
+    if (!alive)
+        return false;
+    endPreview();
+    if (stoppedByUser)
+        return false;
+    QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
+        QCoreApplication::translate("Misc", "An error occurred during processing!"));
+    return false;
 }
 
 #include "moc_editdialog.cpp"

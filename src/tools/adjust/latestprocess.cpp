@@ -47,12 +47,9 @@ void LatestProcess::stopRunning()
     *stopped = true;
 }
 
-Bitmap LatestProcess::waitForResult()
+Bitmap LatestProcess::result() const
 {
-    if (waiting || *stopped)
-        return Bitmap();
-    watcher.waitForFinished();
-    return watcher.result();
+    return waiting || *stopped || !watcher.isFinished() ? Bitmap() : watcher.result();
 }
 
 void LatestProcess::runNext()

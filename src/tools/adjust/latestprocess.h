@@ -27,8 +27,8 @@ public:
     void start(std::unique_ptr<BitmapProcessBase> process, const Bitmap &source, const QRect &area);
     // Nobody wants the result of what was started.
     void cancel();
-    // Of what was started last, once it has ended. Null when it failed, was cancelled or has not yet begun.
-    Bitmap waitForResult();
+    // Of what was started last. Null when it failed, was cancelled or has not yet ended.
+    Bitmap result() const;
 
 signals:
     // A null image when the operation failed or does not apply.

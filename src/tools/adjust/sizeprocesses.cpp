@@ -18,14 +18,8 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
     result = source;
     result.detach();
     if (method != KeepPixels && !result.isNull()) {
-        // Between the colours of a map there is nothing half transparent.
-        if (result.transparentIndex() >= 0)
-            result.convertToRgba();
         ZOV_BITMAP *image = result.zovBitmap();
         const bool inLinearLight = gammaCorrect && width < image->width && height < image->height;
-        // A few greys are too coarse for the way there and back.
-        if (inLinearLight && image->type == ZOV_GREY && image->colorsUsed < 256)
-            zovChangeColorDepth(image, nullptr, ZOV_TO_256_GREYS);
         int status = inLinearLight ? resizeInLinearLight(image, width, height, method)
                                    : zovResize(image, nullptr, width, height, method);
         if (!status && sharpen > 0)

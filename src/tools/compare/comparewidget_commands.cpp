@@ -109,12 +109,10 @@ void CompareWidget::deleteViewFile()
     const QPointer<CompareWidget> alive = this;
     ItemSelection selection = selectionForView(active);
     selection.removeSharedCompanions();
-    QString question = tr("Do you want to delete this file?");
-    if (selection.count() > 1) {
-        question = tr("Do you want to delete this file and its companions?");
-        for (const QString &path : selection.filePaths())
-            question += '\n' + fileNameOfPath(path);
-    }
+    QString question = selection.count() > 1 ? tr("Do you want to delete this file and its companions?")
+                                             : tr("Do you want to delete this file?");
+    for (const QString &path : selection.filePaths())
+        question += '\n' + fileNameOfPath(path);
     const AppSettings *settings = AppSettings::instance();
     if (settings->confirmDel
         && QMessageBox::warning(this, tr("Delete file"), question, QMessageBox::Yes | QMessageBox::Cancel)

@@ -74,10 +74,23 @@ QSize StripLayout::arrangeStrip(QVector<StripItem> &items, int height) const
     return checkedSize(x - spacing, target);
 }
 
+// Makes the items from `first` to `end` small enough to stand in `room` pixels beside each other.
+static void fitIntoWidth(QVector<StripItem> &items, int first, int end, qint64 room)
+{
+    qint64 width = 0;
+    for (int i = first; i < end; ++i)
+        width += items[i].drawWidth;
+    for (int i = first; i < end && width > room; ++i) {
+        const double scale = double(qMax<qint64>(room, 0)) / width;
+        items[i].drawWidth = clampSide(items[i].drawWidth * scale);
+        items[i].drawHeight = clampSide(std::ceil(items[i].drawHeight * scale));
+    }
+}
+
 QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
 {
     QVector<int> rowHeights;
-    qint64 naturalWidth = 0, rowWidth = 0, naturalHeight = -spacing;
+    qint64 naturalWidth = 0, rowWidth = 0, sumOfHeights = 0;
     for (int i = 0; i < items.size(); ++i) {
         if (i % perRow == 0) {
             rowHeights.append(0);
@@ -88,17 +101,24 @@ QSize StripLayout::arrangeMosaic(QVector<StripItem> &items) const
         naturalWidth = qMax(naturalWidth, rowWidth);
     }
     for (int rowHeight : qAsConst(rowHeights))
-        naturalHeight += rowHeight + spacing;
+        sumOfHeights += rowHeight;
 
-    const qint64 outputHeight = height > 0 ? height : naturalHeight;
+    const qint64 between = qint64(spacing) * (rowHeights.size() - 1);
+    const qint64 outputHeight = height > 0 ? height : sumOfHeights + between;
     qint64 y = 0;
     for (int row = 0; row < rowHeights.size(); ++row) {
-        const int rowHeight = clampSide(double(outputHeight) * rowHeights[row] / qMax<qint64>(naturalHeight, 1));
+        const int rowHeight
+            = clampSide(double(outputHeight - between) * rowHeights[row] / qMax<qint64>(sumOfHeights, 1));
+        const int first = row * perRow, end = qMin(first + perRow, items.size());
+        for (int i = first; i < end; ++i) {
+            if (items[i].height > rowHeight)
+                scaleToHeight(items[i], rowHeight);
+        }
+        if (width > 0)
+            fitIntoWidth(items, first, end, width - qint64(spacing) * (end - first - 1));
         qint64 x = 0;
-        for (int i = row * perRow; i < qMin((row + 1) * perRow, items.size()); ++i) {
+        for (int i = first; i < end; ++i) {
             StripItem &item = items[i];
-            if (item.height > rowHeight)
-                scaleToHeight(item, rowHeight);
             item.x = int(qMin<qint64>(x, INT_MAX));
             item.y = int(qMin<qint64>(y, INT_MAX)) + alignedOffset(alignment, rowHeight, item.drawHeight);
             x += item.drawWidth + spacing;

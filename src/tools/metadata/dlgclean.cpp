@@ -1,6 +1,7 @@
 #include "tools/metadata/dlgclean.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "libzov/core/zov.h"
 #include "ui_dlgclean.h"
 
@@ -31,7 +32,7 @@ int DlgClean::exec(bool browserMode)
     };
     const auto store = AppSettings::instance()->openSettings();
     store->beginGroup("Clean");
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     const int storedFlags = store->value("flags", defaultFlags).toInt();
     for (const auto &[box, bit] : boxes)
         box->setChecked(storedFlags & bit);

@@ -1,6 +1,7 @@
 #include "tools/metadata/metadatadialog.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "image/zovfileinfo.h"
 #include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
@@ -70,7 +71,7 @@ void MetadataDialog::keyPressEvent(QKeyEvent *event)
 int MetadataDialog::runDialog()
 {
     QSettings &settings = AppSettings::instance()->settings();
-    restoreGeometry(settings.value(settingsKey("geometry")).toByteArray());
+    restoreDialogSize(this, settings.value(settingsKey("geometry")).toByteArray());
     const QPointer<MetadataDialog> alive = this;
     const int result = exec();
     if (!alive)

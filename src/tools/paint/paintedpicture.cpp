@@ -1,7 +1,6 @@
 #include "tools/paint/paintedpicture.h"
 
 #include "image/display/displaycolor.h"
-#include "libzov/core/pixellayout.h"
 #include "tools/actions/paintable.h"
 #include "tools/paint/paintitem.h"
 
@@ -9,9 +8,7 @@
 
 static int toPaintable(const Bitmap &picture, ZOV_BITMAP *result)
 {
-    const bool transparent = zovHasTransparentColors(picture.zovBitmap());
-    const int status = transparent ? zovChangeColorDepth(picture.zovBitmap(), result, ZOV_TO_RGBA)
-                                   : zovCloneBitmap(picture.zovBitmap(), result);
+    const int status = zovCloneBitmap(picture.zovBitmap(), result);
     return status ? status : makePaintable(result);
 }
 

@@ -6,6 +6,7 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/sidefile.h"
 #include "items/model/itemselection.h"
+#include "items/operations/batchrename.h"
 #include "items/templates/templatemenu.h"
 #include "tools/rename/dlgrenamedup.h"
 #include "ui_dlgrename.h"
@@ -21,6 +22,7 @@
 #include <QtConcurrentRun>
 
 static const int pathRole = Qt::UserRole;
+static const int keptRole = Qt::UserRole; // of the new name
 static const int historyLength = 20;
 
 bool DlgRename::planRename(QWidget *parent, const ItemSelection &selection, RenamePlan *plan)
@@ -38,7 +40,9 @@ bool DlgRename::planRename(QWidget *parent, const ItemSelection &selection, Rena
         for (int i = 0; i < list->topLevelItemCount(); ++i) {
             const QTreeWidgetItem *row = list->topLevelItem(i);
             const QString path = row->data(OldName, pathRole).toString(), newName = row->text(NewName);
-            if (rowOfPath.contains(path))
+            if (row->data(NewName, keptRole).toBool())
+                plan->kept.append(path);
+            else if (rowOfPath.contains(path))
                 plan->rows.append({ rowOfPath.value(path), newName });
             else if (newName != row->text(OldName) && !selection.containsFile(path))
                 plan->others.append({ path, newName });
@@ -61,7 +65,7 @@ DlgRename::DlgRename(QWidget *parent, const ItemSelection &selection)
     for (const ItemSelection::Item &item : selection)
         addFile(item.filePath());
     connectControls();
-    connect(&builder, &QFutureWatcher<QStringList>::finished, this, &DlgRename::onNamesBuilt);
+    connect(&builder, &QFutureWatcher<BuiltNames>::finished, this, &DlgRename::onNamesBuilt);
 
     const QTreeWidgetItem *first = ui->twList->topLevelItem(0);
     if (first && ui->gbTemplate->isChecked() && ui->cbNewTemplateDialog->isChecked())
@@ -224,21 +228,40 @@ void DlgRename::startBuilding()
     outdated = false;
     building->stop = false;
     ui->twList->setCursor(Qt::BusyCursor);
-    builder.setFuture(QtConcurrent::run([entries, options = options(), building = building] {
-        return buildNewNames(entries, options, &building->cache, &building->stop);
-    }));
+    builder.setFuture(QtConcurrent::run(
+        [entries, options = options(), building = building] { return build(entries, options, building); }));
+}
+
+DlgRename::BuiltNames DlgRename::build(
+    const QVector<RenameEntry> &entries, const RenameOptions &options, const std::shared_ptr<Building> &building)
+{
+    const QStringList names = buildNewNames(entries, options, &building->cache, &building->stop);
+    QVector<BatchRenameEntry> renames;
+    for (int i = 0; i < names.size(); ++i)
+        renames.append({ entries[i].folder, entries[i].name, names[i] });
+    return { names, building->stop ? QSet<int>() : impossibleRenames(renames) };
+}
+
+static void showNewName(QTreeWidgetItem *row, int column, const QString &name, bool isImpossible)
+{
+    row->setText(column, name);
+    row->setData(column, keptRole, isImpossible);
+    row->setForeground(column, isImpossible ? QBrush(Qt::red) : QBrush());
+    row->setToolTip(column,
+        isImpossible ? DlgRename::tr("Another file has this name, or the file can't be reached. It keeps its old name.")
+                     : QString());
 }
 
 void DlgRename::onNamesBuilt()
 {
     if (outdated)
         return startBuilding();
-    const QStringList names = builder.result();
+    const auto [names, impossible] = builder.result();
     {
         // Each change would be announced to the view by itself.
         const QSignalBlocker blocker(ui->twList->model());
         for (int i = 0; i < names.size(); ++i)
-            ui->twList->topLevelItem(i)->setText(NewName, names[i]);
+            showNewName(ui->twList->topLevelItem(i), NewName, names[i], impossible.contains(i));
     }
     ui->twList->viewport()->update();
     ui->twList->resizeColumnToContents(NewName);
@@ -251,7 +274,7 @@ void DlgRename::accept()
 {
     while (!namesAreShown) {
         const QPointer<DlgRename> alive = this;
-        const bool finished = runLongWork({}, [names = QFuture<QStringList>(builder.future())](LongWork &work) {
+        const bool finished = runLongWork({}, [names = QFuture<BuiltNames>(builder.future())](LongWork &work) {
             while (!names.isFinished() && !work.stop)
                 QThread::msleep(5);
         });
@@ -341,7 +364,7 @@ QList<QTreeWidgetItem *> DlgRename::companionRows() const
         if (found.contains(row))
             continue;
         const QString folder = folderOfPath(row->data(OldName, pathRole).toString());
-        for (const QString &name : finder.followers(folder, row->text(OldName), listedPaths)) {
+        for (const QString &name : finder.followers(folder, row->text(OldName))) {
             QTreeWidgetItem *companion = rowOfPath.value(folder + name);
             if (companion && !found.contains(companion))
                 found.append(companion);

@@ -21,6 +21,7 @@ class DlgRename;
 struct RenamePlan {
     QList<QPair<int, QString>> rows;       // of the selection's model, with the new names
     QList<QPair<QString, QString>> others; // paths of files that were dropped on the dialog
+    QStringList kept;                      // paths of files that can't get their new names
 };
 
 class DlgRename : public QDialog {
@@ -66,7 +67,13 @@ private:
         std::atomic<bool> stop{ false };
     };
     const std::shared_ptr<Building> building = std::make_shared<Building>();
-    QFutureWatcher<QStringList> builder;
+    struct BuiltNames {
+        QStringList names;
+        QSet<int> impossible; // see impossibleRenames()
+    };
+    static BuiltNames build(
+        const QVector<RenameEntry> &entries, const RenameOptions &options, const std::shared_ptr<Building> &building);
+    QFutureWatcher<BuiltNames> builder;
     bool outdated = false; // what is being built
     bool namesAreShown = false;
     QSet<QString> listedPaths;

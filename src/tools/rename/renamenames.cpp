@@ -2,6 +2,8 @@
 
 #include "core/filenames.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/shots.h"
 #include "items/templates/templatedata.h"
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefilecache.h"
@@ -66,21 +68,24 @@ static void replaceInName(QString &name, const RenameOptions &options)
     name += kept;
 }
 
-static QString buildNewName(
+static QString nameFromTemplate(
     const RenameEntry &entry, int counter, const RenameOptions &options, TemplateFileCache *cache)
+{
+    TemplateData data;
+    data.flags = TemplateData::ForFileName;
+    data.counter = counter;
+    data.fileCache = cache;
+    QString name;
+    expandTemplate(name, options.nameTemplate, entry.folder, entry.name, data);
+    return withoutForbiddenCharacters(name);
+}
+
+// `templateName` is what the template has given, if there is one.
+static QString buildNewName(const RenameEntry &entry, const QString &templateName, const RenameOptions &options)
 {
     const int dot = entry.name.lastIndexOf('.');
     QString extension = dot < 0 ? QString() : entry.name.mid(dot + 1);
-    QString name = entry.name.left(dot);
-    if (!options.nameTemplate.isEmpty()) {
-        TemplateData data;
-        data.flags = TemplateData::ForFileName;
-        data.counter = counter;
-        data.fileCache = cache;
-        name.clear();
-        expandTemplate(name, options.nameTemplate, entry.folder, entry.name, data);
-        name = withoutForbiddenCharacters(name);
-    }
+    QString name = options.nameTemplate.isEmpty() ? entry.name.left(dot) : templateName;
     if (!options.extension.isEmpty())
         extension = options.extension;
     changeCase(options.caseMode, name, extension);
@@ -147,57 +152,161 @@ struct DuplicateSuffix {
 
 } // namespace
 
-static void resolveDuplicateNames(QStringList &names, const DuplicateNameOptions &options, bool upperCase)
+namespace {
+
+// Files that keep one name: those of a shot, and whatever else has had the same.
+struct NameUnit {
+    QVector<int> entries;
+    QStringList names; // the new ones
+    QString folder;
+    bool hasPicture = false;
+    bool changes = false;
+
+    // What nobody else may have, in lower case. A sidecar speaks for all pictures of its base name.
+    QStringList claims(const QStringList &wanted) const
+    {
+        QStringList claims;
+        for (const QString &name : wanted) {
+            const QString path = folder + name.toLower();
+            claims.append(path);
+            if (hasPicture && name.contains('.'))
+                claims.append(path.left(path.lastIndexOf('.') + 1));
+        }
+        return claims;
+    }
+};
+
+} // namespace
+
+static QVector<NameUnit> unitsOf(const QVector<RenameEntry> &entries, const QStringList &names)
+{
+    QVector<NameUnit> units;
+    QHash<QString, int> homes;
+    for (int i = 0; i < entries.size(); ++i) {
+        const QString &folder = entries[i].folder;
+        const QString oldBase = PathParts(folder + entries[i].name).baseName,
+                      newBase = PathParts('/' + names[i]).baseName;
+        // Two files of one old name may get the same new one, with another extension.
+        int unit = -1;
+        for (int layer = 0; unit < 0; ++layer) {
+            const QString key
+                = QStringList{ folder, oldBase.toLower(), newBase.toLower(), QString::number(layer) }.join('/');
+            if (!homes.contains(key)) {
+                homes.insert(key, units.size());
+                units.append(NameUnit());
+                units.last().folder = folder;
+            }
+            if (!units[homes.value(key)].names.contains(names[i], Qt::CaseInsensitive))
+                unit = homes.value(key);
+        }
+        units[unit].entries.append(i);
+        units[unit].names.append(names[i]);
+        units[unit].hasPicture |= isPictureOrFilm(entries[i].name);
+        units[unit].changes |= names[i] != entries[i].name;
+    }
+    return units;
+}
+
+static void resolveDuplicateNames(
+    const QVector<RenameEntry> &entries, QStringList &names, const DuplicateNameOptions &options, bool upperCase)
 {
     DuplicateSuffix suffix(options, upperCase);
     if (!suffix.isValid())
         return;
-    std::vector<int> order(names.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_sort(order.begin(), order.end(),
-        [&](int one, int other) { return names[one].compare(names[other], Qt::CaseInsensitive) < 0; });
-
-    QSet<QString> taken;
-    for (const QString &name : qAsConst(names))
-        taken.insert(name.toLower());
-    for (size_t first = 0, next; first < order.size(); first = next) {
-        const QString name = names[order[first]];
-        for (next = first + 1; next < order.size() && !names[order[next]].compare(name, Qt::CaseInsensitive);)
-            ++next;
-        suffix.makeRoomFor(int(next - first));
-        if (next - first < 2)
-            continue;
+    QVector<NameUnit> units = unitsOf(entries, names);
+    // Who has the name already keeps it.
+    std::stable_partition(units.begin(), units.end(), [](const NameUnit &unit) { return !unit.changes; });
+    QHash<QString, int> owners; // by claim: the first of those that want the same
+    QMap<int, QVector<int>> rivals;
+    for (int i = 0; i < units.size(); ++i) {
+        const QStringList claims = units[i].claims(units[i].names);
+        int first = i;
+        for (const QString &claim : claims)
+            first = qMin(first, owners.value(claim, i));
+        for (const QString &claim : claims) {
+            if (!owners.contains(claim))
+                owners.insert(claim, first);
+        }
+        rivals[first].append(i);
+    }
+    for (const QVector<int> &equals : qAsConst(rivals)) {
+        suffix.makeRoomFor(equals.size());
         int value = options.alwaysAdded ? 0 : 1;
-        for (size_t i = first + value; i < next; ++i) {
+        for (int place = value; place < equals.size() && equals.size() > 1; ++place) {
+            const NameUnit &unit = units[equals[place]];
+            if (!unit.changes && !options.alwaysAdded)
+                continue;
+            QStringList numbered, claims;
+            const auto isTaken = [&](const QString &claim) { return owners.contains(claim); };
             // Another file may be about to get the name with this number.
-            QString numbered = suffix.insertInto(names[order[i]], value++);
-            while (numbered != names[order[i]] && taken.contains(numbered.toLower()))
-                numbered = suffix.insertInto(names[order[i]], value++);
-            taken.insert(numbered.toLower());
-            names[order[i]] = numbered;
+            do {
+                numbered = unit.names;
+                for (QString &name : numbered)
+                    name = suffix.insertInto(name, value);
+                ++value;
+                claims = unit.claims(numbered);
+            } while (numbered != unit.names && std::any_of(claims.begin(), claims.end(), isTaken));
+            for (int i = 0; i < numbered.size(); ++i)
+                names[unit.entries[i]] = numbered[i];
+            for (const QString &claim : qAsConst(claims))
+                owners.insert(claim, equals[place]);
         }
     }
+}
+
+// For each entry the number of its shot.
+static QVector<int> shotNumbers(const QVector<RenameEntry> &entries)
+{
+    QHash<QString, QStringList> byFolder;
+    for (const RenameEntry &entry : entries)
+        byFolder[entry.folder].append(entry.name);
+    QHash<QString, int> numbers;
+    int number = 0;
+    for (auto folder = byFolder.cbegin(); folder != byFolder.cend(); ++folder) {
+        for (const Shot &shot : shotsOf(*folder)) {
+            for (const QString &name : shot.names)
+                numbers.insert(folder.key() + name, number);
+            ++number;
+        }
+    }
+    QVector<int> inOrder;
+    for (const RenameEntry &entry : entries)
+        inOrder.append(numbers.value(entry.folder + entry.name));
+    return inOrder;
 }
 
 QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache,
     const std::atomic<bool> *stop)
 {
+    struct Name {
+        int counter;
+        QString text;
+    };
     QStringList names;
-    int counter = options.start - options.step;
+    const QVector<int> shots = shotNumbers(entries);
+    QHash<int, Name> namesOfShots;
+    int counter = options.start - options.step, next = options.start;
     PathParts previous;
-    for (const RenameEntry &entry : entries) {
+    for (int i = 0; i < entries.size(); ++i) {
         if (stop && *stop)
             return {};
+        const RenameEntry &entry = entries[i];
         const PathParts parts(entry.folder + entry.name);
-        const bool sharesNumber = !names.isEmpty() && !options.ignoreExtension && parts.folder == previous.folder
-            && parts.baseName == previous.baseName;
-        if (!sharesNumber)
-            counter += options.step;
-        names.append(buildNewName(entry, counter, options, cache));
+        const bool isNeighbour = i > 0 && parts.folder == previous.folder && parts.baseName == previous.baseName;
+        auto known = options.ignoreExtension ? namesOfShots.end() : namesOfShots.find(shots[i]);
+        if (known == namesOfShots.end()) {
+            if (options.ignoreExtension || !isNeighbour)
+                counter = std::exchange(next, next + options.step);
+            const QString text
+                = options.nameTemplate.isEmpty() ? QString() : nameFromTemplate(entry, counter, options, cache);
+            known = namesOfShots.insert(shots[i], { counter, text });
+        }
+        counter = known->counter;
+        names.append(buildNewName(entry, known->text, options));
         previous = parts;
     }
     const bool lower = options.caseMode == RenameOptions::AllLower || options.caseMode == RenameOptions::NameLower;
-    resolveDuplicateNames(names, options.duplicates, !lower);
+    resolveDuplicateNames(entries, names, options.duplicates, !lower);
     return names;
 }
 

@@ -62,7 +62,7 @@ bool DlgFtp::execSettings(QWidget *parent)
 void DlgFtp::loadProfiles()
 {
     const SettingsHelper helper("FTP");
-    restoreGeometry(helper.settings().value("geometry").toByteArray());
+    restoreDialogSize(this, helper.settings().value("geometry").toByteArray());
     profiles = readFtpProfiles(helper.settings());
     for (const FtpProfile &profile : qAsConst(profiles))
         ui->cbName->addItem(profile.name);

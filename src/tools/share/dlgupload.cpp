@@ -87,7 +87,7 @@ void DlgUpload::loadChoices()
 {
     const SettingsHelper helper("WebUpload");
     const QSettings &settings = helper.settings();
-    restoreGeometry(settings.value("geometry").toByteArray());
+    restoreDialogSize(this, settings.value("geometry").toByteArray());
     ui->gbResize->setChecked(settings.value("resize").toBool());
     ui->sbWidth->setValue(settings.value("width", ui->sbWidth->value()).toInt());
     ui->sbHeight->setValue(settings.value("height", ui->sbHeight->value()).toInt());

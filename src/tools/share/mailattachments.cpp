@@ -60,8 +60,8 @@ static int writeJpeg(Bitmap image, const QString &path, const MailParameters &pa
         image.cleanMetadata(Bitmap::CleanExif | Bitmap::CleanIptc | Bitmap::CleanXmp | Bitmap::CleanComment);
     ZOV_BITMAP *record = image.zovBitmap();
     const QSize box = boxFor(image, parameters);
-    int status = image.type() == ZOV_COLORS ? zovChangeColorDepth(record, nullptr, ZOV_TO_RGB) : ZOV_OK;
-    if (!status && box != image.size()) {
+    int status = ZOV_OK;
+    if (box != image.size()) {
         status = zovResizeFit(
             record, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO | ZOV_FIT_TURN_BOX, ZOV_RESIZE_LANCZOS);
     }

@@ -54,7 +54,7 @@ void DlgSlideshow::restoreSettings()
 {
     SettingsHelper helper(settingsGroup);
     QSettings &settings = helper.settings();
-    restoreGeometry(settings.value("geometry").toByteArray());
+    restoreDialogSize(this, settings.value("geometry").toByteArray());
     ui->wFilelist->restoreSettings(&settings);
     SlideshowOptions options;
     readSlideshowSettings(settings, options);

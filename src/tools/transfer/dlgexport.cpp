@@ -5,6 +5,7 @@
 #include "core/filedialogs.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
+#include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
 #include "image/losses.h"
@@ -172,7 +173,7 @@ void DlgExport::restoreSettings()
 {
     const std::unique_ptr<QSettings> store = AppSettings::instance()->openSettings();
     store->beginGroup("Export");
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     ui->tbAutoRefresh->setChecked(store->value("auto", true).toBool());
     ui->tabWidget->setCurrentIndex(store->value("current", 2).toInt());
     const bool hasJpegli = isKnownFormatAvailable(KnownFormat::Jpegli);

@@ -112,7 +112,7 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     context.setItemSource(new ItemFileInfo(path));
     context.metadata = metadata.blocks;
     context.path = path;
-    composeIptcRecord(fields, context, IptcOnly, 0, &record);
+    composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
     // Programs that find a text in XMP don't look further.
     const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
     return writeIptcMetadata(

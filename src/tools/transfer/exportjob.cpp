@@ -3,6 +3,7 @@
 #include "core/knownformats.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
 
 static const struct {
@@ -49,9 +50,8 @@ int applyExportColorMode(int mode, int dithering, const ZOV_BITMAP *source, ZOV_
     *target = {};
     if (mode < BlackAndWhite || mode > TrueColor || hasColorMode(*source, mode))
         return ZOV_OK;
-    const bool transparent = mode == TrueColor && source->type == ZOV_COLORS && source->transparentIndex >= 0;
-    return zovChangeColorDepth(const_cast<ZOV_BITMAP *>(source), target,
-        transparent ? int(ZOV_TO_RGBA) : colorModes[mode].depth, ditheringAt(mode, dithering));
+    const int depth = mode == TrueColor ? zovTrueColorDepth(source) : colorModes[mode].depth;
+    return zovChangeColorDepth(const_cast<ZOV_BITMAP *>(source), target, depth, ditheringAt(mode, dithering));
 }
 
 void applyPaletteToZovBitmap(const BitmapPalette &palette, ZOV_BITMAP *bitmap)

@@ -40,12 +40,6 @@ int BitmapProcessSpotlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZO
     for (int i = 0; i < 3 * 256; ++i)
         tables[i] = uint8_t(qBound(0, levels[i % 256] * opacity / 100 + tints[i / 256], 255));
 
-    ZovScopedBitmap converted;
-    if (!(source->type & (ZOV_ANY_3_BYTES | ZOV_ANY_ALPHA))) {
-        if (int status = zovChangeColorDepth(source, &converted, ZOV_TO_RGB))
-            return status;
-        source = &converted;
-    }
     int status = zovApplyChannelLuts(source, target, nullptr, tables);
     if (!status && blur > 0)
         status = zovStackBlur(target, nullptr, blur);

@@ -12,18 +12,6 @@ static std::array<uint8_t, 4> colorBytes(const QColor &color, uint8_t alpha = 25
     return { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), alpha };
 }
 
-// -1 unless a pixel is one byte.
-static int pixelIndexAt(const ZOV_BITMAP *bitmap, int x, int y)
-{
-    if (bitmap->components != 1 || bitmap->bitsPerComponent > 8 || bitmap->type == ZOV_BINARY)
-        return -1;
-    if (bitmap->origin & 0x01)
-        x = bitmap->width - 1 - x;
-    if (bitmap->origin & 0x10)
-        y = bitmap->height - 1 - y;
-    return bitmap->data[qint64(y) * bitmap->bytesPerLine + x];
-}
-
 Bitmap &LibraryProcess::process(Bitmap &result, const Bitmap &source, const QRect &area)
 {
     const ZOV_RECT region = area.isEmpty() ? ZOV_RECT{} : zovRect(area);
@@ -45,8 +33,6 @@ int BitmapProcessPaste::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RE
 {
     ZovScopedBitmap overlay;
     int status = zovCloneBitmap(pasted.zovBitmap(), &overlay);
-    if (!status && overlay.type == ZOV_COLORS)
-        status = zovChangeColorDepth(&overlay, nullptr, ZOV_TO_RGB);
     if (!status && !rect.isEmpty())
         status = zovResize(&overlay, nullptr, rect.width(), rect.height(), 0);
     if (!status)
@@ -69,14 +55,12 @@ int ZovDeskew::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
     std::array<uint8_t, 4> border = colorBytes(color);
-    int index = -1;
     if (method == 0) {
         const int x = position == TopRight || position == BottomRight ? source->width - 1 : 0;
         const int y = position == BottomLeft || position == BottomRight ? source->height - 1 : 0;
         zovGetPixelRgba(source, x, y, border.data());
-        index = pixelIndexAt(source, x, y);
     }
-    return autoCropWithRegions(source, target, border.data(), index, tolerance, direction);
+    return autoCropWithRegions(source, target, border.data(), tolerance, direction);
 }
 
 int BitmapProcessOffset::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
@@ -129,20 +113,18 @@ int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT &rect
     return ZOV_OK;
 }
 
-int autoCropWithRegions(
-    ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides)
+int autoCropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance, int sides)
 {
     const QSizeF before(source->width, source->height);
     QPointF start;
     if (ZOV::xmpMentions(source->metadata, "Region")) {
         // What these two sides lose is where the rest begins.
         ZovScopedBitmap corner;
-        if (int status
-            = zovAutoCrop(source, &corner, color, greyValue, tolerance, sides & (ZOV_SIDE_LEFT | ZOV_SIDE_TOP)))
+        if (int status = zovAutoCrop(source, &corner, color, tolerance, sides & (ZOV_SIDE_LEFT | ZOV_SIDE_TOP)))
             return status;
         start = { corner.width - before.width(), corner.height - before.height() };
     }
-    if (int status = zovAutoCrop(source, target, color, greyValue, tolerance, sides))
+    if (int status = zovAutoCrop(source, target, color, tolerance, sides))
         return status;
     placeRegions(target ? target : source, before.toSize(), QRectF(start, before));
     return ZOV_OK;
@@ -165,13 +147,7 @@ int offsetWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QPoint &dist
 {
     const QSizeF size(source->width, source->height);
     ZOV_BITMAP *result = target ? target : source;
-    // The fill colour need not be in the colour map.
-    const bool mapped = source->type == ZOV_COLORS;
-    int status = mapped ? zovChangeColorDepth(source, target, ZOV_TO_RGB) : ZOV_OK;
-    if (!status)
-        status
-            = zovOffset(mapped ? result : source, mapped ? nullptr : target, distance.x(), distance.y(), color, method);
-    if (status)
+    if (int status = zovOffset(source, target, distance.x(), distance.y(), color, method))
         return status;
     constexpr int wrapAround = 2;
     moveRegions(result, size.toSize(), [=](const QRectF &region) {

@@ -140,8 +140,7 @@ void moveRegions(ZOV_BITMAP *result, const QSize &before, const std::function<QR
 void placeRegions(ZOV_BITMAP *result, const QSize &before, const QRectF &place);
 // These do what the library's functions do, and let named regions follow. Without a target they change the source.
 int cropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT &rect);
-int autoCropWithRegions(
-    ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides);
+int autoCropWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance, int sides);
 int resizeCanvasWithRegions(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const QSize &size, const uint8_t *color, int position);
 int offsetWithRegions(ZOV_BITMAP *source, ZOV_BITMAP *target, const QPoint &distance, const uint8_t *color, int method);

@@ -71,7 +71,7 @@ QSize MyHistogram::naturalSize() const
 
 bool MyHistogram::isColorPicture() const
 {
-    return picture && picture->components >= 3;
+    return picture && picture->type & (ZOV_TRUE_COLOR | ZOV_COLORS);
 }
 
 void MyHistogram::buildHistogram()

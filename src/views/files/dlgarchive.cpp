@@ -3,6 +3,7 @@
 #include "ui_dlgarchive.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "disk/archive/zipfiles.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
@@ -43,7 +44,7 @@ DlgArchive::~DlgArchive() = default;
 void DlgArchive::readSettings()
 {
     const QSettings &settings = AppSettings::instance()->settings();
-    restoreGeometry(settings.value("Archive/geometry").toByteArray());
+    restoreDialogSize(this, settings.value("Archive/geometry").toByteArray());
     ui->leFilename->setText(QDir::toNativeSeparators(settings.value("Listing/filename").toString()));
     ui->cbExplorer->setChecked(settings.value("Listing/explorer", false).toBool());
 }

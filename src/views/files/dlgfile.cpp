@@ -4,6 +4,7 @@
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "core/settingshelper.h"
 #include "platform/lastslash.h"
 #include "ui_dlgfile.h"
 #include "views/files/filenamevalidator.h"
@@ -67,7 +68,7 @@ void DlgFile::init(bool copyMode)
     ui->cbLastUsed->setChecked(settings.value("File/LastUsed").toBool());
     if (ui->cbLastUsed->isChecked())
         onExpand();
-    restoreGeometry(settings.value("File/geometry").toByteArray());
+    restoreDialogSize(this, settings.value("File/geometry").toByteArray());
     ui->cbPath->setFocus();
     QTimer::singleShot(0, this, &DlgFile::deselect);
 }

@@ -5,6 +5,7 @@
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
+#include "core/settingshelper.h"
 #include "disk/samecontent.h"
 #include "image/loadoptions.h"
 #include "image/loadparams.h"
@@ -101,7 +102,7 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
 
     sourcePath = source;
     destinationPath = destination;
-    restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+    restoreDialogSize(this, AppSettings::instance()->settings().value(geometryKey).toByteArray());
     showFile(destination, ui->preview1->view(), ui->lFolder1, ui->lDim1, ui->lInfo1);
     showFile(source, ui->preview2->view(), ui->lFolder2, ui->lDim2, ui->lInfo2);
     compareFiles();
@@ -181,8 +182,8 @@ void DlgFileReplace::finish(Answer chosen)
 
 void DlgFileReplace::onDelete(const QString &path)
 {
-    if (QMessageBox::warning(
-            this, tr("Delete file"), tr("Are you sure to delete this file?"), QMessageBox::Yes | QMessageBox::Cancel)
+    if (QMessageBox::warning(this, tr("Delete file"), tr("Are you sure to delete this file?") + '\n' + path,
+            QMessageBox::Yes | QMessageBox::Cancel)
         != QMessageBox::Yes)
         return;
     if (deleteFile(path, AppSettings::instance()->useRecycleBin, false))

@@ -119,8 +119,29 @@ static QVector<QVector<int>> familiesOf(const ItemSelection &selection)
     return families;
 }
 
-void MyFileDialog::copyFiles(const ItemSelection &selection, const QString &folder)
+ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
 {
+    ItemSelection selection = chosen;
+    const QStringList paths = chosen.filePaths();
+    QSet<QString> held(paths.begin(), paths.end());
+    CompanionFinder finder;
+    for (const QString &path : paths) {
+        const QString folder = folderOfPath(path);
+        if (!QFileInfo(path).isFile())
+            continue;
+        for (const QString &name : finder.followers(folder, fileNameOfPath(path))) {
+            if (isPictureOrFilm(name) || held.contains(folder + name))
+                continue;
+            selection.append(ItemSelection::Item(folder + name, true));
+            held.insert(folder + name);
+        }
+    }
+    return selection;
+}
+
+void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
+{
+    const ItemSelection selection = withSidecars(chosen);
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
     for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : familiesOf(selection)) {
@@ -207,27 +228,6 @@ static bool leadsIntoItself(const QString &path, const QString &folder)
     const QFileInfo source(path);
     return source.isDir() && !source.isSymLink()
         && platform::pathBelow(QFileInfo(folder).canonicalFilePath(), source.canonicalFilePath());
-}
-
-// A sidecar left behind would serve nobody. Other pictures are the callers' choice.
-static ItemSelection withSidecars(const ItemSelection &chosen)
-{
-    ItemSelection selection = chosen;
-    const QStringList paths = chosen.filePaths();
-    QSet<QString> leaving(paths.begin(), paths.end());
-    CompanionFinder finder;
-    for (const QString &path : paths) {
-        const QString folder = folderOfPath(path);
-        if (!QFileInfo(path).isFile())
-            continue;
-        for (const QString &name : finder.followers(folder, fileNameOfPath(path), leaving)) {
-            if (isPictureOrFilm(name) || leaving.contains(folder + name))
-                continue;
-            selection.append(ItemSelection::Item(folder + name, true));
-            leaving.insert(folder + name);
-        }
-    }
-    return selection;
 }
 
 void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder, bool keepCurrent)
@@ -366,12 +366,16 @@ void MyFileDialog::run()
 // Of the replaced pictures whose successors have brought none. They may hold work, so they can be fetched back.
 void MyFileDialog::discardWrongSidecars()
 {
+    // On a memory card "a.xmp" has arrived in the place of "a.XMP", and is there under both names.
+    const auto hasArrived = [this](const QString &path) {
+        const QStringList spellings = arrivedPaths.values(path.toLower());
+        return std::any_of(spellings.begin(), spellings.end(),
+            [&](const QString &arrived) { return platform::sameEntry(arrived, path); });
+    };
     QStringList paths;
     for (auto entry = replaced->sidecars.cbegin(); entry != replaced->sidecars.cend(); ++entry) {
-        for (const QString &path : arrivedPaths.contains(entry.key()) ? *entry : QStringList()) {
-            if (!arrivedPaths.contains(path))
-                paths.append(path);
-        }
+        if (hasArrived(entry.key()))
+            std::copy_if(entry->begin(), entry->end(), std::back_inserter(paths), std::not_fn(hasArrived));
     }
     QVector<bool> done;
     if (paths.isEmpty() || platform::moveToTrash(paths, &done))
@@ -426,7 +430,7 @@ void MyFileDialog::onFinished(int id, bool error)
     const bool mayBeOneFile = request.transfer || request.family >= 0;
     if (error || !transaction || (!mayBeOneFile && platform::samePath(source, target)))
         return;
-    arrivedPaths.insert(target);
+    arrivedPaths.insert(target.toLower(), target);
     if (request.transfer) {
         noteArrival(request, target);
         transaction->commitWhenOld();

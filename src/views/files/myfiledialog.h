@@ -27,10 +27,13 @@ public:
     explicit MyFileDialog(QWidget *parent = nullptr);
     ~MyFileDialog() override;
 
-    void copyFiles(const ItemSelection &selection, const QString &folder);
+    // One left behind would serve nobody, and a copy lack its stars. Other pictures are the callers' choice.
+    static ItemSelection withSidecars(const ItemSelection &chosen);
+
+    void copyFiles(const ItemSelection &chosen, const QString &folder);
     // One target path for each entry, or nothing is done.
     void copyFilesAs(const ItemSelection &selection, const QStringList &targets);
-    void moveFiles(const ItemSelection &selection, const QString &folder, bool keepCurrent = true);
+    void moveFiles(const ItemSelection &chosen, const QString &folder, bool keepCurrent = true);
 
     struct Transfer {
         QString source, target; // the target is what it has become, once the file has arrived
@@ -89,7 +92,7 @@ private:
         QHash<QString, QStringList> sidecars; // by target
     };
     std::shared_ptr<Replaced> replaced;
-    QSet<QString> arrivedPaths;
+    QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
     DescriptionCarrier descriptions;
     CatalogPathFilter catalogFilter;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs

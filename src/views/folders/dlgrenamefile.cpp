@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/pathparts.h"
 #include "ui_dlgrenamefile.h"
+#include "core/settingshelper.h"
 #include "views/files/filenamevalidator.h"
 #include "widgets/forms.h"
 #include "widgets/themedmenu.h"
@@ -28,7 +29,7 @@ DlgRenameFile::~DlgRenameFile() = default;
 QString DlgRenameFile::askNewName(QWidget *parent, const QString &name, bool nameOnly)
 {
     const QPointer<DlgRenameFile> dialog = new DlgRenameFile(parent);
-    dialog->restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+    restoreDialogSize(dialog, AppSettings::instance()->settings().value(geometryKey).toByteArray());
     dialog->setName(name, nameOnly);
     QString answer;
     if (dialog->exec() == QDialog::Accepted && dialog) {

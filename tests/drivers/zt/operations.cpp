@@ -18,7 +18,6 @@ struct Color {
 } // namespace
 
 static const uint8_t white[] = { 255, 255, 255, 255 };
-static const int unchanged[6] = {};
 
 static std::vector<int> integers(const Numbers &n)
 {
@@ -69,7 +68,7 @@ const std::vector<Operation> &allOperations()
         { "zovResizeFit", "width height flags method", { 90, 90, 3, 0 },
             CALL(zovResizeFit(s, t, n[0], n[1], n[2], n[3])) },
         { "zovCrop", "x y width height", { 3, 2, 200, 150 }, CALL(crop(s, t, n)) },
-        { "zovAutoCrop", "tolerance sides", { 60, 15 }, CALL(zovAutoCrop(s, t, nullptr, -1, n[0], n[1])) },
+        { "zovAutoCrop", "tolerance sides", { 60, 15 }, CALL(zovAutoCrop(s, t, nullptr, n[0], n[1])) },
         { "zovAutoCropAll", "tolerance", { 60 }, CALL(zovAutoCropAll(s, t, nullptr, n[0])) },
         { "zovZealousCrop", "tolerance", { 60 }, CALL(zovZealousCrop(s, t, nullptr, n[0])) },
         { "zovResizeCanvas", "width height red green blue position", { 400, 40, 250, 140, 20, 4 },
@@ -119,7 +118,7 @@ const std::vector<Operation> &allOperations()
         { "zovAdjustHls", "hue lightness saturation", { 25, 5, 10 }, CALL(zovAdjustHls(s, t, r, n[0], n[1], n[2])) },
         { "zovColorize", "hue lightness saturation", { 200, 0, 50 }, CALL(zovColorize(s, t, r, n[0], n[1], n[2])) },
         { "zovAdjustColorRanges", "red yellow green cyan blue magenta", { 100, 0, -100, 0, 50, 0 },
-            CALL(zovAdjustColorRanges(s, t, r, unchanged, unchanged, integers(n).data())) },
+            CALL(zovAdjustColorRanges(s, t, r, integers(n).data())) },
         { "zovBlackWhite", "red green blue tint tintRed tintGreen tintBlue", { 30, 59, 11, 15, 250, 140, 20 },
             CALL(zovBlackWhite(s, t, r, n[0], n[1], n[2], n[3], Color(n, 4))) },
         { "zovGammaSaturation", "power", { 2 }, CALL(zovGammaSaturation(s, t, r, n[0])) },

@@ -55,7 +55,8 @@ private slots:
             const char *written;
         } cases[] = { { "", true, "a.xmp" }, { "", false, "a.jpg.xmp" }, { "a.jpg.xmp", true, "a.jpg.xmp" },
             { "a.xmp", false, "a.xmp" }, { "a.xmp a.dng", false, "a.jpg.xmp" }, { "a.xmp a.jpg.xmp", true, "a.xmp" },
-            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" } };
+            { "a.xmp a.jpg.xmp", false, "a.jpg.xmp" }, { "a.xmp a.dng a.png", true, "a.xmp" },
+            { "a.xmp a.mov", true, "a.xmp" }, { "a.xmp a.png", true, "a.jpg.xmp" }, { "a.png", true, "a.jpg.xmp" } };
         for (const auto &c : cases) {
             reset();
             options().updateSidecar = true;
@@ -67,6 +68,31 @@ private slots:
             testing::writeFile(sidecar, "edits");
             QCOMPARE(ZOV::findXmpSidecar(folder + "a.jpg"), sidecar);
         }
+    }
+
+    void picturesOfOneNameDoNotShareStars()
+    {
+        options().updateSidecar = options().xmpRating = true;
+        makePicture("a.jpg", 32, 16);
+        ItemData jpeg(folder + "a.jpg"), png(folder + "a.png");
+        QVERIFY(jpeg.writeXmpFields({ { "dc.title", "Lake" } }, options(), 0));
+        const QByteArray shared = testing::readFile(folder + "a.xmp");
+        makePicture("a.png", 32, 16);
+        QVERIFY(png.setRating(2, true, options()) && jpeg.setRating(5, true, options()));
+        QCOMPARE(onDisk(), "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp");
+        QCOMPARE(testing::readFile(folder + "a.xmp"), shared);
+
+        const auto read = [this](const char *name, const char *key) {
+            ZOV_METADATA_BLOCK *blocks = nullptr;
+            ZOV::prependXmpSidecar(folder + name, &blocks);
+            const QString value = XmpMetadata(blocks).value(key);
+            zovFreeMetadataBlocks(&blocks);
+            return value;
+        };
+        QCOMPARE(read("a.png", "xmp.Rating") + read("a.png", "dc.title"), "2Lake");
+        // Nor do older ones come back.
+        QVERIFY(QFile::remove(folder + "a.png"));
+        QCOMPARE(read("a.jpg", "xmp.Rating"), "5");
     }
 
     void sidecars()

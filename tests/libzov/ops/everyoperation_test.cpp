@@ -13,6 +13,7 @@ namespace {
 struct Kind {
     const char *name;
     int type, bits, levels;
+    int transparentIndex = -1;
 };
 
 const Kind kinds[] = {
@@ -20,7 +21,9 @@ const Kind kinds[] = {
     { "grey", ZOV_GREY, 8, 0 },
     { "16 greys", ZOV_GREY, 8, 16 },
     { "deep grey", ZOV_GREY, 16, 0 },
+    { "grey with a clear level", ZOV_GREY, 8, 16, 3 },
     { "colour map", ZOV_COLORS, 8, 40 },
+    { "colour map with a clear colour", ZOV_COLORS, 8, 6, 2 },
     { "RGB", ZOV_RGB, 8, 0 },
     { "deep BGR", ZOV_BGR, 16, 0 },
     { "RGBA", ZOV_RGBA, 8, 0 },
@@ -48,7 +51,7 @@ static QString tryOut(
     zovCloneBitmap(&original, &source);
     const Samples before = source.state();
     const int status = operation.call(&source, &target, region, numbers);
-    if (status != ZOV_OK && status != ZOV_BAD_ARGUMENT && status != ZOV_TYPE_NOT_SUPPORTED)
+    if (status != ZOV_OK && status != ZOV_BAD_ARGUMENT)
         return QString("status %1").arg(status);
     if (source.state() != before)
         return "the source changed although there was a target";
@@ -61,6 +64,25 @@ static QString tryOut(
     if (qstrcmp(target.comment, original.comment) || target.xDpi != original.xDpi)
         return "the properties were lost";
     return isRandom(operation) || source.state() == target.state() ? QString() : "another result in place";
+}
+
+// Where two RGBA pictures show something else, on black unless alpha counts too.
+static QString findDifference(const Picture &one, const Picture &other, bool withAlpha)
+{
+    if (one.width != other.width || one.height != other.height)
+        return QString("%1 x %2 instead of %3 x %4").arg(one.width).arg(one.height).arg(other.width).arg(other.height);
+    constexpr int rounding = 4;
+    for (int i = 0; i < one.width * one.height; ++i) {
+        const uint8_t *a = zovRow(&one, i / one.width) + i % one.width * 4,
+                      *b = zovRow(&other, i / one.width) + i % one.width * 4;
+        bool same = !withAlpha || std::abs(a[3] - b[3]) <= rounding;
+        for (int k = 0; k < 3; ++k)
+            same &= std::abs(a[k] * a[3] - b[k] * b[3]) <= rounding * 255;
+        if (!same)
+            return QString("%1 %2 %3 %4 instead of %5 %6 %7 %8 at %9")
+                .arg(a[0]).arg(a[1]).arg(a[2]).arg(a[3]).arg(b[0]).arg(b[1]).arg(b[2]).arg(b[3]).arg(i);
+    }
+    return QString();
 }
 
 class EveryOperationTest : public QObject {
@@ -82,6 +104,7 @@ private slots:
         for (const Kind &kind : kinds) {
             for (QSize size : { QSize(1, 1), QSize(1, 7), QSize(9, 1), QSize(19, 13), QSize(67, 65) }) {
                 Picture picture(kind.type, size.width(), size.height(), kind.bits, kind.levels);
+                picture.transparentIndex = int16_t(kind.transparentIndex);
                 picture.comment = strdup("kept");
                 picture.xDpi = picture.yDpi = 300;
                 picture.origin = size.width() == 67 ? ZOV_ORIGIN_BOTTOM : 0;
@@ -95,6 +118,35 @@ private slots:
                 }
             }
         }
+    }
+
+    // A scan, a logo or a screenshot gets what a photo gets, and keeps what is transparent.
+    void givesEveryKindTheSameResult_data() { addOperations(); }
+    void givesEveryKindTheSameResult()
+    {
+        if (isRandom(current()) || current().name == QString("zovChangeColorDepth"))
+            return;
+        QStringList wrong;
+        for (const Kind &kind : kinds) {
+            Picture picture(kind.type, 67, 65, kind.bits, kind.levels), rgba;
+            picture.transparentIndex = int16_t(kind.transparentIndex);
+            zovChangeColorDepth(&picture, &rgba, ZOV_TO_RGBA);
+            const int status = current().run(&picture, current().example);
+            if (status != current().run(&rgba, current().example)) {
+                wrong << QString("%1: status %2").arg(kind.name).arg(status);
+                continue;
+            }
+            // Inks are mixed as inks. True colour without alpha is turned by whole degrees, and not smoothly.
+            if (picture.type == ZOV_CMYK
+                || (current().name == QString("zovDeskew") && (kind.type & ZOV_ANY_3_BYTES)))
+                continue;
+            const bool withAlpha = (kind.type & ZOV_ANY_ALPHA) || kind.transparentIndex >= 0;
+            zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGBA);
+            zovChangeColorDepth(&rgba, nullptr, ZOV_TO_RGBA);
+            if (const QString difference = findDifference(picture, rgba, withAlpha); !difference.isEmpty())
+                wrong << QString("%1: %2").arg(kind.name, difference);
+        }
+        QCOMPARE(wrong.join("; "), QString());
     }
 
     // Scripts can hold any number.
@@ -114,8 +166,7 @@ private slots:
     void doesNotDependOnChannelOrder_data() { addOperations(); }
     void doesNotDependOnChannelOrder()
     {
-        // The first moves bytes by their position, and the second is the means of this test.
-        if (isRandom(current()) || QStringList{ "zovBand", "zovChangeColorDepth" }.contains(current().name))
+        if (isRandom(current()) || current().name == QString("zovChangeColorDepth"))
             return;
         Picture rgba(ZOV_RGBA, 67, 65), abgr;
         zovChangeColorDepth(&rgba, &abgr, ZOV_TO_ABGR);

@@ -80,7 +80,8 @@ private slots:
             { "zovCrop", { -2, 0, 4, 9 }, ZOV_GREY, 3, { 1, 2, 3, 4, 5, 6 }, { 1, 2, 4, 5 } },
             { "zovAutoCropAll", { 10 }, ZOV_RGB, 4, { 0, 0, 0, 5, 5, 5, 6, 6, 6, 0, 0, 0 }, { 6, 6, 6 } },
             { "zovZealousCrop", { 0 }, ZOV_GREY, 4, { 9, 1, 9, 2, 9, 9, 9, 9, 9, 3, 9, 9 }, { 1, 2, 3, 9 } },
-            { "zovResizeCanvas", { 3, 2, 255, 0, 0, 8 }, ZOV_GREY, 2, { 1, 2 }, { 76, 76, 76, 76, 1, 2 } },
+            { "zovResizeCanvas", { 3, 1, 255, 0, 0, 8 }, ZOV_GREY, 2, { 1, 2 }, { 255, 0, 0, 1, 1, 1, 2, 2, 2 } },
+            { "zovResizeCanvas", { 3, 1, 9, 9, 9, 8 }, ZOV_GREY, 2, { 1, 2 }, { 9, 1, 2 } },
             { "zovFillRect", { 1, 2, 3 }, ZOV_BGR, 1, { 0, 0, 0 }, { 3, 2, 1 } },
             { "zovSymmetry", { 0 }, ZOV_GREY, 6, { 1, 2, 3, 4, 5, 6 }, { 1, 2, 3, 4, 3, 2 } },
             { "zovOffset", { 1, -1, 0, 0, 0, 2 }, ZOV_GREY, 3, { 1, 2, 3, 4, 5, 6 }, { 6, 4, 5, 3, 1, 2 } },
@@ -333,12 +334,11 @@ private slots:
         QCOMPARE(zovBlendBitmap(&half, &firstPixel, &target, -1, 0, 255, false), 0);
         QCOMPARE(target.samples(), Samples({ 50, 49, 100, 255, 1, 2, 3, 4 }));
 
-        for (bool useAlpha : { false, true }) {
-            Picture logo(ZOV_COLORS, 1, Samples{ 0 }), page(ZOV_COLORS, 1, Samples{ 0 });
-            logo.colorMap->red[0] = logo.colorMap->green[0] = logo.colorMap->blue[0] = 255;
-            QCOMPARE(zovBlendBitmap(&logo, nullptr, &page, 0, 0, 255, useAlpha), 0);
-            QCOMPARE(page.colorAt(0, 0), useAlpha ? 0 : 0xFFFFFF00);
-        }
+        // Half of each over nothing: the colours keep their strength.
+        Picture clear(ZOV_RGBA, 1, { 0, 0, 0, 0 });
+        const ZOV_RECT lastPixel = { 1, 0, 1, 1 };
+        QCOMPARE(zovBlendBitmap(&half, &lastPixel, &clear, 0, 0, 255, true), 0);
+        QCOMPARE(clear.samples(), Samples({ 200, 0, 100, 128 }));
     }
 
     void joinsPicturesWithoutLosingEither()
@@ -347,7 +347,8 @@ private slots:
             pasted(ZOV_RGB, 1, { 1, 2, 3 }), first, second;
         mapped.colorMap->red[5] = mapped.colorMap->green[5] = mapped.colorMap->blue[5] = 255;
         QCOMPARE(zovPasteBeside(&mapped, &first, &pasted, 0), 0);
-        QCOMPARE(first.samples(), Samples({ 1, 2, 3, 255, 255, 255 }));
+        QCOMPARE(first.colorAt(0, 0), 0x01020300u);
+        QCOMPARE(first.colorAt(1, 0), 0xFFFFFF00u);
         QCOMPARE(zovPasteBeside(&clear, &second, &pasted, 3), 0);
         QCOMPARE(second.samples(), Samples({ 10, 20, 30, 40, 1, 2, 3, 255 }));
     }
@@ -381,6 +382,37 @@ private slots:
         QCOMPARE(zovReplaceColorExact(&picture, black, red), 0);
         QCOMPARE(picture.colorAt(0, 0), 0xFFFFFF00);
         QCOMPARE(picture.colorAt(2, 0), 0xFF000000);
+    }
+
+    // What hides below clear pixels gives no rim, neither from a blur nor from a slanted edge.
+    void clearPixelsLendNoColor()
+    {
+        const Numbers none;
+        const std::pair<const char *, Numbers> cases[] = { { "zovGaussianBlur", { 9 } }, { "zovStackBlur", { 6 } },
+            { "zovBlur", { 100 } }, { "zovSharpen", { 60 } }, { "zovEnhanceFocus", none }, { "zovMosaic", { 7 } },
+            { "zovSwirl", { 90 } }, { "zovMotionBlur", { 30, 9 } }, { "zovOilPainting", { 3 } },
+            { "zovOilPainting2", { 3 } }, { "zovMedianBox", { 5 } }, { "zovResize", { 23, 19, 8 } } };
+        const uint8_t grey[] = { 200, 200, 200, 255 };
+        const ZOV_RECT middle = { 10, 10, 20, 20 };
+        const auto check = [](const Picture &logo, const char *name) {
+            for (int i = 0; i < logo.width * logo.height; ++i) {
+                const uint8_t *pixel = zovRow(&logo, i / logo.width) + i % logo.width * 4;
+                if (pixel[3] > 0 && std::abs(pixel[0] - 200) * pixel[3] > 2 * 255)
+                    return QString("%1: %2 with alpha %3 at %4").arg(name).arg(pixel[0]).arg(pixel[3]).arg(i);
+            }
+            return QString();
+        };
+        for (const auto &[name, numbers] : cases) {
+            Picture logo(ZOV_RGBA, 40, Samples(40 * 40 * 4, 0));
+            zovFillRect(&logo, nullptr, &middle, grey);
+            QCOMPARE(findOperation(name)->run(&logo, numbers), 0);
+            QCOMPARE(check(logo, name), QString());
+        }
+        Picture logo(ZOV_RGBA, 40, Samples(40 * 40 * 4, 0));
+        zovFillBitmap(&logo, grey);
+        const uint8_t clearBlack[4] = {};
+        QCOMPARE(zovRotateAngle(&logo, nullptr, 20, clearBlack), 0);
+        QCOMPARE(check(logo, "zovRotateAngle"), QString());
     }
 
     void countsColors()

@@ -27,6 +27,7 @@ private slots:
     void colors();
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
+    void turnedTextsStayWhole();
     void rectangleLimitsOnlyWhatCanBeLimited();
     void missingSettingsReadAsNothing();
     void registryFindsActions();
@@ -261,7 +262,7 @@ void ActionResultsTest::refusedPicturesStayAsTheyAre()
     } cases[] = { { "Crop", "method=1 value_3=4 value_4=4" }, { "Canvas resize", "relative=true width=-100 height=0" },
         { "Resize", "width=0 height=0 gamma_correct=true" }, { "Curves", "count=2" },
         { "Watermark", "filename=/missing.png" }, { "Add mask", "filename=/missing.png" },
-        { "Clear transparent pixels", "" }, { "Normalize Ex", "black=150" } };
+        { "Normalize Ex", "black=150" } };
     for (const auto &[action, settings] : cases) {
         const ProcessBase *process = find(action);
         Bitmap bitmap(8, 8, ZOV_RGB, 0, QColor(10, 20, 30));
@@ -273,6 +274,34 @@ void ActionResultsTest::refusedPicturesStayAsTheyAre()
     Bitmap grey(8, 8, ZOV_GREY, 0, Qt::gray);
     QVERIFY(apply(find("Text"), grey, settingsOf(find("Text"), "")));
     QCOMPARE(grey.type(), int(ZOV_GREY));
+}
+
+static qint64 inkOf(const Bitmap &page)
+{
+    const QImage image = page.toImage().convertToFormat(QImage::Format_Grayscale8);
+    qint64 ink = 0;
+    for (int y = 0; y < image.height(); ++y) {
+        for (int x = 0; x < image.width(); ++x)
+            ink += 255 - image.constScanLine(y)[x];
+    }
+    return ink;
+}
+
+void ActionResultsTest::turnedTextsStayWhole()
+{
+    const auto inkAt = [&](int position, int angle) {
+        Bitmap page(400, 300, ZOV_RGB, 0, Qt::white);
+        const QString settings = QString("text=A_turned_line fontSize=20 textColor=#000000 position=%1 angle=%2");
+        apply(find("Text"), page, settingsOf(find("Text"), settings.arg(position).arg(angle)));
+        return inkOf(page);
+    };
+    for (int angle : { 90, 45, 270 }) {
+        const qint64 whole = inkAt(4, angle);
+        QVERIFY(whole > 0);
+        for (int position = 0; position < 9; ++position)
+            QVERIFY2(std::abs(inkAt(position, angle) - whole) < whole / 50,
+                qPrintable(QString("%1 degrees at %2").arg(angle).arg(position)));
+    }
 }
 
 // The toolkit's painter ends at 32767 pixels.
@@ -466,6 +495,7 @@ void ActionResultsTest::cleanedMetadata()
     QVERIFY(apply(process, bitmap, paramsFromText("flags=5")));
     QVERIFY(!zovHasMetadataBlock(bitmap.metadata(), ZOV_BLOCK_XMP) && !bitmap.comment());
     QCOMPARE(process->commandLine(paramsFromText("flags=63")), QByteArray("-clean 95"));
+    QCOMPARE(process->cleanedMetadata(paramsFromText("flags=8")), int(ZOV_CLEAN_THUMBNAIL));
 }
 
 TEST_CLASS(ActionResultsTest)

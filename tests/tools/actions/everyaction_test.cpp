@@ -131,6 +131,15 @@ static QImage drawnPhoto()
     return image;
 }
 
+// Of single channels, in pictures of one size with four of them.
+static double meanDifference(const QImage &one, const QImage &other)
+{
+    qint64 sum = 0;
+    for (qint64 i = 0; i < one.sizeInBytes(); ++i)
+        sum += std::abs(one.constBits()[i] - other.constBits()[i]);
+    return double(sum) / one.sizeInBytes();
+}
+
 class EveryActionTest : public QObject {
     Q_OBJECT
 
@@ -199,6 +208,33 @@ private slots:
             QVERIFY(contentOf(bitmap) != start);
         if (!sheets.isEmpty())
             bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
+    }
+
+    // A scan, a logo or a cut-out gets what a photo gets.
+    void everyKindGetsTheSame_data() { addActions(); }
+    void everyKindGetsTheSame()
+    {
+        QFETCH(ProcessBase *, process);
+        const QStringList random = { "Add noise", "Crystallize", "Photo Spread", "Pointillize", "Shear", "Slice",
+            "Spread", "Tile" };
+        if (random.contains(process->name()) || QByteArray(process->name()) == "Change color depth")
+            return;
+        const ProcessParams params = settingsOf(process);
+        const auto applied = [&](Bitmap picture) {
+            const bool done = process->apply("/photos/cat.jpg", picture.zovBitmap(), params, ConvertTarget());
+            return done ? picture.toImage().convertToFormat(QImage::Format_ARGB32_Premultiplied) : QImage();
+        };
+        for (const int mode : { ZOV_TO_BINARY, ZOV_TO_16_GREYS, ZOV_TO_256_GREYS, ZOV_TO_16_COLORS }) {
+            Bitmap picture = Bitmap::fromImage(drawnPhoto());
+            QCOMPARE(zovChangeColorDepth(picture.zovBitmap(), nullptr, mode), 0);
+            if (mode == ZOV_TO_16_COLORS)
+                picture.zovBitmap()->transparentIndex = picture.zovBitmap()->data[0];
+            Bitmap photo = picture;
+            photo.convertToRgba();
+            const QImage result = applied(picture), expected = applied(photo);
+            QCOMPARE(result.size(), expected.size());
+            QVERIFY2(result.isNull() || meanDifference(result, expected) < 1, qPrintable(QString::number(mode)));
+        }
     }
 
 private:

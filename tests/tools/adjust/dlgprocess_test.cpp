@@ -7,7 +7,6 @@
 #include "tools/adjust/dlgfilterpanel.h"
 #include "tools/adjust/dlgprocesspanel.h"
 #include "tools/adjust/latestprocess.h"
-#include "tools/adjust/truecolorprocess.h"
 #include "views/picture/mybitmapwidget.h"
 
 #include <QCheckBox>
@@ -204,12 +203,12 @@ private slots:
         connect(&process, &LatestProcess::finished, this, [&](const Bitmap &result) { results << result; });
         process.start(std::make_unique<ZovBitmapProcess>(endless), picture, QRect());
         process.start(std::make_unique<ZovBitmapProcess>(zovNegate), picture, QRect());
-        QVERIFY(process.waitForResult().isNull()); // of the newer one, which has not begun
+        QVERIFY(process.result().isNull()); // of the newer one, which has not begun
         QTRY_COMPARE(results.size(), 1);
-        QVERIFY(process.waitForResult() == results[0]);
+        QVERIFY(process.result() == results[0]);
         QCOMPARE(results[0].toImage().pixelColor(0, 0).red(), 255 - picture.toImage().pixelColor(0, 0).red());
         process.cancel();
-        QVERIFY(process.waitForResult().isNull());
+        QVERIFY(process.result().isNull());
     }
 
     void previewsFitBesideEachOther()
@@ -238,7 +237,7 @@ private slots:
             for (const auto &[kind, picture] : everyKindOfPicture()) {
                 for (const QRect &selection : { QRect(), QRect(8, 8, 20, 20) }) {
                     Bitmap result;
-                    TrueColorProcess(panel->createProcess()).process(result, picture, selection);
+                    panel->createProcess()->process(result, picture, selection);
                     QVERIFY2(!result.isNull(), qPrintable(QString("%1: %2").arg(adjustment).arg(kind)));
                 }
             }

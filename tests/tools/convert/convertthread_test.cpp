@@ -6,6 +6,7 @@
 #include "tests/image/testimages.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/madefiles.h"
+#include "tools/actions/actionregistry.h"
 #include "tools/convert/engine/convertthread.h"
 
 #include <QDirIterator>
@@ -360,6 +361,38 @@ private slots:
             QCOMPARE(turned.value("tiff.Orientation"), "1");
             QCOMPARE(turned.regions().value(0).rect, QRectF(0.25, 0, 0.5, 0.5));
         }
+    }
+
+    void onlyWhatStepsWriteIsKept()
+    {
+        const QString titled = at("titled/turned.jpg"), result = at("out/turned.jpg");
+        const ActionRegistry registry;
+        ProcessParams title, caption, everything;
+        title["dc_title"] = "Harbour";
+        title["dc_rights"] = "Ann";
+        caption["dc_description"] = "At the {XMP:Title}";
+        everything["flags"] = 31;
+        settings.inputs = QStringList(at("in/a/turned.jpg"));
+        settings.folder = at("titled");
+        settings.keepMeta = true;
+        settings.loadOptions.saveSettings.JPEGRebuildThumb = true;
+        settings.actions = { { registry.findByScriptName("XMP"), title } };
+        run(1);
+        QVERIFY(readFile(titled).contains("Exif"));
+
+        settings.inputs = QStringList(titled);
+        settings.folder = at("out");
+        settings.keepMeta = false;
+        settings.actions = { { registry.findByScriptName("XMP"), caption } };
+        run(1);
+        QCOMPARE(XmpMetadata(result).value("dc.description"), "At the Harbour");
+        QVERIFY(XmpMetadata(result).values("dc.rights").isEmpty());
+        QVERIFY(!readFile(result).contains("Exif"));
+
+        settings.keepMeta = true;
+        settings.actions = { { registry.findByScriptName("Clean_metadata"), everything } };
+        run(1);
+        QVERIFY(!readFile(result).contains("Exif") && !readFile(result).contains("adobe:ns:meta"));
     }
 
     void fullDisk()

@@ -1,6 +1,8 @@
+#include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tools/rename/renamenames.h"
 
+#include "core/pathparts.h"
 #include "items/templates/templatefilecache.h"
 
 Q_DECLARE_METATYPE(RenameOptions)
@@ -11,13 +13,15 @@ class RenameNamesTest : public QObject {
     static QString renamed(const QString &names, const RenameOptions &options)
     {
         QVector<RenameEntry> entries;
-        for (const QString &name : names.split('|'))
-            entries.append({ "/photos/", name });
+        for (const QString &path : names.split('|'))
+            entries.append({ "/photos/" + folderOfPath(path), fileNameOfPath(path) });
         TemplateFileCache cache;
         return buildNewNames(entries, options, &cache).join('|');
     }
 
 private slots:
+    void initTestCase() { testing::startImageLibrary(); }
+
     void buildsNames_data()
     {
         QTest::addColumn<QString>("names");
@@ -56,6 +60,17 @@ private slots:
         row("a number that another file has", "a.jpg|b.jpg|x_02.jpg", "x.jpg|x_03.jpg|x_02.jpg", toX);
         row("letters", "a.jpg|b.jpg", "x.jpg|x(B).jpg",
             [&](Options o) { toX(o), o.duplicates.useNumbers = false, o.duplicates.suffix = "(#)"; });
+        const auto toTrip = [](Options o) { o.nameTemplate = "Trip"; };
+        row("one suffix for a shot", "a.CR2|a.JPG|b.JPG|c.CR2|c.JPG",
+            "Trip.CR2|Trip.JPG|Trip_02.JPG|Trip_03.CR2|Trip_03.JPG", toTrip);
+        row("one number for a shot", "a.JPG|b.JPG|a.CR2|b.CR2", "Pic1.JPG|Pic2.JPG|Pic1.CR2|Pic2.CR2",
+            [](Options o) { o.nameTemplate = "Pic#"; });
+        row("pictures that shared a sidecar, and another", "a.jpg|a.png|b.tif", "Trip.jpg|Trip.png|Trip_02.tif",
+            toTrip);
+        row("two of them with one new extension", "a.jpeg|a.jpg", "a_02.jpg|a.jpg",
+            [](Options o) { o.extension = "jpg"; });
+        row("equal names in two folders", "1/a.jpg|2/a.jpg|2/A.jpg", "a.jpg|a.jpg|A.jpg", [](Options) {});
+        row("who has the name keeps it", "a.jpg|x.jpg", "x_02.jpg|x.jpg", toX);
         row("a suffix without a number", "a.jpg|b.jpg", "x.jpg|x.jpg",
             [&](Options o) { toX(o), o.duplicates.suffix = "_copy"; });
     }

@@ -235,8 +235,8 @@ private slots:
         pack({ "top/z.jpg", "top/sub/deep/b.jpg", "top/other.jpg", "top/sub/a.jpg", "top/subway.jpg" });
         show("out/");
         files->setPathname(folder + "x.zip");
-        files->setPathname("top", true);
-        files->selectionModel()->selectFiles({ "top/sub", "top/z.jpg" });
+        files->setPathname(folder + "x.zip/top");
+        files->selectionModel()->selectFiles({ folder + "x.zip/top/sub", folder + "x.zip/top/z.jpg" });
         MyFileDialog().copyFiles(ItemSelection::fromSelection(files->selectionSource(), false, false), folder + "out");
         QCOMPARE(QDir(folder + "out").entryList(QDir::AllEntries | QDir::NoDotAndDotDot).join(' '), "sub z.jpg");
         for (const QString name : { "z.jpg", "sub/a.jpg", "sub/deep/b.jpg" })

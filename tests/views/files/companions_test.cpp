@@ -140,13 +140,42 @@ private slots:
                                         << "";
         QTest::newRow("its JPEG alone") << three << "rename a.jpg b.jpg alone"
                                         << ""
-                                        << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg"
+                                        << "a.dng=a.dng a.xmp=a.xmp b.jpg=a.jpg b.xmp=a.xmp"
                                         << "";
         QTest::newRow("batch rename alone") << "from/a.jpg from/a.jpg.xmp"
                                             << "batch a.jpg b.jpg alone"
                                             << ""
                                             << "b.jpg=a.jpg b.jpg.xmp=a.jpg.xmp"
                                             << "";
+        QTest::newRow("a sidecar of another picture") << "from/a.jpg from/a.xmp from/b.png from/b.xmp"
+                                                      << "rename a.jpg b.jpg alone"
+                                                      << ""
+                                                      << "b.jpg=a.jpg b.jpg.xmp=a.xmp b.png=b.png b.xmp=b.xmp"
+                                                      << "";
+        // On a memory card both are the names of one file.
+        for (const char *command : { "rename a.jpg A.jpg alone", "batch a.jpg A.jpg alone", "rename a.jpg A.jpg" })
+            QTest::newRow(command) << "from/a.jpg from/a.xmp" << command << ""
+                                   << "A.jpg=a.jpg A.xmp=a.xmp"
+                                   << "";
+        QTest::newRow("copy alone") << three << "copy a.jpg alone"
+                                    << ""
+                                    << "a.dng=a.dng a.jpg=a.jpg a.xmp=a.xmp"
+                                    << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("replace in another spelling") << "from/a.jpg from/a.xmp to/a.jpg to/a.XMP"
+                                                     << "move a.jpg alone"
+                                                     << "pbReplace"
+                                                     << ""
+                                                     << "a.jpg=a.jpg a.xmp=a.xmp";
+        QTest::newRow("delete the last") << "from/a.jpg from/a.jpg.xmp from/a.xmp from/a.wav"
+                                         << "delete a.jpg alone"
+                                         << ""
+                                         << "a.wav=a.wav"
+                                         << "";
+        QTest::newRow("delete one of two") << "from/a.jpg from/a.xmp from/a.png from/a.jpg.xmp"
+                                           << "delete a.jpg alone"
+                                           << ""
+                                           << "a.png=a.png a.xmp=a.xmp"
+                                           << "";
         QTest::newRow("move alone") << "from/a.dng from/a.dng.pp3 from/a.jpg to/"
                                     << "move a.dng alone"
                                     << ""

@@ -177,16 +177,6 @@ static int composeTransparency(ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params
     return ZOV_OK;
 }
 
-// Averaging needs pixels whose values are shades.
-static int prepareForAveraging(ZOV_BITMAP *bitmap)
-{
-    if (bitmap->transparentIndex >= 0 || hasPaletteAlpha(*bitmap))
-        return zovChangeColorDepth(bitmap, nullptr, ZOV_TO_RGBA);
-    if (bitmap->type & ZOV_TRUE_COLOR)
-        return ZOV_OK;
-    return zovChangeColorDepth(bitmap, nullptr, bitmap->type == ZOV_COLORS ? ZOV_TO_RGB : ZOV_TO_256_GREYS);
-}
-
 static int reduce(ZOV_LOAD_CONTEXT *ctx)
 {
     ZOV_BITMAP &bitmap = ctx->bitmap;
@@ -205,8 +195,6 @@ static int reduce(ZOV_LOAD_CONTEXT *ctx)
         width = std::min(exactWidth, bitmap.width);
         height = std::min(exactHeight, bitmap.height);
     }
-    if (int status = prepareForAveraging(&bitmap))
-        return status;
     return zovResizeWithCallback(
         &bitmap, nullptr, width, height,
         [](int, int, void *context) { return zovLoadProgress(static_cast<ZOV_LOAD_CONTEXT *>(context), 0); }, ctx);

@@ -1,5 +1,6 @@
 #include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/pixels/dithering.h"
 #include "libzov/core/pixels/pixelrows.h"
 #include "libzov/core/pixels/quantizer.h"
@@ -90,32 +91,39 @@ static void convertRows(const ZovRowReader &picture, const ZOV_BITMAP &target)
     });
 }
 
-// A transparent index stays transparent, with the last entry all to itself.
+// Calls mark(x, y) for the pixels that are transparent, or more so than not.
+template <typename Mark>
+static void findClearPixels(const ZOV_BITMAP &source, const Mark &mark)
+{
+    const ZovRowReader reader(source);
+    std::vector<uint8_t> pixels(size_t(source.width) * 4);
+    for (int y = 0; y < source.height; ++y) {
+        reader.read(y, ZOV_RGBA, pixels.data());
+        for (int x = 0; x < source.width; ++x) {
+            if (pixels[size_t(x) * 4 + 3] < 128)
+                mark(x, y);
+        }
+    }
+}
+
+// What is transparent stays so, with the last entry all to itself.
 static void convertToColorMap(const ZOV_BITMAP &source, ZOV_BITMAP *target, int dithering)
 {
-    const int transparent = source.type & ZOV_TRUE_COLOR ? -1 : source.transparentIndex;
+    bool anyClear = false;
+    if ((source.type & ZOV_ANY_ALPHA) || zovHasTransparentColors(&source))
+        findClearPixels(source, [&](int, int) { anyClear = true; });
     std::fill_n(target->colorMap->alpha, 256, 255);
-    zovQuantize(ZovRowReader(source), target->colorsUsed - (transparent >= 0), dithering, target);
+    zovQuantize(ZovRowReader(source), target->colorsUsed - anyClear, dithering, target);
     // The quantizer counts green finer than red and blue, which would tint greys.
     if (source.type == ZOV_GREY) {
         std::copy_n(target->colorMap->green, 256, target->colorMap->red);
         std::copy_n(target->colorMap->green, 256, target->colorMap->blue);
     }
-    if (transparent < 0 || transparent > 255)
+    if (!anyClear)
         return;
-
     const int last = target->transparentIndex = target->colorsUsed - 1;
-    const ZOV_COLORMAP shown = zovShownColors(source);
-    target->colorMap->red[last] = shown.red[transparent];
-    target->colorMap->green[last] = shown.green[transparent];
-    target->colorMap->blue[last] = shown.blue[transparent];
-    for (int y = 0; y < source.height; ++y) {
-        const uint8_t *row = zovRow(&source, y);
-        for (int x = 0; x < source.width; ++x) {
-            if ((source.type == ZOV_BINARY ? zovGetPixelBit(row, x) : row[x]) == transparent)
-                zovRow(target, y)[x] = last;
-        }
-    }
+    target->colorMap->red[last] = target->colorMap->green[last] = target->colorMap->blue[last] = 255;
+    findClearPixels(source, [&](int x, int y) { zovRow(target, y)[x] = uint8_t(last); });
 }
 
 static int convert(const ZOV_BITMAP &source, ZOV_BITMAP *result, const Depth &depth, int dithering)

@@ -3,6 +3,7 @@
 // no picture in between.
 #include "libzov/core/guarded.h"
 #include "libzov/core/parallel.h"
+#include "libzov/core/pixellayout.h"
 #include "libzov/core/pixels/resizeweights.h"
 #include "libzov/core/progress.h"
 #include "libzov/core/zov.h"
@@ -224,11 +225,17 @@ static int resize(
         return ZOV_BAD_ARGUMENT;
     if (width == source.width && height == source.height)
         return zovCloneBitmap(&source, result);
+    if (const int mode = method == ZOV_RESIZE_NEAREST ? 0 : zovDepthForMixing(&source)) {
+        ZovScopedBitmap mixable;
+        if (int status = zovChangeColorDepth(const_cast<ZOV_BITMAP *>(&source), &mixable, mode))
+            return status;
+        return resize(mixable, result, width, height, method, progress);
+    }
     if (int status = zovAllocateBitmapLike(result, &source, width, height))
         return status;
     progress->start(height);
     return zovGuarded([&] {
-        if (method == ZOV_RESIZE_NEAREST || (source.type & (ZOV_BINARY | ZOV_COLORS)))
+        if (method == ZOV_RESIZE_NEAREST)
             pickNearest(source, *result);
         else if (source.bitsPerComponent > 8)
             resample<uint16_t>(source, *result, method, progress);
@@ -244,6 +251,8 @@ int zovResize(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, int
     ZovProgress unheard(nullptr, nullptr);
     if (int status = resize(*source, &result, width, height, method, &unheard))
         return status;
+    if (int status = zovRestoreType(&result, source))
+        return status;
     zovDeliverBitmap(&result, source, target);
     return ZOV_OK;
 }
@@ -251,15 +260,9 @@ int zovResize(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, int
 int zovResizeWithCallback(
     ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, ZOV_PROGRESS callback, void *data)
 {
-    ZovScopedBitmap grey, result;
-    if (source->type == ZOV_BINARY) {
-        if (width > source->width || height > source->height)
-            return ZOV_BAD_ARGUMENT;
-        if (int status = zovChangeColorDepth(source, &grey, ZOV_TO_256_GREYS))
-            return status;
-    }
+    ZovScopedBitmap result;
     ZovProgress progress(callback, data);
-    if (int status = resize(grey.data ? grey : *source, &result, width, height, ZOV_RESIZE_TRIANGLE, &progress))
+    if (int status = resize(*source, &result, width, height, ZOV_RESIZE_TRIANGLE, &progress))
         return status;
     zovDeliverBitmap(&result, source, target);
     return ZOV_OK;

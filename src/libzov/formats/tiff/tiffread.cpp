@@ -219,6 +219,9 @@ static void readResolution(const TiffStructure &tiff, const TiffDirectory &direc
     };
     header->xDpi = dpi(TiffTag::XResolution);
     header->yDpi = dpi(TiffTag::YResolution);
+    // Without a unit, they tell at most the shape of a pixel.
+    if (unit == 1 && header->xDpi == header->yDpi)
+        header->xDpi = header->yDpi = 0;
 }
 
 static ZOV_IMAGE_HEADER makeHeader(

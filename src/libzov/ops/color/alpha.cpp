@@ -1,4 +1,5 @@
 // Adding, removing and tidying the alpha channel.
+#include "libzov/core/pixellayout.h"
 #include "libzov/ops/operation.h"
 
 using namespace ops;
@@ -8,9 +9,11 @@ static int dropAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, const Function &col
 {
     if (source->type == ZOV_CMYK)
         return zovChangeColorDepth(source, target, ZOV_TO_RGB, 0);
+    if (!hasAlpha(*source) && !zovHasTransparentColors(source))
+        return keep(source, target);
     return produce(source, target, [&](Image &result) {
         Input in;
-        if (int status = in.open(*source, Form::Bytes))
+        if (int status = in.open(*source, Form::Color))
             return status;
         if (int status = allocateAs(result, *in, in->type == ZOV_RGBA ? ZOV_RGB : ZOV_BGR))
             return status;
@@ -26,8 +29,6 @@ static int dropAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, const Function &col
 
 int zovFlattenAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *rgb)
 {
-    if (source->components != 4)
-        return ZOV_BAD_ARGUMENT;
     return dropAlpha(source, target, [behind = rgbOf(rgb)](Rgb color, unsigned alpha) {
         const auto mix
             = [alpha](int value, int background) { return int((value * alpha + background * (255 - alpha)) / 255); };
@@ -37,15 +38,7 @@ int zovFlattenAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *rgb)
 
 int zovRemoveAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
-    if (source->components == 4)
-        return dropAlpha(source, target, [](Rgb color, unsigned) { return color; });
-    if (source->transparentIndex < 0)
-        return ZOV_BAD_ARGUMENT;
-    return produce(source, target, [&](Image &result) {
-        const int status = convertInto(*source, ZOV_TO_RGB, result);
-        result.transparentIndex = -1;
-        return status;
-    });
+    return dropAlpha(source, target, [](Rgb color, unsigned) { return color; });
 }
 
 int zovAddAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, int alpha)
@@ -56,19 +49,22 @@ int zovAddAlpha(ZOV_BITMAP *source, ZOV_BITMAP *target, int alpha)
             alphas[4 * i] = value;
     };
     if (hasAlpha(*source))
-        return editRows(source, target, nullptr, Form::Bytes, setAlpha);
-    return produce(source, target, [&](Image &result) {
-        if (int status = convertInto(*source, ZOV_TO_RGBA, result))
-            return status;
-        return editRows(&result, nullptr, nullptr, Form::Bytes, setAlpha);
-    });
+        return editRows(source, target, nullptr, Form::Values, setAlpha);
+    // The channel is what was asked for, even if all of it is opaque.
+    Image result;
+    if (int status = convertInto(*source, ZOV_TO_RGBA, result))
+        return status;
+    if (int status = editRows(&result, nullptr, nullptr, Form::Values, setAlpha))
+        return status;
+    zovDeliverBitmap(&result, source, target);
+    return 0;
 }
 
 int zovClearTransparentPixels(ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
-    if (!hasAlpha(*source))
-        return ZOV_BAD_ARGUMENT;
-    return editRows(source, target, nullptr, Form::Stored, [](ZOV_BITMAP &bitmap, int x, int y, int count) {
+    return editRows(source, target, nullptr, Form::Mixed, [](ZOV_BITMAP &bitmap, int x, int y, int count) {
+        if (!hasAlpha(bitmap))
+            return;
         const int size = bitmap.bytesPerPixel, sampleSize = size / 4, alpha = Layout(bitmap).alpha * sampleSize;
         for (uint8_t *pixel = pixelOf(bitmap, x, y); count > 0; --count, pixel += size) {
             if (!pixel[alpha] && !pixel[alpha + sampleSize - 1])

@@ -29,8 +29,6 @@ static const uint8_t blackBodyColors[112][3] = { { 255, 51, 0 }, { 255, 69, 0 },
 
 int zovTemperature(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int value)
 {
-    if (!isTrueColor(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     const uint8_t *light = blackBodyColors[111 - std::min((limitPercent(value) + 100) * 112 / 200, 111)];
     Tables<3> tables;
     for (int channel = 0; channel < 3; ++channel)
@@ -40,8 +38,6 @@ int zovTemperature(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regio
 
 int zovTint(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int amount)
 {
-    if (!isTrueColor(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     const auto bent = [amount = limitPercent(amount)](int divisor) {
         return tableOf([&](int value) { return value + amount * (255 - value) * value / divisor; });
     };
@@ -52,8 +48,6 @@ int zovTint(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int 
 
 int zovGammaSaturation(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, double power)
 {
-    if (!isTrueColor(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     return zovGuarded([&] {
         std::vector<std::array<double, 256>> powers(256);
         for (int high = 1; high < 256; ++high) {
@@ -78,8 +72,6 @@ int zovGammaSaturation(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *r
 
 int zovDesaturate(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    if (!isTrueColor(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     return editColors(source, target, region, [](Rgb color) {
         const int grey = (color.red + std::max(color.green, color.blue)) / 2;
         return Rgb{ grey, grey, grey };
@@ -91,69 +83,41 @@ int zovSwapChannels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
     static const int orders[5][3] = { { 0, 2, 1 }, { 2, 1, 0 }, { 1, 2, 0 }, { 1, 0, 2 }, { 2, 0, 1 } };
     if (method < 0 || method > 4)
         return ZOV_BAD_ARGUMENT;
-    if (isGrey(*source))
-        return edit(source, target, region, Form::Stored, [](ZOV_BITMAP &, const ZOV_RECT &) {});
     return editColors(source, target, region, [order = orders[method]](Rgb color) {
         const int values[] = { color.red, color.green, color.blue };
         return Rgb{ values[order[0]], values[order[1]], values[order[2]] };
     });
 }
 
-static Table planeOf(const ZOV_BITMAP &bitmap, int channel)
-{
-    const uint8_t *planes[] = { bitmap.colorMap->red, bitmap.colorMap->green, bitmap.colorMap->blue };
-    return tableOf([&](int index) {
-        return channel < 3 ? planes[channel][index] : index == bitmap.transparentIndex ? 0 : 255;
-    });
-}
-
 int zovExtractChannel(ZOV_BITMAP *source, ZOV_BITMAP *target, int channel)
 {
-    if (isBinary(*source) || isGrey(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (channel < 0 || channel > 3)
         return ZOV_BAD_ARGUMENT;
     return produce(source, target, [&](Image &result) {
         Input in;
-        if (int status = in.open(*source, Form::Bytes))
+        if (int status = in.open(*source, Form::Color))
             return status;
         if (int status = allocateAs(result, *in, ZOV_GREY))
             return status;
         const Layout layout(*in);
-        const int offsets[] = { layout.red, layout.green, layout.blue, std::max(layout.alpha, 0) };
-        const Table values = isMapped(*in) ? planeOf(*in, channel) : identityTable();
+        const int offsets[] = { layout.red, layout.green, layout.blue, layout.alpha };
+        if (offsets[channel] < 0) {
+            zovFillBitmap(&result, opaqueWhite);
+            return 0;
+        }
         forRows(wholeOf(result), [&, layout](int y) {
             const uint8_t *sample = rowOf(*in, y) + offsets[channel];
             uint8_t *out = rowOf(result, y);
             for (ptrdiff_t x = 0, width = result.width; x < width; ++x)
-                out[x] = values[sample[x * layout.size]];
+                out[x] = sample[x * layout.size];
         });
         return 0;
     });
 }
 
-static int giveColorMap(ZOV_BITMAP &grey)
-{
-    if (int status = isDeep(grey) ? zovChangeColorDepth(&grey, nullptr, ZOV_TO_256_GREYS) : 0)
-        return status;
-    grey.colorMap = zovAllocateColorMap(ZOV_COLORS);
-    if (!grey.colorMap)
-        return ZOV_NO_MEMORY;
-    const int last = hasFewLevels(grey) ? grey.colorsUsed - 1 : 255;
-    for (int level = 0; level <= last; ++level)
-        setEntry(*grey.colorMap, level, { level * 255 / last, level * 255 / last, level * 255 / last });
-    grey.type = ZOV_COLORS;
-    grey.colorsUsed = int16_t(last + 1);
-    return 0;
-}
-
 int zovReplaceColor(ZOV_BITMAP *bitmap, const uint8_t *fromRgb, const uint8_t *toRgb, int tolerance)
 {
-    if (isBinary(*bitmap))
-        return 0;
-    if (int status = isGrey(*bitmap) ? giveColorMap(*bitmap) : 0)
-        return status;
-    const int reach = isMapped(*bitmap) ? 1 : std::clamp(tolerance, 1, 1000);
+    const int reach = std::clamp(tolerance, 1, 1000);
     return editColors(bitmap, nullptr, nullptr, [reach, from = rgbOf(fromRgb), to = rgbOf(toRgb)](Rgb color) {
         return color.squaredDistance(from) < reach * reach ? to : color;
     });
@@ -177,7 +141,7 @@ static Rgb withoutRedGlow(Rgb color)
 int zovRedEyes(ZOV_BITMAP *bitmap, const ZOV_RECT *region)
 {
     ZOV_RECT eye;
-    if (!isTrueColor(*bitmap) || zovClipRect(bitmap, region, &eye))
+    if (zovClipRect(bitmap, region, &eye))
         return ZOV_BAD_ARGUMENT;
     const auto distance = [](int64_t position, int64_t size) {
         return double((position - size / 2) * (position - size / 2)) / double(size / 2 * size / 2);

@@ -50,47 +50,33 @@ static Histograms countBytes(const ZOV_BITMAP &bitmap)
     });
 }
 
-static inline void addColor(Histograms &counts, Rgb color, int64_t times)
-{
-    counts[0][color.luminance()] += times;
-    counts[1][color.red] += times;
-    counts[2][color.green] += times;
-    counts[3][color.blue] += times;
-}
-
 // Luminance, red, green and blue of the colours that the pixels show.
 static Histograms countChannels(const ZOV_BITMAP &bitmap)
 {
     if (isTrueColor(bitmap))
         return countPixels(bitmap, [](const uint8_t *pixel, const Layout &layout, Histograms &counts) {
-            addColor(counts, layout.read(pixel), 1);
+            const Rgb color = layout.read(pixel);
+            ++counts[0][color.luminance()];
+            ++counts[1][color.red];
+            ++counts[2][color.green];
+            ++counts[3][color.blue];
         });
-    const Histogram indexes = countBytes(bitmap)[0];
-    Histograms counts = {};
-    for (int i = 0; i < 256; ++i) {
-        const uint8_t index = uint8_t(i);
-        uint8_t color[4];
-        zovPixelToRgba(&bitmap, &index, color);
-        addColor(counts, rgbOf(color), indexes[i]);
-    }
-    return counts;
+    const Histogram levels = countBytes(bitmap)[0];
+    return { levels, levels, levels, levels };
 }
 
-// One histogram for each table that zovApplyLutTables uses.
-static Histograms countForTables(const ZOV_BITMAP &bitmap)
+// Red, green and blue.
+static Histograms countColors(const ZOV_BITMAP &bitmap)
 {
-    if (isTrueColor(bitmap))
-        return countBytes(bitmap);
-    const Histograms counts = countChannels(bitmap);
-    return { counts[1], counts[2], counts[3], {} };
+    const Histograms counts = countBytes(bitmap);
+    const Layout layout(bitmap);
+    return { counts[layout.red], counts[layout.green], counts[layout.blue], {} };
 }
 
 static int measure(const ZOV_BITMAP &source, Histograms (*count)(const ZOV_BITMAP &), Histograms *counts)
 {
-    if (isBinary(source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     Input in;
-    if (int status = in.open(source, Form::Bytes))
+    if (int status = in.open(source, Form::Values))
         return status;
     return zovGuarded([&] {
         *counts = count(*in);
@@ -129,11 +115,11 @@ static Range mainRange(const Histogram &counts)
 
 void zovComputeHistogram(const ZOV_BITMAP *bitmap, unsigned counts[4][256])
 {
+    const auto count = [](const ZOV_BITMAP &in) {
+        return isTrueColor(in) ? countChannels(in) : Histograms{ countBytes(in)[0] };
+    };
     Histograms found = {};
-    if (isBinary(*bitmap))
-        found[0][0] = found[1][0] = found[2][0] = found[3][0] = 1;
-    else
-        measure(*bitmap, isTrueColor(*bitmap) ? countChannels : countBytes, &found);
+    measure(*bitmap, count, &found);
     for (int i = 0; i < 4; ++i)
         std::copy(found[i].begin(), found[i].end(), counts[i]);
 }
@@ -147,14 +133,6 @@ static unsigned countDistinct(const ZOV_BITMAP &bitmap, int limit)
         count += !bit;
         bit = true;
     };
-    if (!isTrueColor(bitmap)) {
-        const Histogram indexes = countBytes(bitmap)[0];
-        for (int i = 0; i < 256; ++i) {
-            if (indexes[i])
-                add(isMapped(bitmap) ? entryOf(*bitmap.colorMap, i) : Rgb{ 0, 0, i });
-        }
-        return count;
-    }
     const unsigned enough = limit > 0 ? unsigned(limit) + 1 : ~0u;
     const Layout layout(bitmap);
     for (int y = 0; y < bitmap.height && count < enough; ++y) {
@@ -166,11 +144,9 @@ static unsigned countDistinct(const ZOV_BITMAP &bitmap, int limit)
 
 unsigned zovCountColors(const ZOV_BITMAP *bitmap, int limit)
 {
-    if (isBinary(*bitmap))
-        return 2;
     unsigned count = ~0u;
     Input in;
-    if (!in.open(*bitmap, Form::Bytes))
+    if (!in.open(*bitmap, Form::Values))
         zovGuarded([&] { return count = countDistinct(*in, limit); });
     return count;
 }
@@ -184,19 +160,17 @@ int zovAutoContrast(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
     return zovAdjust(source, target, region, 128 - (low + high) / 2, (low - high + 255) / 2, 1);
 }
 
-// Gives each byte of the pixel the table that `tableFor` makes of its histogram.
-static int correctBytes(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region,
-    Table (*tableFor)(const Histogram &), bool withAlpha)
+// Gives each channel the table that `tableFor` makes of its histogram.
+static int correctChannels(
+    ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Table (*tableFor)(const Histogram &))
 {
     Histograms counts;
-    if (int status = measure(*source, countForTables, &counts))
+    if (int status = measure(*source, countColors, &counts))
         return status;
-    Tables<4> tables;
-    for (int k = 0; k < 4; ++k) {
-        if (withAlpha || k != Layout(*source).alpha)
-            tables.set(k, tableFor(counts[k]).data());
-    }
-    return useWholeColorMap(zovApplyLutTables(source, target, region, tables.bytes), source, target);
+    Tables<3> tables;
+    for (int channel = 0; channel < 3; ++channel)
+        tables.set(channel, tableFor(counts[channel]).data());
+    return zovApplyChannelLuts(source, target, region, tables.bytes);
 }
 
 static Table stretching(Range range)
@@ -210,14 +184,14 @@ static Table stretching(Range range)
 
 int zovAutoLevels(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    return correctBytes(
-        source, target, region, [](const Histogram &counts) { return stretching(mainRange(counts)); }, true);
+    return correctChannels(
+        source, target, region, [](const Histogram &counts) { return stretching(mainRange(counts)); });
 }
 
 int zovNormalize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    return correctBytes(
-        source, target, region, [](const Histogram &counts) { return stretching(occupiedRange(counts)); }, true);
+    return correctChannels(
+        source, target, region, [](const Histogram &counts) { return stretching(occupiedRange(counts)); });
 }
 
 static Table equalizing(const Histogram &counts)
@@ -230,7 +204,7 @@ static Table equalizing(const Histogram &counts)
 
 int zovEqualize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    return correctBytes(source, target, region, equalizing, false);
+    return correctChannels(source, target, region, equalizing);
 }
 
 static int findClipPoints(const ZOV_BITMAP &source, double blackPercent, double whitePercent, Range *range)

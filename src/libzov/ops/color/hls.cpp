@@ -11,39 +11,8 @@ static Rgb fromHls(double hue, double lightness, double saturation)
     return { truncateToByte(red * 255), truncateToByte(green * 255), truncateToByte(blue * 255) };
 }
 
-namespace {
-
-// For colour maps, which are small enough for doubles.
-struct Hls {
-    explicit Hls(Rgb color)
-    {
-        zovRgbToHls(color.red / 255.0, color.green / 255.0, color.blue / 255.0, &hue, &lightness, &saturation);
-    }
-
-    Rgb shifted(double degrees, int lightnessPercent, int saturationPercent) const
-    {
-        return fromHls(hue + degrees, std::clamp(lightness + lightnessPercent / 100.0, 0.0, 1.0),
-            std::clamp(saturation + saturationPercent / 100.0, 0.0, 1.0));
-    }
-
-    double hue, lightness, saturation;
-};
-
-} // namespace
-
-static bool hasHues(const ZOV_BITMAP &bitmap)
-{
-    return isTrueColor(bitmap) || isMapped(bitmap);
-}
-
 int zovAdjustHls(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int hue, int lightness, int saturation)
 {
-    if (!hasHues(*source))
-        return ZOV_BAD_ARGUMENT;
-    if (isMapped(*source))
-        return editColorMap(
-            source, target, region, [&](Rgb color) { return Hls(color).shifted(hue * 3.6, lightness, saturation); });
-
     constexpr int full = 4096;
     const int turn = int(hue % 100 * 3.6), lighter = limitPercent(lightness) * full / 100,
               richer = limitPercent(saturation) * full / 100;
@@ -67,19 +36,8 @@ static int saturationInRanges(int hue, int saturation, const int *changes)
     return beyond <= 0 ? scaled(range) : (scaled(range) * (30 - beyond) + scaled(range + 1) * beyond) / 30;
 }
 
-int zovAdjustColorRanges(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *hues,
-    const int *lightnesses, const int *saturations)
+int zovAdjustColorRanges(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const int *saturations)
 {
-    if (!hasHues(*source))
-        return ZOV_BAD_ARGUMENT;
-    if (isMapped(*source)) {
-        return editColorMap(source, target, region, [&](Rgb color) {
-            const Hls hls(color);
-            const int k = nearestIndex(hls.hue / 60, 6);
-            return hues[k] || lightnesses[k] || saturations[k] ? hls.shifted(hues[k], lightnesses[k], saturations[k])
-                                                               : color;
-        });
-    }
     return editColors(source, target, region, [saturations](Rgb color) {
         int hue, lightness, saturation;
         zovRgbToHls255(color.red, color.green, color.blue, &hue, &lightness, &saturation);
@@ -110,8 +68,6 @@ int zovColorize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, 
 
 int zovSepia(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int strength)
 {
-    if (!isTrueColor(*source))
-        return ZOV_BAD_ARGUMENT;
     strength = limitPercent(strength);
     return recolor(source, target, region, [&](int level) {
         return Rgb{ clampByte(level + strength * 64 / 100), clampByte(level + strength * 32 / 100), level };
@@ -156,10 +112,6 @@ int zovTritone(ZOV_BITMAP *source, ZOV_BITMAP *target)
 int zovBlackWhite(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int red, int green, int blue,
     int tintStrength, const uint8_t *tintRgb)
 {
-    if (!hasHues(*source))
-        return ZOV_BAD_ARGUMENT;
-    if (isMapped(*source))
-        return editColorMap(source, target, region, [](Rgb color) { return color; });
     const auto share
         = [&](int channel) { return tintRgb && tintStrength > 0 ? tintStrength * tintRgb[channel] / 100 : 0; };
     return editColors(source, target, region, [=, tint = Rgb{ share(0), share(1), share(2) }](Rgb color) {

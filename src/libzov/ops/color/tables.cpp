@@ -84,53 +84,27 @@ static void lookUp(uint8_t *__restrict pixel, int count, const uint8_t *__restri
     }
 }
 
-static int applyToBytes(
-    ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, Form form, const uint8_t *tables)
-{
-    if (isMapped(*source)) {
-        return editColorMap(source, target, region, [&](Rgb color) {
-            return Rgb{ tables[color.red], tables[256 + color.green], tables[512 + color.blue] };
-        });
-    }
-    return editRows(source, target, region, form, [&](ZOV_BITMAP &bitmap, int x, int y, int count) {
-        const auto run = bitmap.components == 1 ? lookUp<1> : bitmap.components == 3 ? lookUp<3> : lookUp<4>;
-        run(pixelOf(bitmap, x, y), count, tables);
-    });
-}
-
-int zovApplyLutTables(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *tables)
-{
-    return applyToBytes(source, target, region, Form::Levels, tables);
-}
-
 int zovApplyChannelLuts(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *tables)
 {
-    if (!isTrueColor(*source) || source->type == ZOV_CMYK)
-        return zovApplyLutTables(source, target, region, tables);
-    const Layout layout(*source);
-    Tables<4> ofBytes;
-    ofBytes.set(layout.red, tables);
-    ofBytes.set(layout.green, tables + 256);
-    ofBytes.set(layout.blue, tables + 512);
-    return zovApplyLutTables(source, target, region, ofBytes.bytes);
+    // Greys stay greys when all channels change alike.
+    const bool alike = !memcmp(tables, tables + 256, 2 * 256);
+    return editRows(source, target, region, alike ? Form::Values : Form::Color,
+        [&](ZOV_BITMAP &bitmap, int x, int y, int count) {
+            static const Table unchanged = identityTable();
+            const Layout layout(bitmap);
+            uint8_t ofBytes[4 * 256];
+            if (layout.alpha >= 0)
+                memcpy(ofBytes + 256 * layout.alpha, unchanged.data(), 256);
+            memcpy(ofBytes + 256 * layout.red, tables, 256);
+            memcpy(ofBytes + 256 * layout.green, tables + 256, 256);
+            memcpy(ofBytes + 256 * layout.blue, tables + 512, 256);
+            const auto run = layout.size == 1 ? lookUp<1> : layout.size == 3 ? lookUp<3> : lookUp<4>;
+            run(pixelOf(bitmap, x, y), count, ofBytes);
+        });
 }
 
 int zovApplyLutTable(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *table)
 {
-    if (!hasFewLevels(*source))
-        return zovApplyChannelLuts(
-            source, target, region, Tables<3>(tableOf([&](int value) { return table[value]; })).bytes);
-    // Levels lie between whole values, so one that the table only just misses is still reached.
-    const int last = source->colorsUsed - 1;
-    const Table ofLevels
-        = tableOf([&](int level) { return level <= last ? (last * (table[level * 255 / last] + 1) - 1) / 255 : 0; });
-    return applyToBytes(source, target, region, Form::Bytes, ofLevels.data());
-}
-
-int ops::useWholeColorMap(int status, ZOV_BITMAP *source, ZOV_BITMAP *target)
-{
-    ZOV_BITMAP *result = target ? target : source;
-    if (!status && isMapped(*result))
-        result->colorsUsed = 256;
-    return status;
+    return zovApplyChannelLuts(
+        source, target, region, Tables<3>(tableOf([&](int value) { return table[value]; })).bytes);
 }

@@ -48,7 +48,4 @@ inline int withGamma(int value, double gamma)
     return truncateToByte(255 * std::pow(value / 255.0, 1 / gamma) + 0.5);
 }
 
-// Passes `status` on. After a success, a result with a colour map counts all 256 entries as used.
-int useWholeColorMap(int status, ZOV_BITMAP *source, ZOV_BITMAP *target);
-
 } // namespace ops

@@ -47,22 +47,9 @@ int zovLogLut(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
     return mapValues(source, target, region, [](int value) { return int(std::log2(value + 1) * 255 / 8); });
 }
 
-static void invertBits(uint8_t *row, int x, int end)
-{
-    while (x < end) {
-        const int bits = std::min(8 - x % 8, end - x);
-        row[x / 8] ^= uint8_t(0xFF00 >> bits) >> x % 8;
-        x += bits;
-    }
-}
-
 int zovNegate(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    if (!isBinary(*source))
-        return mapValues(source, target, region, [](int value) { return 255 - value; });
-    return edit(source, target, region, Form::Stored, [](ZOV_BITMAP &bitmap, const ZOV_RECT &area) {
-        forRows(area, [&](int y) { invertBits(rowOf(bitmap, y), area.x, area.x + area.width); });
-    });
+    return mapValues(source, target, region, [](int value) { return 255 - value; });
 }
 
 int zovPosterize(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int levels)
@@ -90,7 +77,7 @@ int zovColorBalance(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *regi
         const int gain = std::clamp(amounts[channel], -255, 255 * 255);
         tables.set(channel, tableOf([gain](int value) { return value + gain * value / 255; }).data());
     }
-    return useWholeColorMap(zovApplyChannelLuts(source, target, region, tables.bytes), source, target);
+    return zovApplyChannelLuts(source, target, region, tables.bytes);
 }
 
 int zovExposure(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int exposure)
@@ -98,20 +85,16 @@ int zovExposure(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, 
     const ZOV_POINT points[] = { { 0, 0 }, { int(128 - exposure / 2.0), int(128 + exposure / 2.0) }, { 255, 255 } };
     Tables<3> tables;
     zovApplyCurveToLuts(points, 3, tables.bytes, true);
-    return useWholeColorMap(zovApplyChannelLuts(source, target, region, tables.bytes), source, target);
+    return zovApplyChannelLuts(source, target, region, tables.bytes);
 }
 
 int zovConbright(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int amount)
 {
-    if (isMapped(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     return mapValues(source, target, region, [amount](int value) { return zovBrightnessBlend(value, amount); });
 }
 
 int zovShadowHighlight(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int shadow, int highlight)
 {
-    if (isMapped(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     const auto stretch
         = [](int cut) { return tableOf([cut](int value) { return (value - cut) * 255 / (255 - 2 * cut); }); };
     const Table dark = stretch(limitPercent(shadow) * 30 / 100), bright = stretch(limitPercent(highlight) * 50 / 100);

@@ -10,8 +10,6 @@ using namespace ops;
 static int repeatInHues(
     ZOV_BITMAP *source, ZOV_BITMAP *target, int columns, const std::array<int, 4> &hues, const Step &makePiece)
 {
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     return produce(source, target, [&](Image &result) {
         Image piece;
         if (int status = copyInForm(*source, Form::Values, piece))
@@ -47,11 +45,11 @@ int zovPop(ZOV_BITMAP *source, ZOV_BITMAP *target, int levels)
     });
 }
 
-static int makePrint(ZOV_BITMAP *picture, const ZOV_RECT &part, int degrees, Image &print)
+static int makePrint(const ZOV_BITMAP &picture, const ZOV_RECT &part, int degrees, Image &print)
 {
     static const uint8_t outlineGrey[] = { 128, 128, 128, 255 };
-    const int border = std::max(2, picture->width / 50);
-    if (int status = zovCrop(picture, &print, &part))
+    const int border = std::max(2, picture.width / 50);
+    if (int status = zovCrop(const_cast<ZOV_BITMAP *>(&picture), &print, &part))
         return status;
     if (int status = hasAlpha(print) ? 0 : zovChangeColorDepth(&print, nullptr, ZOV_TO_RGBA))
         return status;
@@ -77,7 +75,10 @@ int zovPhotoSpread(ZOV_BITMAP *source, ZOV_BITMAP *target, int count, int maximu
         return ZOV_BAD_ARGUMENT;
     const int sway = std::clamp(maximumDegrees, 1, 45);
     return produce(source, target, [&](Image &result) {
-        if (int status = allocateAs(result, *source, hasAlpha(*source) ? source->type : ZOV_RGB))
+        Input in;
+        if (int status = in.open(*source, Form::Color))
+            return status;
+        if (int status = allocateLike(result, *in, in->width, in->height))
             return status;
         zovFillBitmap(&result, clearWhite);
         Random &random = Random::reseeded();
@@ -87,7 +88,7 @@ int zovPhotoSpread(ZOV_BITMAP *source, ZOV_BITMAP *target, int count, int maximu
             const ZOV_RECT part = { int(index % count * result.width / count),
                 int(index / count * result.height / count), result.width / count, result.height / count };
             Image print;
-            if (int status = makePrint(source, part, random.next() % sway - sway / 2, print))
+            if (int status = makePrint(*in, part, random.next() % sway - sway / 2, print))
                 return status;
             const int x = std::min(part.x, result.width - print.width),
                       y = std::min(part.y, result.height - print.height);

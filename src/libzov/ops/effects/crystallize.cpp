@@ -41,7 +41,7 @@ int zovCrystallize(
     ZOV_BITMAP *source, ZOV_BITMAP *target, int shape, double scale, double random, double edge, bool fade)
 {
     const double cells = std::max(source->width, source->height) / scale;
-    if (isBinary(*source) || isMapped(*source) || !(scale > 0 && cells < 1e9 && std::abs(random) < 1e3))
+    if (!(scale > 0 && cells < 1e9 && std::abs(random) < 1e3))
         return ZOV_BAD_ARGUMENT;
     ZOV_CELL_NOISE noise = { shape, float(random), {}, {} };
     zovInitGradientNoise(&noise);

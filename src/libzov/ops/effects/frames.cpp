@@ -6,8 +6,6 @@ using namespace ops;
 int zovVignette(
     ZOV_BITMAP *source, ZOV_BITMAP *target, double power, double radius, int offsetX, int offsetY, const uint8_t *rgb)
 {
-    if (!isTrueColor(*source))
-        return ZOV_BAD_ARGUMENT;
     constexpr int steps = 10000;
     uint8_t weights[steps + 1];
     for (int i = 0; i <= steps; ++i)
@@ -59,15 +57,16 @@ static int lit(Band band, int value, int tint)
 
 int zovBorder3D(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *color, int width)
 {
-    return render(source, target, region, Form::Values,
+    return render(source, target, region, Form::Color,
         [color, size = std::max(width, 0)](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            const StoredPixel tint = storedPixel(in, isTrueColor(in) ? color : opaqueWhite);
+            const StoredPixel tint = storedPixel(in, color);
+            const Layout layout(in);
             forRows(area, [&](int y) {
                 copyPixels(in, area.x, y, out, area.x, y, area.width);
                 for (int x = 0; x < area.width; ++x) {
                     const Band band = bandAt(x, y - area.y, area, size);
                     uint8_t *pixel = pixelOf(out, area.x + x, y);
-                    for (int k = 0; band != Band::None && k < in.bytesPerPixel; ++k)
+                    for (int k : { layout.red, layout.green, layout.blue })
                         pixel[k] = uint8_t(lit(band, pixel[k], tint[k]));
                 }
             });
@@ -125,8 +124,6 @@ static int castShadow(const ZOV_BITMAP &picture, Image &canvas, int softness, in
 int zovDropsEx(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int softness, int offset, int shrink, int direction)
 {
-    if (isBinary(*source) || isDeep(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (source->width < maskSize || source->height < maskSize)
         return produce(source, target, [&](Image &result) { return zovCloneBitmap(source, &result, region); });
     if (softness < 0 || softness > 15 || offset < 0 || offset > 0xFFFF || direction < 0 || direction > 7)

@@ -38,14 +38,12 @@ int zovBloomBlend(ZOV_BITMAP *source, ZOV_BITMAP *target, int mode, int radius, 
 
 int zovStamp(ZOV_BITMAP *source, ZOV_BITMAP *target, int radius)
 {
-    if (isBinary(*source))
-        return ZOV_BAD_ARGUMENT;
     const auto threshold = [](ZOV_BITMAP *picture) {
         return editColors(picture, nullptr, nullptr, [](Rgb color) {
             return color.sum() > 381 ? Rgb{ 255, 255, 255 } : Rgb{};
         });
     };
-    return runSteps(source, target, Form::Stored, { blur(radius), threshold });
+    return runSteps(source, target, Form::Values, { blur(radius), threshold });
 }
 
 int zovThermal(ZOV_BITMAP *source, ZOV_BITMAP *target, int radius)
@@ -54,20 +52,20 @@ int zovThermal(ZOV_BITMAP *source, ZOV_BITMAP *target, int radius)
     const auto makeGlow = [&](ZOV_BITMAP *picture) { return zovStackBlur(picture, &glow, radius); };
     const auto addGlow
         = [&](ZOV_BITMAP *picture) { return zovBlendLayer(picture, nullptr, &glow, 100, ZOV_BLEND_OVERLAY); };
-    return runSteps(source, target, Form::Stored, { colorize(200, 3, 33), negate, makeGlow, addGlow, addGlow });
+    return runSteps(source, target, Form::Color, { colorize(200, 3, 33), negate, makeGlow, addGlow, addGlow });
 }
 
 int zovCharcoal(ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
-    return produce(source, target, [&](Image &result) {
-        if (int status = convertInto(*source, ZOV_TO_256_GREYS, result))
-            return status;
-        if (int status = zovEdgeDetect5x5(&result, nullptr))
-            return status;
-        return negate(&result);
-    });
+    const auto makeGrey = [](ZOV_BITMAP *picture) {
+        if (!hasAlpha(*picture))
+            return zovChangeColorDepth(picture, nullptr, ZOV_TO_256_GREYS);
+        return editColors(picture, nullptr, nullptr, [](Rgb color) {
+            return Rgb{ color.luminance(), color.luminance(), color.luminance() };
+        });
+    };
+    const auto findEdges = [](ZOV_BITMAP *picture) { return zovEdgeDetect5x5(picture, nullptr); };
+    return runSteps(source, target, Form::Values, { makeGrey, findEdges, negate });
 }
 
 static Rgb posterColor(Rgb color, int, int y)
@@ -79,17 +77,15 @@ static Rgb posterColor(Rgb color, int, int y)
 
 int zovHope(ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
-    const auto makeGrey
-        = [](ZOV_BITMAP *picture) { return isGrey(*picture) ? 0 : zovDesaturate(picture, nullptr, nullptr); };
-    const auto paint = [](ZOV_BITMAP *picture) {
-        return isGrey(*picture) ? 0 : editPixels(picture, nullptr, nullptr, Form::Color, &posterColor);
-    };
-    return runSteps(source, target, Form::Values, { makeGrey, blur(2), paint });
+    const auto makeGrey = [](ZOV_BITMAP *picture) { return zovDesaturate(picture, nullptr, nullptr); };
+    const auto paint
+        = [](ZOV_BITMAP *picture) { return editPixels(picture, nullptr, nullptr, Form::Color, &posterColor); };
+    return runSteps(source, target, Form::Color, { makeGrey, blur(2), paint });
 }
 
 int zovMars(ZOV_BITMAP *source, ZOV_BITMAP *target)
 {
-    return runSteps(source, target, Form::Stored, { negate, colorize(0, 0, 70) });
+    return runSteps(source, target, Form::Color, { negate, colorize(0, 0, 70) });
 }
 
 int zovNightVision(ZOV_BITMAP *source, ZOV_BITMAP *target, bool noise, double power, double radius)
@@ -100,7 +96,7 @@ int zovNightVision(ZOV_BITMAP *source, ZOV_BITMAP *target, bool noise, double po
     const auto darken = [&](ZOV_BITMAP *picture) {
         return darkens ? zovVignette(picture, nullptr, power, radius, 0, 0, nullptr) : 0;
     };
-    return runSteps(source, target, darkens ? Form::Color : Form::Stored, { addNoise, colorize(130, -20, 30), darken });
+    return runSteps(source, target, Form::Color, { addNoise, colorize(130, -20, 30), darken });
 }
 
 static int cropToPrint(ZOV_BITMAP *picture)
@@ -134,8 +130,6 @@ static int addPrintMargins(ZOV_BITMAP *picture)
 
 int zovOldCamera(ZOV_BITMAP *source, ZOV_BITMAP *target, double power, bool sepia, bool shadow)
 {
-    if (!isTrueColor(*source))
-        return ZOV_BAD_ARGUMENT;
     static const int greenCast[] = { -20, 0, -20 };
     const auto tint = [&](ZOV_BITMAP *picture) { return zovColorBalance(picture, nullptr, nullptr, greenCast); };
     const auto fade = [&](ZOV_BITMAP *picture) {

@@ -44,7 +44,8 @@ int zovMosaic(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, in
             forRows(
                 { 0, 0, area.width, (area.height - 1) / size + 1 },
                 [&](int i) { drawBlockRow(in, out, area, area.y + i * size, size); }, size);
-        });
+        },
+        Weigh::ByAlpha);
 }
 
 // How much a screen's dot for `ink` covers the point (u, v).
@@ -58,9 +59,7 @@ static double dotCover(double u, double v, int ink, double frequency)
 
 int zovHalftone(ZOV_BITMAP *source, ZOV_BITMAP *target, double frequency)
 {
-    if (isBinary(*source))
-        return ZOV_BAD_ARGUMENT;
-    return editPixels(source, target, nullptr, Form::Values, [frequency](Rgb color, int x, int y) {
+    return editPixels(source, target, nullptr, Form::Color, [frequency](Rgb color, int x, int y) {
         const int light = std::max({ color.red, color.green, color.blue });
         const double paper = 1 - 0.85 * dotCover(0.707 * x - 0.707 * y, 0.707 * y + 0.707 * x, 255 - light, frequency);
         const auto printed = [&](double u, double v, int value) {
@@ -85,64 +84,115 @@ struct Reach {
 
 } // namespace
 
-static int limitRadius(int radius, const ZOV_BITMAP &bitmap)
-{
-    return std::clamp(radius, 0, std::max(bitmap.width, bitmap.height));
-}
-
-// Of values that are equally frequent, the one that got there first.
-static uint8_t mostFrequent(const ZOV_BITMAP &bitmap, Reach columns, Reach rows, int byte)
-{
-    uint32_t counts[256] = {}, best = 0;
-    uint8_t chosen = 0;
-    const int size = bitmap.bytesPerPixel;
-    for (int y = rows.first; y < rows.end; ++y) {
-        const uint8_t *sample = pixelOf(bitmap, columns.first, y) + byte;
-        for (int x = columns.first; x < columns.end; ++x, sample += size) {
-            if (++counts[*sample] > best) {
-                ++best;
-                chosen = *sample;
-            }
-        }
-    }
-    return chosen;
-}
-
-int zovOilPainting(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int radius)
-{
-    return render(source, target, region, Form::Values,
-        [radius = limitRadius(radius, *source)](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            const auto drawRow = [&](int y) {
-                const Reach rows(y, radius, area.y + area.height);
-                for (int x = area.x; x < area.x + area.width; ++x) {
-                    for (int byte = 0; byte < in.bytesPerPixel; ++byte)
-                        pixelOf(out, x, y)[byte] = mostFrequent(in, Reach(x, radius, area.x + area.width), rows, byte);
-                }
-            };
-            forRows(area, drawRow, 4 * costly);
-        });
-}
-
 namespace {
 
-// The pixels under a brush that moves along a row, sorted by brightness.
+// The rows under a brush that moves along, and the columns that it has reached.
 class Brush {
-public:
+protected:
     Brush(const ZOV_BITMAP &bitmap, Reach rows, int start)
         : bitmap(bitmap)
-        , layout(bitmap)
         , rows(rows)
         , first(start)
         , end(start)
     {
     }
 
-    void moveTo(Reach columns)
+    // Calls add(pixel, 1) for the pixels that come under the brush, and add(pixel, -1) for those that it leaves.
+    template <typename Add>
+    void slide(Reach columns, const Add &add)
     {
+        const auto addColumn = [&](int x, int sign) {
+            for (int y = rows.first; y < rows.end; ++y)
+                add(pixelOf(bitmap, x, y), sign);
+        };
         while (end < columns.end)
             addColumn(end++, 1);
         while (first < columns.first)
             addColumn(first++, -1);
+    }
+
+    const ZOV_BITMAP &bitmap;
+    const Reach rows;
+    int first, end;
+};
+
+// Paints the most frequent value of each sample. Colours below clear pixels don't count.
+class ValueBrush : Brush {
+public:
+    static constexpr Weigh weigh = Weigh::Equally;
+
+    ValueBrush(const ZOV_BITMAP &bitmap, Reach rows, int start)
+        : Brush(bitmap, rows, start)
+        , alpha(Layout(bitmap).alpha)
+    {
+    }
+
+    void moveTo(Reach columns)
+    {
+        slide(columns, [this, size = bitmap.bytesPerPixel](const uint8_t *pixel, int sign) {
+            for (int k = 0; k < size; ++k)
+                counts[k][pixel[k]] += shows(pixel, k) ? sign : 0;
+        });
+    }
+
+    void paint(uint8_t *pixel) const
+    {
+        for (int k = 0; k < bitmap.bytesPerPixel; ++k)
+            pixel[k] = mostFrequent(k);
+    }
+
+private:
+    bool shows(const uint8_t *pixel, int byte) const { return alpha < 0 || byte == alpha || pixel[alpha]; }
+
+    // Of values that are equally frequent, the one whose last pixel comes first. So the others are passed on the way
+    // back from the end.
+    uint8_t mostFrequent(int byte) const
+    {
+        const uint16_t *ofByte = counts[byte];
+        uint16_t most = 0;
+        for (int value = 0; value < 256; ++value)
+            most = std::max(most, ofByte[value]);
+        int rivals = 0;
+        for (int value = 0; value < 256; ++value)
+            rivals += ofByte[value] == most;
+        if (rivals == 1 || !most)
+            return uint8_t(std::find(ofByte, ofByte + 256, most) - ofByte);
+        bool passed[256] = {};
+        for (int y = rows.end - 1;; --y) {
+            for (int x = end - 1; x >= first; --x) {
+                const uint8_t *pixel = pixelOf(bitmap, x, y), value = pixel[byte];
+                if (ofByte[value] != most || passed[value] || !shows(pixel, byte))
+                    continue;
+                if (--rivals == 0)
+                    return value;
+                passed[value] = true;
+            }
+        }
+    }
+
+    const int alpha;
+    uint16_t counts[4][256] = {};
+};
+
+// Paints the mean of the pixels that have the most frequent brightness.
+class BrightnessBrush : Brush {
+public:
+    static constexpr Weigh weigh = Weigh::ByAlpha;
+
+    BrightnessBrush(const ZOV_BITMAP &bitmap, Reach rows, int start)
+        : Brush(bitmap, rows, start)
+        , layout(bitmap)
+    {
+    }
+
+    void moveTo(Reach columns)
+    {
+        slide(columns, [this](const uint8_t *pixel, int sign) {
+            const int brightness = layout.read(pixel).luminance() * (classes - 1) / 255;
+            counts[brightness] += sign;
+            for (int k = 0; k < layout.size; ++k)
+                sums[brightness][k] += sign * pixel[k];
+        });
     }
 
     void paint(uint8_t *pixel) const
@@ -155,40 +205,38 @@ public:
 private:
     static constexpr int classes = 51;
 
-    void addColumn(int x, int sign)
-    {
-        for (int y = rows.first; y < rows.end; ++y) {
-            const uint8_t *pixel = pixelOf(bitmap, x, y);
-            const int brightness = layout.read(pixel).luminance() * (classes - 1) / 255;
-            counts[brightness] += sign;
-            for (int k = 0; k < layout.size; ++k)
-                sums[brightness][k] += sign * pixel[k];
-        }
-    }
-
-    const ZOV_BITMAP &bitmap;
     const Layout layout;
-    const Reach rows;
-    int first, end;
     int64_t counts[classes] = {};
     int64_t sums[classes][4] = {};
 };
 
 } // namespace
 
+template <typename OwnBrush>
+static int paintWith(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int radius)
+{
+    radius = std::clamp(radius, 0, 100);
+    const auto draw = [radius](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        const auto drawRow = [&](int y) {
+            OwnBrush brush(in, Reach(y, radius, area.y + area.height), std::max(area.x - radius, 0));
+            for (int x = area.x; x < area.x + area.width; ++x) {
+                brush.moveTo(Reach(x, radius, area.x + area.width));
+                brush.paint(pixelOf(out, x, y));
+            }
+        };
+        forRows(area, drawRow, 4 * costly);
+    };
+    return render(source, target, region, Form::Values, draw, OwnBrush::weigh);
+}
+
+int zovOilPainting(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int radius)
+{
+    return paintWith<ValueBrush>(source, target, region, radius);
+}
+
 int zovOilPainting2(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int radius)
 {
-    return render(source, target, region, Form::Values,
-        [radius = limitRadius(radius, *source)](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            const auto drawRow = [&](int y) {
-                Brush brush(in, Reach(y, radius, area.y + area.height), std::max(area.x - radius, 0));
-                for (int x = area.x; x < area.x + area.width; ++x) {
-                    brush.moveTo(Reach(x, radius, area.x + area.width));
-                    brush.paint(pixelOf(out, x, y));
-                }
-            };
-            forRows(area, drawRow, 4 * costly);
-        });
+    return paintWith<BrightnessBrush>(source, target, region, radius);
 }
 
 int zovPointillize(ZOV_BITMAP *source, ZOV_BITMAP *target, int size)
@@ -196,7 +244,7 @@ int zovPointillize(ZOV_BITMAP *source, ZOV_BITMAP *target, int size)
     if (size < 1)
         return ZOV_BAD_ARGUMENT;
     return render(
-        source, target, nullptr, Form::Stored, [size](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, nullptr, Form::Mixed, [size](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             forRows(area, [&](int y) { copyPixels(in, 0, y, out, 0, y, in.width); });
             Random &random = Random::reseeded();
             for (int y = 0; y < in.height; y += size) {

@@ -133,7 +133,7 @@ static int prepare(ZOV_BITMAP *picture, int look)
     Image copy;
     switch (look) {
     case 0:
-        if (int status = isTrueColor(*picture) ? zovDesaturate(picture, nullptr, nullptr) : 0)
+        if (int status = zovDesaturate(picture, nullptr, nullptr))
             return status;
         return zovColorize(picture, nullptr, nullptr, 231, 0, 4);
     case 3:
@@ -141,7 +141,7 @@ static int prepare(ZOV_BITMAP *picture, int look)
             return status;
         return blendShifted(picture, copy, 0, -30, ZOV_BLEND_OVERLAY);
     case 5:
-        return isGrey(*picture) ? 0 : zovAdjustHls(picture, nullptr, nullptr, 0, 0, -47);
+        return zovAdjustHls(picture, nullptr, nullptr, 0, 0, -47);
     case 10:
         if (int status = zovMotionBlur(picture, &copy, 90, 100))
             return status;
@@ -165,8 +165,6 @@ static int printOnPaper(ZOV_BITMAP *picture, int look)
 
 int zovRetro(ZOV_BITMAP *bitmap, int look)
 {
-    if (isBinary(*bitmap))
-        return ZOV_TYPE_NOT_SUPPORTED;
     if (look < 0 || look > 11)
         return ZOV_BAD_ARGUMENT;
     const auto begin = [&](ZOV_BITMAP *picture) { return prepare(picture, look); };
@@ -174,5 +172,5 @@ int zovRetro(ZOV_BITMAP *bitmap, int look)
         return zovApplyChannelLuts(picture, nullptr, nullptr, tonesOf(look).tables.bytes);
     };
     const auto finish = [&](ZOV_BITMAP *picture) { return printOnPaper(picture, look); };
-    return runSteps(bitmap, nullptr, look == 3 || look == 10 ? Form::Color : Form::Stored, { begin, tone, finish });
+    return runSteps(bitmap, nullptr, Form::Color, { begin, tone, finish });
 }

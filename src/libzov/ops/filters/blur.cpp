@@ -77,7 +77,8 @@ int zovStackBlur(ZOV_BITMAP *source, ZOV_BITMAP *target, int radius)
                     for (int strip = first; strip < end; ++strip)
                         blurStrip(out, size_t(strip) * stripBytes, scratch.data(), stack);
                 });
-        });
+        },
+        Weigh::ByAlpha);
 }
 
 // The region is blurred on its own, without the pixels around it.
@@ -95,13 +96,14 @@ static int blurPart(const ZOV_BITMAP &bitmap, const ZOV_RECT &area, int radius, 
 int zovUnsharpMask(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int radius, double amount, double threshold)
 {
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     ZOV_RECT area;
     if (int status = zovClipRect(source, region, &area))
         return status;
+    Input in;
+    if (int status = in.open(*source, Form::Values))
+        return status;
     Image blurred;
-    if (int status = blurPart(*source, area, radius, blurred))
+    if (int status = blurPart(*in, area, radius, blurred))
         return status;
 
     int gains[2 * 255 + 1];
@@ -153,5 +155,6 @@ int zovMotionBlur(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, int le
                     sums.begin(), sums.end(), rowOf(out, y), [length](uint32_t sum) { return uint8_t(sum / length); });
             };
             forRows(area, drawRow, costly);
-        });
+        },
+        Weigh::ByAlpha);
 }

@@ -1,6 +1,8 @@
 // The linear filters.
 #include "libzov/ops/filters/window.h"
 
+#include <numeric>
+
 using namespace ops;
 
 ZOV_VECTORIZED static void convolve(const Window &window, const ZOV_USER_FILTER &kernel, uint8_t *__restrict out)
@@ -22,18 +24,38 @@ ZOV_VECTORIZED static void convolve(const Window &window, const ZOV_USER_FILTER 
         out[i] = clampByte(int(sums[i] / divisor) + bias);
 }
 
-static int applyKernel(
-    ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const ZOV_USER_FILTER &kernel, Alpha alpha)
+// The more a neighbour is transparent, the more the pixel itself stands for it.
+static void convolveByAlpha(const Window &window, const ZOV_USER_FILTER &kernel, uint8_t *out)
 {
-    return filterWindows(source, target, region, kernel.size, alpha,
-        [&](const Window &window, uint8_t *out) { convolve(window, kernel, out); });
+    const int middle = kernel.size / 2;
+    for (int i = 0; i < window.count; ++i) {
+        const int alphaAt = i - i % window.step + window.alpha, own = window.tap(middle, middle)[i];
+        int64_t sum = 0;
+        for (int tap = 0; tap < kernel.size * kernel.size; ++tap) {
+            const uint8_t *samples = window.tap(tap % kernel.size, tap / kernel.size);
+            sum += kernel.weights[tap] * (255 * own + (samples[i] - own) * samples[alphaAt]);
+        }
+        out[i] = clampByte(int(sum / 255 / kernel.divisor) + kernel.bias);
+    }
+}
+
+static int applyKernel(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const ZOV_USER_FILTER &kernel)
+{
+    // Only a blur does no harm to alpha: what looks for edges finds none in an opaque picture's, and would clear it.
+    const short *end = kernel.weights + kernel.size * kernel.size;
+    const bool blurs = !kernel.bias && std::accumulate(kernel.weights, end, 0) == kernel.divisor
+        && std::none_of(kernel.weights, end, [](short weight) { return weight < 0; });
+    return filterWindows(source, target, region, kernel.size, blurs ? Alpha::Filtered : Alpha::Kept,
+        [&](const Window &window, uint8_t *out) {
+            (window.alpha < 0 ? convolve : convolveByAlpha)(window, kernel, out);
+        });
 }
 
 int zovUserFilter(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const ZOV_USER_FILTER *filter)
 {
     if (!filter || filter->size < 1 || filter->size > 7 || !filter->divisor)
         return ZOV_BAD_ARGUMENT;
-    return applyKernel(source, target, region, *filter, Alpha::Filtered);
+    return applyKernel(source, target, region, *filter);
 }
 
 int zovConvolve(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int kernel)
@@ -51,7 +73,7 @@ int zovConvolve(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, 
     };
     if (size_t(kernel) >= std::size(kernels) || !kernels[kernel].size)
         return ZOV_BAD_ARGUMENT;
-    return applyKernel(source, target, region, kernels[kernel], Alpha::Kept);
+    return applyKernel(source, target, region, kernels[kernel]);
 }
 
 int zovEnhanceDetail(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
@@ -160,8 +182,15 @@ int zovSharpen(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, i
 {
     // At 100 nothing of the centre would be left, and flat areas would turn black.
     amount = std::clamp(amount, 0, 99);
-    return filterWindows(source, target, region, 3, Alpha::Kept,
-        [amount](const Window &window, uint8_t *out) { sharpen(window, amount, out); });
+    const short around = short(-amount);
+    const ZOV_USER_FILTER kernel = { 3, { around, around, around, around, 800, around, around, around, around },
+        short(8 * (100 - amount)), 0 };
+    return filterWindows(source, target, region, 3, Alpha::Kept, [&](const Window &window, uint8_t *out) {
+        if (window.alpha < 0)
+            sharpen(window, amount, out);
+        else
+            convolveByAlpha(window, kernel, out);
+    });
 }
 
 // Weighs the rows, then the columns. The taps lie in pairs around the centre, and an even size has one
@@ -241,8 +270,9 @@ static void deinterlaceRow(
 int zovDeinterlace(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int flags)
 {
     const bool keepEven = flags & 1, duplicate = flags & 2;
-    return render(source, target, region, duplicate ? Form::Stored : Form::Values,
-        [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            forRows(area, [&](int y) { deinterlaceRow(in, out, area, y - area.y, keepEven, duplicate); });
-        });
+    const auto draw = [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        forRows(area, [&](int y) { deinterlaceRow(in, out, area, y - area.y, keepEven, duplicate); });
+    };
+    return duplicate ? render(source, target, region, Form::Stored, draw)
+                     : render(source, target, region, Form::Values, draw, Weigh::ByAlpha);
 }

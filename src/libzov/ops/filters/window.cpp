@@ -18,13 +18,14 @@ static int runLength(const ZOV_BITMAP &bitmap, int x, int end, int size)
     return std::min(std::min(limit, end) - x, Window::maximumCount / bitmap.bytesPerPixel);
 }
 
-static void filterRow(
-    const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area, int y, int size, const WindowFilter &filter)
+static void filterRow(const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area, int y, int size, int alpha,
+    const WindowFilter &filter)
 {
     uint8_t padded[Window::maximumSize][2 * Window::maximumSize * 4];
     Window window;
     window.size = size;
     window.step = in.bytesPerPixel;
+    window.alpha = alpha;
     for (int x = area.x, end = area.x + area.width; x < end;) {
         const int length = runLength(in, x, end, size), left = x - size / 2, span = length + size - 1;
         const bool inside = left >= 0 && left + span <= in.width;
@@ -52,15 +53,17 @@ static void copyAlpha(const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &are
 int filterWindows(
     ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int size, Alpha alpha, const WindowFilter &filter)
 {
-    return render(
-        source, target, region, Form::Values, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            const auto drawRow = [&](int y) {
-                filterRow(in, out, area, y, size, filter);
-                if (alpha == Alpha::Kept && hasAlpha(in))
-                    copyAlpha(in, out, area, y);
-            };
-            forRows(area, drawRow, size);
-        });
+    const auto draw = [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        const int alphaOffset = alpha == Alpha::Kept && isSeeThrough(in) ? Layout(in).alpha : -1;
+        const auto drawRow = [&](int y) {
+            filterRow(in, out, area, y, size, alphaOffset, filter);
+            if (alpha == Alpha::Kept && hasAlpha(in))
+                copyAlpha(in, out, area, y);
+        };
+        forRows(area, drawRow, size);
+    };
+    return render(source, target, region, Form::Values, draw,
+        alpha == Alpha::Filtered ? Weigh::ByAlpha : Weigh::Equally);
 }
 
 } // namespace ops

@@ -20,6 +20,7 @@ struct Window {
     int size;
     int step; // bytes from a pixel to the next
     int count;
+    int alpha; // its place in a pixel when some are transparent, or -1
 };
 
 enum class Alpha { Filtered, Kept };

@@ -33,7 +33,6 @@ namespace {
 
 struct BorderRule {
     const uint8_t *color;
-    int greyValue;
     int tolerance;
     bool exactAlpha; // without a tolerance, alpha has to be equal too
 };
@@ -42,56 +41,31 @@ struct BorderRule {
 class Border {
 public:
     Border(const ZOV_BITMAP &bitmap, const BorderRule &rule)
-        : bitmap(bitmap)
-        , layout(bitmap)
+        : layout(bitmap)
+        , color(rule.color ? rgbOf(rule.color) : layout.read(bitmap.data))
         , tolerance(std::clamp(rule.tolerance, 0, 1000))
+        , comparesGreys(isGrey(bitmap) && color.red == color.green && color.red == color.blue)
         , comparesAlpha(rule.exactAlpha && !tolerance && hasAlpha(bitmap))
     {
-        if (isBinary(bitmap)) {
-            value = rule.color ? rgbOf(rule.color).sum() > 0 : zovGetPixelBit(bitmap.data, 0);
-        } else if (isGrey(bitmap)) {
-            value = !rule.color ? *bitmap.data : rule.greyValue >= 0 ? rule.greyValue : levelOf(rgbOf(rule.color));
-        } else {
-            color = rule.color ? rgbOf(rule.color) : colorAt(bitmap.data);
-            if (comparesAlpha)
-                value = rule.color ? rule.color[3] : bitmap.data[layout.alpha];
-        }
+        if (comparesAlpha)
+            alpha = rule.color ? rule.color[3] : bitmap.data[layout.alpha];
     }
 
     bool contains(const uint8_t *row, int x) const
     {
-        if (isBinary(bitmap))
-            return zovGetPixelBit(row, x) == value;
         const uint8_t *pixel = row + ptrdiff_t(x) * layout.size;
-        if (isGrey(bitmap))
-            return std::abs(*pixel - value) <= tolerance;
-        return colorAt(pixel).squaredDistance(color) <= tolerance * tolerance
-            && (!comparesAlpha || pixel[layout.alpha] == value);
+        if (comparesGreys)
+            return std::abs(*pixel - color.red) <= tolerance;
+        return layout.read(pixel).squaredDistance(color) <= tolerance * tolerance
+            && (!comparesAlpha || pixel[layout.alpha] == alpha);
     }
 
 private:
-    Rgb colorAt(const uint8_t *pixel) const
-    {
-        return isMapped(bitmap) ? entryOf(*bitmap.colorMap, *pixel) : layout.read(pixel);
-    }
-
-    int levelOf(Rgb wanted) const
-    {
-        const int last = hasFewLevels(bitmap) ? bitmap.colorsUsed - 1 : 255;
-        for (int level = 0; level <= last; ++level) {
-            const int shown = level * 255 / last;
-            if (wanted.squaredDistance({ shown, shown, shown }) == 0)
-                return level;
-        }
-        return 0;
-    }
-
-    const ZOV_BITMAP &bitmap;
     const Layout layout;
+    const Rgb color;
     const int tolerance;
-    const bool comparesAlpha;
-    Rgb color = {};
-    int value = 0; // the bit, the grey level or the alpha
+    const bool comparesGreys, comparesAlpha;
+    int alpha = 255;
 };
 
 // The stored rows and columns that hold anything but border.
@@ -114,7 +88,7 @@ static std::vector<int> marked(const std::vector<char> &marks)
 static int findContent(const ZOV_BITMAP &source, const BorderRule &rule, Content *content)
 {
     Input in;
-    if (int status = in.open(source, Form::Bytes))
+    if (int status = in.open(source, Form::Values))
         return status;
     const Border border(*in, rule);
     std::vector<char> rows(in->height), columns(in->width);
@@ -136,15 +110,13 @@ static int findContent(const ZOV_BITMAP &source, const BorderRule &rule, Content
     return 0;
 }
 
-int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int greyValue, int tolerance, int sides)
+int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance, int sides)
 {
     Content content;
-    if (int status = zovGuarded([&] { return findContent(*source, { color, greyValue, tolerance, true }, &content); }))
+    if (int status = zovGuarded([&] { return findContent(*source, { color, tolerance, true }, &content); }))
         return status;
     if (content.rows.empty())
         return ZOV_BAD_ARGUMENT;
-    if (isBinary(*source))
-        sides = ZOV_SIDE_ALL;
     const int left = sides & ZOV_SIDE_LEFT ? content.columns.front() : 0;
     const int top = sides & ZOV_SIDE_TOP ? content.rows.front() : 0;
     const int right = sides & ZOV_SIDE_RIGHT ? content.columns.back() + 1 : source->width;
@@ -154,7 +126,7 @@ int zovAutoCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, in
 
 int zovAutoCropAll(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance)
 {
-    return zovAutoCrop(source, target, color, -1, tolerance, ZOV_SIDE_ALL);
+    return zovAutoCrop(source, target, color, tolerance, ZOV_SIDE_ALL);
 }
 
 static void copyColumns(const ZOV_BITMAP &from, int fromY, const std::vector<int> &columns, ZOV_BITMAP &to, int toY)
@@ -168,16 +140,14 @@ static void copyColumns(const ZOV_BITMAP &from, int fromY, const std::vector<int
 
 int zovZealousCrop(ZOV_BITMAP *source, ZOV_BITMAP *target, const uint8_t *color, int tolerance)
 {
-    if (isBinary(*source))
-        return zovAutoCropAll(source, target, color, tolerance);
     if (source->width <= 0)
-        return ZOV_TYPE_NOT_SUPPORTED;
+        return ZOV_BAD_ARGUMENT;
     return produce(source, target, [&](Image &result) -> int {
         Content content;
-        if (int status = findContent(*source, { color, -1, tolerance, false }, &content))
+        if (int status = findContent(*source, { color, tolerance, false }, &content))
             return status;
         if (content.rows.empty())
-            return ZOV_TYPE_NOT_SUPPORTED;
+            return ZOV_BAD_ARGUMENT;
         if (int status = allocateLike(result, *source, int(content.columns.size()), int(content.rows.size())))
             return status;
         forRows(wholeOf(result), [&](int y) { copyColumns(*source, content.rows[y], content.columns, result, y); });
@@ -190,17 +160,23 @@ int zovResizeCanvas(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int heigh
     if (position < 0 || position > 8)
         position = 4;
     const int column = position % 3, row = isBottomUp(*source) ? 2 - position / 3 : position / 3;
+    const bool grows = width > source->width || height > source->height;
+    if (!color)
+        color = opaqueBlack;
     return produce(source, target, [&](Image &result) {
-        if (int status = allocateLike(result, *source, width, height))
+        Input in;
+        if (int status = in.open(*source, grows ? formToHold(*source, color) : Form::Stored))
             return status;
-        if (width > source->width || height > source->height)
-            zovFillBitmap(&result, color ? color : opaqueBlack);
+        if (int status = allocateLike(result, *in, width, height))
+            return status;
+        if (grows)
+            zovFillBitmap(&result, color);
         const int dx = int(int64_t(width - source->width) * column / 2),
                   dy = int(int64_t(height - source->height) * row / 2);
         const ZOV_RECT covered
             = { std::max(dx, 0), std::max(dy, 0), std::min(width, source->width), std::min(height, source->height) };
         forRows(
-            covered, [&](int y) { copyPixels(*source, covered.x - dx, y - dy, result, covered.x, y, covered.width); });
+            covered, [&](int y) { copyPixels(*in, covered.x - dx, y - dy, result, covered.x, y, covered.width); });
         return 0;
     });
 }

@@ -8,12 +8,9 @@ using namespace ops;
 // For each strip of eight columns, the ink in each row.
 using Strips = std::vector<std::vector<uint32_t>>;
 
-static bool isInk(const ZOV_BITMAP &bitmap, const Layout &layout, const uint8_t *row, int x, double limit)
+static bool isInk(const Layout &layout, const uint8_t *row, int x, double limit)
 {
-    if (isBinary(bitmap))
-        return 255 * zovGetPixelBit(row, x) < limit;
-    const Rgb color
-        = isMapped(bitmap) ? entryOf(*bitmap.colorMap, row[x]) : layout.read(row + ptrdiff_t(x) * layout.size);
+    const Rgb color = layout.read(row + ptrdiff_t(x) * layout.size);
     return std::min({ color.red, color.green, color.blue }) < limit;
 }
 
@@ -22,7 +19,7 @@ static Strips countInk(const ZOV_BITMAP &bitmap, double threshold)
     Strips strips((bitmap.width + 7) / 8, std::vector<uint32_t>(bitmap.height));
     forRows(wholeOf(bitmap), [&, layout = Layout(bitmap)](int y) {
         for (int x = 0; x < bitmap.width; ++x)
-            strips[x / 8][y] += isInk(bitmap, layout, rowOf(bitmap, y), x, threshold * 255);
+            strips[x / 8][y] += isInk(layout, rowOf(bitmap, y), x, threshold * 255);
     });
     return strips;
 }
@@ -81,10 +78,10 @@ int zovAutoDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, bool
 {
     return zovGuarded([&] {
         Input in;
-        if (int status = in.open(*source, Form::Levels))
+        if (int status = in.open(*source, Form::Values))
             return status;
         const double degrees = correctionOf(*in, threshold) * (turnsBackwards(*source) ? -1 : 1);
-        if (smooth || isGrey(*source) || source->components > 3)
+        if (smooth || !(source->type & ZOV_ANY_3_BYTES))
             return zovRotateAngle(source, target, degrees, background);
         return zovRotate(source, target, int(degrees), background);
     });
@@ -102,7 +99,7 @@ static double directionOfInk(const ZOV_BITMAP &bitmap, const ZOV_RECT &area)
     int leftX = bitmap.width, leftY = 0, rightX = -1, rightY = 0;
     for (int y = area.y; y < area.y + area.height; ++y) {
         for (int x = area.x; x < area.x + area.width; ++x) {
-            if ((x >= leftX && x <= rightX) || !isInk(bitmap, layout, rowOf(bitmap, y), x, 128))
+            if ((x >= leftX && x <= rightX) || !isInk(layout, rowOf(bitmap, y), x, 128))
                 continue;
             if (x < leftX)
                 std::tie(leftX, leftY) = std::pair(x, y);
@@ -116,10 +113,10 @@ static double directionOfInk(const ZOV_BITMAP &bitmap, const ZOV_RECT &area)
 int zovDeskewExtremes(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, const uint8_t *background)
 {
     ZOV_RECT area;
-    if (isTrueColor(*source) || zovClipRect(source, region, &area))
+    if (zovClipRect(source, region, &area))
         return ZOV_BAD_ARGUMENT;
     Input in;
-    if (int status = in.open(*source, Form::Levels))
+    if (int status = in.open(*source, Form::Values))
         return status;
     double degrees = directionOfInk(*in, area);
     if (std::abs(degrees) >= 45)

@@ -2,7 +2,6 @@
 #include "libzov/ops/effects/shaping.h"
 #include "libzov/ops/operation.h"
 #include "libzov/ops/random.h"
-#include "platform/trace.h"
 
 #include <vector>
 
@@ -28,11 +27,12 @@ static bool contains(const ZOV_RECT &area, Point point)
 }
 
 // One row of `area` from the pixels at origin(column, row), all counted from the area's corner.
-// Origins outside `allowed` leave the pixel zero.
+// Origins outside `allowed` leave the pixel black, and clear where it can be.
 template <typename Function>
 static void displaceRow(
     const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area, const ZOV_RECT &allowed, int row, Function origin)
 {
+    const StoredPixel nothing = storedPixel(out, clearBlack);
     withPixelSize(in, [&](auto size) {
         uint8_t *pixel = pixelOf(out, area.x, area.y + row);
         for (int column = 0; column < area.width; ++column, pixel += size) {
@@ -40,7 +40,7 @@ static void displaceRow(
             if (contains(allowed, from))
                 memcpy(pixel, pixelOf(in, area.x + from.x, area.y + from.y), size);
             else
-                memset(pixel, 0, size);
+                memcpy(pixel, nothing.data(), size);
         }
     });
 }
@@ -97,7 +97,7 @@ static std::vector<int> randomWalk(int count, Random &random)
 int zovShear(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
     return render(
-        source, target, region, Form::Stored, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             Random &random = Random::reseeded();
             const auto ofColumns = randomWalk(area.width, random), ofRows = randomWalk(area.height, random);
             displace(in, out, area, fromCorner(area), [&](int x, int y) {
@@ -119,7 +119,7 @@ static std::vector<int> randomRuns(int count, Random &random)
 int zovSlice(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
     return render(
-        source, target, region, Form::Stored, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Mixed, [](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             Random &random = Random::reseeded();
             const auto ofColumns = randomRuns(area.width, random), ofRows = randomRuns(area.height, random);
             const ZOV_RECT fromPictureCorner = { -area.x, -area.y, area.x + area.width, area.y + area.height };
@@ -135,7 +135,7 @@ int zovSpread(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, in
         return ZOV_BAD_ARGUMENT;
     const Random seed = Random::reseeded();
     return render(
-        source, target, region, Form::Stored, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Mixed, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             forRows(fromCorner(area), [&](int row) {
                 displaceRow(
                     in, out, area, fromCorner(area), row, [amount, random = seed.forRow(row)](int x, int y) mutable {
@@ -159,7 +159,7 @@ int zovTile(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int 
     if (size < 1)
         return ZOV_BAD_ARGUMENT;
     return render(
-        source, target, region, Form::Stored, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Mixed, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             Random &random = Random::reseeded();
             const StoredPixel white = storedPixel(out, clearWhite);
             forRows(area, [&](int y) { fillPixels(out, area.x, y, area.width, white.data()); });
@@ -175,7 +175,7 @@ int zovTile(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int 
 int zovWaves(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, double length, double phase, double amount)
 {
     return render(
-        source, target, region, Form::Stored, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, region, Form::Mixed, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const double width = area.width, height = area.height;
             const double scaleX = height < width ? 500 / width : height / width * 500 / width;
             const double scaleY = height < width ? width / height * 500 / height : 500 / height;
@@ -205,7 +205,8 @@ int zovSwirl(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int
                 return Position{ (cosine * x - sine * y) / stretchX + centerX,
                     (cosine * y + sine * x) / stretchY + centerY };
             });
-        });
+        },
+        Weigh::ByAlpha);
 }
 
 int zovLens(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int strength)
@@ -223,16 +224,14 @@ int zovLens(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region, int 
                 const auto unrolled = [share](double angle) { return (1 - angle / pi) * share + (1 - share) / 2; };
                 return Position{ unrolled(longitude) * width, unrolled(latitude) * height };
             });
-        });
+        },
+        Weigh::ByAlpha);
 }
 
 int zovSymmetry(ZOV_BITMAP *source, ZOV_BITMAP *target, int method)
 {
-    if (isBinary(*source))
-        return ZOV_BAD_ARGUMENT;
     return render(
-        source, target, nullptr, Form::Stored, [method](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            out.transparentIndex = in.transparentIndex;
+        source, target, nullptr, Form::Mixed, [method](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const auto folded = [](int position, int size) { return size / 2 - std::abs(position - size / 2); };
             displace(in, out, area, area, [&](int x, int y) {
                 return Point{ method == 1 ? x : folded(x, in.width), method == 0 ? y : folded(y, in.height) };
@@ -242,10 +241,8 @@ int zovSymmetry(ZOV_BITMAP *source, ZOV_BITMAP *target, int method)
 
 int zovRadialSymmetry(ZOV_BITMAP *source, ZOV_BITMAP *target, int sides, double radians)
 {
-    if (isBinary(*source))
-        return ZOV_BAD_ARGUMENT;
     return render(
-        source, target, nullptr, Form::Stored, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
+        source, target, nullptr, Form::Mixed, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
             const int centerX = in.width / 2, centerY = in.height / 2;
             displace(in, out, area, area, [&](int column, int row) {
                 const double x = column - centerX, y = row - centerY, distance = std::sqrt(x * x + y * y);
@@ -284,14 +281,20 @@ static void offsetRow(const ZOV_BITMAP &in, ZOV_BITMAP &out, int y, Point shift,
 
 int zovOffset(ZOV_BITMAP *source, ZOV_BITMAP *target, int dx, int dy, const uint8_t *color, int method)
 {
+    const bool fills = method != ExtendEdges && method != WrapAround;
+    if (!color)
+        color = opaqueBlack;
     return produce(source, target, [&](Image &result) {
-        if (int status = allocateLike(result, *source, source->width, source->height))
+        Input in;
+        if (int status = in.open(*source, fills ? formToHold(*source, color) : Form::Stored))
             return status;
-        result.transparentIndex = -1;
-        zovFillBitmap(&result, color ? color : opaqueBlack);
+        if (int status = allocateLike(result, *in, in->width, in->height))
+            return status;
+        if (fills)
+            zovFillBitmap(&result, color);
         const Point shift = { std::clamp(dx, -result.width, result.width),
             std::clamp(dy, -result.height, result.height) * (isBottomUp(result) ? -1 : 1) };
-        forRows(wholeOf(result), [&](int y) { offsetRow(*source, result, y, shift, method); });
+        forRows(wholeOf(result), [&](int y) { offsetRow(*in, result, y, shift, method); });
         return 0;
     });
 }
@@ -309,19 +312,17 @@ static void shiftChannel(const ZOV_BITMAP &in, ZOV_BITMAP &out, int byte, int y,
 
 int zovBand(ZOV_BITMAP *source, ZOV_BITMAP *target, int amount)
 {
-    if (!isTrueColor(*source))
-        return ZOV_BAD_ARGUMENT;
     const int x = limitPercent(amount) * (source->width / 32) / 100,
               y = limitPercent(amount) * (source->height / 32) / 100;
     return render(
         source, target, nullptr, Form::Color, [&](const ZOV_BITMAP &in, ZOV_BITMAP &out, const ZOV_RECT &area) {
-            const Point all[] = { { 0, 0 }, { x, -y }, { -x, y }, { x, y }, { 0, 0 } };
-            const Point *shifts = Layout(in).alpha == 0 ? all : all + 1;
-            platform::trace(" %d %d %d \n", shifts[0].x, shifts[1].x, shifts[2].x);
-            platform::trace(" %d %d %d \n", shifts[0].y, shifts[1].y, shifts[2].y);
+            const Layout layout(in);
             forRows(area, [&](int row) {
-                for (int byte = 0; byte < in.bytesPerPixel; ++byte)
-                    shiftChannel(in, out, byte, row, shifts[byte]);
+                shiftChannel(in, out, layout.red, row, { x, -y });
+                shiftChannel(in, out, layout.green, row, { -x, y });
+                shiftChannel(in, out, layout.blue, row, { x, y });
+                if (layout.alpha >= 0)
+                    shiftChannel(in, out, layout.alpha, row, { 0, 0 });
             });
         });
 }

@@ -1,4 +1,5 @@
 // Resampling into a box, and joining two pictures.
+#include "libzov/core/pixellayout.h"
 #include "libzov/ops/operation.h"
 
 #include <climits>
@@ -37,11 +38,12 @@ int zovResizeFit(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, 
         return keep(source, target);
     if (size.width < 1 || size.height < 1 || size.width > INT_MAX || size.height > INT_MAX)
         return ZOV_BAD_ARGUMENT;
-    if (method == ZOV_RESIZE_NEAREST || !(isBinary(*source) || isMapped(*source)))
-        return zovResize(source, target, int(size.width), int(size.height), method);
-    return runSteps(source, target, Form::Values, { [&](ZOV_BITMAP *picture) {
-        return zovResize(picture, nullptr, int(size.width), int(size.height), method);
-    } });
+    return zovResize(source, target, int(size.width), int(size.height), method);
+}
+
+static bool isTransparent(const ZOV_BITMAP &bitmap)
+{
+    return hasAlpha(bitmap) || zovHasTransparentColors(&bitmap);
 }
 
 int zovPasteBeside(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *pasted, unsigned side)
@@ -59,9 +61,13 @@ int zovPasteBeside(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_BITMAP *pas
         const int64_t height = int64_t(source->height) + (inRow ? 0 : fitted.height);
         if (width > INT_MAX || height > INT_MAX)
             return int(ZOV_NO_MEMORY);
-        if (int status = allocateLike(result, *source, int(width), int(height)))
+        Image base;
+        if (int status = isTransparent(fitted) && !isTransparent(*source) ? zovAddAlpha(source, &base, 255)
+                                                                          : copyInForm(*source, Form::Mixed, base))
             return status;
-        if (int status = zovBlendBitmap(source, nullptr, &result, side == Left ? fitted.width : 0,
+        if (int status = allocateLike(result, base, int(width), int(height)))
+            return status;
+        if (int status = zovBlendBitmap(&base, nullptr, &result, side == Left ? fitted.width : 0,
                 side == Above ? fitted.height : 0, 255, false))
             return status;
         // The new part is still transparent, so where there is alpha it is copied rather than blended.

@@ -72,19 +72,20 @@ int zovRotateAngleGeneric(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees
 {
     if (!std::isfinite(degrees))
         return ZOV_BAD_ARGUMENT;
+    if (!background)
+        background = clearBlack;
     return produce(source, target, [&](Image &out) {
-        const ZOV_BITMAP &in = *source;
+        Input input;
+        if (int status = input.open(*source, formToHold(*source, background, Form::Mixed)))
+            return status;
+        const ZOV_BITMAP &in = *input;
         const Rotation turn(in, turnsBackwards(in) ? -degrees : degrees);
         if (int status = allocateCanvas(
                 out, in, std::floor(turn.maxX - turn.minX + 0.5) + 1, std::floor(turn.maxY - turn.minY + 0.5) + 1))
             return status;
-        if (background)
-            zovFillBitmap(&out, background);
+        zovFillBitmap(&out, background);
         forRows(wholeOf(out), [&](int row) {
             uint8_t *to = rowOf(out, row);
-            if (isBinary(in))
-                return sampleRow(in, out, turn, row,
-                    [&](int x, int y, int column) { zovSetPixelBit(to, column, zovGetPixelBit(rowOf(in, y), x)); });
             withPixelSize(in, [&](auto size) {
                 sampleRow(in, out, turn, row,
                     [&](int x, int y, ptrdiff_t column) { memcpy(to + column * size, pixelOf(in, x, y), size); });
@@ -209,7 +210,6 @@ static int shearThreeTimes(const ZOV_BITMAP &in, Image &result, double degrees, 
             (sine > 0 ? width - 1 : first.width - width) * sine, -sine, background))
         return status;
     zovFreeBitmap(&first);
-    second.transparentIndex = -1;
     const double start = sine >= 0 ? (width - 1) * sine * -tangent : (1 - second.height - (width - 1) * sine) * tangent;
     return shearRows(
         second, result, std::floor(height * std::abs(sine) + width * cosine) + 1, start, tangent, background);
@@ -221,21 +221,11 @@ int zovShearRotate(const ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees,
         return zovCloneBitmap(source, target, nullptr);
     if (!source->data || !(std::cos(radians(degrees)) > 0))
         return ZOV_BAD_ARGUMENT;
-    if (isBinary(*source))
-        return ZOV_TYPE_NOT_SUPPORTED;
     Image result;
     if (int status = zovGuarded([&] { return shearThreeTimes(*source, result, degrees, background); }))
         return status;
     zovDeliverBitmap(&result, nullptr, target);
     return 0;
-}
-
-static StoredPixel cornerPixel(const ZOV_BITMAP &bitmap, const uint8_t *background)
-{
-    if (!background)
-        return {};
-    const uint8_t redAsGrey[] = { background[0], background[0], background[0], 0 };
-    return storedPixel(bitmap, isGrey(bitmap) ? redAsGrey : background);
 }
 
 int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
@@ -245,6 +235,8 @@ int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const
     if (const auto turn = exactTurnNear(degrees, 0.0001, { 0, 90, -90, 180, -180, 270 }))
         return zovRotate(source, target, *turn);
 
+    if (!background)
+        background = clearBlack;
     // Counter-clockwise from here on: whole quarters, and a rest of at most 45 degrees for the shears.
     const double angle = std::fmod(360 - std::fmod(degrees, 360), 360);
     const int quarters = int(std::ceil((angle - 45) / 90));
@@ -254,10 +246,25 @@ int zovRotateAngle(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const
         if (int status = quarters % 4 ? zovRotate(source, &turned, -90 * quarters) : 0)
             return status;
         // Straightening a scan must cost it neither its depth nor its inks.
-        const bool mixable = isTrueColor(*source) || (isGrey(*source) && !hasFewLevels(*source));
         Input in;
-        if (int status = in.open(turned.data ? turned : *source, mixable ? Form::Stored : Form::Values))
+        if (int status = in.open(turned.data ? turned : *source, formToHold(*source, background, Form::Mixed)))
             return status;
-        return zovShearRotate(&*in, &result, turnsBackwards(*in) ? -rest : rest, cornerPixel(*in, background).data());
+        const double correction = turnsBackwards(*in) ? -rest : rest;
+        const StoredPixel corner = storedPixel(*in, background);
+        if (!hasAlpha(*in) || (background[3] == 255 && !isSeeThrough(*in)))
+            return zovShearRotate(&*in, &result, correction, corner.data());
+        // The colour of a clear corner must not show in the edge.
+        Image weighed, pixel;
+        if (int status = zovCloneBitmap(&*in, &weighed, nullptr))
+            return status;
+        if (int status = allocateLike(pixel, *in, 1, 1))
+            return status;
+        memcpy(pixel.data, corner.data(), pixel.bytesPerPixel);
+        weighColors(weighed, wholeOf(weighed));
+        weighColors(pixel, wholeOf(pixel));
+        if (int status = zovShearRotate(&weighed, &result, correction, pixel.data))
+            return status;
+        unweighColors(result, wholeOf(result));
+        return 0;
     });
 }

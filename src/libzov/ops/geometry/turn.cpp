@@ -162,11 +162,7 @@ int zovRotate(ZOV_BITMAP *source, ZOV_BITMAP *target, int degrees, const uint8_t
 
 int zovFlipHorizontal(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)
 {
-    if (!isBinary(*source))
-        return editRows(source, target, region, Form::Stored, mirrorSpan);
-    return edit(source, target, region, Form::Stored, [](ZOV_BITMAP &bitmap, const ZOV_RECT &area) {
-        forRows(area, [&](int y) { mirrorSpan(bitmap, area.x, y, area.width); });
-    });
+    return editRows(source, target, region, Form::Stored, mirrorSpan);
 }
 
 int zovFlipVertical(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *region)

@@ -137,7 +137,7 @@ bool platform::isVolumeAbsent(const QString &path)
 
 qint64 platform::freeBytes(const QString &path)
 {
-    return QStorageInfo(path).bytesFree();
+    return QStorageInfo(path).bytesAvailable();
 }
 
 QVector<platform::Volume> platform::volumes()

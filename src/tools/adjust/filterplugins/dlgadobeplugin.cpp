@@ -2,6 +2,7 @@
 #include "ui_dlgadobeplugin.h"
 
 #include "core/settingshelper.h"
+#include "libzov/core/pixellayout.h"
 #include "tools/adjust/filterplugins/dlgadobeconfigure.h"
 #include "tools/adjust/filterplugins/filterpluginhost.h"
 #include "views/edit/bitmapprocessbase.h"
@@ -35,8 +36,7 @@ static Bitmap forFilters(const Bitmap &image)
     if (managed.bitsPerComponent() == 8 && (isGrey || type == ZOV_RGB || type == ZOV_RGBA))
         return managed;
     ZovScopedBitmap converted;
-    const bool hasAlpha = (type & ZOV_ANY_ALPHA) || managed.transparentIndex() >= 0;
-    const int mode = hasAlpha ? ZOV_TO_RGBA : ZOV_TO_RGB;
+    const int mode = zovTrueColorDepth(managed.zovBitmap());
     return zovChangeColorDepth(managed.zovBitmap(), &converted, mode) ? Bitmap() : Bitmap(&converted);
 }
 

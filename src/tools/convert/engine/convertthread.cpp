@@ -48,8 +48,12 @@ struct ConvertItem {
 };
 
 struct ConvertPage {
+    ~ConvertPage() { zovFreeMetadataBlocks(&written); }
+
     ZovScopedBitmap bitmap;
     ZovFileInfo info;
+    ZOV_METADATA_BLOCK *written = nullptr; // by the steps, when those of the file stay behind
+    ZOV_BITMAP output = {};                // what is saved; borrows all of it
     QList<ProcessEntry> steps;
     ConvertThread::MapInfo report;
 };
@@ -351,7 +355,8 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
 bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
     bool allDone = true;
-    const ConvertTarget target = { item.name.counter, fileNameOfPath(item.name.path) };
+    const ConvertTarget target
+        = { item.name.counter, fileNameOfPath(item.name.path), settings.keepMeta ? nullptr : &page.written };
     for (const ProcessEntry &step : qAsConst(page.steps)) {
         if (stopped)
             break;
@@ -364,6 +369,16 @@ bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
             allDone = false;
         }
     }
+    if (stopped)
+        return false;
+    page.output = page.bitmap;
+    if (!settings.keepMeta) {
+        // The profile belongs to the colours.
+        if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
+            zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.output.metadata = page.written;
+        page.output.comment = nullptr;
+    }
     noteLosses(item, page);
     return allDone && !(item.input->losses & Loss::Guarded);
 }
@@ -372,9 +387,14 @@ ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const Conv
 {
     ZOV_SAVE_PARAMS params;
     settings.loadOptions.saveSettings.toZovSaveOptionsEx(
-        &params, item.format, page.bitmap.type, page.info.info.jpegQuality);
+        &params, item.format, page.output.type, page.info.info.jpegQuality);
     params.flags = settings.keepICC ? params.flags | ZOV_SAVE_KEEP_ICC : params.flags & ~ZOV_SAVE_KEEP_ICC;
-    params.keepExif = params.keepIptc = params.keepXmp = settings.keepMeta;
+    params.keepExif = params.keepIptc = params.keepXmp = 1;
+    // A new thumbnail would bring back the EXIF data that are to stay away.
+    const bool cleaned = std::any_of(settings.actions.begin(), settings.actions.end(), [](const ProcessEntry &step) {
+        return step.process->cleanedMetadata(step.params) & (ZOV_CLEAN_EXIF | ZOV_CLEAN_THUMBNAIL);
+    });
+    params.rebuildThumbnail &= settings.keepMeta && !cleaned;
     // Some writers take ten seconds for a photo. What is half written never gets its name.
     params.progress = stopRequested;
     params.progressData = &stopped;
@@ -429,12 +449,12 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
     const QString &input = item.input->path;
     if (!settings.checkFilesize)
-        return ZOV::save(*path, &page.bitmap, &params);
+        return ZOV::save(*path, &page.output, &params);
 
     platform::ReplacementFile result(*path);
     if (result.path().isEmpty())
         return ZOV_CANNOT_CREATE;
-    if (int status = ZOV::save(result.path(), &page.bitmap, &params))
+    if (int status = ZOV::save(result.path(), &page.output, &params))
         return status;
     if (QFileInfo(input).size() >= QFileInfo(result.path()).size())
         return result.commit() ? ZOV_OK : ZOV_WRITE_ERROR;
@@ -463,7 +483,7 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
             file = ZOV::beginMultiPage(path, item.pageCount, &params);
-        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.bitmap, &params) : int(ZOV_CANNOT_CREATE);
+        status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
     }
     // Its end would put the cut file in the place of a whole one.
     if (status)
@@ -538,12 +558,16 @@ void ConvertThread::finishInput(const ConvertItem &item)
 
 void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
 {
-    uint losses = Loss::of(page.info, &page.bitmap, saveParamsFor(item, page));
-    // Every other conversion costs some quality, and what the user has switched off is no surprise.
-    losses &= ~uint(Loss::Quality | (settings.keepMeta ? 0U : uint(Loss::Metadata)));
+    uint losses = Loss::of(page.info, &page.output, saveParamsFor(item, page));
+    // Every other conversion costs some quality.
+    losses &= ~uint(Loss::Quality);
     if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
     item.input->losses |= losses;
+    // Nobody sees that on the result.
+    if ((losses & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
+        emit info(reportIndex(item.input->index), item.input->path,
+            tr("The format has no room for: %1").arg(Loss::names(losses & Loss::Metadata)));
 }
 
 QString ConvertThread::lossText(const ConvertItem &item)

@@ -29,7 +29,7 @@ bool DlgHotFolder::execSettings()
 {
     SettingsHelper helper("HotFolder");
     QSettings &settings = helper.settings();
-    restoreGeometry(settings.value("geometry").toByteArray());
+    restoreDialogSize(this, settings.value("geometry").toByteArray());
     const QStringList folders = settings.value("folders").toStringList();
     const QByteArray recursive = settings.value("recursive").toByteArray();
     for (int i = 0; i < folders.size(); ++i)

@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
+#include "core/settingshelper.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
@@ -100,7 +101,7 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
     ui->pbWriteAll->setVisible(files.count() > 1);
     ui->photo->setFiles(files);
     QSettings &settings = AppSettings::instance()->settings();
-    restoreGeometry(settings.value(geometryKey).toByteArray());
+    restoreDialogSize(this, settings.value(geometryKey).toByteArray());
     const QPointer<DlgEditGps> alive = this;
     exec();
     if (!alive)

@@ -1,6 +1,7 @@
 #include "tools/metadata/files/dlgtimestamp.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
@@ -182,7 +183,7 @@ void DlgTimestamp::readSettings()
 {
     const auto store = AppSettings::instance()->openSettings();
     store->beginGroup("Timestamp");
-    restoreGeometry(store->value("geometry").toByteArray());
+    restoreDialogSize(this, store->value("geometry").toByteArray());
     const int type = store->value("type", 0).toInt();
     (type == 1 ? ui->rbSpecific : type == 2 ? ui->rbChoice : ui->rbCurrent)->setChecked(true);
     ui->deSpecific->setDate(store->value("date", ui->deSpecific->date()).toDate());

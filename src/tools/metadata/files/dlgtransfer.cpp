@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "core/icons.h"
+#include "core/settingshelper.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
@@ -132,7 +133,7 @@ bool DlgTransfer::execForSelection(const SelectionSource &source)
     if (!source.hasSelectedFiles(false))
         return false;
     QSettings &settings = AppSettings::instance()->settings();
-    restoreGeometry(settings.value("DlgTransfer/geometry").toByteArray());
+    restoreDialogSize(this, settings.value("DlgTransfer/geometry").toByteArray());
     const QStringList names = settings.value("DlgTransfer/items").toStringList();
     const QStringList values = settings.value("DlgTransfer/values").toStringList();
     for (int i = 0; i < names.size(); ++i) {

@@ -2,7 +2,6 @@
 
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
-#include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
@@ -12,7 +11,7 @@
 
 #include <QDir>
 
-static bool isSidecar(const QString &name)
+static bool isXmpSidecar(const QString &name)
 {
     return name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive);
 }
@@ -94,25 +93,10 @@ bool giveSideFilesToCopy(const QString &path, const QString &copy)
     CompanionFinder finder;
     for (const QString &companion : finder.companions(folder, name)) {
         const QString newName = companionNameFor(companion, name, copyName);
-        if (!isSidecar(companion) && !isPictureOrFilm(companion) && finder.find(copyFolder, newName).isEmpty())
+        if (!isXmpSidecar(companion) && !isPictureOrFilm(companion) && finder.find(copyFolder, newName).isEmpty())
             allGiven &= platform::copyFile(folder + companion, copyFolder + newName, false);
     }
     return allGiven;
-}
-
-QStringList sideFilesInBothPlaces(const QString &path, const QString &copy)
-{
-    const QString folder = folderOfPath(path), name = fileNameOfPath(path);
-    QStringList paths;
-    for (const QString &companion : CompanionFinder().companions(folder, name)) {
-        const QString other = isSidecar(companion)
-            ? ZOV::findXmpSidecar(copy)
-            : folderOfPath(copy) + companionNameFor(companion, name, fileNameOfPath(copy));
-        if (!isPictureOrFilm(companion) && platform::outlasts(other, folder + companion)
-            && sameContent(other, folder + companion, false))
-            paths.append(folder + companion);
-    }
-    return paths;
 }
 
 bool belongsToPicture(const QString &path)

@@ -6,7 +6,5 @@
 
 // Before a file is deleted: its copy gets what it lacks of that. False when something could not be written.
 bool giveSideFilesToCopy(const QString &path, const QString &copy);
-// Those of the file that lie beside its copy just so.
-QStringList sideFilesInBothPlaces(const QString &path, const QString &copy);
 // Whether the file is such a side file of a picture or film that there is.
 bool belongsToPicture(const QString &path);

@@ -291,19 +291,6 @@ static ItemSelection withCompanions(const QString &path, bool wanted)
     return files;
 }
 
-static ItemSelection deletedWith(const SimilarFile &file, const SimilarFile &copy)
-{
-    ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
-    const QStringList chosen = selection.filePaths();
-    // Else each deletion would leave one more of them, for no photo.
-    for (const QString &path : copy ? sideFilesInBothPlaces(file->path, copy->path) : QStringList()) {
-        if (!chosen.contains(path))
-            selection.append(ItemSelection::Item(path, true));
-    }
-    selection.removeSharedCompanions();
-    return selection;
-}
-
 void DlgSimilarResult::deleteEntry(const SimilarFile &file)
 {
     if (!file)
@@ -322,8 +309,10 @@ void DlgSimilarResult::deleteEntry(const SimilarFile &file)
     if (copy)
         giveMarksToCopy(file->path, copy->path);
 
+    ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
+    selection.removeSharedCompanions();
     std::vector<FileOperation::File> files;
-    for (const QString &path : deletedWith(file, copy).filePaths())
+    for (const QString &path : selection.filePaths())
         files.emplace_back(path);
     QList<FileOperation::FileBase *> list;
     for (FileOperation::File &entry : files)

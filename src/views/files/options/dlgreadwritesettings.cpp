@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "ui_dlgreadwritesettings.h"
+#include "core/settingshelper.h"
 #include "widgets/forms.h"
 
 static const char geometryKey[] = "formats/geometry2";
@@ -20,7 +21,7 @@ DlgReadWriteSettings::DlgReadWriteSettings(QWidget *parent)
 
 void DlgReadWriteSettings::editOptions(LoadOptions &loadOptions, SaveSettings &saveSettings)
 {
-    restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+    restoreDialogSize(this, AppSettings::instance()->settings().value(geometryKey).toByteArray());
     readWidget->setOptions(loadOptions);
     writeWidget->setOptions(saveSettings);
 

@@ -1,6 +1,7 @@
 #include "views/files/options/dlgwritesettings.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "image/zovfrontend.h"
 #include "ui_dlgwritesettings.h"
 #include "widgets/forms.h"
@@ -20,7 +21,7 @@ DlgWriteSettings::DlgWriteSettings(int formatIndex, QWidget *parent)
 bool DlgWriteSettings::exec(SaveSettings &settings)
 {
     if (widget->allFormats)
-        restoreGeometry(AppSettings::instance()->settings().value(geometryKey).toByteArray());
+        restoreDialogSize(this, AppSettings::instance()->settings().value(geometryKey).toByteArray());
     widget->setOptions(settings);
 
     const QPointer<QDialog> alive(this);

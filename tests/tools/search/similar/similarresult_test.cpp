@@ -221,8 +221,7 @@ private slots:
             DescriptionFile().setDescription(goes->path, "The first dune");
 
             QCOMPARE(questionsWhenDeletingBoth({ stays, goes }), 0);
-            QVERIFY(!left().contains("a.jpg"));
-            QCOMPARE(left().contains("a.xmp"), !c.own.isEmpty()); // unless it lies beside the copy just so
+            QVERIFY(!left().contains("a.jpg") && !left().contains("a.xmp"));
             QVERIFY(left().contains("b.jpg"));
             const XmpMetadata xmp(folder->filePath("b.xmp"));
             QCOMPARE(xmp.rating(), 5);
