@@ -83,7 +83,7 @@ void Bitmap::clear()
 void Bitmap::detach(bool release)
 {
     if (record.use_count() > 1) {
-        *this = copy(rect());
+        record = copy(rect()).record;
     } else if (release && record) {
         *record = {};
         clear();
@@ -347,5 +347,5 @@ int Bitmap::save(const QString &path, int formatIndex) const
 {
     ZOV_SAVE_PARAMS params;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
-    return ZOV::save(path, zovBitmap(), &params);
+    return ZOV::save(path, platform::WriteAs::newFile(), zovBitmap(), &params);
 }

@@ -1,24 +1,58 @@
-// Tells whether a file has been written since an image was read from it. A plain value.
+// Tells whether a file has been written since an image was read from it.
 #pragma once
 
-#include <QDateTime>
-#include <QFileInfo>
+#include <QString>
 
+// A plain value.
 struct FileVersion {
-    explicit FileVersion(const QString &path)
-    {
-        const QFileInfo file(path);
-        size = file.size();
-        modified = file.lastModified().toMSecsSinceEpoch();
-        touched = file.metadataChangeTime().toMSecsSinceEpoch();
-    }
+    FileVersion() = default;
+    explicit FileVersion(const QString &path);
 
-    bool operator==(const FileVersion &other) const 
+    bool operator==(const FileVersion &other) const
     {
         return size == other.size && modified == other.modified && touched == other.touched;
     }
+    bool operator!=(const FileVersion &other) const { return !(*this == other); }
 
-    qint64 size;
-    qint64 modified;
-    qint64 touched; // a new rating may leave the size as it was, and its writer may put the date back
+    qint64 size = 0;
+    qint64 modified = 0;
+    qint64 touched = 0; // a new rating may leave the size as it was, and its writer may put the date back
+};
+
+// The version that a window shows. Where our own program changes the metadata, it is taken along, so a file that is
+// no longer current has been changed by others. GUI thread.
+class ShownVersion {
+public:
+    ShownVersion();
+    ~ShownVersion();
+    Q_DISABLE_COPY_MOVE(ShownVersion)
+
+    // Best before the image is read: the file may change meanwhile.
+    void note(const QString &path);
+    void clear() { note(QString()); }
+    QString file() const { return path; }
+    // The same file under another name
+    void follow(const QString &newPath);
+    bool isCurrent() const;
+    // True once after each time that its metadata were written.
+    bool takeNewMetadata();
+
+private:
+    friend class MetadataWrite;
+
+    QString path;
+    FileVersion version;
+    bool hasNewMetadata = false;
+};
+
+// Stands around every write of ours that leaves the file's picture as it is. Any thread.
+class MetadataWrite {
+public:
+    explicit MetadataWrite(const QString &path);
+    ~MetadataWrite();
+    Q_DISABLE_COPY_MOVE(MetadataWrite)
+
+private:
+    const QString path;
+    const FileVersion before;
 };

@@ -3,6 +3,7 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/loadparams.h"
+#include "image/metadataedits.h"
 #include "image/zovfrontend.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmppackets.h"
@@ -34,4 +35,18 @@ bool letSidecarFollow(const QString &path, ZOV_METADATA_BLOCK *written)
         if (ZOV::xmpMentions(*sidecar, "Orientation"))
             ZOV::setOrientationTag(*sidecar, qMax(ZOV::orientationTag(written), 1));
     });
+}
+
+bool repeatInSidecar(const QString &path, const ZovFileInfo &file, const MetadataEdits &edits)
+{
+    const QString sidecar = ZOV::findXmpSidecar(path);
+    if (edits.isEmpty() || sidecar.isEmpty() || !(file.info.flags & ZOV_INFO_SIDECAR_MERGED))
+        return true;
+    // The sidecar's packet stands first in the list, and so takes the changes.
+    EditedMetadata metadata;
+    metadata.blocks = zovCopyMetadataBlocks(file.info.metadata);
+    const auto former = XmpMetadata(metadata.blocks).properties();
+    edits.applyToSidecar(&metadata.blocks);
+    return XmpMetadata(metadata.blocks).properties() == former
+        || writeXmpSidecar(sidecar, metadata.blockData(ZOV_BLOCK_XMP));
 }

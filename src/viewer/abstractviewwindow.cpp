@@ -11,6 +11,7 @@
 #include "viewer/viewclipboard.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewfullscreen.h"
 #include "viewer/viewmenustate.h"
 #include "viewer/viewoverlays.h"
@@ -190,6 +191,7 @@ void AbstractViewWindow::onFileLoaded()
 {
     imageSaver->noteLoadedFile();
     imageEdits->reset();
+    fileFollower->noteFile(bitmapView()->bitmap());
     imageOverlays->updateRegions();
     onImageChanged();
     fitWindowToImage(false);
@@ -217,6 +219,7 @@ void AbstractViewWindow::changeVisibility(bool active)
     quickSlides->setRunning(false);
     if (active) {
         fileList->updateHiddenFiles();
+        fileFollower->scheduleCheck();
         scheduleUpdate();
     } else {
         host->pauseMedia();

@@ -22,6 +22,7 @@ class ViewClipboard;
 class ViewEdits;
 class ViewFileCommands;
 class ViewFileList;
+class ViewFollower;
 class ViewFullScreen;
 class ViewOverlays;
 class ViewSaver;
@@ -72,6 +73,7 @@ public:
     MainMenu *commands() const { return menu; }
     ViewFileList *files() const { return fileList; }
     ViewEdits *edits() const { return imageEdits; }
+    ViewFollower *follower() const { return fileFollower; }
     ViewSaver *saver() const { return imageSaver; }
     ViewOverlays *overlays() const { return imageOverlays; }
     ViewStatusBar *status() const { return statusTexts; }
@@ -304,6 +306,7 @@ private:
     MyView *host = nullptr;
     ViewFileList *fileList = nullptr;
     ViewEdits *imageEdits = nullptr;
+    ViewFollower *fileFollower = nullptr;
     ViewSaver *imageSaver = nullptr;
     ViewOverlays *imageOverlays = nullptr;
     ViewStatusBar *statusTexts = nullptr;

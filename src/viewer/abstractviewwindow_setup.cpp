@@ -9,6 +9,7 @@
 #include "viewer/viewedits.h"
 #include "viewer/viewfilecommands.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewfullscreen.h"
 #include "viewer/viewoverlays.h"
 #include "viewer/viewsaver.h"
@@ -90,6 +91,7 @@ void AbstractViewWindow::createParts()
 {
     imageEdits = new ViewEdits(this);
     fileList = new ViewFileList(this);
+    fileFollower = new ViewFollower(this);
     imageSaver = new ViewSaver(this);
     imageOverlays = new ViewOverlays(this);
     statusTexts = new ViewStatusBar(this);

@@ -169,15 +169,15 @@ void AbstractViewWindow::onPrint()
 {
     bitmapView()->stopAnimation();
     // The bitmap view's file has the further pages, also those of a document in an archive.
-    if (view()->ensureFullImage())
+    if (view()->ensureDevelopedImage())
         DlgPrint::execForImage(this, bitmapView()->fileName(), bitmapView()->bitmap(), bitmapView()->fileInfo());
 }
 
 void AbstractViewWindow::onPrintSelection()
 {
-    const QRect area = bitmapView()->selectionRect();
-    if (area.isEmpty() || !view()->ensureFullImage())
+    if (bitmapView()->selectionRect().isEmpty() || !view()->ensureDevelopedImage())
         return;
+    const QRect area = bitmapView()->selectionRect();
     ZovFileInfo info;
     info.setPlainImage(area.width(), area.height(), -1);
     info.loadTransform = bitmapView()->fileInfo().loadTransform;

@@ -58,7 +58,7 @@ void ViewClipboard::paste()
 {
     BitmapProcessPaste process;
     process.pasted = clipboardBitmap();
-    if (process.pasted.isNull() || !window->view()->ensureFullImage())
+    if (process.pasted.isNull() || !window->view()->ensureDevelopedImage())
         return;
     process.rect = window->bitmapView()->selectionRect();
     if (ViewSettings::instance()->pasteKeepRatio && !process.rect.isEmpty())

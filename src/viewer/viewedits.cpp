@@ -20,6 +20,7 @@
 #include "viewer/tools/viewtextaction.h"
 #include "viewer/tools/viewwatermarkaction.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "viewer/viewoverlays.h"
 #include "viewer/viewsaver.h"
 #include "views/edit/bitmapviewprocess.h"
@@ -32,7 +33,11 @@ ViewEdits::ViewEdits(AbstractViewWindow *window)
 {
     stack.view = window->bitmapView();
     stack.setUndoLimit(AppSettings::instance()->undoMax);
-    connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::cleanShownImage);
+    // Each step has the picture with the metadata of its time.
+    connect(&stack, &QUndoStack::indexChanged, this, [this] {
+        if (this->window->bitmapView()->hasOtherMetadata())
+            this->window->bitmapView()->reloadInfo();
+    });
     connect(&stack, &QUndoStack::indexChanged, this, &ViewEdits::modifiedChanged);
 }
 
@@ -51,7 +56,6 @@ void ViewEdits::markModified()
 void ViewEdits::markSaved()
 {
     unsavedWithoutStep = false;
-    cleanedFlags = 0;
     stack.setClean();
     emit modifiedChanged();
 }
@@ -59,14 +63,17 @@ void ViewEdits::markSaved()
 void ViewEdits::reset()
 {
     changedWithoutStep = unsavedWithoutStep = false;
-    cleanedFlags = 0;
+    window->bitmapView()->metadataEdits() = {};
     stack.clear();
 }
 
 bool ViewEdits::prepareImage()
 {
     window->bitmapView()->stopAnimation();
-    return window->view()->ensureFullImage();
+    if (!window->view()->ensureFullImage())
+        return false;
+    window->follower()->catchUp();
+    return window->view()->ensureDevelopedImage();
 }
 
 void ViewEdits::apply(BitmapProcessBase &process)
@@ -196,20 +203,10 @@ void ViewEdits::cleanMetadata()
     delete dialog;
     if (!flags)
         return;
-    cleanedFlags |= flags;
-    cleanShownImage();
+    MyBitmapView *view = window->bitmapView();
+    view->metadataEdits().clean(flags, view->fileInfo());
+    view->reloadInfo();
     markModified();
-}
-
-void ViewEdits::cleanShownImage()
-{
-    if (!cleanedFlags || window->bitmapView()->bitmap().isNull())
-        return;
-    // On a copy: the image may be shared with another tab or with the browser's preview.
-    Bitmap cleaned = window->bitmapView()->bitmap();
-    cleaned.detach();
-    cleaned.cleanMetadata(cleanedFlags);
-    applyBitmapToView(window->bitmapView(), cleaned);
 }
 
 void ViewEdits::editMetadata(MetadataDialog *editor)
@@ -217,30 +214,33 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     const QPointer<MetadataDialog> dialog = editor;
     MyBitmapView *view = window->bitmapView();
     ViewFileList *files = window->files();
+    MetadataEdits::Change change;
     bool written = false, inMemoryOnly = false;
-    Bitmap image;
     if (files->isShared() && !files->showsArchive()) {
         const auto shown = files->selectShown();
         written = dialog->execForSelection(SelectionSource(shown.get()));
     } else if (prepareImage()) {
-        image = view->bitmap();
-        written = dialog->execForImage(window->currentFilename(), image, view->fileInfo(), files->model(), &inMemoryOnly);
+        written = dialog->execForImage(
+            window->currentFilename(), view->bitmap(), view->fileInfo(), files->model(), &change, &inMemoryOnly);
     }
     if (!dialog)
         return; // and the window with it
     delete dialog;
     if (!written)
         return;
-    if (!image.isNull()) {
-        BitmapProcessCopy process;
-        process.bitmap = image;
-        view->applyProcess(&process);
-    }
-    if (inMemoryOnly)
-        markModified();
-    else if (isPristine())
+    // What is in the file would else disappear under an older edit.
+    if (inMemoryOnly || (change && !view->metadataEdits().isEmpty()))
+        changeMetadata(change);
+    else
         view->reloadInfo();
     window->overlays()->update();
+}
+
+void ViewEdits::changeMetadata(const MetadataEdits::Change &change)
+{
+    window->bitmapView()->metadataEdits().add(change);
+    window->bitmapView()->reloadInfo();
+    markModified();
 }
 
 void ViewEdits::editComment()
@@ -254,7 +254,7 @@ void ViewEdits::editComment()
     if (!dialog)
         return;
     delete dialog;
-    if (written && isPristine())
+    if (written)
         window->bitmapView()->reloadInfo();
     window->overlays()->update();
 }

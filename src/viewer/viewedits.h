@@ -2,6 +2,7 @@
 // operations and the open view tool. No edit starts on a reduced preview. A part of the window.
 #pragma once
 
+#include "image/metadataedits.h"
 #include "viewer/tools/viewaction.h"
 #include "views/edit/bitmapprocesses.h"
 #include "views/edit/bitmapundo.h"
@@ -25,8 +26,6 @@ public:
     bool isPristine() const { return !changedWithoutStep && stack.count() == 0; }
     // For changes that have no undo step.
     void markModified();
-    // Not yet in the file
-    bool hasChangesWithoutStep() const { return unsavedWithoutStep; }
     void markSaved();
     // Another image is coming, and the edits are no longer wanted.
     void reset();
@@ -49,6 +48,8 @@ public:
     void cleanMetadata();
     // Takes the dialog, which has not run yet.
     void editMetadata(MetadataDialog *editor);
+    // Of the picture on show; the file gets it when that is saved.
+    void changeMetadata(const MetadataEdits::Change &change);
     void editComment();
     void countColors();
 
@@ -72,12 +73,10 @@ private:
     void replaceImage(const Bitmap &image);
     bool canOpenTool();
     void openTool(ViewAction *tool);
-    void cleanShownImage();
 
     AbstractViewWindow *const window;
     BitmapUndoStack stack;
     bool changedWithoutStep = false;
     bool unsavedWithoutStep = false;
-    int cleanedFlags = 0; // for all that undo and redo bring back, until it is saved
     QPointer<ViewAction> currentTool;
 };

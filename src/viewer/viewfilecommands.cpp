@@ -183,7 +183,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     if (!fileItem())
         return;
     const ViewFileList *files = window->files();
-    window->saver()->changeMetadata([&] { change(files->model(), files->selection()->currentRow()); });
+    change(files->model(), files->selection()->currentRow());
     window->scheduleUpdate();
 }
 
@@ -308,7 +308,7 @@ void ViewFileCommands::runOptimiser()
     platform::Module library;
     bool (*loadFromDib)(const void *dib, void *parent, const wchar_t *name, const char *settings, int flags) = nullptr;
     if (!hasOptimiser() || !library.open(optimiserLibrary()) || !library.resolve(loadFromDib, "RIOT_LoadFromDIB_U")
-        || !window->view()->ensureFullImage())
+        || !window->view()->ensureDevelopedImage())
         return;
     const QByteArray dib = packedDibFromBitmap(window->bitmapView()->bitmap().zovBitmap());
     if (!dib.isEmpty())

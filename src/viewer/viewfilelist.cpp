@@ -119,6 +119,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
     leaveImage();
     makeCurrent(QString());
     view->setGhostscriptCheck(false);
+    shownVersion.note(file);
     const bool shown = !file.isEmpty() && view->set(file, false, true);
     view->setGhostscriptCheck(true);
     window->scheduleUpdate();
@@ -293,7 +294,7 @@ void ViewFileList::makeCurrent(const QString &file)
 void ViewFileList::adoptFile(const QString &file)
 {
     window->view()->setFileName(file);
-    shownVersion.reset();
+    shownVersion.note(file);
     cache->remove(file);
     if (isShared() || (ownModel && ownModel->findRow(file) >= 0))
         makeCurrent(file);
@@ -302,9 +303,17 @@ void ViewFileList::adoptFile(const QString &file)
     window->scheduleUpdate();
 }
 
-bool ViewFileList::isFileUnchanged() const
+void ViewFileList::noteVersion()
 {
-    return shownVersion && *shownVersion == FileVersion(window->view()->fileName());
+    shownVersion.note(window->view()->fileName());
+}
+
+void ViewFileList::takeNewMetadata()
+{
+    // No version tells that a sidecar has changed.
+    const bool hasSidecar = !showsArchive() && !ZOV::findXmpSidecar(shownVersion.file()).isEmpty();
+    if (shownVersion.takeNewMetadata() || hasSidecar || !isFileUnchanged())
+        window->bitmapView()->reloadInfo();
 }
 
 void ViewFileList::reload()
@@ -320,6 +329,7 @@ void ViewFileList::reloadDiscardingEdits()
     window->edits()->reset();
     cache->remove(file);
     window->view()->clear();
+    shownVersion.note(file);
     window->view()->set(file, false);
     window->view()->waitLoading();
     window->scheduleUpdate();
@@ -329,7 +339,8 @@ void ViewFileList::onLoaded(const QString &file, bool ok)
 {
     if (window->view()->isLoading())
         return;
-    shownVersion.emplace(file);
+    if (shownVersion.file() != file)
+        shownVersion.note(file);
     const bool askedFor = std::exchange(openedFile, QString()) == file;
     settleTimer.start();
     if (!ok && !window->view()->hasVisibleContent() && askedFor)

@@ -57,7 +57,10 @@ public:
     // The shown image has been saved as this file.
     void adoptFile(const QString &file);
     // The file on disk is still the one that was loaded.
-    bool isFileUnchanged() const;
+    bool isFileUnchanged() const { return shownVersion.isCurrent(); }
+    void noteVersion();
+    // Of the shown file; what the user has changed stays over them.
+    void takeNewMetadata();
     void readAhead(ItemSelectionModel::Step step);
     // Reads the folder now, if that is still to come.
     void completeList();
@@ -101,7 +104,7 @@ private:
     ViewCache *cache;
 
     QPersistentModelIndex shownIndex;
-    std::optional<FileVersion> shownVersion;
+    ShownVersion shownVersion;
     QPair<int, int> shownMarks; // rating and label
     QString openedFile;         // asked for by name and still loading: a failure gets a message
     QString unreadFolder;       // until it is read, the list holds the shown file alone

@@ -154,7 +154,7 @@ void ViewFileList::leaveImage()
     window->edits()->cancelTool();
     window->edits()->reset();
     lostRow = -1;
-    shownVersion.reset();
+    shownVersion.clear();
     openedFile.clear();
     delayTimer.stop();
 }
@@ -181,6 +181,7 @@ void ViewFileList::show(const ItemData *item)
     shownIndex = selectionModel->currentIndex();
     applyDefaultFit();
     postponeScan();
+    shownVersion.note(file);
 
     // The wanted image comes out before the old one goes in, which could push it out.
     ViewCacheEntry cached;
@@ -196,7 +197,7 @@ void ViewFileList::show(const ItemData *item)
         view->set(file, false, true, toolOpen);
 
     // A tool works on what the view holds.
-    if (toolOpen && !view->ensureFullImage())
+    if (toolOpen && !view->ensureDevelopedImage())
         window->edits()->closeTool();
     window->scheduleUpdate();
 }
@@ -238,8 +239,10 @@ void ViewFileList::onItemChanged()
         return;
     const QString shown = window->view()->fileName();
     const bool renamed = !shown.isEmpty() && shown != item->filePath() && !QFileInfo::exists(shown);
-    if (renamed)
+    if (renamed) {
         window->view()->setFileName(item->filePath());
+        shownVersion.follow(item->filePath());
+    }
     if (renamed || item->rating() != shownMarks.first || item->colorLabel() != shownMarks.second)
         window->scheduleUpdate();
     shownMarks = { item->rating(), item->colorLabel() };

@@ -8,14 +8,18 @@
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/sidecarplaces.h"
+#include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/markwriter.h"
+#include "items/operations/replacedsidecars.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
+#include "viewer/viewfollower.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "views/files/savefiledialog.h"
 #include "views/picture/mybitmapview.h"
@@ -52,6 +56,10 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
     , window(window)
 {
     connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
+    connect(MarkWriter::instance(), &MarkWriter::fileWritten, this, [window](const QString &path) {
+        if (path == window->currentFilename() && !window->view()->isLoading())
+            window->files()->takeNewMetadata();
+    });
 }
 
 void ViewSaver::noteLoadedFile()
@@ -60,40 +68,19 @@ void ViewSaver::noteLoadedFile()
     ZOV_SAVE_PARAMS params;
     zovSetDefaultSaveParams(&params);
     lossesWhenLoaded = window->view()->hasImage() ? Loss::of(file, nullptr, params) & lastingLosses : 0;
-    loadedVersion.emplace(window->currentFilename());
-    knownDate = dateOnDisk();
-}
-
-QDateTime ViewSaver::dateOnDisk() const
-{
-    return QFileInfo(window->currentFilename()).lastModified();
-}
-
-void ViewSaver::changeMetadata(const std::function<void()> &change)
-{
-    const bool known = knownDate == dateOnDisk();
-    change();
-    if (known)
-        knownDate = dateOnDisk();
-    if (!window->view()->isLoading())
-        takeNewerMetadata();
-}
-
-// A rating or keyword that went into the file meanwhile would be overwritten with the old one.
-// The version stays the old one: an undo can bring back an image with the old metadata.
-void ViewSaver::takeNewerMetadata()
-{
-    const bool rewritten = !loadedVersion || !(*loadedVersion == FileVersion(window->currentFilename()));
-    if (rewritten && !window->edits()->hasChangesWithoutStep())
-        window->bitmapView()->reloadInfo();
 }
 
 bool ViewSaver::prepareImage()
 {
     if (busy || !window->view()->ensureFullImage())
         return false;
+    window->follower()->catchUp();
+    const QScopedValueRollback<bool> guard(busy, true);
+    if (!window->view()->ensureDevelopedImage())
+        return false;
     window->edits()->settleTool();
-    takeNewerMetadata();
+    MarkWriter::instance()->finish();
+    window->files()->takeNewMetadata();
     return true;
 }
 
@@ -126,20 +113,24 @@ bool ViewSaver::settleEdits()
 
 ViewSaver::Answer ViewSaver::askSaveChanges()
 {
-    if (rememberedAnswer != Ask)
-        return rememberedAnswer;
+    if (savesUnasked)
+        return Save;
     const QScopedValueRollback<bool> guard(busy, true);
     const QString text = tr("Do you want to save changes to\n\"%1\"?").arg(fileNameOfPath(window->currentFilename()));
     QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Save changed file"), text,
         QMessageBox::NoButton, window, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint);
     box->setTextFormat(Qt::PlainText);
-    const QAbstractButton *saveAsButton = box->addButton(tr("Save &as..."), QMessageBox::ResetRole);
+    QAbstractButton *saveAsButton = box->addButton(tr("Save &as..."), QMessageBox::ResetRole);
     box->addButton(QMessageBox::Yes)->setText(tr("&Save"));
-    box->addButton(QMessageBox::No)->setText(tr("&Don't Save"));
+    QAbstractButton *discardButton = box->addButton(QMessageBox::No);
+    discardButton->setText(tr("&Don't Save"));
     box->addButton(QMessageBox::Cancel);
     box->setDefaultButton(QMessageBox::Yes);
     box->setCheckBox(new QCheckBox(tr("Don't ask again")));
     moveToEndOfTabOrder({ box->checkBox() });
+    // Whoever lets one edit go has not agreed to lose all later ones without a word.
+    for (QAbstractButton *button : { saveAsButton, discardButton })
+        connect(box->checkBox(), &QCheckBox::toggled, button, &QWidget::setDisabled);
 
     const int button = box->exec();
     if (!box)
@@ -148,8 +139,7 @@ ViewSaver::Answer ViewSaver::askSaveChanges()
         : button == QMessageBox::Yes                           ? Save
         : button == QMessageBox::No                            ? Discard
                                                                : Cancel;
-    if (answer != Cancel && box->checkBox()->isChecked())
-        rememberedAnswer = answer;
+    savesUnasked = answer == Save && box->checkBox()->isChecked();
     delete box;
     return answer;
 }
@@ -266,7 +256,7 @@ bool ViewSaver::canWriteInPlace() const
 // Coded again, the same picture would only be poorer.
 bool ViewSaver::isInFile() const
 {
-    return !window->edits()->isModified() && knownDate.isValid() && knownDate == dateOnDisk() && canWriteInPlace();
+    return !window->edits()->isModified() && window->files()->isFileUnchanged() && canWriteInPlace();
 }
 
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
@@ -302,7 +292,7 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 bool ViewSaver::confirmOverwrite(const QString &path)
 {
     const QString question = tr("Do you want to overwrite it?");
-    if (!knownDate.isValid() || knownDate == dateOnDisk()) {
+    if (window->files()->isFileUnchanged()) {
         return DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
                    DlgMessage::OverwriteFile, DlgMessage::YesNo)
             != QMessageBox::Cancel;
@@ -317,13 +307,15 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         return saveUnderNewName(bitmap, true);
 
     const QScopedValueRollback<bool> guard(busy, true);
-    Target target{ window->currentFilename(), window->bitmapView()->fileInfo().formatIndex() };
+    const QString file = window->currentFilename();
+    Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
             target.path = AppSettings::instance()->copyNameFor(target.path);
+            target.as = platform::WriteAs::newFile();
         } else if (MyFileAttribute(target.path).isReadOnly()) {
             QMessageBox::warning(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
@@ -381,6 +373,7 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
+    target.as = platform::WriteAs::thisFile(target.path);
     target.formatChosen = target.format >= 0;
     if (!target.formatChosen)
         target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
@@ -398,6 +391,19 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
 }
 
 // Without a source the target keeps its own attributes.
+int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
+    const ZOV_SAVE_PARAMS &params, const QString &source)
+{
+    MySaveProcess process(path, as, bitmap, params, source.isEmpty());
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
+        process.sourcePath = source;
+    ItemModel *model = window->files()->model();
+    ItemModelManager::instance()->stopAll(model);
+    execThreadWithProgress(&process, window, tr("Saving image..."));
+    ItemModelManager::instance()->resumeAll(model);
+    return process.status;
+}
+
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
 {
     const ZovFileInfo &original = window->bitmapView()->fileInfo();
@@ -407,23 +413,25 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    MySaveProcess process(target.path, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
-        process.sourcePath = source;
-
-    ItemModel *model = window->files()->model();
-    ItemModelManager::instance()->stopAll(model);
-    execThreadWithProgress(&process, window, tr("Saving image..."));
-    ItemModelManager::instance()->resumeAll(model);
-
-    if (process.status != ZOV_OK) {
+    const ReplacedPicture replaced(window->currentFilename(), target.path);
+    auto as = target.as;
+    int status;
+    while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
+        as = platform::WriteAs::thisFile(target.path);
+        const QString text = tr("Another program has just written <%1>!").arg(target.path);
+        if (!confirmWarning(window, tr("Confirm Save"), text + "\n\n" + tr("Do you want to overwrite it?")))
+            return false;
+    }
+    if (status != ZOV_OK) {
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
         return false;
     }
+    replaced.forget();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
-        knownDate = dateOnDisk();
-        if (!letSidecarFollow(target.path, bitmap.metadata()))
+        window->files()->noteVersion();
+        if (!repeatInSidecar(target.path, original, window->bitmapView()->metadataEdits())
+            || !letSidecarFollow(target.path, bitmap.metadata()))
             QMessageBox::warning(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     }
     if (target.formatChosen)
@@ -437,17 +445,15 @@ void ViewSaver::adopt(const Target &target)
 {
     MyBitmapView *view = window->bitmapView();
     ZovFileInfo &file = view->fileInfo();
-    // A file of another format may have room for less than the image carries.
-    if (target.path != window->currentFilename())
-        loadedVersion.emplace(target.path);
     view->completeFileInfo();
+    view->noteMetadataSaved();
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
     file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);
-    knownDate = dateOnDisk();
+    window->follower()->noteFile(writtenWithLoss ? Bitmap() : view->bitmap());
 
     // One page of several has become a file of its own.
     if (lossesInPlace() & Loss::Pages)

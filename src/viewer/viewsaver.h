@@ -4,12 +4,9 @@
 #pragma once
 
 #include "image/bitmap.h"
-#include "image/fileversion.h"
+#include "platform/writeas.h"
 
 #include <QObject>
-
-#include <functional>
-#include <optional>
 
 class AbstractViewWindow;
 
@@ -30,16 +27,14 @@ public:
     // A question or the write is under way: the image must not be replaced.
     bool isBusy() const { return busy; }
     void noteLoadedFile();
-    void takeNewerMetadata();
-    // For a rating or label that this window writes into the file: saving need not ask about that.
-    void changeMetadata(const std::function<void()> &change);
 
 private:
-    enum Answer { Ask = -1, Save, SaveAs, Discard, Cancel };
+    enum Answer { Save, SaveAs, Discard, Cancel };
     struct Target {
         explicit operator bool() const { return !path.isEmpty(); }
 
         QString path;
+        platform::WriteAs as = platform::WriteAs::newFile(); // the file that the user was asked about
         int format = -1;
         bool formatChosen = false; // by the user, in the dialog
         bool leftAsItWas = false;
@@ -52,23 +47,22 @@ private:
     bool canWriteInPlace() const;
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
-    QDateTime dateOnDisk() const;
     bool confirmOverwrite(const QString &path);
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);
     // What must not or shall not replace the file is proposed a name beside it.
     Target chooseTarget(bool asCopy, bool besideFile);
     bool confirmWrite(const Bitmap &bitmap, int format);
+    int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
+        const ZOV_SAVE_PARAMS &params, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
     void showIfReplaced(const Target &written);
 
     // From "Don't ask again": for all windows, until the program ends.
-    static inline Answer rememberedAnswer = Ask;
+    static inline bool savesUnasked = false;
 
     AbstractViewWindow *const window;
-    std::optional<FileVersion> loadedVersion;
-    QDateTime knownDate;            // of the file when this window last read or wrote it
     uint lossesWhenLoaded = 0;
     bool writtenWithLoss = false;
     bool busy = false;

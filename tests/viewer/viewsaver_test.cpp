@@ -3,7 +3,10 @@
 #include "core/mythumbsettings.h"
 #include "disk/archive/archive.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemdata.h"
+#include "items/operations/filewriters.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/support/fulldisk.h"
@@ -308,6 +311,65 @@ private slots:
         QCOMPARE(XmpMetadata(rated.info.metadata).value("xmp.Rating"), "3");
     }
 
+    void metadataOfTheViewerAndOfOthersMeetInTheFile()
+    {
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> intoFile(options.xmpRating, true);
+        const QScopedValueRollback<bool> sidecars(options.updateSidecar, false);
+        for (const bool withSidecar : { false, true }) {
+            options.updateSidecar = withSidecar;
+            for (const QString name : { "photo.jpg", "photo.png", "photo.tif", "photo.webp" }) {
+                ViewerFixture f;
+                AppSettings::instance()->showAgain = ~0u;
+                const QString path = f.path(name);
+                QCOMPARE(Bitmap::fromImage(quadrants(64, 32)).save(path, -1), ZOV_OK);
+                const auto write = [&](const char *key, const QVariant &value) {
+                    writeXmpFields(path, { { key, value } }, options, XmpAlsoIptc);
+                };
+                const auto apply = [&](const char *key, const QVariant &value) {
+                    f.window->edits()->changeMetadata([=](ZOV_METADATA_BLOCK **blocks) {
+                        return applyXmpFields(blocks, { { key, value } }, XmpAlsoIptc);
+                    });
+                };
+                const auto read = [&](const char *key) {
+                    ZovFileInfo file;
+                    ZOV::loadInfo(path, file, true);
+                    return XmpMetadata(file.info.metadata).value(key);
+                };
+                write("dc.description", "old");
+                write("photoshop.Headline", "old");
+                write("xmp.Rating", 2);
+                QVERIFY(f.open(name));
+                f.window->onRotate90();
+                apply("dc.description", "of the viewer");
+                write("photoshop.Headline", "of another window");
+                f.window->onRating(5);
+                f.trigger("cmd_undo");
+                f.trigger("cmd_redo");
+                QVERIFY(f.window->save());
+                QCOMPARE(f.user.seen, QStringList());
+                QCOMPARE(f.shownSize(), QSize(32, 64));
+                QCOMPARE(read("dc.description"), "of the viewer");
+                QCOMPARE(read("photoshop.Headline"), "of another window");
+                QCOMPARE(read("xmp.Rating"), "5");
+
+                // What was cleaned is gone, what came later is not.
+                f.user.answers = QStringList{ "OK" };
+                f.window->edits()->cleanMetadata();
+                write(addedKeywordsKey.data(), QStringList{ "later" });
+                f.window->onRating(4);
+                QVERIFY(f.window->save());
+                ZovFileInfo own;
+                QCOMPARE(ZOV::readInfo(path, own), ZOV_OK);
+                const XmpMetadata xmp(own.info.metadata);
+                QCOMPARE(xmp.value("dc.subject"), "later");
+                QCOMPARE(xmp.value("xmp.Rating"), "4");
+                QCOMPARE(xmp.value("dc.description") + xmp.value("photoshop.Headline"), QString());
+                QVERIFY(!readFile(path).contains("of the viewer"));
+            }
+        }
+    }
+
     void aPoorerFileIsAskedAbout()
     {
         ViewerFixture f;
@@ -366,6 +428,22 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(10, 10));
         QVERIFY(f.window->save());
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
+    }
+
+    void whatDescribedAReplacedPhotoGoes()
+    {
+        for (const bool isShared : { false, true }) {
+            ViewerFixture f;
+            QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
+            if (isShared)
+                QVERIFY(writeFile(f.path("b.dng"), "raw"));
+            QVERIFY(f.open("a.png"));
+            f.user.answers = QStringList{ f.path("b.png"), "Yes" };
+            f.window->onSaveCopy();
+            QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
+            QVERIFY(QFile::exists(f.path("a.xmp")));
+        }
     }
 
     void hiddenFileStaysHiddenWhenSavedUnderAnotherName()

@@ -1,3 +1,4 @@
+#include "image/fileversion.h"
 #include "items/maintenance/updateprocesses.h"
 
 #include "catalog/categorypath.h"
@@ -248,6 +249,7 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
     }
 
     {
+        const MetadataWrite noted(path);
         const KeptFileStamp stamp(path, keepFileDates);
         if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, fileOptions))
             return failedFiles.append(path);

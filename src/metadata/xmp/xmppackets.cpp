@@ -126,6 +126,51 @@ void forgetPosition(ZOV_METADATA_BLOCK *blocks)
         removeProperties(blocks, { { "http://ns.adobe.com/exif/1.0/", "GPS" } });
 }
 
+static void removeFormer(platform::XmpPacket &packet, const platform::XmpPacket &former)
+{
+    for (const platform::XmpNode &node : packet.nodes()) {
+        if (!isWhole(node))
+            continue;
+        const auto texts = [&](const platform::XmpPacket &source) {
+            QByteArrayList list;
+            for (const platform::XmpNode &part : source.nodes(node.schema, node.path))
+                list << part.path << part.value;
+            return list;
+        };
+        const QByteArrayList present = texts(packet);
+        const bool isPlainList = (node.options & platform::xmpArray) && !(node.options & platform::xmpAltText)
+            && std::none_of(present.begin(), present.end(), [](const QByteArray &text) { return text.contains("]/"); });
+        if (present == texts(former)) {
+            packet.removeProperty(node.schema, node.path);
+        } else if (isPlainList) {
+            QStringList items = xmp::items(packet, node.schema, node.path);
+            for (const QString &item : xmp::items(former, node.schema, node.path))
+                items.removeAll(item);
+            xmp::replaceItems(packet, node.schema, node.path, items);
+        }
+    }
+}
+
+void forgetFormerProperties(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former)
+{
+    const auto nextPacket
+        = [](const ZOV_METADATA_BLOCK *list) { return zovFindMetadataBlock(list, ZOV_BLOCK_XMP); };
+    QByteArrayList kept;
+    for (const ZOV_METADATA_BLOCK *block = nextPacket(*blocks); block; block = nextPacket(block->next)) {
+        xmp::attempt([&] {
+            const auto packet = xmp::parse(block);
+            for (const ZOV_METADATA_BLOCK *old = nextPacket(former); old; old = nextPacket(old->next))
+                removeFormer(*packet, *xmp::parse(old));
+            const auto nodes = packet->nodes();
+            if (std::any_of(nodes.begin(), nodes.end(), isWhole))
+                kept.append(packet->serialize());
+        });
+    }
+    zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_XMP);
+    for (const QByteArray &packet : kept)
+        zovAppendMetadataBlock(blocks, ZOV_BLOCK_XMP, packet.constData(), size_t(packet.size()));
+}
+
 void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed)
 {
     xmp::attempt([&] {

@@ -20,5 +20,8 @@ void forgetFurtherPictures(ZOV_METADATA_BLOCK *blocks);
 // Of a photo that is to tell no more where it was taken.
 void forgetPosition(ZOV_METADATA_BLOCK *blocks);
 
+// What stands in the former packets too goes, also single items of a list. What was written since stays.
+void forgetFormerProperties(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *former);
+
 // Before two packets are joined: the settings of two raw developments, mixed, would make a third.
 void forgetOtherDevelopment(ZOV_METADATA_BLOCK *blocks, const ZOV_METADATA_BLOCK *developed);

@@ -8,6 +8,7 @@
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
+#include "metadata/writing/metadatatarget.h"
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "widgets/dlgmessage.h"
@@ -114,8 +115,8 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
     return written;
 }
 
-bool MetadataDialog::execForImage(
-    const QString &path, Bitmap &picture, const ZovFileInfo &info, ItemModel *list, bool *memoryOnly)
+bool MetadataDialog::execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
+    MetadataEdits::Change *change, bool *memoryOnly)
 {
     image = picture;
     imagePath = path;
@@ -130,7 +131,7 @@ bool MetadataDialog::execForImage(
     runDialog();
     if (!alive)
         return false;
-    picture = image;
+    *change = imageChange;
     *memoryOnly = applied;
     return written;
 }
@@ -173,9 +174,10 @@ bool MetadataDialog::write(ItemModel *list)
             return false;
     }
     if (!image.isNull()) {
-        // It may be shared with another tab or with the browser's preview.
-        image.detach();
-        if (!writePicture(&image.zovBitmap()->metadata))
+        imageChange = pictureChange();
+        EditedMetadata trial;
+        trial.blocks = zovCopyMetadataBlocks(image.metadata());
+        if (!imageChange(&trial.blocks))
             return false;
     }
     written = true;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "image/metadataedits.h"
 #include "items/model/itemselection.h"
 
 #include <QDialog>
@@ -14,8 +15,6 @@ class QCheckBox;
 class QDialogButtonBox;
 class QSettings;
 class SelectionSource;
-class ZovFileInfo;
-struct ZOV_METADATA_BLOCK;
 
 class MetadataDialog : public QDialog {
     Q_OBJECT
@@ -23,9 +22,10 @@ class MetadataDialog : public QDialog {
 public:
     // Both answer whether something was written.
     bool execForSelection(const SelectionSource &source);
-    // `picture` comes back with the new values. With `applied` they are in it alone, and not in the file yet; that
-    // is so without a list, too.
-    bool execForImage(const QString &path, Bitmap &picture, const ZovFileInfo &info, ItemModel *list, bool *applied);
+    // `change` is for the picture. With `applied` it is for that alone, and not in the file yet; that is so without a
+    // list, too.
+    bool execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
+        MetadataEdits::Change *change, bool *applied);
 
 protected:
     struct Controls {
@@ -55,7 +55,8 @@ protected:
     virtual bool confirmWriteAll() { return true; }
     // Tells the user about failures, and then answers false.
     virtual bool writeFiles(const ItemSelection &files, bool all) = 0;
-    virtual bool writePicture(ZOV_METADATA_BLOCK **blocks) = 0;
+    // What the user has changed in the fields; it outlives the dialog.
+    virtual MetadataEdits::Change pictureChange() const = 0;
     virtual void loadTemplate() = 0;
     virtual bool saveTemplate(const QString &path) = 0;
 
@@ -81,6 +82,7 @@ private:
     const QString group;
     Controls controls{};
     Bitmap image; // null over a selection
+    MetadataEdits::Change imageChange;
     QString imagePath;
     const ZovFileInfo *imageInfo = nullptr;
     ItemModel *model = nullptr;

@@ -9,6 +9,7 @@
 #include "image/bitmap.h"
 #include "image/display/bitmaprenderer.h"
 #include "image/display/bitmapresizethread.h"
+#include "image/metadataedits.h"
 #include "image/zovfileinfo.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "views/edit/gridsettings.h"
@@ -83,8 +84,15 @@ public:
     bool applyProcess(BitmapProcessBase *process);
     // After the image was changed in place.
     void refreshImage();
-    // After the file's metadata were edited.
+    // The metadata on show are those of the file by now, with these edits over them, save for what belongs to the
+    // pixels: orientation, size, resolution, profile, and the places of named regions. To be called after each change
+    // of one of them.
     void reloadInfo();
+    MetadataEdits &metadataEdits() { return unsavedMetadata; }
+    // The file has what is on show.
+    void noteMetadataSaved();
+    // Others than those that the image was loaded with
+    bool hasOtherMetadata() const { return otherMetadata; }
     void completeFileInfo();
     void setPalette(const BitmapPalette &palette);
     using QWidget::setPalette;
@@ -327,6 +335,7 @@ private:
     void createMovie();
     void stepAnimation(void (MyMovie::*step)());
     void updateColorTransform();
+    bool readFileAgain(ZovFileInfo &file) const;
 
     // mybitmapview_painting.cpp
     QRect imageRect() const { return QRect(-scroll, displayed); }
@@ -382,6 +391,8 @@ private:
 
     Bitmap shown;
     ZovFileInfo information;
+    MetadataEdits unsavedMetadata;
+    bool otherMetadata = false;
     QString path;
     bool loadedFromFile = false;
     int previewFactor = 1;

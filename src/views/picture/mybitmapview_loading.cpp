@@ -5,8 +5,9 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
+#include "metadata/icc/colorprofile.h"
 #include "metadata/xmp/xmppackets.h"
-#include "views/edit/bitmapprocessbase.h"
+#include "views/edit/bitmapprocesses.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
 #include "widgets/threadprogress.h"
@@ -125,6 +126,8 @@ void MyBitmapView::setBitmap(const QFileInfo &file, const Bitmap &bitmap, const 
     shown = image;
     information = std::move(copy);
     previewFactor = previewFactorOf(shown, information);
+    if (!information.info.metadata)
+        noteMetadataSaved(); // a picture without a file brings its own
     animationRuns = true;
     setupLoadedImage(file);
 }
@@ -140,6 +143,7 @@ void MyBitmapView::setupLoadedImage(const QFileInfo &file)
         infoLabel->setInfoText(QString());
     path = file.filePath();
     loadedFromFile = true;
+    otherMetadata = false;
     createMovie();
     updateColorTransform();
     page = movie ? 0 : information.info.selectedImage;
@@ -256,13 +260,12 @@ static bool isSamePlace(const QRectF &a, const QRectF &b)
 
 // The file's named regions lie on its stored pixels. Those on show may have been turned and cut since, with their
 // regions, which are therefore taken over unless the file has got others meanwhile. A new name makes no other region.
-static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, const QList<FaceRegion> &formerlyInFile,
+static void fitRegions(ZOV_METADATA_BLOCK **blocks, const Bitmap &shown, const QList<FaceRegion> &formerlyInFile,
     const QSize &stored, int storedOrientation, int turnedBy)
 {
-    if (!ZOV::xmpMentions(shown->metadata, "Region"))
+    if (!ZOV::xmpMentions(*blocks, "Region"))
         return;
-    const QSize size(shown->width, shown->height);
-    const QList<FaceRegion> inFile = readNamedRegions(shown->metadata), onShow = readNamedRegions(former);
+    const QList<FaceRegion> inFile = readNamedRegions(*blocks), onShow = readNamedRegions(shown.metadata());
     bool areTheSame = inFile.size() == onShow.size();
     for (int i = 0; i < inFile.size() && areTheSame; ++i) {
         const QRectF place = formerlyInFile.value(i).rect;
@@ -270,8 +273,8 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
             || isSamePlace(place, turnedRect(inFile[i].rect, storedOrientation));
     }
     if (!areTheSame)
-        return ZOV::turnRegions(&shown->metadata, size, turnedBy);
-    ZOV::moveRegions(&shown->metadata, stored, size, [&](const QRectF &rect) {
+        return ZOV::turnRegions(blocks, shown.size(), turnedBy);
+    ZOV::moveRegions(blocks, stored, shown.size(), [&](const QRectF &rect) {
         const auto distance
             = [&](const FaceRegion &region) { return (region.rect.center() - rect.center()).manhattanLength(); };
         const auto nearest = std::min_element(inFile.begin(), inFile.end(),
@@ -280,44 +283,90 @@ static void fitRegions(ZOV_BITMAP *shown, const ZOV_METADATA_BLOCK *former, cons
     });
 }
 
+static void keepOwnProfile(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLOCK *shown)
+{
+    zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_ICC);
+    for (const ZOV_METADATA_BLOCK *block = shown; block; block = block->next) {
+        if (block->type == ZOV_BLOCK_ICC)
+            zovAppendMetadataBlock(blocks, ZOV_BLOCK_ICC, block->data, size_t(block->size));
+    }
+}
+
+static bool areSame(const ZOV_METADATA_BLOCK *a, const ZOV_METADATA_BLOCK *b)
+{
+    while (a && b && a->type == b->type && a->size == b->size && !memcmp(a->data, b->data, size_t(a->size))) {
+        a = a->next;
+        b = b->next;
+    }
+    return !a && !b;
+}
+
+// A page has its own metadata. What the file's format has no room for is only here.
+bool MyBitmapView::readFileAgain(ZovFileInfo &file) const
+{
+    return QDir::isAbsolutePath(path) && page == 0 && ZOV::loadInfo(path, file, true)
+        && (file.info.metadata || zovFormatKeepsMetadata(file.formatIndex()));
+}
+
 void MyBitmapView::reloadInfo()
 {
-    ZovFileInfo fresh;
-    if (!hasImage() || !ZOV::loadInfo(path, fresh, true))
+    if (!hasImage())
         return;
-    // The header knows the file as it is stored, not the upright picture on show.
-    const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
-    const int storedOrientation = qMax(ZOV::orientationTag(fresh.info.metadata), 1);
-    const QSize stored(fresh.info.width, fresh.info.height);
-    const ZOV_FILEINFO &old = information.info;
-    fresh.info.xDpi = old.xDpi;
-    fresh.info.yDpi = old.yDpi;
-    fresh.info.width = old.width;
-    fresh.info.height = old.height;
-    fresh.info.imageCount = old.imageCount;
-    fresh.reduced = information.reduced;
+    otherMetadata = true;
     const QList<FaceRegion> formerRegions = ZOV::xmpMentions(information.info.metadata, "Region")
         ? readNamedRegions(information.info.metadata)
         : QList<FaceRegion>();
-    information = std::move(fresh);
+    QSize stored = shown.size();
+    if (ZovFileInfo file; readFileAgain(file)) {
+        // The header knows the file as it is stored, not the upright picture on show.
+        stored = QSize(file.info.width, file.info.height);
+        const ZOV_FILEINFO &old = information.info;
+        file.info.xDpi = old.xDpi;
+        file.info.yDpi = old.yDpi;
+        file.info.width = old.width;
+        file.info.height = old.height;
+        file.info.imageCount = old.imageCount;
+        file.reduced = information.reduced;
+        information = std::move(file);
+    }
+
+    ZovFileInfo edited(information);
+    unsavedMetadata.applyTo(edited);
+    ZOV_METADATA_BLOCK *&blocks = edited.info.metadata;
+    const int orientation = qMax(ZOV::orientationTag(shown.metadata()), 1);
+    const int storedOrientation = qMax(ZOV::orientationTag(information.info.metadata), 1);
+    if (storedOrientation != orientation)
+        ZOV::setOrientationTag(blocks, orientation);
+    fitRegions(&blocks, shown, formerRegions, stored, storedOrientation, orientation == 1 ? storedOrientation : 1);
+    if (int x = 0, y = 0; zovExifGetResolution(shown.metadata(), &x, &y))
+        zovExifSetResolution(blocks, x, y);
+    keepOwnProfile(&blocks, shown.metadata());
+    const bool hasProfileToDrop = unsavedMetadata.dropsProfile() && zovFindIccBlock(blocks);
+    if (areSame(blocks, shown.metadata()) && !qstrcmp(edited.info.comment, shown.comment()) && !hasProfileToDrop)
+        return;
 
     resizeThread.wait();
-    ZOV_BITMAP *record = shown.zovBitmap();
-    free(std::exchange(record->comment, zovStrDup(information.info.comment)));
-    ZOV_METADATA_BLOCK *former = std::exchange(record->metadata, zovCopyMetadataBlocks(information.info.metadata));
-    if (storedOrientation != orientation)
-        ZOV::setOrientationTag(record->metadata, orientation);
-    fitRegions(record, former, formerRegions, stored, storedOrientation, orientation == 1 ? storedOrientation : 1);
-    // The user may just have chosen another resolution.
-    if (int x = 0, y = 0; zovExifGetResolution(former, &x, &y))
-        zovExifSetResolution(record->metadata, x, y);
-    // Nor need the file's profile be that of the pixels, which may have been converted.
-    zovRemoveMetadataBlocks(&record->metadata, ZOV_BLOCK_ICC);
-    for (const ZOV_METADATA_BLOCK *block = former; block; block = block->next) {
-        if (block->type == ZOV_BLOCK_ICC)
-            zovAppendMetadataBlock(&record->metadata, ZOV_BLOCK_ICC, block->data, size_t(block->size));
-    }
-    zovFreeMetadataBlocks(&former);
+    BitmapProcessCopy changed;
+    changed.bitmap = shown;
+    // The browser's preview or another tab may share the picture, and shows what is in the file.
+    if (!unsavedMetadata.isEmpty())
+        changed.bitmap.detach();
+    ZOV_BITMAP *record = changed.bitmap.zovBitmap();
+    if (!record)
+        return;
+    std::swap(record->comment, edited.info.comment);
+    std::swap(record->metadata, blocks);
+    if (hasProfileToDrop)
+        removeColorProfile(record);
+    applyProcess(&changed);
+}
+
+void MyBitmapView::noteMetadataSaved()
+{
+    otherMetadata = true;
+    unsavedMetadata = {};
+    information.setMetadata(zovCopyMetadataBlocks(shown.metadata()));
+    free(std::exchange(information.info.comment, zovStrDup(shown.comment())));
 }
 
 void MyBitmapView::completeFileInfo()

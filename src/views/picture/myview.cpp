@@ -6,6 +6,7 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
+#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
@@ -13,6 +14,7 @@
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/longwork.h"
+#include "widgets/threadprogress.h"
 
 #include <QScrollBar>
 
@@ -165,6 +167,66 @@ bool MyView::ensureFullImage()
     return currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
+static qint64 pixelsOf(const QSize &size)
+{
+    return qint64(size.width()) * size.height();
+}
+
+// A preview of full size may lack a few at the edges.
+static bool hasClearlyFewer(const QSize &shown, const QSize &full)
+{
+    return 5 * pixelsOf(shown) < 4 * pixelsOf(full);
+}
+
+// As the batch converter does.
+static LoadParams paramsForDevelopment(const QString &file)
+{
+    LoadParams params = LoadParams::forViewer(file);
+    params.zovParams.flags &= ~(ZOV_LOAD_RAW_PREVIEW | ZOV_LOAD_REDUCED);
+    params.zovParams.useEmbeddedThumb = params.zovParams.rawFullSize = 0;
+    LoadParams::setRawMode(file, LoadOptions::instance()->RAWFlag, &params.zovParams);
+    return params;
+}
+
+bool MyView::ensureDevelopedImage()
+{
+    if (!ensureFullImage())
+        return false;
+    const QString file = view->fileName(); // for an archive's entry its extracted copy
+    if (!std::exchange(maybeUndeveloped, false) || !isCameraRawFile(file)
+        || !hasClearlyFewer(view->bitmap().size(), ZOV::probeImageSize(file)))
+        return true;
+    Bitmap developed;
+    ZovFileInfo info;
+    const LoadParams params = paramsForDevelopment(file);
+    const std::unique_ptr<QThread> thread(QThread::create([&] { developed.load(file, params, &info, 0); }));
+    const QPointer<MyView> alive = this;
+    execThreadWithProgress(thread.get(), this, tr("Loading image..."));
+    if (!alive || view->fileName() != file)
+        return false;
+    // What can't be developed has its preview alone.
+    if (hasClearlyFewer(view->bitmap().size(), developed.size()))
+        exchangeBitmap(developed, info);
+    maybeUndeveloped = false;
+    return true;
+}
+
+void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
+{
+    const QSizeF before = view->imageSize();
+    const QTransform scale
+        = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
+    const QPoint center = scale.map(view->visibleImageRect().center());
+    const int zoom = qRound(view->zoomX() * 100 / scale.m11());
+    pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
+    view->fileInfo().reduced = true; // the new one then takes over how it is shown
+    showBitmap(QString(currentFile), bitmap, info);
+    if (view->fitMode() == MyBitmapView::NoFit) {
+        view->setZoom(zoom);
+        view->centerOn(center.x(), center.y());
+    }
+}
+
 bool MyView::change(const QString &file, bool refusedByReaders)
 {
     platform::trace("MyView::change %s \n", qPrintable(file));
@@ -180,6 +242,7 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     }
 
     currentFile = file;
+    maybeUndeveloped = true;
     if (!zoomLocked)
         view->setFit(fit);
     // Only of an icon container the thread has not tried everything.
@@ -253,6 +316,7 @@ bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFile
     }
 
     currentFile = file;
+    maybeUndeveloped = true;
     if (!zoomLocked && !followsPreview)
         view->setFit(fit);
     view->setBitmap(file, bitmap, info);

@@ -50,6 +50,11 @@ public:
     void waitLoading();
     // What every command that reads or changes pixels calls first. True when the file's full image is shown.
     bool ensureFullImage();
+    // Also of a camera raw file that is shown by a smaller preview or at half size. For what is edited or leaves the
+    // viewer.
+    bool ensureDevelopedImage();
+    // Another form of the shown picture: zoom, place and selection stay.
+    void exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info);
 
     // With it, set() loads large images in the background even without useThread.
     void setPreviewAllowed(bool on) { previewAllowed = on; }
@@ -159,6 +164,7 @@ private:
     int fit = 1;
     bool zoomLocked = false;
     bool iconSheetShown = false;
+    bool maybeUndeveloped = false; // until it is edited
     bool previewAllowed = false;
     bool ghostscriptCheck = true;
     bool resetPosition = true;

@@ -9,6 +9,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/turnfile.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -328,20 +329,19 @@ private slots:
         makePicture("a.jpg", 64, 32);
         show("x.zip");
         const QByteArray picture = content("a.jpg");
-        ZovFileInfo jpeg;
-        QVERIFY(ZOV::loadInfo(folder + "a.jpg", jpeg, false));
         files.reset();
 
-        bool packed, turned;
+        bool packed;
+        Written turned;
+        Consent consent;
+        consent.ask(nullptr);
         {
             const testing::FullDisk full(100);
             packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
-            expect("QMessageBox", choose(QMessageBox::Ok));
-            turned = ItemProcess::losslessTransformFile(
-                nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
+            turned = transformLosslessly(folder + "a.jpg", ZOV_JPEG_ROTATE_90, TurnOptions(true), consent);
         }
 
-        QVERIFY(!packed && !turned);
+        QVERIFY(!packed && turned == Written::Nothing && !consent.warnings().isEmpty());
         QCOMPARE(onDisk(), "a.jpg x.zip");
         QCOMPARE(content("a.jpg"), picture);
         QCOMPARE(content("x.zip"), "x.zip");
@@ -416,7 +416,7 @@ private slots:
         ZOV_SAVE_PARAMS params;
         zovSetDefaultSaveParams(&params);
         params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
-        void *pages = ZOV::beginMultiPage(folder + "pages.tif", 3, &params);
+        void *pages = ZOV::beginMultiPage(folder + "pages.tif", platform::WriteAs::ownFile(), 3, &params);
         for (int page = 0; page < 3; ++page)
             QCOMPARE(ZOV::addPage(pages, picture.zovBitmap(), &params), ZOV_OK);
         QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
@@ -441,8 +441,11 @@ private slots:
         show("notes.txt");
         QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + "raw.erf");
         const QByteArray raw = testing::readFile(folder + "raw.erf");
-        expect("QMessageBox", [](QWidget *box) { box->close(); });
-        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "raw.erf", 90, false));
+        const TurnOptions options(false);
+        Consent consent;
+        consent.ask(nullptr);
+        QCOMPARE(turnBySaving(folder + "raw.erf", 90, options, consent), Written::Nothing);
+        QCOMPARE(consent.warnings().size(), 1);
         QCOMPARE(testing::readFile(folder + "raw.erf"), raw);
 
         ZOV_SAVE_PARAMS params;
@@ -452,14 +455,16 @@ private slots:
         QImage image(32, 16, QImage::Format_RGB32);
         for (int i = 0; i < 32 * 16; ++i)
             image.setPixel(i % 32, i / 32, qRgb(i * 37, i * 91, i * 53));
-        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(
+            ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
+            ZOV_OK);
         XmpMetadata sidecar(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
         sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
         sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
         EditedMetadata packet;
         QVERIFY(sidecar.save(&packet.blocks));
         QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
-        QVERIFY(ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(turnBySaving(folder + "a.webp", 90, options, consent), Written::Picture);
         QCOMPARE(XmpMetadata(folder + "a.xmp").regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
         Bitmap turned;
         QCOMPARE(turned.load(folder + "a.webp"), ZOV_OK);
@@ -468,10 +473,12 @@ private slots:
 
         // Coded with loss, it is asked about.
         params.quality = 80;
-        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(
+            ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
+            ZOV_OK);
         const QByteArray lossy = testing::readFile(folder + "a.webp");
-        expect("QMessageBox", choose(QMessageBox::No));
-        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(turnBySaving(folder + "a.webp", 90, options, consent), Written::Nothing);
+        QCOMPARE(consent.takeWaitingFiles(), QStringList{ folder + "a.webp" });
         QCOMPARE(testing::readFile(folder + "a.webp"), lossy);
     }
 
@@ -479,6 +486,7 @@ private slots:
     {
         show("notes.txt");
         const QScopedValueRollback<uint> noQuestions(AppSettings::instance()->showAgain, ~0u);
+        const TurnOptions options(false);
         const QRect face(16, 16, 16, 16);
         const struct {
             QSize size;
@@ -507,13 +515,19 @@ private slots:
                     .arg(face.height() / height));
             QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
             const QString path = folder + "faces.jpg";
+            QFile::remove(path);
             QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
             QVERIFY(testing::writeFile(folder + "faces.xmp", blockCopy(picture.zovBitmap()->metadata, ZOV_BLOCK_XMP)));
             ZovFileInfo info;
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
-            QVERIFY(c.crop.isEmpty()
-                    ? ItemProcess::losslessTransformFile(nullptr, path, info.info, c.turn, false, false)
-                    : ItemProcess::losslessCropFile(nullptr, path, info.info, c.crop, false, false));
+            Consent consent;
+            const auto change = [&] {
+                return c.crop.isEmpty() ? transformLosslessly(path, c.turn, options, consent)
+                                        : cropLosslessly(path, c.crop, options, consent);
+            };
+            change(); // only asks
+            QVERIFY(consent.ask(nullptr));
+            QCOMPARE(change(), Written::Picture);
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             const XmpMetadata inFile(info.info.metadata), inSidecar(folder + "faces.xmp");
             for (const XmpMetadata *xmp : { &inFile, &inSidecar }) {

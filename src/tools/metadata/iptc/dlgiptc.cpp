@@ -190,14 +190,24 @@ int DlgIptc::mergeFlags() const
         | (ui->cbReplace->isChecked() ? IptcWriteOptions::OnlyWhereFileIsEmpty : 0);
 }
 
-// What the user has changed, laid over what the photo holds by now.
-IptcFields DlgIptc::changedFields(IptcFields current) const
+// What the user has changed, laid over what the photo holds by now. Of a list only the items that came and went.
+static IptcFields changedFields(IptcFields current, const IptcFields &former, const IptcFields &edited)
 {
-    const IptcFields edited = storeFields();
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
-        const QVariant value = edited.fields.value(dataset);
-        if (value.toStringList().join('\n') == fileFields.fields.value(dataset).toStringList().join('\n'))
+        QVariant value = edited.fields.value(dataset);
+        const QStringList before = former.list(dataset), after = edited.list(dataset);
+        if (after.join('\n') == before.join('\n'))
             continue;
+        if (isIptcListDataset(dataset) && current.list(dataset) != before) {
+            QStringList items = current.list(dataset);
+            for (const QString &item : before + after)
+                items.removeAll(item);
+            for (const QString &item : after) {
+                if (!before.contains(item) || current.list(dataset).contains(item))
+                    items.append(item);
+            }
+            value = items;
+        }
         if (value.isValid())
             current.fields.insert(dataset, value);
         else
@@ -220,7 +230,7 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
         job.fields = storeFields();
         job.options.flags = IptcWriteOptions::AddToLists | IptcWriteOptions::KeepWhereNewIsEmpty;
     } else if (loadInfoForEdit(files.filePath(0), file)) {
-        job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode));
+        job.fields = changedFields(fieldsOfBlocks(file.info.metadata, job.options.mode), fileFields, storeFields());
         job.options.flags = ui->gbMultiple->isEnabled() ? mergeFlags() & IptcWriteOptions::KeepWhereNewIsEmpty : 0;
     }
     const bool written = runIptcJob(this, model, files.rows(), job);
@@ -228,10 +238,12 @@ bool DlgIptc::writeFiles(const ItemSelection &files, bool all)
     return written;
 }
 
-bool DlgIptc::writePicture(ZOV_METADATA_BLOCK **blocks)
+MetadataEdits::Change DlgIptc::pictureChange() const
 {
-    const int mode = ui->cbMode->currentIndex();
-    return writeIptcToBitmap(picturePath(), blocks, changedFields(fieldsOfBlocks(*blocks, mode)), mode);
+    return [path = picturePath(), mode = ui->cbMode->currentIndex(), former = fileFields, edited = storeFields()](
+               ZOV_METADATA_BLOCK **blocks) {
+        return writeIptcToBitmap(path, blocks, changedFields(fieldsOfBlocks(*blocks, mode), former, edited), mode);
+    };
 }
 
 void DlgIptc::loadTemplate()

@@ -42,7 +42,7 @@ protected:
     bool checkRequired() override;
     bool confirmWriteAll() override;
     bool writeFiles(const ItemSelection &files, bool all) override;
-    bool writePicture(ZOV_METADATA_BLOCK **blocks) override;
+    MetadataEdits::Change pictureChange() const override;
     void loadTemplate() override;
     bool saveTemplate(const QString &path) override;
 
@@ -60,7 +60,6 @@ private:
     void loadCountries();
     int mergeFlags() const;
     IptcFields storeFields() const;
-    IptcFields changedFields(IptcFields current) const;
     void showFields(const IptcFields &newFields);
     void showCountry(const QString &code);
     void appendToField(int dataset, const QString &text);

@@ -118,9 +118,10 @@ bool DlgEditXMP::writeFiles(const ItemSelection &files, bool all)
     return runXmpJob(this, files, ui->widget->values(), flags);
 }
 
-bool DlgEditXMP::writePicture(ZOV_METADATA_BLOCK **blocks)
+MetadataEdits::Change DlgEditXMP::pictureChange() const
 {
-    return applyXmpFields(blocks, changedValues(), writeFlags());
+    return [values = changedValues(), flags = writeFlags()](
+               ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, values, flags); };
 }
 
 void DlgEditXMP::loadTemplate()

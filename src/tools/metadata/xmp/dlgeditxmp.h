@@ -28,7 +28,7 @@ protected:
     void clearFields() override;
     bool checkRequired() override;
     bool writeFiles(const ItemSelection &files, bool all) override;
-    bool writePicture(ZOV_METADATA_BLOCK **blocks) override;
+    MetadataEdits::Change pictureChange() const override;
     void loadTemplate() override;
     bool saveTemplate(const QString &path) override;
 

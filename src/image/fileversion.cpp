@@ -1,0 +1,93 @@
+#include "image/fileversion.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+#include <mutex>
+
+namespace {
+
+struct ShownFiles {
+    std::mutex mutex;
+    QVector<ShownVersion *> all;
+};
+
+} // namespace
+
+static ShownFiles &shownFiles()
+{
+    static ShownFiles files;
+    return files;
+}
+
+FileVersion::FileVersion(const QString &path)
+{
+    const QFileInfo file(path);
+    if (!file.exists())
+        return;
+    size = file.size();
+    modified = file.lastModified().toMSecsSinceEpoch();
+    touched = file.metadataChangeTime().toMSecsSinceEpoch();
+}
+
+ShownVersion::ShownVersion()
+{
+    const std::lock_guard lock(shownFiles().mutex);
+    shownFiles().all.append(this);
+}
+
+ShownVersion::~ShownVersion()
+{
+    const std::lock_guard lock(shownFiles().mutex);
+    shownFiles().all.removeOne(this);
+}
+
+void ShownVersion::note(const QString &newPath)
+{
+    const FileVersion now(newPath);
+    const std::lock_guard lock(shownFiles().mutex);
+    path = newPath;
+    version = now;
+    hasNewMetadata = false;
+}
+
+void ShownVersion::follow(const QString &newPath)
+{
+    const FileVersion now(newPath);
+    const std::lock_guard lock(shownFiles().mutex);
+    path = newPath;
+    if (now.size == version.size && now.modified == version.modified)
+        version = now;
+}
+
+bool ShownVersion::isCurrent() const
+{
+    const FileVersion now(path);
+    const std::lock_guard lock(shownFiles().mutex);
+    return now == version;
+}
+
+bool ShownVersion::takeNewMetadata()
+{
+    const std::lock_guard lock(shownFiles().mutex);
+    return std::exchange(hasNewMetadata, false);
+}
+
+MetadataWrite::MetadataWrite(const QString &path)
+    : path(path)
+    , before(path)
+{
+}
+
+MetadataWrite::~MetadataWrite()
+{
+    const FileVersion after(path);
+    const std::lock_guard lock(shownFiles().mutex);
+    for (ShownVersion *shown : qAsConst(shownFiles().all)) {
+        if (shown->path != path)
+            continue;
+        if (shown->version == before)
+            shown->version = after;
+        shown->hasNewMetadata = true;
+    }
+}

@@ -1,0 +1,75 @@
+#include "tests/viewer/viewerfixture.h"
+
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+#include "viewer/viewsaver.h"
+
+using namespace testing;
+
+class ViewFollowerTest : public QObject {
+    Q_OBJECT
+
+private slots:
+    void initTestCase() { startImageLibrary(); }
+
+    void theShownPictureFollowsItsFile()
+    {
+        ViewerFixture f;
+        f.window->show();
+        QVERIFY(f.open("b.png"));
+        QTest::qWait(500); // the window watches once nobody pages any more
+        const QByteArray whole = readFile(f.path("c.png"));
+
+        // Gone or incomplete, it leaves the picture where it is.
+        QVERIFY(QFile::remove(f.path("b.png")));
+        QTest::qWait(500);
+        QCOMPARE(f.shownSize(), QSize(50, 20));
+        QVERIFY(writeFile(f.path("b.png"), whole.left(whole.size() / 2)));
+        QTest::qWait(500);
+        QCOMPARE(f.shownSize(), QSize(50, 20));
+        QVERIFY(writeFile(f.path("b.png"), whole));
+        QTRY_COMPARE(f.shownSize(), QSize(60, 20));
+        QVERIFY(!f.window->isModified());
+
+        // What is edited at once is the new picture, too.
+        QVERIFY(quadrants(30, 10).save(f.path("b.png")));
+        f.window->onRotate90();
+        QCOMPARE(f.shownSize(), QSize(10, 30));
+        QCOMPARE(f.user.seen, QStringList());
+    }
+
+    void editsStayAndTheUserIsTold()
+    {
+        ViewerFixture f;
+        f.window->show();
+        QVERIFY(f.openTurned("b.png"));
+        QTest::qWait(500);
+        const auto notice = [&] {
+            QPushButton *reload = nullptr;
+            for (QPushButton *button : f.window->findChildren<QPushButton *>())
+                reload = button->isVisible() && button->text() == "Reload" ? button : reload;
+            return reload;
+        };
+        // The picture is the same.
+        QVERIFY(writeXmpFieldsToFile(f.path("b.png"), { { "dc.title", "new" } }, 0, {}));
+        const auto title = [&] { return XmpMetadata(f.window->bitmapView()->bitmap().metadata()).value("dc.title"); };
+        QTRY_COMPARE(title(), "new");
+        QVERIFY(!notice());
+        AppSettings::instance()->showAgain = ~0u;
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList());
+
+        f.window->onRotate90();
+        QVERIFY(quadrants(30, 10).save(f.path("b.png")));
+        QTRY_VERIFY(notice());
+        QCOMPARE(f.shownSize(), QSize(50, 20));
+        f.user.answers = QStringList{ "Don't Save" };
+        notice()->click();
+        QCOMPARE(f.shownSize(), QSize(30, 10));
+        QTRY_VERIFY(!notice());
+    }
+};
+
+TEST_CLASS(ViewFollowerTest)
+#include "viewfollower_test.moc"
