@@ -184,8 +184,6 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
         return;
     const ViewFileList *files = window->files();
     change(files->model(), files->selection()->currentRow());
-    if (!window->view()->isLoading())
-        window->files()->takeNewMetadata();
     window->scheduleUpdate();
 }
 
