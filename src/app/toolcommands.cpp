@@ -141,13 +141,18 @@ QString ToolCommands::saveCaptureToFolder(const Bitmap &bitmap, const CaptureSet
     const int format = zovGetFormatIndexByName(qPrintable(settings.outputFormat));
     const QString extension = format < 0 ? settings.outputFormat : zovGetFormatDefaultExtension(format);
     const QString stem = QDir(settings.outputFolder).filePath(QDateTime::currentDateTime().toString("yyyyMMdd_hhmmss"));
-    QString path = stem + '.' + extension;
-    if (QFile::exists(path))
-        path = stem + "_#." + extension;
-    if (format < 0 || !uniqueCaptureFileName(path)
-        || ZOV::saveWithSettings(path, bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings) != 0)
-        return tr("The capture could not be saved as \"%1\".").arg(path);
-    return {};
+    QString path;
+    const auto freeName = [&] {
+        path = stem + '.' + extension;
+        if (QFile::exists(path))
+            path = stem + "_#." + extension;
+        return format >= 0 && uniqueCaptureFileName(path) ? path : QString();
+    };
+    const int status = ZOV::saveUnderFreeName(freeName, [&](const QString &name) {
+        return ZOV::saveWithSettings(
+            name, platform::WriteAs::newFile(), bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+    });
+    return status ? tr("The capture could not be saved as \"%1\".").arg(path) : QString();
 }
 
 void ToolCommands::onWebCapture()

@@ -253,7 +253,7 @@ void SelectionTools::makeMultiPageFile()
 void SelectionTools::splitPictures()
 {
     const QPointer<DlgSplit> dialog = new DlgSplit(parts.window);
-    dialog->runSplitDialog(committedSelection().filePaths(photos));
+    dialog->runSplitDialog(committedSelection().openWithFiles(photos));
     delete dialog;
 }
 

@@ -102,7 +102,7 @@ bool AutoCorrectManager::save()
     QByteArray text = entries.isEmpty() ? "" : "\xEF\xBB\xBF";
     for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
         text += entry.key().toUtf8() + '\t' + entry.value().toUtf8() + '\n';
-    platform::WholeFile file(filePath());
+    platform::WholeFile file(filePath(), platform::WriteAs::ownFile());
     changed = !(file.open(QIODevice::WriteOnly | QIODevice::Text) && file.write(text) == text.size() && file.commit());
     if (!changed) {
         storedEntries = entries;

@@ -324,5 +324,5 @@ int Bitmap::save(const QString &path, int formatIndex) const
 {
     ZOV_SAVE_PARAMS params;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
-    return ZOV::save(path, zovBitmap(), &params);
+    return ZOV::save(path, platform::WriteAs::newFile(), zovBitmap(), &params);
 }

@@ -1,11 +1,13 @@
 // The program's door to the image library: loading, probing, thumbnails, conversion and saving,
 // with all that the library leaves out (SVG, documents, sidecars, orientation). Any thread may
 // call these. They show nothing, answer the library's status or a bool, and leave no buffers in
-// an out record when they fail.
+// an out record when they fail. A path is a whole one: a bare name, such as an archive's entry has, would lead to what
+// lies where the program was started, so it is refused.
 #pragma once
 
 #include "image/loadparams.h"
 #include "image/zovfileinfo.h"
+#include "libzov/core/savefile.h"
 
 #include <QImage>
 
@@ -63,12 +65,17 @@ QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool color
 
 // Saving; the bitmap and its metadata stay untouched
 
-int save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
-int saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings);
+// ZOV_NAME_TAKEN when something has the name that may not go.
+int save(const QString &path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
+int saveWithSettings(const QString &path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, int formatIndex,
+    const SaveSettings &settings);
 // The library's handle, or null.
-void *beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params);
+void *beginMultiPage(const QString &path, const platform::WriteAs &as, int pages, const ZOV_SAVE_PARAMS *params);
 // To be followed by zovMultiPageEnd(), or after a failure by zovMultiPageCancel().
 int addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params);
+// For a new file with a name of our making: somebody may take that while the file is written, and then the next is
+// asked for. `write` answers a status; an empty name gives up.
+int saveUnderFreeName(const std::function<QString()> &freeName, const std::function<int(const QString &path)> &write);
 bool hasWriteOptions(int formatIndex);
 
 // Sidecars, profiles and orientation

@@ -83,6 +83,8 @@ static int loadPlainFile(const QString &path, ZOV_BITMAP *out, const LoadParams 
 int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
 {
     *out = {};
+    if (QDir::isRelativePath(path))
+        return ZOV_CANNOT_OPEN;
     // One level only: an archive may hold itself.
     const QString cover = isComicArchive(path) ? extractArchivePath(path) : QString();
     if (cover.isEmpty())
@@ -129,6 +131,8 @@ static bool mergeSidecarInto(const QString &path, ZovFileInfo &info)
 int ZOV::readInfo(const QString &path, ZovFileInfo &info)
 {
     info.clear();
+    if (QDir::isRelativePath(path))
+        return ZOV_CANNOT_OPEN;
     ZOV_FILEINFO record = {};
     const unsigned flags
         = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
@@ -141,6 +145,8 @@ int ZOV::readInfo(const QString &path, ZovFileInfo &info)
 bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
 {
     info.clear();
+    if (QDir::isRelativePath(path))
+        return false;
     if (isKind(path, FileTypeManager::Svg)) {
         const QSize size = QSvgRenderer(path).defaultSize();
         if (!size.isEmpty()) {
@@ -177,7 +183,8 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
 QSize ZOV::probeImageSize(const QString &path)
 {
     ZovFileInfo probed;
-    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, probeFlags(path), &probed.info))
+    if (QDir::isRelativePath(path)
+        || zovGetFileInformation(QFile::encodeName(path).constData(), -1, probeFlags(path), &probed.info))
         return QSize();
     return QSize(probed.info.width, probed.info.height);
 }
@@ -185,7 +192,8 @@ QSize ZOV::probeImageSize(const QString &path)
 int ZOV::probeImageIndex(const QString &path)
 {
     ZovFileInfo probed;
-    if (zovGetFileInformation(QFile::encodeName(path).constData(), -1, ZOV_LOAD_REPORT_SELECTED_IMAGE, &probed.info))
+    if (QDir::isRelativePath(path)
+        || zovGetFileInformation(QFile::encodeName(path).constData(), -1, ZOV_LOAD_REPORT_SELECTED_IMAGE, &probed.info))
         return -1;
     return probed.info.selectedImage;
 }

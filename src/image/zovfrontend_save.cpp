@@ -235,20 +235,23 @@ static int prepareForWriter(const ZOV_BITMAP *bitmap, int format, const ZOV_SAVE
     return ZOV_OK;
 }
 
-int ZOV::save(const QString &path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
+int ZOV::save(const QString &path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
 {
     if (!bitmap || !bitmap->data)
         return ZOV_BAD_ARGUMENT;
+    if (QDir::isRelativePath(path))
+        return ZOV_CANNOT_CREATE;
     const QByteArray nativePath = QFile::encodeName(path);
     const int format = params->formatIndex >= 0 ? params->formatIndex : zovGetWritableFormatByPath(nativePath);
     if (!zovFormatIsWritable(format))
         return ZOV_NO_WRITER;
     ZovScopedBitmap image;
     const int status = prepareForWriter(bitmap, format, params, &image);
-    return status ? status : zovSaveBitmap(nativePath.constData(), &image, params);
+    return status ? status : zovSaveBitmapAs(nativePath.constData(), as, &image, params);
 }
 
-int ZOV::saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int formatIndex, const SaveSettings &settings)
+int ZOV::saveWithSettings(const QString &path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, int formatIndex,
+    const SaveSettings &settings)
 {
     if (!bitmap)
         return ZOV_BAD_ARGUMENT;
@@ -256,13 +259,28 @@ int ZOV::saveWithSettings(const QString &path, const ZOV_BITMAP *bitmap, int for
         formatIndex = zovGetWritableFormatByPath(QFile::encodeName(path).constData());
     ZOV_SAVE_PARAMS params;
     settings.toZovSaveOptionsEx(&params, formatIndex, bitmap->type, 0);
-    return save(path, bitmap, &params);
+    return save(path, as, bitmap, &params);
 }
 
-void *ZOV::beginMultiPage(const QString &path, int pages, const ZOV_SAVE_PARAMS *params)
+int ZOV::saveUnderFreeName(
+    const std::function<QString()> &freeName, const std::function<int(const QString &path)> &write)
+{
+    int status = ZOV_NAME_TAKEN;
+    // A share may go on denying that there is a file of that name.
+    for (int tries = 0; status == ZOV_NAME_TAKEN && tries < 20; ++tries) {
+        const QString path = freeName();
+        status = path.isEmpty() ? int(ZOV_CANNOT_CREATE) : write(path);
+    }
+    return status;
+}
+
+void *ZOV::beginMultiPage(const QString &path, const platform::WriteAs &as, int pages, const ZOV_SAVE_PARAMS *params)
 {
     void *handle = nullptr;
-    return zovMultiPageBegin(&handle, QFile::encodeName(path).constData(), pages, params) ? nullptr : handle;
+    return QDir::isRelativePath(path)
+            || zovMultiPageBeginAs(&handle, QFile::encodeName(path).constData(), as, pages, params)
+        ? nullptr
+        : handle;
 }
 
 int ZOV::addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)

@@ -57,7 +57,8 @@ static void cutOffBlackBars(ZOV_BITMAP *bitmap, const ZOV_FILEINFO &file)
 bool ZOV::LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, const ThumbLoadParams &params,
     ZovFileInfo *info, const char *formatName)
 {
-    if (FileTypeManager::instance()->is(
+    if (QDir::isRelativePath(path)
+        || FileTypeManager::instance()->is(
             path, FileTypeManager::Mpeg | FileTypeManager::QuickTime | FileTypeManager::Avi))
         return false;
 
@@ -109,6 +110,8 @@ bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int 
     ZovFileInfo *info, const char *formatName)
 {
     *out = {};
+    if (QDir::isRelativePath(path))
+        return false;
     const bool loaded = (FileTypeManager::instance()->is(path, FileTypeManager::Svg) && loadSvg(path, out, info, width))
         || loadDocumentPreview(path, out, width, height)
         || LoadThumbnail(path, out, width, height, params, info, formatName);
@@ -152,6 +155,8 @@ bool ZOV::loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration,
     const ThumbLoadParams &params)
 {
     *out = {};
+    if (QDir::isRelativePath(path))
+        return false;
     if (!usesInternalPlayer(path) || !fromImage(VideoFrameGenerator().frameAt(path, percent, duration), out))
         return grabWithoutPlayer(path, out, width, height, percent);
 

@@ -19,7 +19,7 @@ public:
     ~FileCopy();
     Q_DISABLE_COPY_MOVE(FileCopy)
 
-    // Regular files only: reading a pipe or a device may never end.
+    // Regular files only: reading a pipe or a device may never end. Both take only whole paths.
     bool openSource(const QString &path);
     // A durable copy is on the disk when commit() returns. That is slow, and needed only when
     // something is deleted on the strength of it.
@@ -28,7 +28,7 @@ public:
     qint64 bytesCopied() const { return copied; }
     // Gives the copy the source's permissions, times and tags, and its name. A durable copy answers
     // ReadFailed when somebody has written to the source meanwhile.
-    Result commit(bool replace);
+    Result commit(const WriteAs &as);
 
 private:
     Result copyThroughBuffer();
@@ -45,8 +45,8 @@ private:
     std::unique_ptr<char[]> buffer;
 };
 
-// All at once; an older file of that name is replaced only when asked to.
-bool copyFile(const QString &from, const QString &to, bool replace);
+// All at once
+bool copyFile(const QString &from, const QString &to, const WriteAs &as);
 
 // One step within one file system; never copies.
 bool renameEntry(const QString &from, const QString &to, bool replace);

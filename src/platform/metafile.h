@@ -45,7 +45,7 @@ public:
 private:
     bool writeHeader();
 
-    WholeFile file;
+    WholeFile file{ QString(), WriteAs::ownFile() }; // what is drawn goes into a temporary one
     QSize pixels;
     QRect pictureFrame;
     int recordCount = 0;

@@ -3,6 +3,8 @@
 // cards, network shares) it has a hidden one. Paths are in the system's own bytes. Any thread.
 #pragma once
 
+#include "platform/writeas.h"
+
 #include <string>
 
 namespace platform {
@@ -28,7 +30,8 @@ public:
     // Waits until the content is on the disk.
     bool sync();
     // One step, in which a reader finds either the old file or the whole new one.
-    Result publish(bool replace);
+    // NameTaken when something has the name that may not go.
+    Result publish(const WriteAs &as);
 
 private:
     enum Kind { Nameless, Hidden, Borrowed };

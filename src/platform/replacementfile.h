@@ -1,4 +1,4 @@
-// A new, empty file beside a target that takes the target's place in one step once it is whole.
+// A new, empty file beside a target that takes the target's name in one step once it is whole.
 // Without commit() it is removed again. Of a link, the file behind it is replaced. Any thread.
 #pragma once
 
@@ -10,16 +10,17 @@ namespace platform {
 
 class ReplacementFile {
 public:
-    explicit ReplacementFile(const QString &target);
+    ReplacementFile(const QString &target, const WriteAs &as);
 
-    // Good in this process only. Empty when nothing can be created there.
+    // Good in this process only. Empty when nothing can be created there, or the target is no whole path.
     QString path() const;
 
-    // With a backup path the old file stays under that name, in place of any file that is there.
-    bool commit(const QString &backupPath = QString());
+    // With a backup path the old file stays under that name; NameTaken when there is such a file.
+    PendingFile::Result commit(const QString &backupPath = QString());
 
 private:
     std::string target;
+    WriteAs as;
     PendingFile file;
 };
 

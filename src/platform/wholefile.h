@@ -2,6 +2,8 @@
 // written through; a read-only file is refused. Any thread.
 #pragma once
 
+#include "platform/writeas.h"
+
 #include <QSaveFile>
 
 namespace platform {
@@ -10,12 +12,17 @@ namespace platform {
 // the cut file in the place of the good one and answers true.
 class WholeFile : public QSaveFile {
 public:
-    using QSaveFile::QSaveFile;
+    // Only a whole path can be opened.
+    WholeFile(const QString &path, const WriteAs &as);
 
-    // The new file gets the permissions, the owner and the extended attributes of the old one.
+    // False also when something has the name that may not go. The new file gets the permissions, the owner and the
+    // extended attributes of the old one.
     bool commit();
+
+private:
+    WriteAs as;
 };
 
-bool writeWholeFile(const QString &path, const QByteArray &content);
+bool writeWholeFile(const QString &path, const WriteAs &as, const QByteArray &content);
 
 } // namespace platform

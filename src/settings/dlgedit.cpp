@@ -44,7 +44,7 @@ static QString readSheet(const QString &path)
 
 static void writeSheet(QWidget *parent, const QString &path, const QString &text)
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::ownFile());
     if (!file.open(QIODevice::WriteOnly | QIODevice::Text) || file.write(text.toLocal8Bit()) < 0 || !file.commit())
         warnAboutUnsavedFile(parent, path);
 }

@@ -4,9 +4,10 @@
 #include "core/myfileattribute.h"
 #include "image/zovfrontend.h"
 
-MySaveProcess::MySaveProcess(
-    const QString &target, const Bitmap &bitmap, const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
+MySaveProcess::MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
+    const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
     : target(target)
+    , as(as)
     , bitmap(bitmap)
     , params(saveParams)
     , keptFlags((keepAttributes ? MyFileAttribute::Attributes : 0)
@@ -20,7 +21,7 @@ void MySaveProcess::run()
     const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath);
     params.progress = progressCallback;
     params.progressData = this;
-    status = ZOV::save(target, bitmap.zovBitmap(), &params);
+    status = ZOV::save(target, as, bitmap.zovBitmap(), &params);
     if (status == ZOV_OK && stamp.isValid())
         stamp.applyTo(target, keptFlags);
 }

@@ -3,11 +3,13 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "platform/writeas.h"
 #include "widgets/threadprogress.h"
 
 class MySaveProcess : public MyProgressThreadBase {
 public:
-    MySaveProcess(const QString &target, const Bitmap &bitmap, const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes);
+    MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
+        const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes);
 
     QString sourcePath; // whose attributes and dates count; empty: the target's own
     int status = ZOV_OK;
@@ -17,6 +19,7 @@ private:
     static int progressCallback(int current, int total, void *process);
 
     const QString target;
+    const platform::WriteAs as;
     const Bitmap bitmap;
     ZOV_SAVE_PARAMS params;
     const int keptFlags;

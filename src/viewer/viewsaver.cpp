@@ -8,9 +8,11 @@
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/sidecarplaces.h"
+#include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/replacedsidecars.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -299,13 +301,15 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         return saveUnderNewName(bitmap, true);
 
     const QScopedValueRollback<bool> guard(busy, true);
-    Target target{ window->currentFilename(), window->bitmapView()->fileInfo().formatIndex() };
+    const QString file = window->currentFilename();
+    Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
             target.path = AppSettings::instance()->copyNameFor(target.path);
+            target.as = platform::WriteAs::newFile();
         } else if (MyFileAttribute(target.path).isReadOnly()) {
             QMessageBox::warning(window, tr("Save"),
                 tr("The file <%1> is read-only, please choose another file name.").arg(target.path));
@@ -363,6 +367,7 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
+    target.as = platform::WriteAs::thisFile(target.path);
     target.formatChosen = target.format >= 0;
     if (!target.formatChosen)
         target.format = zovGetWritableFormatByPath(QFile::encodeName(target.path));
@@ -380,6 +385,19 @@ bool ViewSaver::confirmWrite(const Bitmap &bitmap, int format)
 }
 
 // Without a source the target keeps its own attributes.
+int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
+    const ZOV_SAVE_PARAMS &params, const QString &source)
+{
+    MySaveProcess process(path, as, bitmap, params, source.isEmpty());
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
+        process.sourcePath = source;
+    ItemModel *model = window->files()->model();
+    ItemModelManager::instance()->stopAll(model);
+    execThreadWithProgress(&process, window, tr("Saving image..."));
+    ItemModelManager::instance()->resumeAll(model);
+    return process.status;
+}
+
 bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString &source)
 {
     const ZovFileInfo &original = window->bitmapView()->fileInfo();
@@ -389,19 +407,20 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    MySaveProcess process(target.path, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
-        process.sourcePath = source;
-
-    ItemModel *model = window->files()->model();
-    ItemModelManager::instance()->stopAll(model);
-    execThreadWithProgress(&process, window, tr("Saving image..."));
-    ItemModelManager::instance()->resumeAll(model);
-
-    if (process.status != ZOV_OK) {
+    const ReplacedPicture replaced(window->currentFilename(), target.path);
+    auto as = target.as;
+    int status;
+    while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
+        as = platform::WriteAs::thisFile(target.path);
+        const QString text = tr("Another program has just written <%1>!").arg(target.path);
+        if (!confirmWarning(window, tr("Confirm Save"), text + "\n\n" + tr("Do you want to overwrite it?")))
+            return false;
+    }
+    if (status != ZOV_OK) {
         QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
         return false;
     }
+    replaced.forget();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "image/bitmap.h"
+#include "platform/writeas.h"
 
 #include <QObject>
 
@@ -33,6 +34,7 @@ private:
         explicit operator bool() const { return !path.isEmpty(); }
 
         QString path;
+        platform::WriteAs as = platform::WriteAs::newFile(); // the file that the user was asked about
         int format = -1;
         bool formatChosen = false; // by the user, in the dialog
         bool leftAsItWas = false;
@@ -51,6 +53,8 @@ private:
     // What must not or shall not replace the file is proposed a name beside it.
     Target chooseTarget(bool asCopy, bool besideFile);
     bool confirmWrite(const Bitmap &bitmap, int format);
+    int runSaveProcess(const QString &path, const platform::WriteAs &as, const Bitmap &bitmap,
+        const ZOV_SAVE_PARAMS &params, const QString &source);
     bool write(const Bitmap &bitmap, const Target &target, const QString &source);
     void adopt(const Target &target);
     void showIfReplaced(const Target &written);

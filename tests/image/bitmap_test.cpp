@@ -124,7 +124,7 @@ private slots:
         const Bitmap bitmap = Bitmap::fromImage(image);
         const QString path = folder.filePath("saved.jpg");
         // Format -1 goes by the extension.
-        QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), -1, SaveSettings()), 0);
+        QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(), -1, SaveSettings()), 0);
         QCOMPARE(bitmap.toImage(), image);
         QVERIFY(!bitmap.metadata());
 

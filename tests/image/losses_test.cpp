@@ -157,7 +157,7 @@ private slots:
                 params.formatIndex = int16_t(zovGetFormatIndexByName(format));
                 params.quality = int16_t(!lossless ? 60 : !qstrcmp(format, "webp") ? -1 : 100);
                 const QString path = folder.filePath(format);
-                QVERIFY2(ZOV::save(path, bitmap.zovBitmap(), &params) == ZOV_OK, format);
+                QVERIFY2(ZOV::save(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(), &params) == ZOV_OK, format);
                 ZovFileInfo info;
                 QVERIFY2(ZOV::readInfo(path, info) == ZOV_OK, format);
                 params.quality = 50;

@@ -47,8 +47,9 @@ private slots:
             SaveSettings settings = LoadOptions::instance()->saveSettings;
             settings.keepICC = c.keepProfile;
             const QString path = folder.filePath(QString("wide.") + c.format);
-            QCOMPARE(
-                ZOV::saveWithSettings(path, picture.zovBitmap(), zovGetFormatIndexByName(c.format), settings), ZOV_OK);
+            QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), picture.zovBitmap(),
+                         zovGetFormatIndexByName(c.format), settings),
+                ZOV_OK);
             Bitmap saved;
             QCOMPARE(saved.load(path), ZOV_OK);
             QCOMPARE(bool(zovFindIccBlock(saved.zovBitmap()->metadata)), c.hasProfile);
@@ -84,8 +85,8 @@ private slots:
                 Bitmap bitmap, saved;
                 QCOMPARE(bitmap.load(original), ZOV_OK);
                 const QString path = folder.filePath(QString("saved.") + c.format);
-                QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(c.format),
-                             LoadOptions::instance()->saveSettings),
+                QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+                             zovGetFormatIndexByName(c.format), LoadOptions::instance()->saveSettings),
                     ZOV_OK);
                 QCOMPARE(saved.load(path), ZOV_OK);
                 const QImage image = saved.toImage().convertToFormat(QImage::Format_ARGB32);
@@ -109,8 +110,8 @@ private slots:
                 Bitmap bitmap = Bitmap::fromImage(isPhoneLogo ? photo.copy(100, 50, 120, 100) : photo);
                 if (grey)
                     QCOMPARE(zovChangeColorDepth(bitmap.zovBitmap(), nullptr, ZOV_TO_256_GREYS), ZOV_OK);
-                const int status = ZOV::saveWithSettings(
-                    folder.filePath("photo"), bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+                const int status = ZOV::saveWithSettings(folder.filePath("photo"), platform::WriteAs::ownFile(),
+                    bitmap.zovBitmap(), format, LoadOptions::instance()->saveSettings);
                 QVERIFY2(status == ZOV_OK, name + ": " + zovGetStatusText(status));
             }
         }
@@ -123,8 +124,8 @@ private slots:
         QVERIFY(zovExifSetThumbnail(&bitmap.zovBitmap()->metadata, old.constData(), old.size()));
         for (const char *format : { "jpeg", "png", "webp", "heic", "jpegxl", "tiff" }) {
             const QString path = folder.filePath(QString("cropped.") + format);
-            QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(format),
-                         LoadOptions::instance()->saveSettings),
+            QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+                         zovGetFormatIndexByName(format), LoadOptions::instance()->saveSettings),
                 ZOV_OK);
             QVERIFY2(!readFile(path).contains(old.right(old.size() / 2)), format);
         }
@@ -141,8 +142,8 @@ private slots:
             "<dc:creator><rdf:Seq><rdf:li>Ann</rdf:li></rdf:Seq></dc:creator><tiff:Orientation>6</tiff:Orientation>");
         for (const char *format : { "jpeg", "tiff", "webp", "png" }) {
             const QString path = folder.filePath(QString("tagged.") + format);
-            QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), zovGetFormatIndexByName(format),
-                         LoadOptions::instance()->saveSettings),
+            QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+                         zovGetFormatIndexByName(format), LoadOptions::instance()->saveSettings),
                 ZOV_OK);
             QCOMPARE(readFile(path).count("<x:xmpmeta"), 1);
             ZovFileInfo info;
@@ -172,7 +173,9 @@ private slots:
         zovIptcFree(&iptc);
 
         const QString path = folder.filePath("tagged.webp");
-        QCOMPARE(ZOV::saveWithSettings(path, bitmap.zovBitmap(), -1, LoadOptions::instance()->saveSettings), ZOV_OK);
+        QCOMPARE(ZOV::saveWithSettings(
+                     path, platform::WriteAs::ownFile(), bitmap.zovBitmap(), -1, LoadOptions::instance()->saveSettings),
+            ZOV_OK);
         ZovFileInfo info;
         QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
         const XmpMetadata saved(info.info.metadata);
@@ -201,7 +204,8 @@ private slots:
             const QString path = folder.filePath("archive.jpg");
             QVERIFY(writeFile(path, encoded(quadrants(32, 32), "JPG").insert(2, c.segment) + behind));
             Bitmap bitmap;
-            QVERIFY(bitmap.load(path) == ZOV_OK && bitmap.save(path, zovGetFormatIndexByName("jpeg")) == ZOV_OK);
+            QVERIFY(bitmap.load(path) == ZOV_OK && QFile::remove(path));
+            QVERIFY(bitmap.save(path, zovGetFormatIndexByName("jpeg")) == ZOV_OK);
             const QByteArray saved = readFile(path);
             QCOMPARE(saved.count("Lofot"), 1);
             QCOMPARE(saved.count(QByteArray("8BIM\4\4", 6)), c.sets);
@@ -219,8 +223,8 @@ private slots:
             "<g:SpecialTypeID xmlns:g='http://ns.google.com/photos/1.0/camera/'>kept</g:SpecialTypeID>"
             "<xmp:Rating>4</xmp:Rating>");
         const QString path = folder.filePath("phone.jpg");
-        QCOMPARE(ZOV::saveWithSettings(
-                     path, bitmap.zovBitmap(), zovGetFormatIndexByName("jpeg"), LoadOptions::instance()->saveSettings),
+        QCOMPARE(ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+                     zovGetFormatIndexByName("jpeg"), LoadOptions::instance()->saveSettings),
             ZOV_OK);
         ZovFileInfo info;
         QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);

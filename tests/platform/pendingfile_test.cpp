@@ -58,7 +58,7 @@ class PendingFileTest : public QObject {
             return FileCopy::WriteFailed;
         while (copy.copyBlock() == FileCopy::More) {}
         meanwhile();
-        return copy.commit(true);
+        return copy.commit(WriteAs::thisFile(target));
     }
 
     void replaceOrGiveUp(int namesMeanwhile)
@@ -68,7 +68,8 @@ class PendingFileTest : public QObject {
             QVERIFY(file.create(old.toStdString(), 0600) && write(file.descriptor(), "new", 3) == 3);
             QCOMPARE(readFile(file.path().c_str()) + readFile(old), "newold");
             QCOMPARE(names().size(), namesMeanwhile);
-            QCOMPARE(file.publish(replace), replace ? PendingFile::Done : PendingFile::NameTaken);
+            QCOMPARE(file.publish(replace ? WriteAs::thisFile(old) : WriteAs::newFile()),
+                replace ? PendingFile::Done : PendingFile::NameTaken);
         }
         QCOMPARE(names(), QStringList{ "old" });
         QCOMPARE(readFile(old), "new");
@@ -102,11 +103,11 @@ private slots:
     {
         const auto replaceTwice = [this] {
             QVERIFY(writeFile(old, "old") && chmod(qPrintable(old), 0664) == 0);
-            ReplacementFile outer(old);
+            ReplacementFile outer(old, WriteAs::thisFile(old));
             PendingFile inner;
             QVERIFY(inner.create(outer.path().toStdString(), 0600) && writeFile(inner.path().c_str(), "new"));
-            QCOMPARE(inner.publish(true), PendingFile::Done);
-            QVERIFY(outer.commit());
+            QCOMPARE(inner.publish(WriteAs::newFile()), PendingFile::Done);
+            QCOMPARE(outer.commit(), PendingFile::Done);
             struct stat status;
             QVERIFY(stat(qPrintable(old), &status) == 0);
             QCOMPARE(status.st_mode & 0777, 0664u);
@@ -120,7 +121,7 @@ private slots:
 
     void fullDiskDoesNotEmptyASmallFile()
     {
-        QVERIFY(!(testing::FullDisk(0), writeWholeFile(old, "new")));
+        QVERIFY(!(testing::FullDisk(0), writeWholeFile(old, WriteAs::ownFile(), "new")));
         QCOMPARE(readFile(old), "old");
         QCOMPARE(names(), QStringList{ "old" });
     }
@@ -130,8 +131,8 @@ private slots:
         const QString source = folder->filePath("source");
         QVERIFY(writeFile(source, "new"));
         const bool tried = withFailingCall(SYS_fsync, 0, EIO, [&] {
-            QVERIFY(!writeWholeFile(old, "new"));
-            QVERIFY(!ReplacementFile(old).commit());
+            QVERIFY(!writeWholeFile(old, WriteAs::ownFile(), "new"));
+            QCOMPARE(ReplacementFile(old, WriteAs::ownFile()).commit(), PendingFile::WriteFailed);
             QCOMPARE(move(source, old, [] {}), FileCopy::WriteFailed);
             QVERIFY(!syncFolderOf(old.toStdString()));
         });
@@ -146,8 +147,56 @@ private slots:
         const QString source = folder->filePath("source");
         QVERIFY(writeFile(source, "half"));
         QCOMPARE(move(source, old, [&] { writeFile(source, "half and the rest"); }), FileCopy::ReadFailed);
-        QCOMPARE(move(source, old, [&] { writeWholeFile(source, "saved by another."); }), FileCopy::ReadFailed);
+        const auto saveAgain = [&] { writeWholeFile(source, WriteAs::ownFile(), "saved by another."); };
+        QCOMPARE(move(source, old, saveAgain), FileCopy::ReadFailed);
         QCOMPARE(readFile(old), "old");
+    }
+
+    // Each case names what happens to the target between the question and the write.
+    void onlyTheFileThatWasAskedAboutIsReplaced()
+    {
+        const auto untouched = [] {};
+        const auto written = [this] { writeFile(old, "longer"); };
+        const auto exchanged = [this] {
+            // The same size and date: only its number tells.
+            FileStamp stamp;
+            readFileStamp(old, &stamp);
+            writeFile(old + "2", "OLD");
+            setFileTimes(old + "2", 0, stamp.modified);
+            rename(qPrintable(old + "2"), qPrintable(old));
+        };
+        const auto gone = [this] { QFile::remove(old); };
+        const struct {
+            std::function<WriteAs()> promise;
+            std::function<void()> meanwhile;
+            bool replaces;
+        } cases[] = {
+            { WriteAs::newFile, untouched, false },
+            { WriteAs::newFile, gone, true },
+            { [this] { return WriteAs::thisFile(old); }, untouched, true },
+            { [this] { return WriteAs::thisFile(old); }, written, false },
+            { [this] { return WriteAs::thisFile(old); }, exchanged, false },
+            { [this] { return WriteAs::thisFile(old); }, gone, true },
+            { [this] { return WriteAs::thisFile(old + "3"); }, untouched, false }, // there was none to ask about
+            { WriteAs::ownFile, written, true },
+        };
+        for (const auto &c : cases) {
+            writeFile(old, "old");
+            const WriteAs as = c.promise();
+            PendingFile file;
+            ReplacementFile replacement(old, as);
+            QVERIFY(file.create(old.toStdString(), 0600) && write(file.descriptor(), "new", 3) == 3);
+            c.meanwhile();
+            const QByteArray before = readFile(old);
+            QCOMPARE(writeWholeFile(old, as, "new"), c.replaces);
+            QCOMPARE(readFile(old), c.replaces ? "new" : before);
+            if (c.replaces)
+                continue;
+            QCOMPARE(file.publish(as), PendingFile::NameTaken);
+            QCOMPARE(replacement.commit(), PendingFile::NameTaken);
+            QCOMPARE(readFile(old), before);
+        }
+        QCOMPARE(names(), QStringList{ "old" });
     }
 
     void copyKeepsWhatWasNotedOnTheFile()

@@ -449,6 +449,22 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(20, 40));
     }
 
+    void whatDescribedAReplacedPhotoGoes()
+    {
+        for (const bool isShared : { false, true }) {
+            ViewerFixture f;
+            QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
+            if (isShared)
+                QVERIFY(writeFile(f.path("b.dng"), "raw"));
+            QVERIFY(f.open("a.png"));
+            f.user.answers = QStringList{ f.path("b.png"), "Yes" };
+            f.window->onSaveCopy();
+            QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
+            QVERIFY(QFile::exists(f.path("a.xmp")));
+        }
+    }
+
     void hiddenFileStaysHiddenWhenSavedUnderAnotherName()
     {
         ViewerFixture f;

@@ -5,6 +5,7 @@
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "image/bitmap.h"
+#include "image/zovfrontend.h"
 
 static QString extensionOf(const QString &path)
 {
@@ -51,11 +52,17 @@ static QString saveCapture(const Bitmap &bitmap, QString path)
     if (bitmap.isNull())
         return CaptureToFile::tr("The screen could not be captured.");
     path.replace('$', QDateTime::currentDateTime().toString("yyyyMMdd-hhmmss"));
-    if (!uniqueCaptureFileName(path))
+    bool hasName = true;
+    const auto freeName = [&, wanted = path] {
+        path = wanted;
+        hasName = uniqueCaptureFileName(path);
+        return hasName ? path : QString();
+    };
+    const int status = ZOV::saveUnderFreeName(
+        freeName, [&](const QString &name) { return bitmap.save(name, formatOf(extensionOf(name))); });
+    if (!hasName)
         return CaptureToFile::tr("No free name is left for \"%1\".").arg(path);
-    if (bitmap.save(path, formatOf(extensionOf(path))) != 0)
-        return CaptureToFile::tr("The capture could not be saved as \"%1\".").arg(path);
-    return {};
+    return status ? CaptureToFile::tr("The capture could not be saved as \"%1\".").arg(path) : QString();
 }
 
 void CaptureToFile::start(const CommandLine &commandLine)

@@ -62,8 +62,8 @@ void ReportSender::countReport() const
         return;
     const QByteArray today = QDateTime::currentDateTimeUtc().date().toString("yyyyMMdd").toLatin1();
     const int sent = lines.value(1).trimmed() == today ? lines.value(2).toInt() : 0;
-    platform::writeWholeFile(
-        checkpointFile, QByteArray(checkpointMark) + '\n' + today + '\n' + QByteArray::number(sent + 1) + '\n');
+    platform::writeWholeFile(checkpointFile, platform::WriteAs::ownFile(),
+        QByteArray(checkpointMark) + '\n' + today + '\n' + QByteArray::number(sent + 1) + '\n');
 }
 
 #include "moc_reportsender.cpp"

@@ -29,6 +29,7 @@ const ArchiveCreatorRegistry &archiveCreators()
 
 ArchiveStorage::ArchiveStorage(QFile *file)
     : original(file)
+    , as(platform::WriteAs::thisFile(file->fileName()))
 {
     if (!original->isOpen())
         original->open(QIODevice::ReadOnly);
@@ -51,7 +52,7 @@ bool ArchiveStorage::adopt(std::unique_ptr<platform::ReplacementFile> file)
 
 bool ArchiveStorage::startEmpty()
 {
-    return adopt(std::make_unique<platform::ReplacementFile>(fileName()));
+    return adopt(std::make_unique<platform::ReplacementFile>(fileName(), as));
 }
 
 bool ArchiveStorage::makeCopy()
@@ -76,7 +77,7 @@ bool ArchiveStorage::commit()
     platform::trace("Size of data: %lld\n", copy.size());
     const bool flushed = copy.flush();
     copy.close();
-    return flushed && replacement->commit();
+    return flushed && replacement->commit() == platform::PendingFile::Done;
 }
 
 ArchiveImpl::~ArchiveImpl() = default;
@@ -163,7 +164,7 @@ bool ArchiveImpl::removeFiles(const QStringList &names)
         return fail("Couldn't change mode for removeFile");
 
     QSet<QString> remaining = *knownNames - QSet<QString>(names.begin(), names.end());
-    auto rest = std::make_unique<platform::ReplacementFile>(storage->fileName());
+    auto rest = std::make_unique<platform::ReplacementFile>(storage->fileName(), storage->writesAs());
     QFile file(rest->path());
     if (!file.open(QIODevice::ReadWrite) || (!remaining.isEmpty() && !copyWithout(names, &file)) || !file.flush())
         return false;
@@ -219,7 +220,7 @@ bool ArchiveImpl::extractFileToFolder(const QString &name, const QString &folder
         return fail("extractFile: failed to get file name for output file.");
     if (name.endsWith('/'))
         return true;
-    platform::WholeFile file(target);
+    platform::WholeFile file(target, platform::WriteAs::ownFile());
     if (!extractFile(name, &file, anySize) || !file.commit())
         return false;
     if (const QDateTime date = entryDate(); date.isValid())

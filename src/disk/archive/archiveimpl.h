@@ -2,6 +2,8 @@
 // share, and the registry of formats. Owned by one Archive and used on its thread.
 #pragma once
 
+#include "platform/writeas.h"
+
 #include <QDateTime>
 #include <QFile>
 #include <QMap>
@@ -25,6 +27,7 @@ public:
     QFile *device() { return replacement ? &copy : original; }
     bool isCopy() const { return replacement != nullptr; }
     QString fileName() const { return original->fileName(); }
+    const platform::WriteAs &writesAs() const { return as; }
     bool makeCopy();
     bool startEmpty();
     // Goes on with a file that was written elsewhere.
@@ -33,6 +36,7 @@ public:
 
 private:
     QFile *original;
+    const platform::WriteAs as; // the archive as it was opened
     std::unique_ptr<platform::ReplacementFile> replacement;
     QFile copy;
 };

@@ -211,7 +211,7 @@ QString ArchiveReader::extractToFile(const ArchiveEntryIterator &iterator, const
         return {};
 
     const QString target = prepareExtractionPath(folder, entry.path);
-    platform::WholeFile file(target);
+    platform::WholeFile file(target, platform::WriteAs::ownFile());
     return !target.isEmpty() && file.open(QIODevice::WriteOnly) && copyData(&file) && file.commit() ? target
                                                                                                     : QString();
 }

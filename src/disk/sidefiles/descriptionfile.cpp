@@ -149,7 +149,7 @@ bool DescriptionFile::write()
     // A read-only file would be refused.
     if (readOnly)
         QFile::setPermissions(path, permissions | QFile::WriteOwner);
-    dirty = !platform::writeWholeFile(path, serialize());
+    dirty = !platform::writeWholeFile(path, platform::WriteAs::ownFile(), serialize());
     if (stamp.attributes > 0)
         platform::setFileAttributes(path, stamp.attributes);
     return !dirty;

@@ -31,5 +31,5 @@ bool saveSortFile(const QString &folder, const QStringList &names)
     }
     // A link that came with the folder must not lead the write elsewhere.
     const QString path = folder + sortFileName;
-    return !QFileInfo(path).isSymLink() && platform::writeWholeFile(path, text);
+    return !QFileInfo(path).isSymLink() && platform::writeWholeFile(path, platform::WriteAs::ownFile(), text);
 }

@@ -13,6 +13,7 @@
 
 MyExportCatalogProcess::MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles)
     : path(path)
+    , as(platform::WriteAs::thisFile(path))
     , withRatingLabel(withRatingLabel)
     , allFiles(allFiles)
 {
@@ -20,7 +21,7 @@ MyExportCatalogProcess::MyExportCatalogProcess(const QString &path, bool withRat
 
 void MyExportCatalogProcess::run()
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, as);
     if (!file.open(QIODevice::WriteOnly) || !readFiles())
         return;
     const bool written = path.endsWith(".json") ? writeJson(&file) : writeXml(&file);

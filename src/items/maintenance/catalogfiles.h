@@ -3,6 +3,7 @@
 #pragma once
 
 #include "items/thumbnails/thumbloader.h"
+#include "platform/writeas.h"
 #include "widgets/threadprogress.h"
 
 class QXmlStreamReader;
@@ -30,6 +31,7 @@ private:
     bool writeJson(QIODevice *device) const;
 
     const QString path;
+    const platform::WriteAs as;
     const bool withRatingLabel;
     const bool allFiles;
     QList<File> files;

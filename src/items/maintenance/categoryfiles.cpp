@@ -29,6 +29,7 @@ QString xmlText(const QString &text)
 
 MyExportCategoriesProcess::MyExportCategoriesProcess(const QString &path)
     : path(path)
+    , as(platform::WriteAs::thisFile(path))
     , tree(CategoryManager::instance()->root()->copy())
 {
 }
@@ -37,7 +38,7 @@ MyExportCategoriesProcess::~MyExportCategoriesProcess() = default;
 
 void MyExportCategoriesProcess::run()
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, as);
     if (!file.open(QIODevice::WriteOnly))
         return;
     QTextStream out(&file);

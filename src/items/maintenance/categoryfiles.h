@@ -2,6 +2,7 @@
 // The workers are local objects of their commands (catalogtransfer.h) and run once.
 #pragma once
 
+#include "platform/writeas.h"
 #include "widgets/threadprogress.h"
 
 #include <QHash>
@@ -28,6 +29,7 @@ private:
     void writeXml(QTextStream &out) const;
 
     const QString path;
+    const platform::WriteAs as;
     const std::unique_ptr<CategoryNode> tree;
 };
 

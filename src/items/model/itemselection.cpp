@@ -171,7 +171,7 @@ QStringList ItemSelection::localFilePaths() const
         return paths;
 
     const QString archive = ArchivedFile::fromPath(archived.first()).archive;
-    const QString folder = TemporaryFileList::instance()->create();
+    const QString folder = TemporaryFileList::instance()->create(archive);
     QStringList extracted;
     const auto extract = [&](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);

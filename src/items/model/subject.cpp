@@ -60,7 +60,9 @@ QString Subject::storeAside() const
         ZOV_SAVE_PARAMS params;
         LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(&params, target, picture.type(), quality);
         int status = ZOV_OK;
-        if (!runLongWork(QString(), [&](LongWork &) { status = ZOV::save(path, picture.zovBitmap(), &params); }))
+        const auto write
+            = [&](LongWork &) { status = ZOV::save(path, platform::WriteAs::ownFile(), picture.zovBitmap(), &params); };
+        if (!runLongWork(QString(), write))
             return {};
         if (status == ZOV_OK)
             return path;

@@ -12,10 +12,22 @@ public:
     static TemporaryFileList *instance();
 
     // An empty folder, in which files can have their own names. It stays the list's. Empty on failure.
-    QString create();
-    bool holds(const QString &filePath) const;
+    QString create(const QString &archive = QString());
+    bool holds(const QString &filePath) const { return find(filePath) != nullptr; }
+    // Where what is made of a file belongs, with the last "/": beside it, or beside the archive that it comes from.
+    // In its temporary folder it would be deleted with it.
+    QString folderForResults(const QString &filePath) const;
+    // Also one of an earlier run, which may have been stored.
+    static bool isTemporaryFolder(const QString &folder);
     void removeAll() { folders.clear(); }
 
 private:
-    std::vector<std::unique_ptr<QTemporaryDir>> folders;
+    struct Folder {
+        std::unique_ptr<QTemporaryDir> place;
+        QString archive;
+    };
+
+    const Folder *find(const QString &filePath) const;
+
+    std::vector<Folder> folders;
 };

@@ -167,7 +167,7 @@ public:
     {
         if (entry.copied && from == entry.oldName) {
             state = IsCopy;
-            return platform::copyFile(entry.folder + from, entry.folder + to, false);
+            return platform::copyFile(entry.folder + from, entry.folder + to, platform::WriteAs::newFile());
         }
         state = HasBothNames;
         if (!entry.isDir && platform::addName(entry.folder + from, entry.folder + to, false))

@@ -179,7 +179,7 @@ static int savePages(const QString &source, const QString &target, int pages, co
 {
     ZOV_SAVE_PARAMS saveParams;
     settings.toZovSaveOptionsEx(&saveParams, format, ZOV_RGB, 0);
-    void *file = ZOV::beginMultiPage(target, pages, &saveParams);
+    void *file = ZOV::beginMultiPage(target, platform::WriteAs::newFile(), pages, &saveParams);
     int status = file ? ZOV_OK : ZOV_CANNOT_CREATE;
     for (int page = 0; page < pages && !status; ++page) {
         Bitmap image;
@@ -209,7 +209,7 @@ static int convertFile(const QString &source, const QString &target, int format,
     *losses = Loss::of(file, image.zovBitmap(), saveParams) & ~uint(Loss::Quality);
     const bool hasPages = (*losses & Loss::Pages) && !(*losses & Loss::Layers) && zovFormatIsMultiPage(format);
     if (!hasPages)
-        return ZOV::save(target, image.zovBitmap(), &saveParams);
+        return ZOV::save(target, platform::WriteAs::newFile(), image.zovBitmap(), &saveParams);
     *losses &= ~uint(Loss::Pages);
     return savePages(source, target, file.info.imageCount, params, settings, format);
 }
@@ -234,10 +234,14 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     model->stopLoading();
     QStringList reduced;
     workThrough(items, [&](ItemData &item) {
-        const QString target = convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension);
         uint losses = 0;
+        const int status = ZOV::saveUnderFreeName(
+            [&] { return convertTargetName(item.folderPath(), item.info()->completeBaseName(), extension); },
+            [&](const QString &target) {
+                return convertFile(item.filePath(), target, format, params, saveSettings, &losses);
+            });
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
-        if (target.isEmpty() || convertFile(item.filePath(), target, format, params, saveSettings, &losses) != ZOV_OK)
+        if (status != ZOV_OK)
             return !FileTypeManager::instance()->is(item.fileName(), FileTypeManager::Image);
         if (losses)
             reduced.append(item.fileName() + ": " + Loss::names(losses));

@@ -3,6 +3,7 @@
 
 #include "catalog/cdb.h"
 #include "core/displaytext.h"
+#include "core/filenames.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sidefile.h"
@@ -167,10 +168,16 @@ static void changeSelectedFiles(
         QMessageBox::warning(parent, Texts::tr("Info"), warning.key() + "\n\n" + firstNames(warning.value()));
 }
 
+// The first backup is the original, and "a.jpg" shares its names with "a.JPG", so none takes another's place.
 static QString backupPathOf(const QString &path)
 {
     const bool jpegName = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
-    return jpegName ? path.chopped(4) + backupEnding : QString();
+    if (!jpegName)
+        return {};
+    QString backup = path.chopped(4) + backupEnding;
+    for (int number = 1; isNameTaken(backup); ++number)
+        backup = path.chopped(4) + '_' + QString::number(number) + backupEnding;
+    return backup;
 }
 
 static bool rewriteJpeg(
@@ -186,11 +193,11 @@ static bool rewriteJpeg(
     int status = QFileInfo(path).isWritable() ? ZOV_OK : ZOV_CANNOT_CREATE;
     if (!status) {
         const KeptFileStamp stamp(path, keepDates);
-        platform::ReplacementFile fresh(path);
+        platform::ReplacementFile fresh(path, platform::WriteAs::thisFile(path));
         status = fresh.path().isEmpty()
             ? ZOV_CANNOT_CREATE
             : edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
-        if (!status && !fresh.commit(backup ? backupPathOf(path) : QString()))
+        if (!status && fresh.commit(backup ? backupPathOf(path) : QString()) != platform::PendingFile::Done)
             status = ZOV_WRITE_ERROR;
     }
     if (status && status != ZOV_ABORTED) {
@@ -442,13 +449,14 @@ static bool saveRotated(const QString &path, int angle, const ZovFileInfo &file)
     params.zovParams.composeTransparency = params.zovParams.composeAlpha = 0;
     params.mergeXmpSidecar = params.applyInteropProfile = false;
     params.resetOrientationTag = true;
+    const auto as = platform::WriteAs::thisFile(path);
     Bitmap image;
     if (image.load(path, params, nullptr) != 0 || zovRotate(image.zovBitmap(), nullptr, angle) != 0)
         return false;
     ZOV::turnRegions(&image.zovBitmap()->metadata, image.size(), orientationFor(angle));
 
     const ZOV_SAVE_PARAMS saveParams = paramsToSaveAgain(file, image.type());
-    return ZOV::save(path, image.zovBitmap(), &saveParams) == 0;
+    return ZOV::save(path, as, image.zovBitmap(), &saveParams) == 0;
 }
 
 bool ItemProcess::rotateBySaving(QWidget *parent, const QString &path, int angle, bool keepDates)

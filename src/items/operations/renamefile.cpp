@@ -75,7 +75,7 @@ bool renameItemFileWithCompanions(
         if (companion.newName == companion.oldName)
             continue;
         const bool followed = companion.shared
-            ? platform::copyFile(folder + companion.oldName, folder + companion.newName, false)
+            ? platform::copyFile(folder + companion.oldName, folder + companion.newName, platform::WriteAs::newFile())
             : renameItemFile(folder, companion.oldName, FileOperation::File(folder + companion.oldName),
                 companion.newName, leftBehind);
         if (!followed && leftBehind)

@@ -1,9 +1,17 @@
 #include "items/operations/replacedsidecars.h"
 
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
+#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
+#include "platform/filecopy.h"
+#include "platform/paths.h"
+#include "platform/shell.h"
 
 static QDateTime dateTaken(const QString &path)
 {
@@ -34,4 +42,38 @@ QStringList sidecarsOfReplaced(
             paths.append(folder + name);
     }
     return paths.isEmpty() || isSamePhoto(newcomer, target) ? QStringList() : paths;
+}
+
+void discardSidecars(const QStringList &paths)
+{
+    QVector<bool> done;
+    if (paths.isEmpty() || platform::moveToTrash(paths, &done))
+        return;
+    for (int i = 0; i < paths.size(); ++i) {
+        if (!done.value(i))
+            platform::renameEntry(paths[i], AppSettings::instance()->copyNameFor(paths[i]), false);
+    }
+}
+
+ReplacedPicture::ReplacedPicture(const QString &source, const QString &target)
+    : target(target)
+{
+    if (!isNameTaken(target) || platform::samePath(source, target) || isSamePhoto(source, target))
+        return;
+    isOther = true;
+    CompanionFinder finder;
+    sidecars = sidecarsOfReplaced(source, target, { target }, finder);
+}
+
+void ReplacedPicture::forget() const
+{
+    if (!isOther)
+        return;
+    discardSidecars(sidecars);
+    DescriptionFile descriptions(folderOfPath(target));
+    if (!descriptions.description(target).isEmpty()) {
+        descriptions.removeEntry(target);
+        descriptions.save();
+    }
+    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(target)), fileNameOfPath(target));
 }

@@ -10,3 +10,19 @@ class CompanionFinder;
 // and none at all when the newcomer is another version of the same photo.
 QStringList sidecarsOfReplaced(
     const QString &newcomer, const QString &target, const QSet<QString> &leaving, CompanionFinder &finder);
+// They may hold work, so they can be fetched back from the trash.
+void discardSidecars(const QStringList &paths);
+
+// For a picture that is saved under the name of another photo. Made before that, while the old file is still there.
+class ReplacedPicture {
+public:
+    // The picture comes from the file `source`; empty: from none.
+    ReplacedPicture(const QString &source, const QString &target);
+    // Takes away what described the old photo: sidecars, description and the marks in the catalog.
+    void forget() const;
+
+private:
+    const QString target;
+    bool isOther = false;
+    QStringList sidecars;
+};

@@ -1,5 +1,6 @@
 #include "libzov/core/filereplacement.h"
 
+#include "libzov/core/savefile.h"
 #include "libzov/core/zov.h"
 #include "platform/fileidentity.h"
 
@@ -26,8 +27,9 @@ static std::string followLinks(fs::path path)
     return path;
 }
 
-ZovFileReplacement::ZovFileReplacement(const char *targetPath)
+ZovFileReplacement::ZovFileReplacement(const char *targetPath, const platform::WriteAs &as)
     : target(followLinks(targetPath ? targetPath : ""))
+    , as(as)
 {
 }
 
@@ -66,11 +68,13 @@ int ZovFileReplacement::commit()
         if (!pending.sync())
             return ZOV_WRITE_ERROR;
     }
-    switch (pending.publish(true)) {
+    switch (pending.publish(as)) {
     case platform::PendingFile::Done:
         return ZOV_OK;
     case platform::PendingFile::WriteFailed:
         return ZOV_WRITE_ERROR;
+    case platform::PendingFile::NameTaken:
+        return ZOV_NAME_TAKEN;
     default:
         return ZOV_CANNOT_CREATE;
     }

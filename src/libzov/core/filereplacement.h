@@ -1,7 +1,7 @@
 // Writes a file beside its target and gives it the target's name when it is whole. Every save
 // and every in-place edit goes through this, so a failure never harms the old file.
 //
-//     ZovFileReplacement out(path);
+//     ZovFileReplacement out(path, as);
 //     if (int status = out.open())
 //         return status;
 //     fwrite(data, 1, size, out.file());
@@ -16,7 +16,7 @@
 class ZovFileReplacement {
 public:
     // A symbolic link is followed: the file behind it is replaced.
-    explicit ZovFileReplacement(const char *targetPath);
+    ZovFileReplacement(const char *targetPath, const platform::WriteAs &as);
     // Deletes the new file unless it was committed.
     ~ZovFileReplacement();
     ZovFileReplacement(const ZovFileReplacement &) = delete;
@@ -29,12 +29,15 @@ public:
     FILE *file() const { return handle; }
     // For codecs that write by name; good in this process only.
     const char *temporaryPath() const { return pending.path().c_str(); }
+    const platform::WriteAs &writesAs() const { return as; }
+    // ZOV_NAME_TAKEN when something has the name that may not go.
     // ZOV_WRITE_ERROR when any write to file() has failed, noticed by the writer or not. The new
     // file gets the permissions, the owner and the extended attributes of the old one.
     int commit();
 
 private:
     std::string target;
+    platform::WriteAs as;
     platform::PendingFile pending;
     FILE *handle = nullptr;
 };

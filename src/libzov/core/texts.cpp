@@ -1,3 +1,4 @@
+#include "libzov/core/savefile.h"
 #include "libzov/core/zov.h"
 
 #include <cstdio>
@@ -45,6 +46,8 @@ const char *zovGetStatusText(int status)
         return "corrupt file";
     case ZOV_CODEC_FAILED:
         return "the codec failed";
+    case ZOV_NAME_TAKEN:
+        return "another file has the name";
     case ZOV_ABORTED:
         return "stopped";
     case ZOV_BAD_ARGUMENT:

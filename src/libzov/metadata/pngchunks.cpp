@@ -46,10 +46,11 @@ static int replaceTexts(const char *path, ZOV_STREAM *stream, std::vector<TextCh
     char signature[8];
     if (zovRead(signature, 8, 1, stream) != 1 || std::string_view(signature, 8) != pngSignature)
         return ZOV_NOT_THIS_FORMAT;
+    const auto as = platform::WriteAs::thisFile(fileno(stream->file));
     ZovBuffer file;
     if (int status = zovReadRest(stream, &file))
         return status;
-    ZovFileReplacement out(path);
+    ZovFileReplacement out(path, as);
     if (int status = out.open())
         return status;
     fwrite(signature, 1, 8, out.file());

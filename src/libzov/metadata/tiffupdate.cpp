@@ -94,6 +94,7 @@ static bool copyBytes(const TiffStructure &tiff, uint64_t size, FILE *out)
 
 int zovTiffWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate &update)
 {
+    const auto as = platform::WriteAs::thisFile(fileno(in->file));
     TiffStructure tiff;
     if (!tiff.open(in->file, in->size) || !tiff.isStandard())
         return ZOV_NOT_THIS_FORMAT;
@@ -109,7 +110,7 @@ int zovTiffWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate 
     if (!tiff.isBigTiff() && start + appendix.size() > UINT32_MAX)
         return ZOV_WRITE_ERROR;
 
-    ZovFileReplacement out(path);
+    ZovFileReplacement out(path, as);
     if (int status = out.open())
         return status;
     if (!copyBytes(tiff, tiff.size(), out.file()))

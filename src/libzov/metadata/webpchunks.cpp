@@ -62,6 +62,7 @@ int zovWebPWriteMetadata(const char *path, ZOV_STREAM *stream, const MetadataUpd
     // The format has no place for IPTC records.
     if (update.xmp.empty())
         return ZOV_NO_WRITER;
+    const auto as = platform::WriteAs::thisFile(fileno(stream->file));
     ZovBuffer file;
     if (int status = zovReadRest(stream, &file))
         return status;
@@ -84,7 +85,7 @@ int zovWebPWriteMetadata(const char *path, ZOV_STREAM *stream, const MetadataUpd
     if (total > UINT32_MAX)
         return ZOV_WRITE_ERROR;
 
-    ZovFileReplacement out(path);
+    ZovFileReplacement out(path, as);
     if (int status = out.open())
         return status;
     tiffStore(header + 4, 4, false, total);

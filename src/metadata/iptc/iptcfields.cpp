@@ -141,7 +141,7 @@ void IptcFields::readTemplateList(QXmlStreamReader &xml, int dataset)
 
 bool IptcFields::saveTemplate(const QString &path) const
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::thisFile(path));
     if (!file.open(QIODevice::WriteOnly))
         return false;
 

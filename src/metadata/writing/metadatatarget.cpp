@@ -61,9 +61,10 @@ EditedMetadata readEmbeddedMetadata(const QString &path)
 {
     EditedMetadata metadata;
     ZOV_FILEINFO info = {};
-    if (zovGetFileInformation(
-            QFile::encodeName(path).constData(), -1, ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO, &info)
-        == 0) {
+    if (QDir::isAbsolutePath(path)
+        && zovGetFileInformation(
+               QFile::encodeName(path).constData(), -1, ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO, &info)
+            == 0) {
         metadata.blocks = std::exchange(info.metadata, nullptr);
         metadata.formatIndex = info.formatIndex;
     }
@@ -127,9 +128,15 @@ bool writeMetadataBlocksToFile(
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
 }
 
+// A bare name would lead to what lies where the program was started.
+static bool takesMetadata(const QString &path)
+{
+    return QDir::isAbsolutePath(path) && !isCameraRawFile(path);
+}
+
 int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const QByteArray &xmp)
 {
-    if (isCameraRawFile(path))
+    if (!takesMetadata(path))
         return -1;
     return zovWriteIrbXmpToFile(
         QFile::encodeName(path).constData(), dataOrNull(iptcBlock), iptcBlock.size(), dataOrNull(xmp), xmp.size());
@@ -137,8 +144,8 @@ int writeIptcXmpToFile(const QString &path, const QByteArray &iptcBlock, const Q
 
 int writeXmpToFile(const QString &path, const QByteArray &xmp)
 {
-    return isCameraRawFile(path) ? -1
-                                 : zovWriteXmpToFile(QFile::encodeName(path).constData(), dataOrNull(xmp), xmp.size());
+    return takesMetadata(path) ? zovWriteXmpToFile(QFile::encodeName(path).constData(), dataOrNull(xmp), xmp.size())
+                               : -1;
 }
 
 // Rating every file of a large folder must not list the folder for each of them, so a listing
@@ -229,6 +236,7 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
 
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
 {
+    const auto as = platform::WriteAs::thisFile(sidecarPath);
     if (QFileInfo(sidecarPath).size() > 0) {
         const EditedMetadata old = sidecarMetadata(sidecarPath);
         if (old.fromSidecar ? !XmpMetadata(old.blocks).isValid() : readXmpSidecar(sidecarPath).isEmpty())
@@ -238,5 +246,5 @@ bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
     const int start = xmp.indexOf("<x:xmpmeta"), end = xmp.lastIndexOf(closingTag);
     const QByteArray text
         = start >= 0 && end > start ? QByteArray(xmp.mid(start, end - start) + closingTag + '\n') : xmp;
-    return platform::writeWholeFile(sidecarPath, text);
+    return platform::writeWholeFile(sidecarPath, as, text);
 }

@@ -83,9 +83,10 @@ QString DlgAcquireInto::pathOf(int number, const QString &folder) const
 }
 
 // The path for that number, if it is free or the user gives the file up; else that of the next free number.
-QString DlgAcquireInto::freePath(const QString &folder, int *number)
+QString DlgAcquireInto::freePath(const QString &folder, int *number, platform::WriteAs *as)
 {
     QString path = pathOf(*number, folder);
+    const auto existing = platform::WriteAs::thisFile(path);
     if (isNameTaken(path) && ui->cbAsk->isChecked()) {
         QMessageBox question(QMessageBox::Question, windowTitle(),
             tr("\"%1\" exists already.").arg(QDir::toNativeSeparators(path)), QMessageBox::NoButton, this);
@@ -93,8 +94,10 @@ QString DlgAcquireInto::freePath(const QString &folder, int *number)
         const QAbstractButton *replace = question.addButton(tr("&Replace it"), QMessageBox::DestructiveRole);
         question.setDefaultButton(question.addButton(tr("&Take the next free number"), QMessageBox::RejectRole));
         question.exec();
-        if (question.clickedButton() == replace)
+        if (question.clickedButton() == replace) {
+            *as = existing;
             return path;
+        }
     }
     while (isNameTaken(path))
         path = pathOf(++*number, folder);
@@ -106,8 +109,13 @@ void DlgAcquireInto::savePage(const Bitmap &page)
     const int format = currentFormatIndex(ui->cbFormat);
     for (QString folder = ui->wFolder->folder(); !folder.isEmpty();) {
         int number = ui->sbNumber->value();
-        const QString path = freePath(folder, &number);
-        if (!ZOV::saveWithSettings(path, page.zovBitmap(), format, LoadOptions::instance()->saveSettings)) {
+        auto as = platform::WriteAs::newFile();
+        const QString path = freePath(folder, &number, &as);
+        const int status
+            = ZOV::saveWithSettings(path, as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+        if (status == ZOV_NAME_TAKEN)
+            continue;
+        if (!status) {
             ui->lwSaved->addItem(QDir::toNativeSeparators(path));
             ui->lwSaved->scrollToBottom();
             ui->sbNumber->setValue(number + 1);

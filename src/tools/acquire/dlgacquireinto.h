@@ -7,6 +7,10 @@
 
 class Bitmap;
 
+namespace platform {
+class WriteAs;
+}
+
 namespace Ui {
 class DlgAcquireInto;
 }
@@ -23,7 +27,7 @@ public:
 private:
     void onScan();
     QString pathOf(int number, const QString &folder) const;
-    QString freePath(const QString &folder, int *number);
+    QString freePath(const QString &folder, int *number, platform::WriteAs *as);
     void savePage(const Bitmap &page);
     // An empty folder: the page is not wanted.
     QString folderForAnotherTry(const QString &folder, const QString &path);

@@ -178,7 +178,7 @@ static int autoCrop(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &pa
 {
     uchar color[4] = {};
     borderColor(image, params, color);
-    return autoCropWithRegions(image, nullptr, color, -1, params.integer("tolerance"), params.integer("direction"));
+    return autoCropWithRegions(image, nullptr, color, params.integer("tolerance"), params.integer("direction"));
 }
 
 static QString autoCropArguments(const ProcessParams &params)
@@ -197,7 +197,7 @@ static int zealousCrop(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams 
     const int tolerance = params.integer("tolerance");
     // Named regions follow the edges; strips that vanish inside the picture move them little.
     if (ZOV::xmpMentions(image->metadata, "Region")) {
-        if (int status = autoCropWithRegions(image, nullptr, color, -1, tolerance, ZOV_SIDE_ALL))
+        if (int status = autoCropWithRegions(image, nullptr, color, tolerance, ZOV_SIDE_ALL))
             return status;
     }
     const QSize before(image->width, image->height);

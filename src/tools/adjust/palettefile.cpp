@@ -128,15 +128,17 @@ static QByteArray riffPalette(const BitmapPalette &palette)
 
 bool savePaletteFile(const QString &path, const BitmapPalette &palette, PaletteFormat format)
 {
+    const auto as = platform::WriteAs::thisFile(path);
     switch (format) {
     case PaletteFormat::PaintShopPro:
-        return platform::writeWholeFile(path, "JASC-PAL\r\n0100\r\n256\r\n" + colorLines(palette, "\r\n"));
+        return platform::writeWholeFile(path, as, "JASC-PAL\r\n0100\r\n256\r\n" + colorLines(palette, "\r\n"));
     case PaletteFormat::CfStudio:
-        return platform::writeWholeFile(path, "Palette\r\nVersion 4.0\r\n\r\n" + colorLines(palette, "\r\n"));
+        return platform::writeWholeFile(path, as, "Palette\r\nVersion 4.0\r\n\r\n" + colorLines(palette, "\r\n"));
     case PaletteFormat::Gimp:
-        return platform::writeWholeFile(path, "GIMP Palette\r\n# Lumora\r\n" + colorLines(palette, "    Untitled\r\n"));
+        return platform::writeWholeFile(
+            path, as, "GIMP Palette\r\n# Lumora\r\n" + colorLines(palette, "    Untitled\r\n"));
     case PaletteFormat::Windows:
-        return platform::writeWholeFile(path, riffPalette(palette));
+        return platform::writeWholeFile(path, as, riffPalette(palette));
     }
     return false;
 }

@@ -123,5 +123,6 @@ bool UserFilterFile::save() const
 {
     // The filters in a file that can't be read are not among these.
     const QFileInfo file(filePath());
-    return (!file.exists() || file.isReadable()) && platform::writeWholeFile(filePath(), toText().toLocal8Bit());
+    return (!file.exists() || file.isReadable())
+        && platform::writeWholeFile(filePath(), platform::WriteAs::ownFile(), toText().toLocal8Bit());
 }

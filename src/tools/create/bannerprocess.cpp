@@ -92,6 +92,7 @@ void BannerProcess::addBanner(const QString &file)
 {
     LoadParams load = uprightLoadParams(file, LoadColors::Srgb);
     load.mergeXmpSidecar = false; // what stands there stays there
+    const auto original = platform::WriteAs::thisFile(file);
     ZovScopedBitmap picture;
     ZovFileInfo info;
     if (ZOV::load(file, &picture, load, &info)) {
@@ -115,9 +116,22 @@ void BannerProcess::addBanner(const QString &file)
             ? tr("write protection")
             : Loss::names(Loss::of(info, written, save) & ~uint(Loss::Quality | Loss::Colors));
     }
-    if (!params.overwrite || result.isNull() || !losses.isEmpty())
-        target = uniqueOutputName(PathParts(file), "_banner");
-    if (result.isNull() || ZOV::save(target, result.zovBitmap(), &save))
+    int status = ZOV_NAME_TAKEN;
+    if (params.overwrite && losses.isEmpty()) {
+        status = ZOV::save(file, original, result.zovBitmap(), &save);
+        if (status == ZOV_NAME_TAKEN)
+            losses = tr("what another program has just written");
+    }
+    if (status == ZOV_NAME_TAKEN) {
+        PathParts parts(file);
+        if (!params.folder.isEmpty())
+            parts.folder = params.folder;
+        status = ZOV::saveUnderFreeName([&] { return target = uniqueOutputName(parts, "_banner"); },
+            [&](const QString &name) {
+                return ZOV::save(name, platform::WriteAs::newFile(), result.zovBitmap(), &save);
+            });
+    }
+    if (status)
         unwritten.append(target);
     else if (!losses.isEmpty())
         savedBeside.append(fileNameOfPath(file) + ": " + losses);

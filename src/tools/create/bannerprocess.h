@@ -24,6 +24,7 @@ public:
         QColor backColor = Qt::black;
         bool border = false;
         bool overwrite = false; // else beside the file
+        QString folder;         // for files that are only copies out of an archive
     };
 
     BannerProcess(const QStringList &files, const Params &params);

@@ -13,7 +13,7 @@
 ContactSheetProcess::ContactSheetProcess(const QStringList &files, const ContactSheetParams &params)
     : files(files)
     , params(params)
-    , folder(params.useSourceFolder && !files.isEmpty() ? folderOfPath(files.first()) : params.outputFolder)
+    , folder(params.outputFolder)
 {
 }
 
@@ -190,11 +190,17 @@ void ContactSheetProcess::writePage(const Bitmap &page, int number)
     const QString start = folder.endsWith('/') ? folder : folder + '/';
     QString path;
     nextNumber = qMax(nextNumber, number);
-    do
-        path = start + numberedName(params.fileNameTemplate, nextNumber++) + extension;
-    while (isNameTaken(path));
-    if (page.isNull() || folder.isEmpty()
-        || ZOV::saveWithSettings(path, page.zovBitmap(), params.formatIndex, params.saveSettings))
+    const auto freeName = [&] {
+        do
+            path = start + numberedName(params.fileNameTemplate, nextNumber++) + extension;
+        while (isNameTaken(path));
+        return path;
+    };
+    const auto write = [&](const QString &name) {
+        return ZOV::saveWithSettings(
+            name, platform::WriteAs::newFile(), page.zovBitmap(), params.formatIndex, params.saveSettings);
+    };
+    if (page.isNull() || folder.isEmpty() || ZOV::saveUnderFreeName(freeName, write))
         unwritten.append(path);
 }
 

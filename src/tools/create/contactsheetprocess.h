@@ -31,7 +31,6 @@ struct ContactSheetParams {
     QString header;
     QString footer;
     QString info;
-    bool useSourceFolder = false; // that of the first file
     QString outputFolder;
     QString fileNameTemplate;
     int formatIndex = -1;

@@ -3,6 +3,7 @@
 
 #include "core/settingshelper.h"
 #include "items/model/selectionsource.h"
+#include "items/model/temporaryfilelist.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/formbinder.h"
@@ -133,7 +134,10 @@ bool DlgBanner::run(const SelectionSource &selection)
     restoreDialogState(helper, this);
 
     // The list may change while the dialog is open.
-    const QStringList files = selection.filePaths(SelectionSource::Selected);
+    const QStringList files = selection.openWithFiles(SelectionSource::Selected);
+    const TemporaryFileList *extracted = TemporaryFileList::instance();
+    const bool isFromArchive = !files.isEmpty() && extracted->holds(files.first());
+    ui->cbOverwrite->setEnabled(!isFromArchive);
     ui->buttonBox->setStandardButtons(
         (files.size() == 1 ? QDialogButtonBox::Save : QDialogButtonBox::SaveAll) | QDialogButtonBox::Cancel);
     ui->teText->selectAll();
@@ -146,7 +150,11 @@ bool DlgBanner::run(const SelectionSource &selection)
     const bool accepted = exec() == Accepted;
     if (!alive)
         return false;
-    const BannerProcess::Params chosen = params();
+    BannerProcess::Params chosen = params();
+    if (isFromArchive) {
+        chosen.overwrite = false;
+        chosen.folder = extracted->folderForResults(files.first());
+    }
     if (accepted && chosen.overwrite
         && DlgMessage::confirm(parentWidget(), QString(), tr("Are you sure to overwrite original files?"),
                DlgMessage::OverwriteOriginals)

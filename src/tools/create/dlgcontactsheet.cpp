@@ -6,6 +6,7 @@
 #include "core/settingshelper.h"
 #include "core/viewsettings.h"
 #include "image/loadoptions.h"
+#include "items/model/temporaryfilelist.h"
 #include "tools/create/contactsheetprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "views/picture/mybitmapview.h"
@@ -84,7 +85,7 @@ static void addPairs(SettingsHelper &helper, const Ui::DlgContactSheet &ui)
 bool DlgContactSheet::run(const QStringList &files)
 {
     connect(ui->rbFolder, &QRadioButton::toggled, ui->wFolder, &QWidget::setEnabled);
-    startFolder = files.isEmpty() ? QString() : folderOfPath(files.first());
+    startFolder = files.isEmpty() ? QString() : TemporaryFileList::instance()->folderForResults(files.first());
     ui->wFilelist->addFiles(files);
     SettingsHelper helper("ContactSheet");
     addPairs(helper, *ui);
@@ -207,13 +208,14 @@ void DlgContactSheet::createSheets()
 {
     ContactSheetParams output = params();
     output.fileNameTemplate = ui->leFilename->text();
-    output.useSourceFolder = ui->rbSrcFolder->isChecked();
-    output.outputFolder = ui->wFolder->folder();
+    const QStringList files = ui->wFilelist->fileNames();
+    const bool besideFiles = ui->rbSrcFolder->isChecked() && !files.isEmpty();
+    output.outputFolder
+        = besideFiles ? TemporaryFileList::instance()->folderForResults(files.first()) : ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
-    if (!output.useSourceFolder)
-        QDir().mkpath(output.outputFolder);
-    ContactSheetProcess process(ui->wFilelist->fileNames(), output);
+    QDir().mkpath(output.outputFolder);
+    ContactSheetProcess process(files, output);
     process.startJob(parentWidget());
     process.reportFailures(parentWidget());
     if (process.pageCount() == 0)

@@ -6,6 +6,8 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
+#include "image/losses.h"
+#include "items/model/temporaryfilelist.h"
 #include "platform/lastslash.h"
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
@@ -91,8 +93,9 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
 {
     connectControls();
     readSettings();
-    if (!files.isEmpty() && ui->wFolder->folder().isEmpty())
-        ui->wFolder->setFolder(folderOfPath(files.first()));
+    const QString stored = ui->wFolder->folder();
+    if (!files.isEmpty() && (stored.isEmpty() || TemporaryFileList::isTemporaryFolder(stored)))
+        ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(files.first()));
     onCheck();
     onFormatChanged();
     const QPointer<DlgCreateMulti> alive = this;
@@ -188,11 +191,10 @@ bool DlgCreateMulti::mayWrite(const QString &path)
     if (!isNameTaken(path))
         return true;
     const QString question = tr("Do you want to overwrite it?"), exists = tr("<%1> already exists!").arg(path);
-    const QString canonical = QFileInfo(path).canonicalFilePath();
-    for (const PageEntry &entry : model->entries()) {
-        if (QFileInfo(entry.path).canonicalFilePath() != canonical)
-            continue;
-        return confirmWarning(this, tr("Confirm Save"), exists + "\n\n" + question);
+    const std::optional<uint> lost = lossesOfSource(path, model->entries(), formatIndex(), saveSettings);
+    if (lost) {
+        const QString details = *lost ? '\n' + tr("It would lose %1.").arg(Loss::names(*lost)) : QString();
+        return confirmWarning(this, tr("Confirm Save"), exists + details + "\n\n" + question);
     }
     return DlgMessage::confirm(this, tr("Confirm Save"), exists, question, DlgMessage::OverwriteFile, DlgMessage::YesNo)
         != QMessageBox::Cancel;
@@ -201,10 +203,11 @@ bool DlgCreateMulti::mayWrite(const QString &path)
 void DlgCreateMulti::onCreate()
 {
     const QString path = outputPath();
+    const auto as = platform::WriteAs::thisFile(path);
     if (!mayWrite(path))
         return;
     QDir().mkpath(ui->wFolder->folder());
-    CreateMultiPageProcess process(model->entries(), path, formatIndex(), saveSettings);
+    CreateMultiPageProcess process(model->entries(), path, as, formatIndex(), saveSettings);
     execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
     if (!process.isDone()) {
         if (!process.isCancelled()) {

@@ -5,6 +5,7 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
+#include "items/model/temporaryfilelist.h"
 #include "platform/lastslash.h"
 #include "tools/create/splitprocess.h"
 #include "views/picture/mybitmapview.h"
@@ -52,7 +53,7 @@ void DlgSplit::runSplitDialog(const QStringList &chosen)
     if (chosen.isEmpty())
         return;
     files = chosen;
-    ui->wFolder->setFolder(folderOfPath(files.first()));
+    ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(files.first()));
     SettingsHelper helper("Split");
     helper.addPair({ ui->sbColumns, "columns", 4 });
     helper.addPair({ ui->sbRows, "rows", 4 });

@@ -7,7 +7,6 @@
 #include "core/settingshelper.h"
 #include "image/bitmap.h"
 #include "image/loadparams.h"
-#include "items/model/itemdata.h"
 #include "items/model/selectionsource.h"
 #include "items/templates/templateengine.h"
 #include "platform/wallpaper.h"
@@ -112,7 +111,7 @@ static bool setDesktopWallpaper(const QImage &desktop)
     const QString name = expandNameTemplate(AppSettings::instance()->wallpaperNameTemplate);
     const QString path = numberedFileName(folder, name, "bmp");
     QDir().mkpath(folder);
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::newFile());
     if (!file.open(QIODevice::WriteOnly) || !desktop.save(&file, "BMP") || !file.commit())
         return false;
     const bool shown = platform::setWallpaper(path);
@@ -143,9 +142,9 @@ void DlgWallpaper::runForImage(const QImage &image)
 
 bool runWallpaperDialog(DlgWallpaper *dialog, const SelectionSource &files)
 {
-    const QList<ItemData *> items = files.items(SelectionSource::Selected);
+    const ItemSelection selection = files.selectionWithCount(SelectionSource::Selected);
     Bitmap bitmap;
-    if (items.isEmpty() || bitmap.load(items.first()->filePath(), LoadParams(), nullptr))
+    if (selection.isEmpty() || bitmap.load(selection.at(0).localFilePath(), LoadParams(), nullptr))
         return false;
     const QImage image = bitmap.toSrgb().toImage();
     bitmap.clear();

@@ -1,9 +1,11 @@
 #include "tools/create/multipageprocess.h"
 
+#include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "libzov/core/parallel.h"
+#include "platform/paths.h"
 
 static constexpr int thumbnailSize = 192;
 
@@ -52,10 +54,29 @@ void LoadMultiPageProcess::run()
     }
 }
 
-CreateMultiPageProcess::CreateMultiPageProcess(
-    const QList<PageEntry> &pages, const QString &path, int formatIndex, const SaveSettings &saveSettings)
+std::optional<uint> lossesOfSource(
+    const QString &path, const QList<PageEntry> &pages, int formatIndex, const SaveSettings &saveSettings)
+{
+    QSet<int> taken;
+    for (const PageEntry &entry : pages) {
+        if (platform::samePath(entry.path, path))
+            taken.insert(qMax(entry.page, 0));
+    }
+    if (taken.isEmpty())
+        return {};
+    ZovFileInfo source;
+    ZOV::readInfo(path, source);
+    ZOV_SAVE_PARAMS params;
+    saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
+    const uint losses = Loss::of(source, nullptr, params);
+    return taken.size() < source.info.imageCount ? losses : losses & ~uint(Loss::Pages);
+}
+
+CreateMultiPageProcess::CreateMultiPageProcess(const QList<PageEntry> &pages, const QString &path,
+    const platform::WriteAs &as, int formatIndex, const SaveSettings &saveSettings)
     : pages(pages)
     , path(path)
+    , as(as)
     , formatIndex(formatIndex)
     , saveSettings(saveSettings)
 {
@@ -79,7 +100,7 @@ void CreateMultiPageProcess::run()
 {
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex, -1, 0);
-    void *writer = pages.isEmpty() ? nullptr : ZOV::beginMultiPage(path, pages.size(), &params);
+    void *writer = pages.isEmpty() ? nullptr : ZOV::beginMultiPage(path, as, pages.size(), &params);
     if (!writer) {
         unwritten.append(path);
         return;

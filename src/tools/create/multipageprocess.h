@@ -2,8 +2,11 @@
 #pragma once
 
 #include "image/savesettings.h"
+#include "platform/writeas.h"
 #include "tools/create/creationprocess.h"
 #include "tools/create/filelistmodel.h"
+
+#include <optional>
 
 class LoadMultiPageProcess : public CreationProcess {
     Q_OBJECT
@@ -23,13 +26,17 @@ private:
     const bool allPages;
 };
 
+// What a document would lose if the new file took its place; nothing when none of the pages comes from it.
+std::optional<uint> lossesOfSource(
+    const QString &path, const QList<PageEntry> &pages, int formatIndex, const SaveSettings &saveSettings);
+
 // The target changes only when all pages are in the new file.
 class CreateMultiPageProcess : public CreationProcess {
     Q_OBJECT
 
 public:
-    CreateMultiPageProcess(
-        const QList<PageEntry> &pages, const QString &path, int formatIndex, const SaveSettings &saveSettings);
+    CreateMultiPageProcess(const QList<PageEntry> &pages, const QString &path, const platform::WriteAs &as,
+        int formatIndex, const SaveSettings &saveSettings);
 
     bool isDone() const { return done; }
     bool isCancelled() const { return cancelled; }
@@ -42,6 +49,7 @@ private:
 
     const QList<PageEntry> pages;
     const QString path;
+    const platform::WriteAs as;
     const int formatIndex;
     const SaveSettings saveSettings;
     bool done = false;

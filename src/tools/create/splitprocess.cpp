@@ -56,7 +56,8 @@ void SplitProcess::split(const QString &file)
     const QSize tile = params.tileSize({ picture.width, picture.height });
     const int columns = ceilDivided(picture.width, tile.width()), rows = ceilDivided(picture.height, tile.height());
     const QString extension = '.' + QString::fromLatin1(zovGetFormatDefaultExtension(params.formatIndex));
-    const QStringList names = freeNames(params.folder + PathParts(file).baseName + '_', extension, columns * rows);
+    const QString stem = params.folder + PathParts(file).baseName + '_';
+    const QStringList names = freeNames(stem, extension, columns * rows);
     if (names.size() < columns * rows)
         unwritten.append(file);
 
@@ -68,8 +69,18 @@ void SplitProcess::split(const QString &file)
         const ZOV_RECT part = { i % columns * tile.width(), i / columns * tile.height(), tile.width(), tile.height() };
         ZovScopedBitmap piece;
         status[i] = zovCrop(&picture, &piece, &part);
-        if (!status[i])
-            status[i] = ZOV::saveWithSettings(names[i], &piece, params.formatIndex, saveSettings);
+        if (status[i])
+            return;
+        QString planned = names[i];
+        status[i] = ZOV::saveUnderFreeName(
+            [&] {
+                const QString name = std::exchange(planned, QString());
+                return name.isEmpty() ? freeNames(stem, extension, 1).value(0) : name;
+            },
+            [&](const QString &name) {
+                return ZOV::saveWithSettings(
+                    name, platform::WriteAs::newFile(), &piece, params.formatIndex, saveSettings);
+            });
     });
     for (int i = 0; i < names.size(); ++i) {
         if (failed[i])

@@ -62,7 +62,8 @@ static bool keepDamagedFile()
     if (whole)
         return true;
     file.seek(0);
-    return platform::writeWholeFile(AppSettings::instance()->userDataFolder() + "paint_presets.bak", file.readAll());
+    return platform::writeWholeFile(
+        AppSettings::instance()->userDataFolder() + "paint_presets.bak", platform::WriteAs::ownFile(), file.readAll());
 }
 
 // A pasted text may hold characters that XML can't.
@@ -75,7 +76,7 @@ static QString writable(QString text)
 
 bool writePaintPresets(const QList<PaintPreset> &presets)
 {
-    platform::WholeFile file(presetsFile());
+    platform::WholeFile file(presetsFile(), platform::WriteAs::ownFile());
     if (!keepDamagedFile() || !file.open(QIODevice::WriteOnly))
         return false;
     QXmlStreamWriter writer(&file);

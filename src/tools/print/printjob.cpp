@@ -113,7 +113,7 @@ PrintResult printPictures(
     const QString pdf = printer.pdfFile();
     std::optional<platform::ReplacementFile> file;
     if (!pdf.isEmpty()) {
-        file.emplace(pdf);
+        file.emplace(pdf, platform::WriteAs::thisFile(pdf));
         if (file->path().isEmpty())
             return result;
         printer.setPdfFile(file->path());
@@ -122,7 +122,8 @@ PrintResult printPictures(
     result.status = job.run(pictures, work);
     result.unreadable = job.unreadable;
     if (file) {
-        if (result.status == PrintResult::Printed && !(isWholePdf(file->path()) && file->commit()))
+        if (result.status == PrintResult::Printed
+            && !(isWholePdf(file->path()) && file->commit() == platform::PendingFile::Done))
             result.status = PrintResult::Failed;
         printer.setPdfFile(pdf);
     }

@@ -17,8 +17,7 @@
 DlgFtp::DlgFtp(QWidget *parent, const QStringList &files)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgFtpClass>())
-    , files(files)
-    , queue(files)
+    , files(FtpUpload::filesIntoOneFolder(files))
 {
     ui->setupUi(this);
     ui->tbSave->setIcon(namedIcon("cmd_save.png"));
@@ -161,10 +160,8 @@ void DlgFtp::onOk()
         upload->abort();
         return;
     }
-    if (state == Idle) {
+    if (state == Idle)
         queue = files;
-        isHalfSent = false;
-    }
     start();
 }
 
@@ -178,13 +175,10 @@ void DlgFtp::start()
     setState(Uploading);
     addLogLine(tr("## Upload started at %1").arg(QDateTime::currentDateTime().toString()));
 
-    QVector<FtpUpload::File> items;
-    for (const QString &path : qAsConst(queue))
-        items.append({ path, fileNameOfPath(path), isHalfSent && items.isEmpty() });
     problems.clear();
-    upload = std::make_unique<FtpUpload>(profileFromFields(), items);
+    upload = std::make_unique<FtpUpload>(profileFromFields(), queue);
     connect(upload.get(), &FtpUpload::stateChanged, this, [this](const QString &text) { addLogLine(text); });
-    connect(upload.get(), &FtpUpload::fileStarted, this, [this, items](int index) {
+    connect(upload.get(), &FtpUpload::fileStarted, this, [this, items = queue](int index) {
         fileLine = addLogLine(items[index].remoteName);
         markFile(tr("Uploading..."), "label0.png");
         ui->pb1->setValue(0);
@@ -210,7 +204,8 @@ void DlgFtp::start()
 void DlgFtp::onUploadFinished()
 {
     queue = queue.mid(upload->handledFiles());
-    isHalfSent = upload->hasBrokenOff() || (isHalfSent && upload->handledFiles() == 0);
+    if (upload->hasBrokenOff() && !queue.isEmpty())
+        queue.first().isHalfSent = true;
     setState(queue.isEmpty() ? Idle : Interrupted);
     endLog();
     if (problems.isEmpty())

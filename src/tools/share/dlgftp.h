@@ -2,13 +2,12 @@
 // whichever way it is closed. GUI thread.
 #pragma once
 
-#include "tools/share/ftpprofile.h"
+#include "tools/share/ftpupload.h"
 
 #include <QDialog>
 
 #include <memory>
 
-class FtpUpload;
 class QListWidgetItem;
 
 namespace Ui {
@@ -50,10 +49,9 @@ private:
     std::unique_ptr<Ui::DlgFtpClass> ui;
     std::unique_ptr<FtpUpload> upload;
     QVector<FtpProfile> profiles;
-    const QStringList files;
-    QStringList queue; // still to be sent
+    const QVector<FtpUpload::File> files;
+    QVector<FtpUpload::File> queue;      // still to be sent
     QListWidgetItem *fileLine = nullptr; // of the file on its way
     QStringList problems;
-    bool isHalfSent = false; // the first of the queue
     State state = Idle;
 };

@@ -18,6 +18,7 @@ CopyResult writeFittedCopy(const QString &path, const QSize &box, const char *fo
     if (formatName || !zovFormatIsWritable(format))
         format = zovGetFormatIndexByName(formatName ? formatName : "png");
     const bool saved = copy.open()
-        && ZOV::saveWithSettings(copy.fileName(), &bitmap, format, options.saveSettings) == ZOV_OK;
+        && ZOV::saveWithSettings(copy.fileName(), platform::WriteAs::ownFile(), &bitmap, format, options.saveSettings)
+            == ZOV_OK;
     return saved ? CopyResult::Written : CopyResult::NotSaved;
 }

@@ -19,6 +19,27 @@ FtpUpload::~FtpUpload()
     wait();
 }
 
+QVector<FtpUpload::File> FtpUpload::filesIntoOneFolder(const QStringList &paths)
+{
+    // Some servers know no difference between "A.jpg" and "a.jpg".
+    QSet<QString> own, given;
+    for (const QString &path : paths)
+        own.insert(fileNameOfPath(path).toLower());
+    QVector<File> files;
+    for (const QString &path : paths) {
+        const PathParts parts(fileNameOfPath(path));
+        PathParts name = parts;
+        const auto isTaken = [&](const QString &key) { return given.contains(key) || own.contains(key); };
+        if (given.contains(name.fileName().toLower())) {
+            for (int number = 1; isTaken(name.fileName().toLower()); ++number)
+                name.baseName = parts.baseName + '_' + QString::number(number);
+        }
+        given.insert(name.fileName().toLower());
+        files.append({ path, name.fileName() });
+    }
+    return files;
+}
+
 // Always absolute, with its last "/".
 static QString remoteFolder(const FtpProfile &profile)
 {

@@ -20,6 +20,9 @@ public:
         bool isHalfSent = false; // by an upload that broke off: what is there may be overwritten
     };
 
+    // Files of one name that come from several folders get numbers, or the last would replace the others.
+    static QVector<File> filesIntoOneFolder(const QStringList &paths);
+
     FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent = nullptr);
     ~FtpUpload() override;
 

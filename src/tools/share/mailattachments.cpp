@@ -65,7 +65,9 @@ static int writeJpeg(Bitmap image, const QString &path, const MailParameters &pa
         status = zovResizeFit(
             record, nullptr, box.width(), box.height(), ZOV_FIT_KEEP_RATIO | ZOV_FIT_TURN_BOX, ZOV_RESIZE_LANCZOS);
     }
-    return status ? status : ZOV::saveWithSettings(path, record, zovGetFormatIndexByName("jpeg"), settings);
+    return status
+        ? status
+        : ZOV::saveWithSettings(path, platform::WriteAs::ownFile(), record, zovGetFormatIndexByName("jpeg"), settings);
 }
 
 MailAttachments::MailAttachments(const QStringList &files, const MailParameters &parameters)

@@ -245,5 +245,5 @@ bool writeSlideshowFile(const QString &path, const SlideshowOptions &options, bo
         const QString name = relativePaths ? relativePath(file, folder) : file;
         lines.text += '"' + QDir::toNativeSeparators(name) + "\"\n";
     }
-    return platform::writeWholeFile(path, lines.text.toUtf8());
+    return platform::writeWholeFile(path, platform::WriteAs::thisFile(path), lines.text.toUtf8());
 }

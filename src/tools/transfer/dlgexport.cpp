@@ -10,6 +10,8 @@
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "items/model/temporaryfilelist.h"
+#include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "tools/adjust/dlgpalette.h"
@@ -366,7 +368,7 @@ QString DlgExport::suggestedPath(const QString &extension) const
     const QString name = fileName.left(fileName.lastIndexOf('.')) + '.' + extension;
     const bool hasFolder = name.contains('/');
     return hasFolder && (settings->saveUseOrg || settings->saveFolder.isEmpty())
-        ? name
+        ? TemporaryFileList::instance()->folderForResults(name) + fileNameOfPath(name)
         : settings->saveFolder + fileNameOfPath(name);
 }
 
@@ -397,6 +399,7 @@ void DlgExport::onSave()
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
     const QString path = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension);
+    const auto as = platform::WriteAs::thisFile(path);
     if (!alive || path.isEmpty() || !mayReplace(path))
         return;
     if (!ViewSettings::instance()->saveUseOrg)
@@ -404,10 +407,12 @@ void DlgExport::onSave()
     const bool encoded = finishPreview();
     if (!alive)
         return;
-    if (!encoded || !platform::copyFile(job->path, path, true)) {
+    const ReplacedPicture replaced(fileName, path);
+    if (!encoded || !platform::copyFile(job->path, path, as)) {
         QMessageBox::critical(this, tr("Error"), tr("An error occurred during saving!"));
         return;
     }
+    replaced.forget();
     targetPath = path;
     accept();
 }

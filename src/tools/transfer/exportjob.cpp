@@ -112,7 +112,7 @@ void ExportJob::run()
     ZOV_SAVE_PARAMS params = exportParams(recipe);
     params.progress = exportProgressCallback;
     params.progressData = this;
-    status = ZOV::save(path, written.zovBitmap(), &params);
+    status = ZOV::save(path, platform::WriteAs::ownFile(), written.zovBitmap(), &params);
     if (!status && !stop)
         status = result.load(path, LoadParams(path, -1, 0), nullptr);
 }

@@ -85,6 +85,7 @@ bool ListingWriter::write(const QString &path, const QStringList &items, const Q
     QByteArray content = listing(items, columns);
     if (isStopped())
         return true;
+    const auto as = platform::WriteAs::thisFile(path);
     QFile old(path);
     if (append && old.exists()) {
         if (!old.open(QIODevice::ReadOnly))
@@ -97,7 +98,7 @@ bool ListingWriter::write(const QString &path, const QStringList &items, const Q
         if (content.isEmpty())
             return false;
     }
-    return platform::writeWholeFile(path, content);
+    return platform::writeWholeFile(path, as, content);
 }
 
 void ListingWriter::writeFolder(const QString &folder, const QStringList &columns)

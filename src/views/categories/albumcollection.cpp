@@ -10,7 +10,7 @@ static const QLatin1String uriPrefix("bridge:fs:");
 
 bool writeAlbumCollection(const QString &path, const QStringList &files)
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::thisFile(path));
     if (!file.open(QIODevice::WriteOnly))
         return false;
     QXmlStreamWriter xml(&file);

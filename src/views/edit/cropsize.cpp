@@ -72,7 +72,7 @@ bool readCropSizeXml(QIODevice *device, QList<CropSize> &presets)
 
 bool saveCropSizes(const QString &path, const QList<CropSize> &presets)
 {
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::ownFile());
     if (!file.open(QIODevice::WriteOnly))
         return false;
     QXmlStreamWriter xml(&file);

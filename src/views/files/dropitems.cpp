@@ -35,7 +35,7 @@ static void downloadInto(const QUrl &url, const QString &folder)
         if (reply->error())
             return;
         const QString path = folder + AppSettings::instance()->makeCopyName(folder, name.baseName, name.extension);
-        if (!platform::writeWholeFile(path, reply->readAll())) {
+        if (!platform::writeWholeFile(path, platform::WriteAs::newFile(), reply->readAll())) {
             showNotice(QApplication::activeWindow(), MyFileDialog::tr("Error"),
                 MyFileDialog::tr("The file \"%1\" could not be written.").arg(path));
         }

@@ -1,7 +1,6 @@
 #include "views/files/myfiledialog.h"
 
 #include "catalog/cdb.h"
-#include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
@@ -12,7 +11,6 @@
 #include "platform/folderlisting.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
-#include "platform/shell.h"
 #include "platform/trace.h"
 #include "views/files/copier/qtcopydialog.h"
 #include "widgets/longwork.h"
@@ -363,7 +361,7 @@ void MyFileDialog::run()
     discardWrongSidecars();
 }
 
-// Of the replaced pictures whose successors have brought none. They may hold work, so they can be fetched back.
+// Of the replaced pictures whose successors have brought none.
 void MyFileDialog::discardWrongSidecars()
 {
     // On a memory card "a.xmp" has arrived in the place of "a.XMP", and is there under both names.
@@ -377,13 +375,7 @@ void MyFileDialog::discardWrongSidecars()
         if (hasArrived(entry.key()))
             std::copy_if(entry->begin(), entry->end(), std::back_inserter(paths), std::not_fn(hasArrived));
     }
-    QVector<bool> done;
-    if (paths.isEmpty() || platform::moveToTrash(paths, &done))
-        return;
-    for (int i = 0; i < paths.size(); ++i) {
-        if (!done.value(i))
-            platform::renameEntry(paths[i], AppSettings::instance()->copyNameFor(paths[i]), false);
-    }
+    discardSidecars(paths);
 }
 
 // Only now, with the catalog and the descriptions on the disk, the old files go.

@@ -2,6 +2,8 @@
 
 #include "core/knownformats.h"
 #include "image/bitmap.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
 #include "platform/components.h"
 #include "platform/shell.h"
 
@@ -86,7 +88,10 @@ static QString temporaryCopy(const Bitmap &bitmap)
 {
     removeOldCopies();
     QTemporaryFile file(QDir::tempPath() + "/lumora_XXXXXX.png");
-    if (!file.open() || bitmap.save(file.fileName(), knownFormatIndex(KnownFormat::Png)) != 0)
+    if (!file.open()
+        || ZOV::saveWithSettings(file.fileName(), platform::WriteAs::ownFile(), bitmap.zovBitmap(),
+               knownFormatIndex(KnownFormat::Png), LoadOptions::instance()->saveSettings)
+            != 0)
         return QString();
     file.setAutoRemove(false);
     return file.fileName();

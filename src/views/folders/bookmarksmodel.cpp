@@ -79,7 +79,7 @@ void BookmarksModel::save()
     if (const QByteArray text = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray(); text != knownText)
         adoptNewEntries({}, BookmarkNode::read(text).get(), BookmarkNode::read(knownText).get());
     const QByteArray text = root->write(false);
-    dirty = !platform::writeWholeFile(fileName, text);
+    dirty = !platform::writeWholeFile(fileName, platform::WriteAs::ownFile(), text);
     if (!dirty)
         knownText = text;
 }

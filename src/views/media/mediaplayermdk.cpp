@@ -3,6 +3,8 @@
 #include "core/appsettings.h"
 #include "core/knownformats.h"
 #include "image/bitmap.h"
+#include "image/loadoptions.h"
+#include "image/zovfrontend.h"
 #include "views/files/savefiledialog.h"
 #include "views/media/framefile.h"
 #include "views/media/qmdkwidget.h"
@@ -113,7 +115,9 @@ void MediaPlayerMDK::onImageCaptured(const QImage &image, bool extract)
     const QPointer<MediaPlayerMDK> self = this;
     int format = knownFormatIndex(KnownFormat::Jpeg);
     const QString path = getSaveFileName(this, videoWidget->mediaPath(), format);
-    if (!path.isEmpty() && frame.save(path, format) != 0 && self)
+    const auto as = platform::WriteAs::thisFile(path);
+    if (!path.isEmpty() && self
+        && ZOV::saveWithSettings(path, as, frame.zovBitmap(), format, LoadOptions::instance()->saveSettings) != ZOV_OK)
         showSaveError();
 }
 

@@ -43,7 +43,8 @@ bool writeSections(const QString &path, const QVector<FileSection> &sections)
     QStringList blocks;
     for (const FileSection &section : sections)
         blocks.append((QStringList(section.heading) + section.lines).join('\n') + '\n');
-    return !path.isEmpty() && platform::writeWholeFile(path, platform::textToLocal(blocks.join('\n')));
+    return !path.isEmpty()
+        && platform::writeWholeFile(path, platform::WriteAs::ownFile(), platform::textToLocal(blocks.join('\n')));
 }
 
 bool usesBrowserSection(const char *menuName)

@@ -36,8 +36,9 @@ static bool parse(QStringList arguments, Options *options)
     }
     if (arguments.size() < 2 || !options->first || !options->later)
         return false;
-    options->folder = arguments.takeLast();
-    options->sources = arguments;
+    options->folder = QFileInfo(arguments.takeLast()).absoluteFilePath();
+    for (const QString &source : qAsConst(arguments))
+        options->sources.append(QFileInfo(source).absoluteFilePath());
     return true;
 }
 

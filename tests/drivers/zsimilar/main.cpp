@@ -48,7 +48,10 @@ int main(int argc, char **argv)
 
     zovInit(1);
     fillKnownFormats();
-    for (const SimilarFiles &group : findGroups(arguments.mid(2), SimilarMethod(method), percent)) {
+    QStringList folders;
+    for (const QString &folder : arguments.mid(2))
+        folders.append(QFileInfo(folder).absoluteFilePath());
+    for (const SimilarFiles &group : findGroups(folders, SimilarMethod(method), percent)) {
         QStringList paths;
         for (const SimilarFile &file : group)
             paths.append(file->path);

@@ -236,6 +236,9 @@ private slots:
         QCOMPARE(sizeOf("b.png"), QSize(10, 30));
         QCOMPARE(testing::readFile(folder + "a.lmbak.jpg"), original);
         QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg b.png b.png.tmp");
+        ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
+        QCOMPARE(testing::readFile(folder + "a.lmbak.jpg"), original);
+        QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg a_1.lmbak.jpg b.png b.png.tmp");
     }
 
     void severalFilesAreAskedAboutOnce()

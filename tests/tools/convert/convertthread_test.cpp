@@ -55,6 +55,17 @@ public:
     }
 };
 
+// Another program or run puts a file where the result is to go.
+class TakenMeanwhile : public HalveStep {
+public:
+    bool apply(const QString &, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &target) const override
+    {
+        return writeFile(folder + target.destinationPath, "another's");
+    }
+
+    QString folder;
+};
+
 struct Reports {
     QStringList texts;
     ConvertThread::Counts counts;
@@ -77,7 +88,7 @@ static bool writePages(const QString &path, int pages)
     ZOV_SAVE_PARAMS params;
     zovSetDefaultSaveParams(&params);
     params.formatIndex = zovGetFormatIndexByName("tiff");
-    void *file = ZOV::beginMultiPage(path, pages, &params);
+    void *file = ZOV::beginMultiPage(path, platform::WriteAs::ownFile(), pages, &params);
     bool written = file;
     for (int page = 0; written && page < pages; ++page) {
         ZovScopedBitmap bitmap;
@@ -104,6 +115,7 @@ class ConvertThreadTest : public QObject {
     HalveStep halve;
     FailingStep failing;
     EditedMeanwhile editing;
+    TakenMeanwhile taking;
 
     QString at(const QString &path) const { return home->path() + '/' + path; }
 
@@ -405,6 +417,57 @@ private slots:
         closed->start();
         QTRY_COMPARE(questions.size(), 3);
         closed.reset();
+    }
+
+    void nameTakenDuringTheRunCountsAsTaken()
+    {
+        const QStringList both = { "1.jpg", "1_1.jpg" };
+        const struct {
+            int overwrite;
+            bool existed; // when the run planned the name
+            QStringList results;
+        } cases[] = {
+            { ConvertSettings::Rename, false, both },
+            { ConvertSettings::Replace, false, both },
+            { ConvertSettings::Replace, true, both },
+            { ConvertSettings::Skip, false, { "1.jpg" } },
+        };
+        taking.folder = at("out/");
+        settings.actions = { { &taking, {} } };
+        settings.inputs = settings.inputs.mid(0, 1);
+        settings.delOrg = true;
+        for (const auto &c : cases) {
+            QDir(at("out")).removeRecursively();
+            QVERIFY(makeInputs() && (!c.existed || writeFile(at("out/1.jpg"), "old")));
+            settings.inputs = settings.inputs.mid(0, 1);
+            settings.overwrite = c.overwrite;
+            run(1);
+            QCOMPARE(QDir(at("out")).entryList(QDir::Files), c.results);
+            QCOMPARE(readFile(at("out/1.jpg")), "another's");
+            // A photo without a result stays.
+            QCOMPARE(QFile::exists(settings.inputs.first()), c.results.size() == 1);
+        }
+    }
+
+    void twoRunsIntoOneFolderKeepAllPhotos()
+    {
+        const int photos = 12;
+        settings.overwrite = ConvertSettings::Rename;
+        settings.delOrg = true;
+        std::unique_ptr<ConvertThread> runs[2];
+        for (auto &run : runs) {
+            settings.inputs.clear();
+            for (int i = 0; i < photos; ++i) {
+                settings.inputs.append(at(QString("cam%1/%2.png").arg(&run - runs).arg(i)));
+                QVERIFY(writeFile(settings.inputs.last(), encoded(picture(40, 30, i), "PNG")));
+            }
+            run = std::make_unique<ConvertThread>(settings, 4);
+        }
+        for (auto &run : runs)
+            run->start();
+        for (auto &run : runs)
+            QVERIFY(run->wait(patienceMs));
+        QCOMPARE(QDir(at("out")).entryList(QDir::Files).size(), 2 * photos);
     }
 
     // Another process, killed before each step that gives or takes a name.

@@ -126,7 +126,7 @@ private:
     {
         ZOV_SAVE_PARAMS params;
         SaveSettings().toZovSaveOptionsEx(&params, zovGetFormatIndexByName("dcx"), ZOV_RGB, 0);
-        void *file = ZOV::beginMultiPage(path, 2, &params);
+        void *file = ZOV::beginMultiPage(path, platform::WriteAs::ownFile(), 2, &params);
         const Bitmap page = Bitmap::fromImage(quadrants(20, 20));
         return file && !ZOV::addPage(file, page.zovBitmap(), &params) && !ZOV::addPage(file, page.zovBitmap(), &params)
             && !zovMultiPageEnd(file);

@@ -2,6 +2,7 @@
 #include "tests/image/testimages.h"
 
 #include "image/loadoptions.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "tools/create/multipageprocess.h"
 #include "tools/create/splitprocess.h"
@@ -26,7 +27,8 @@ class PagesTest : public QObject {
     // True when the file is complete.
     static bool create(const QList<PageEntry> &pages, const QString &path, const char *format)
     {
-        CreateMultiPageProcess process(pages, path, zovGetFormatIndexByName(format), SaveSettings());
+        CreateMultiPageProcess process(
+            pages, path, platform::WriteAs::thisFile(path), zovGetFormatIndexByName(format), SaveSettings());
         process.start();
         process.wait();
         return process.isDone();
@@ -97,6 +99,14 @@ private slots:
         ZovFileInfo info;
         QVERIFY(ZOV::loadInfo(path("a.tif"), info, true));
         QCOMPARE(info.info.imageCount, 2);
+
+        const auto lostPages = [&](const QList<PageEntry> &pages) {
+            const auto losses = lossesOfSource(path("a.tif"), pages, zovGetFormatIndexByName("tiff"), SaveSettings());
+            return losses ? int(*losses & Loss::Pages) : -1;
+        };
+        QCOMPARE(lostPages({ { path("a.png") } }), -1);
+        QCOMPARE(lostPages({ { path("a.png") }, { path("a.tif") } }), int(Loss::Pages));
+        QCOMPARE(lostPages({ { path("a.tif"), 1 }, { path("a.tif"), 0 } }), 0);
     }
 
     void rowsMove()

@@ -134,6 +134,15 @@ private slots:
         QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
     }
 
+    void filesOfOneNameGetNumbers()
+    {
+        QStringList names;
+        for (const FtpUpload::File &file :
+            FtpUpload::filesIntoOneFolder({ "/a/1.jpg", "/b/1.jpg", "/c/1_1.jpg", "/d/1.JPG", "/d/2.jpg", "/e/1.jpg" }))
+            names.append(file.remoteName);
+        QCOMPARE(names, QStringList({ "1.jpg", "1_2.jpg", "1_1.jpg", "1_3.JPG", "2.jpg", "1_4.jpg" }));
+    }
+
     // A line break in a name would begin a command of its own.
     void unsafeNames()
     {

@@ -99,7 +99,7 @@ private slots:
         ZOV_SAVE_PARAMS params;
         zovSetDefaultSaveParams(&params);
         params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
-        void *pages = ZOV::beginMultiPage(path("pages.tif"), 3, &params);
+        void *pages = ZOV::beginMultiPage(path("pages.tif"), platform::WriteAs::ownFile(), 3, &params);
         for (int page = 0; page < 3; ++page)
             QCOMPARE(ZOV::addPage(pages, Bitmap::fromImage(quadrants(8, 8)).zovBitmap(), &params), ZOV_OK);
         QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);

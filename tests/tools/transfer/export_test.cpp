@@ -172,7 +172,7 @@ private slots:
         ZOV_SAVE_PARAMS params;
         zovSetDefaultSaveParams(&params);
         params.formatIndex = zovGetFormatIndexByName("tiff");
-        void *writer = ZOV::beginMultiPage(folder + "pages.tiff", 2, &params);
+        void *writer = ZOV::beginMultiPage(folder + "pages.tiff", platform::WriteAs::ownFile(), 2, &params);
         for (int i = 0; i < 2; ++i)
             QCOMPARE(ZOV::addPage(writer, gradient(false).zovBitmap(), &params), int(ZOV_OK));
         QCOMPARE(zovMultiPageEnd(writer), int(ZOV_OK));

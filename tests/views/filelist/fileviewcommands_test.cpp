@@ -416,7 +416,7 @@ private slots:
         ZOV_SAVE_PARAMS params;
         zovSetDefaultSaveParams(&params);
         params.formatIndex = int16_t(zovGetFormatIndexByName("tiff"));
-        void *pages = ZOV::beginMultiPage(folder + "pages.tif", 3, &params);
+        void *pages = ZOV::beginMultiPage(folder + "pages.tif", platform::WriteAs::ownFile(), 3, &params);
         for (int page = 0; page < 3; ++page)
             QCOMPARE(ZOV::addPage(pages, picture.zovBitmap(), &params), ZOV_OK);
         QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
@@ -452,7 +452,9 @@ private slots:
         QImage image(32, 16, QImage::Format_RGB32);
         for (int i = 0; i < 32 * 16; ++i)
             image.setPixel(i % 32, i / 32, qRgb(i * 37, i * 91, i * 53));
-        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(
+            ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
+            ZOV_OK);
         XmpMetadata sidecar(static_cast<const ZOV_METADATA_BLOCK *>(nullptr));
         sidecar.applyEdits({ { "MP.RegionInfo/MPRI:Regions", XmpEdit::CreateArray, {} } });
         sidecar.setValue("MP.RegionInfo/MPRI.Regions[1]/MPReg.Rectangle", "0, 0, 0.25, 0.5");
@@ -468,7 +470,9 @@ private slots:
 
         // Coded with loss, it is asked about.
         params.quality = 80;
-        QCOMPARE(ZOV::save(folder + "a.webp", Bitmap::fromImage(image).zovBitmap(), &params), ZOV_OK);
+        QCOMPARE(
+            ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
+            ZOV_OK);
         const QByteArray lossy = testing::readFile(folder + "a.webp");
         expect("QMessageBox", choose(QMessageBox::No));
         QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
@@ -507,6 +511,7 @@ private slots:
                     .arg(face.height() / height));
             QVERIFY(xmp.save(&picture.zovBitmap()->metadata));
             const QString path = folder + "faces.jpg";
+            QFile::remove(path);
             QCOMPARE(picture.save(path, zovGetFormatIndexByName("jpeg")), ZOV_OK);
             QVERIFY(testing::writeFile(folder + "faces.xmp", blockCopy(picture.zovBitmap()->metadata, ZOV_BLOCK_XMP)));
             ZovFileInfo info;

@@ -344,7 +344,7 @@ private slots:
         const QString path = folder.filePath("pages.tif");
         ZOV_SAVE_PARAMS params;
         zovSetDefaultSaveParams(&params);
-        void *writer = ZOV::beginMultiPage(path, 3, &params);
+        void *writer = ZOV::beginMultiPage(path, platform::WriteAs::ownFile(), 3, &params);
         for (int width : { 10, 20, 30 })
             QCOMPARE(zovMultiPageAddBitmap(writer, blank(width, 5).zovBitmap()), 0);
         QCOMPARE(zovMultiPageEnd(writer), 0);

@@ -2,6 +2,7 @@
 #include "libzov/core/filereplacement.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/savestate.h"
+#include "libzov/core/savefile.h"
 #include "libzov/core/table/formattable.h"
 #include "libzov/core/zov.h"
 
@@ -10,9 +11,9 @@
 namespace {
 
 struct MultiPageFile {
-    MultiPageFile(const char *targetPath)
+    MultiPageFile(const char *targetPath, const platform::WriteAs &as)
         : path(targetPath)
-        , output(targetPath)
+        , output(targetPath, as)
     {
     }
 
@@ -105,7 +106,13 @@ static std::string withExtension(const char *path, const char *extension)
     return *extension ? name + '.' + extension : name;
 }
 
-int zovSaveBitmap(const char *path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *given)
+int zovSaveBitmap(const char *path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
+{
+    return zovSaveBitmapAs(path, platform::WriteAs::ownFile(), bitmap, params);
+}
+
+int zovSaveBitmapAs(
+    const char *path, const platform::WriteAs &as, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *given)
 {
     if (!path || !bitmap || !bitmap->data)
         return ZOV_BAD_ARGUMENT;
@@ -120,7 +127,7 @@ int zovSaveBitmap(const char *path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PAR
             extension = zovGetFormatDefaultExtension(params.formatIndex);
 
         const std::string target = params.flags & ZOV_SAVE_DEFAULT_EXTENSION ? withExtension(path, extension) : path;
-        ZovFileReplacement output(target.c_str());
+        ZovFileReplacement output(target.c_str(), as);
         ZOV_SOURCE source = { target.c_str(), &output };
         const auto save = zovFormatAt(params.formatIndex)->save;
         if (int status = runWriter(*bitmap, params, [&](ZOV_SAVE_CONTEXT *ctx) { return save(&source, ctx); }))
@@ -132,11 +139,17 @@ int zovSaveBitmap(const char *path, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PAR
 
 int zovMultiPageBegin(void **handle, const char *path, int pages, const ZOV_SAVE_PARAMS *params)
 {
+    return zovMultiPageBeginAs(handle, path, platform::WriteAs::ownFile(), pages, params);
+}
+
+int zovMultiPageBeginAs(
+    void **handle, const char *path, const platform::WriteAs &as, int pages, const ZOV_SAVE_PARAMS *params)
+{
     *handle = nullptr;
     if (!path || pages < 1)
         return ZOV_BAD_ARGUMENT;
     return zovGuarded([&]() -> int {
-        auto file = std::make_unique<MultiPageFile>(path);
+        auto file = std::make_unique<MultiPageFile>(path, as);
         file->params = withFormatFor(path, params);
         if (!zovFormatIsMultiPage(file->params.formatIndex))
             return ZOV_NO_WRITER;

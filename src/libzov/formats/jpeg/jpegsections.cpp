@@ -96,6 +96,8 @@ int zovJpegOpenSections(const char *path, ZOV_JPEG_SECTIONS *list)
     const ZovStreamPtr in = zovOpenFileForReading(path);
     if (!in)
         return ZOV_CANNOT_OPEN;
+    list->path = path;
+    list->inPlace = platform::WriteAs::thisFile(fileno(in->file));
     if (int status = zovReadRest(in.get(), &list->file))
         return status;
     return zovJpegReadSections({ list->file.data(), list->file.size() }, list);
@@ -215,7 +217,7 @@ int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path)
     }
     correctPictureIndex(list);
     const std::vector<uint8_t> head = zovJpegJoinSections(*list);
-    ZovFileReplacement out(path);
+    ZovFileReplacement out(path, list->path == path ? list->inPlace : platform::WriteAs::newFile());
     if (int status = out.open())
         return status;
     fwrite(head.data(), 1, head.size(), out.file());

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "libzov/core/stream.h"
+#include "platform/writeas.h"
 
 #include <functional>
 #include <string_view>
@@ -43,6 +44,8 @@ struct JpegBytes {
 
 struct ZOV_JPEG_SECTIONS {
     ZovBuffer file; // empty when the bytes are the caller's
+    std::string path; // where it was read
+    platform::WriteAs inPlace = platform::WriteAs::newFile();
     JpegBytes original = {};
     std::vector<ZOV_JPEG_SECTION> entries;
     std::vector<JpegBytes> rest; // what is written behind the entries
@@ -58,7 +61,7 @@ struct ZOV_JPEG_SECTIONS {
 // These answer a status.
 int zovJpegOpenSections(const char *path, ZOV_JPEG_SECTIONS *list);
 int zovJpegReadSections(JpegBytes bytes, ZOV_JPEG_SECTIONS *list);
-// Corrects the multi-picture index and puts the file in place of `path`.
+// Corrects the multi-picture index and writes a new file, or puts it in the place of the one that was opened.
 int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path);
 // The start-of-image marker and the entries.
 std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);

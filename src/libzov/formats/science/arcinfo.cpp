@@ -103,8 +103,8 @@ namespace {
 // The files of one grid. None takes the place of an old one before all are whole.
 class GridFile {
 public:
-    explicit GridFile(const std::string &path)
-        : replacement(path.c_str())
+    GridFile(const std::string &path, const platform::WriteAs &result)
+        : replacement(path.c_str(), result.companion(path))
     {
     }
 
@@ -143,12 +143,12 @@ static int saveAll(const std::vector<std::unique_ptr<GridFile>> &files)
 }
 
 // A colour picture becomes three grids, and none has the name that was given.
-static int saveColorGrids(const std::string &base, ZOV_SAVE_CONTEXT *ctx)
+static int saveColorGrids(const std::string &base, const platform::WriteAs &as, ZOV_SAVE_CONTEXT *ctx)
 {
     std::vector<std::unique_ptr<GridFile>> files;
     for (const char *channel : { "_red", "_green", "_blue" }) {
         for (const char *extension : { ".hdr", ".flt" }) {
-            files.push_back(std::make_unique<GridFile>(base + channel + extension));
+            files.push_back(std::make_unique<GridFile>(base + channel + extension, as));
             if (files.back()->open())
                 return ZOV_CANNOT_CREATE;
         }
@@ -175,16 +175,17 @@ static int saveColorGrids(const std::string &base, ZOV_SAVE_CONTEXT *ctx)
 static int zovSaveArcInfoGrid(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     std::string base = source->path;
+    const platform::WriteAs &as = source->replacement->writesAs();
     const size_t dot = base.rfind('.');
     if (dot != std::string::npos && base.find('/', dot) == std::string::npos)
         base.resize(dot);
     if (ctx->sourceType == ZOV_TRUE_COLOR)
-        return saveColorGrids(base, ctx);
+        return saveColorGrids(base, as, ctx);
     std::vector<std::unique_ptr<GridFile>> files;
-    files.push_back(std::make_unique<GridFile>(base + ".flt"));
+    files.push_back(std::make_unique<GridFile>(base + ".flt", as));
     const bool hasColors = ctx->sourceType == ZOV_COLORS;
     if (hasColors)
-        files.push_back(std::make_unique<GridFile>(base + ".clr"));
+        files.push_back(std::make_unique<GridFile>(base + ".clr", as));
     for (const auto &file : files) {
         if (file->open())
             return ZOV_CANNOT_CREATE;

@@ -22,6 +22,12 @@ static std::string native(const QString &path)
     return QFile::encodeName(path).toStdString();
 }
 
+// A bare name would lead to what lies where the program was started.
+static bool isWhole(const std::string &path)
+{
+    return !path.empty() && path[0] == '/';
+}
+
 FileCopy::~FileCopy()
 {
     if (source >= 0)
@@ -32,7 +38,7 @@ bool FileCopy::openSource(const QString &path)
 {
     sourcePath = native(path);
     struct stat status;
-    if (stat(sourcePath.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+    if (!isWhole(sourcePath) || stat(sourcePath.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
         return false;
     source = open(sourcePath.c_str(), O_RDONLY | O_CLOEXEC);
     // Asked again, since opening is what makes a share look at the file anew.
@@ -49,7 +55,7 @@ bool FileCopy::createTarget(const QString &path, bool mustBeDurable)
 {
     targetPath = native(path);
     durable = mustBeDurable;
-    return target.create(targetPath, 0600);
+    return isWhole(targetPath) && target.create(targetPath, 0600);
 }
 
 FileCopy::Result FileCopy::copyBlock()
@@ -92,7 +98,7 @@ bool FileCopy::sourceHasChanged() const
         || named.st_mtim.tv_nsec != times[1].tv_nsec;
 }
 
-FileCopy::Result FileCopy::commit(bool replace)
+FileCopy::Result FileCopy::commit(const WriteAs &as)
 {
     // Memory cards have neither tags nor permissions, and some shares refuse the times.
     copyUserAttributes(target.descriptor(), sourcePath.c_str());
@@ -102,7 +108,7 @@ FileCopy::Result FileCopy::commit(bool replace)
         return WriteFailed;
     if (durable && sourceHasChanged())
         return ReadFailed;
-    switch (target.publish(replace)) {
+    switch (target.publish(as)) {
     case PendingFile::Done:
         return !durable || syncFolderOf(targetPath) ? Done : WriteFailed;
     case PendingFile::NameTaken:
@@ -142,18 +148,16 @@ bool platform::createFolder(const QString &path, bool durable)
     return mkdir(name.c_str(), 0777) == 0 && (!durable || syncFolderOf(name));
 }
 
-bool platform::copyFile(const QString &from, const QString &to, bool replace)
+bool platform::copyFile(const QString &from, const QString &to, const WriteAs &as)
 {
     FileCopy copy;
-    struct stat old;
-    const bool replaces = replace && lstat(native(to).c_str(), &old) == 0;
-    if (!copy.openSource(from) || !copy.createTarget(to, replaces))
+    if (!copy.openSource(from) || !copy.createTarget(to, as.mayReplace(native(to))))
         return false;
     FileCopy::Result result;
     do
         result = copy.copyBlock();
     while (result == FileCopy::More);
-    return result == FileCopy::Done && copy.commit(replace) == FileCopy::Done;
+    return result == FileCopy::Done && copy.commit(as) == FileCopy::Done;
 }
 
 bool platform::createLink(const QString &linkTarget, const QString &path, bool replace)

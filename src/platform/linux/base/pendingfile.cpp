@@ -75,10 +75,11 @@ bool PendingFile::sync()
     return kind == Borrowed || syncToDisk(file);
 }
 
-PendingFile::Result PendingFile::publish(bool replace)
+PendingFile::Result PendingFile::publish(const WriteAs &as)
 {
     if (file < 0)
         return WriteFailed;
+    const bool replace = kind != Borrowed && as.mayReplace(target);
     const Result result = kind == Nameless ? nameTheNameless(replace)
         : kind == Hidden                   ? renameTheHidden(replace)
                                            : Done;

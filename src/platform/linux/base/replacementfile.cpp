@@ -2,10 +2,13 @@
 
 #include "platform/fileidentity.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
 #include <unistd.h>
+
+#include <cerrno>
 
 namespace platform {
 
@@ -14,11 +17,13 @@ static std::string native(const QString &path)
     return QFile::encodeName(path).toStdString();
 }
 
-ReplacementFile::ReplacementFile(const QString &path)
+ReplacementFile::ReplacementFile(const QString &path, const WriteAs &as)
+    : as(as)
 {
     const QString existing = QFileInfo(path).canonicalFilePath();
     target = native(existing.isEmpty() ? path : existing);
-    file.create(target, existing.isEmpty() ? 0666 : 0600);
+    if (QDir::isAbsolutePath(path))
+        file.create(target, existing.isEmpty() ? 0666 : 0600);
 }
 
 QString ReplacementFile::path() const
@@ -26,28 +31,30 @@ QString ReplacementFile::path() const
     return QFile::decodeName(file.path().c_str());
 }
 
-bool ReplacementFile::commit(const QString &backupPath)
+PendingFile::Result ReplacementFile::commit(const QString &backupPath)
 {
     if (file.path().empty())
-        return false;
+        return PendingFile::WriteFailed;
     inheritFileIdentity(file.descriptor(), target.c_str());
     if (!file.sync())
-        return false;
+        return PendingFile::WriteFailed;
 
     // A second name keeps the file at its path throughout; memory cards can only rename.
     const std::string backup = native(backupPath);
     bool movedAway = false;
     if (!backup.empty()) {
-        unlink(backup.c_str());
         movedAway = link(target.c_str(), backup.c_str()) != 0;
-        if (movedAway && !renameNative(target, backup, true))
-            return false;
+        if (movedAway && (errno == EEXIST || !renameNative(target, backup, false)))
+            return errno == EEXIST ? PendingFile::NameTaken : PendingFile::NameRefused;
     }
-    if (file.publish(true) == PendingFile::Done)
-        return true;
+    const PendingFile::Result result = file.publish(as);
+    if (result == PendingFile::Done || backup.empty())
+        return result;
     if (movedAway)
-        renameNative(backup, target, true);
-    return false;
+        renameNative(backup, target, false);
+    else
+        unlink(backup.c_str());
+    return result;
 }
 
 } // namespace platform

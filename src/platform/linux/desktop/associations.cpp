@@ -16,6 +16,8 @@ static const char slideshowExtension[] = "sld";
 static const char folderType[] = "inode/directory";
 static const char defaultsGroup[] = "Default Applications";
 static const char removedGroup[] = "Removed Associations";
+// In an entry that registering made, unlike one that an installation put into the same folder.
+static const char registeredKey[] = "X-Vistoria-Registered";
 static const char ownTypePrefix[] = "application/x-vistoria-";
 
 static QString applicationsFolder()
@@ -49,7 +51,8 @@ static QString runTool(const QString &name, const QStringList &arguments)
 
 static bool writeLines(const QString &path, const QStringList &lines)
 {
-    return QDir().mkpath(QFileInfo(path).path()) && platform::writeWholeFile(path, (lines.join('\n') + '\n').toUtf8());
+    return QDir().mkpath(QFileInfo(path).path())
+        && platform::writeWholeFile(path, platform::WriteAs::ownFile(), (lines.join('\n') + '\n').toUtf8());
 }
 
 static bool removeIfPresent(const QString &path)
@@ -166,7 +169,7 @@ public:
         return readable
             && (content == before
                 || (QDir().mkpath(QFileInfo(defaultsFile()).path())
-                    && platform::writeWholeFile(defaultsFile(), content)));
+                    && platform::writeWholeFile(defaultsFile(), platform::WriteAs::ownFile(), content)));
     }
 
 private:
@@ -202,19 +205,28 @@ static bool hasInstalledDefault(const QString &type, const QString &except)
     });
 }
 
+static bool isRegistered(const QString &entry)
+{
+    return readKeyGroup(entry, "Desktop Entry").contains(registeredKey);
+}
+
 static QStringList installedEntries()
 {
     QStringList entries = QStandardPaths::locateAll(QStandardPaths::ApplicationsLocation, mainEntry);
-    entries.removeAll(applicationsFolder() + mainEntry);
+    if (isRegistered(applicationsFolder() + mainEntry))
+        entries.removeAll(applicationsFolder() + mainEntry);
     return entries;
 }
 
-// The user's own entry hides the installed one, and must not lose its keywords and translations.
-static QStringList installedLines(const QString &entry, const QString &command, const QStringList &types)
+// The entry's lines with others in the place of those that have their keys. Keywords and translations stay.
+static QStringList entryLinesWith(const QString &entry, const QStringList &otherLines)
 {
     QFile file(entry);
     if (!file.open(QIODevice::ReadOnly))
         return {};
+    QStringList replaced{ "TryExec", "MimeType" };
+    for (const QString &line : otherLines)
+        replaced << line.section('=', 0, 0);
     const QStringList before = QString::fromUtf8(file.readAll()).trimmed().split('\n');
     QStringList lines;
     bool inMainGroup = false;
@@ -222,10 +234,10 @@ static QStringList installedLines(const QString &entry, const QString &command, 
         const QString key = line.section('=', 0, 0).trimmed();
         if (line.startsWith('['))
             inMainGroup = key == "[Desktop Entry]";
-        if (!inMainGroup || (key != "Exec" && key != "TryExec" && key != "MimeType"))
+        if (!inMainGroup || !replaced.contains(key))
             lines << line;
         if (line.startsWith('[') && inMainGroup)
-            lines << "Exec=" + escapedValue(command) << "MimeType=" + types.join(';') + ';';
+            lines << otherLines;
     }
     return lines;
 }
@@ -246,10 +258,16 @@ bool registerApplication(
     types.removeDuplicates();
 
     const QString command = quotedArgument(program) + " %F";
-    const QStringList lines = installedLines(installed.value(0), command, types);
+    const QString own = applicationsFolder() + mainEntry;
+    const QString registered = QString(registeredKey) + "=true";
+    QStringList changes{ "Exec=" + escapedValue(command), "MimeType=" + types.join(';') + ';' };
+    if (!installed.contains(own))
+        changes << registered;
+    // The user's own entry hides one that was installed for all.
+    const QStringList lines = entryLinesWith(installed.value(0), changes);
     bool written = lines.isEmpty() ? writeEntry(mainEntry, name, command, types,
-                       { "Comment=" + escapedValue(comment), "Categories=Graphics;Viewer;" })
-                                   : writeLines(applicationsFolder() + mainEntry, lines);
+                       { "Comment=" + escapedValue(comment), "Categories=Graphics;Viewer;", registered })
+                                   : writeLines(own, lines);
     if (written && extensions.contains(slideshowExtension)) {
         written = writeEntry(slideshowEntry, name, quotedArgument(program) + " -slide %f",
             { typeOf(slideshowExtension) }, { "NoDisplay=true" });
@@ -260,10 +278,12 @@ bool registerApplication(
 
 bool unregisterApplication()
 {
-    const bool removed = removeIfPresent(applicationsFolder() + mainEntry)
+    const QString own = applicationsFolder() + mainEntry;
+    const bool isInstalled = QFile::exists(own) && !isRegistered(own);
+    const bool removed = (isInstalled ? writeLines(own, entryLinesWith(own, {})) : removeIfPresent(own))
         && removeIfPresent(applicationsFolder() + slideshowEntry) && removeIfPresent(ownTypesFile());
-    // An installation for all users stays, and what the user has withdrawn from it.
-    if (QStandardPaths::locate(QStandardPaths::ApplicationsLocation, mainEntry).isEmpty()) {
+    // An installation for all users stays the opener of its types, and what the user has withdrawn from it stays.
+    if (installedEntries().isEmpty() || isInstalled) {
         AssociationsFile file;
         for (const char *group : { defaultsGroup, removedGroup })
             file.remove(group, QString(), mainEntry);

@@ -51,7 +51,8 @@ static QString cachedProfileFile(const QByteArray &profile)
         = folder + "/display-" + QCryptographicHash::hash(profile, QCryptographicHash::Sha1).toHex() + ".icc";
     if (QFile::exists(path))
         return path;
-    return QDir().mkpath(folder) && platform::writeWholeFile(path, profile) ? path : QString();
+    return QDir().mkpath(folder) && platform::writeWholeFile(path, platform::WriteAs::ownFile(), profile) ? path
+                                                                                                          : QString();
 }
 
 QString platform::displayProfile(QScreen *screen)

@@ -121,7 +121,7 @@ static bool trashOne(const QString &path)
         return false;
     }
     if (escaped != text)
-        platform::writeWholeFile(note.fileName(), escaped);
+        platform::writeWholeFile(note.fileName(), platform::WriteAs::ownFile(), escaped);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "tools/convert/engine/convertthread.h"
 
+#include "core/filenames.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -134,14 +135,15 @@ static void moveDescriptions(const QMap<QString, QStringList> &resultsOfDeleted)
 void ConvertThread::run()
 {
     clock.start();
-    OutputNaming naming(settings, [this](const QString &path) { return askAboutOverwriting(path); });
+    naming
+        = std::make_unique<OutputNaming>(settings, [this](const QString &path) { return askAboutOverwriting(path); });
     QThreadPool pool;
     pool.setMaxThreadCount(cores);
     // Enough to keep all busy; what waits here holds the metadata of its file.
     QSemaphore places(4 * cores);
 
     for (int i = 0; i < settings.inputs.size() && !stopped; ++i) {
-        const QList<ConvertItem> items = planInput(i, naming);
+        const QList<ConvertItem> items = planInput(i);
         for (const ConvertItem &item : items) {
             if (!several) {
                 convertItem(item);
@@ -188,7 +190,7 @@ static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFile
 }
 
 // Names the results of one input, or tells why there are none.
-QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
+QList<ConvertItem> ConvertThread::planInput(int index)
 {
     const QString &path = settings.inputs[index];
     const QFileInfo file(path);
@@ -197,7 +199,7 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
     input->index = index;
     input->size = file.size();
     input->changed = file.metadataChangeTime();
-    const bool needsInfo = settings.allPages || settings.multipage || naming.needsImageInfo();
+    const bool needsInfo = settings.allPages || settings.multipage || naming->needsImageInfo();
     const auto info = std::make_shared<ZovFileInfo>();
     const int status = needsInfo ? readFileInfo(path, info.get()) : ZOV_OK;
 
@@ -211,7 +213,7 @@ QList<ConvertItem> ConvertThread::planInput(int index, OutputNaming &naming)
 
     QList<ConvertItem> items;
     for (int page = 0; page < results && !stopped; ++page) {
-        const OutputNaming::Name name = naming.outputFileName({ index, *info, outcome, format, inOneFile });
+        const OutputNaming::Name name = naming->outputFileName({ index, *info, outcome, format, inOneFile });
         if (name.kind == OutputNaming::Name::Cancelled) {
             stopped = true;
             break;
@@ -399,7 +401,31 @@ static bool isOnDisk(const QString &path)
         && platform::syncFolderOf(QFile::encodeName(path).toStdString());
 }
 
-int ConvertThread::convertPage(const ConvertItem &item)
+// A name that is taken when the result appears counts as taken: another run may have had the same plan.
+int ConvertThread::writeUnderFreeName(ConvertItem &item, const std::function<int()> &write)
+{
+    int status = write();
+    while (status == ZOV_NAME_TAKEN && !stopped) {
+        naming->settleTakenName(item.input->path, item.name);
+        switch (item.name.kind) {
+        case OutputNaming::Name::Cancelled:
+            stopped = true;
+            return ZOV_ABORTED;
+        case OutputNaming::Name::Skipped: {
+            const QMutexLocker lock(&stateMutex);
+            ++numbers.skippedCount;
+            return SkippedExisting;
+        }
+        case OutputNaming::Name::ReadOnly:
+            return ReadOnlyOriginal;
+        default:
+            status = write();
+        }
+    }
+    return status == ZOV_NAME_TAKEN ? int(ZOV_ABORTED) : status;
+}
+
+int ConvertThread::convertPage(ConvertItem &item)
 {
     const QString &input = item.input->path;
     const MyFileAttribute original(input);
@@ -410,11 +436,15 @@ int ConvertThread::convertPage(const ConvertItem &item)
     if (stopped)
         return ZOV_ABORTED;
 
-    QString path = item.name.path;
+    QString path;
     SaveKind kind = Written;
-    const bool replacesInput = platform::samePath(path, input);
+    bool replacesInput = false;
     noteLosses(item, page);
-    int status = saveImage(item, page, &path, &kind);
+    int status = writeUnderFreeName(item, [&] {
+        path = item.name.path;
+        replacesInput = platform::samePath(path, input);
+        return saveImage(item, page, &path, &kind);
+    });
     if (status == ZOV_ABORTED && stopped)
         return status;
     if (!status && settings.orgDate && kind == Written)
@@ -438,26 +468,31 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
     const QString &input = item.input->path;
     if (!settings.checkFilesize)
-        return ZOV::save(*path, &page.output, &params);
+        return ZOV::save(*path, item.name.as, &page.output, &params);
 
-    platform::ReplacementFile result(*path);
+    *kind = Written;
+    platform::ReplacementFile result(*path, item.name.as);
     if (result.path().isEmpty())
         return ZOV_CANNOT_CREATE;
-    if (int status = ZOV::save(result.path(), &page.output, &params))
+    if (int status = ZOV::save(result.path(), platform::WriteAs::ownFile(), &page.output, &params))
         return status;
-    if (QFileInfo(input).size() >= QFileInfo(result.path()).size())
-        return result.commit() ? ZOV_OK : ZOV_WRITE_ERROR;
+    if (QFileInfo(input).size() >= QFileInfo(result.path()).size()) {
+        const auto published = result.commit();
+        return published == platform::PendingFile::Done     ? ZOV_OK
+            : published == platform::PendingFile::NameTaken ? ZOV_NAME_TAKEN
+                                                            : ZOV_WRITE_ERROR;
+    }
 
     *path = item.name.copyPath;
     *kind = platform::samePath(*path, input) ? InputKept : InputCopied;
-    return *kind == InputKept || platform::copyFile(input, *path, true) ? int(ZOV_OK) : int(CannotCopy);
+    if (*kind == InputKept || platform::copyFile(input, *path, item.name.copyAs))
+        return ZOV_OK;
+    const bool isTaken = isNameTaken(*path) && !item.name.copyAs.mayReplace(QFile::encodeName(*path).toStdString());
+    return isTaken ? int(ZOV_NAME_TAKEN) : int(CannotCopy);
 }
 
-int ConvertThread::convertAllPages(const ConvertItem &item)
+int ConvertThread::writeAllPages(const ConvertItem &item)
 {
-    const MyFileAttribute original(item.input->path);
-    const QString &path = item.name.path;
-    const bool replacesInput = platform::samePath(path, item.input->path);
     void *file = nullptr;
     int status = ZOV_OK;
     for (int number = 0; number < item.pageCount && !status; ++number) {
@@ -469,15 +504,22 @@ int ConvertThread::convertAllPages(const ConvertItem &item)
         noteLosses(item, page);
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
-            file = ZOV::beginMultiPage(path, item.pageCount, &params);
+            file = ZOV::beginMultiPage(item.name.path, item.name.as, item.pageCount, &params);
         status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
     }
+    if (!status)
+        return zovMultiPageEnd(file);
     // Its end would put the cut file in the place of a whole one.
-    if (status)
-        zovMultiPageCancel(file);
-    else
-        status = zovMultiPageEnd(file);
+    zovMultiPageCancel(file);
+    return status;
+}
 
+int ConvertThread::convertAllPages(ConvertItem &item)
+{
+    const MyFileAttribute original(item.input->path);
+    int status = writeUnderFreeName(item, [&] { return writeAllPages(item); });
+    const QString &path = item.name.path;
+    const bool replacesInput = platform::samePath(path, item.input->path);
     if (!status && settings.orgDate)
         original.applyTo(path, MyFileAttribute::Times);
     if (!status && settings.delOrg && !isOnDisk(path))
@@ -504,7 +546,7 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
             firstFolder = folderOfPath(path);
         item.input->results.append(path);
     }
-    emit saved(reportIndex(item.input->index), path, report, status);
+    emit saved(reportIndex(item.input->index), status == SkippedExisting ? item.input->path : path, report, status);
 }
 
 void ConvertThread::finishInput(const ConvertItem &item)

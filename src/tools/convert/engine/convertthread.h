@@ -80,13 +80,15 @@ private:
     enum SaveKind { Written, InputCopied, InputKept };
 
     int askAboutOverwriting(const QString &path);
-    QList<ConvertItem> planInput(int index, OutputNaming &naming);
+    QList<ConvertItem> planInput(int index);
     void convertItem(const ConvertItem &item);
-    int convertPage(const ConvertItem &item);
-    int convertAllPages(const ConvertItem &item);
+    int convertPage(ConvertItem &item);
+    int convertAllPages(ConvertItem &item);
+    int writeAllPages(const ConvertItem &item);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     void applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
+    int writeUnderFreeName(ConvertItem &item, const std::function<int()> &write);
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
     void reportSaved(const ConvertItem &item, const QString &path, MapInfo info, int status, SaveKind kind);
     void noteLosses(const ConvertItem &item, const ConvertPage &page);
@@ -100,6 +102,7 @@ private:
     const int cores;
     const bool several;
     std::unique_ptr<MemoryGate> memory;
+    std::unique_ptr<OutputNaming> naming;
     std::atomic<bool> stopped = false;
 
     QMutex answerMutex;

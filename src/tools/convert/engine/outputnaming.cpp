@@ -114,6 +114,7 @@ static void makeFolder(const QString &folder, bool durable)
 
 OutputNaming::Name OutputNaming::outputFileName(const Source &source)
 {
+    const QMutexLocker lock(&mutex);
     const QString input = settings.inputs[source.inputIndex], inputName = fileNameOfPath(input);
     Name name;
     name.counter = settings.startIndex + namesBuilt++;
@@ -209,10 +210,14 @@ static bool replacesWholeInput(const OutputNaming::Source &source, const QString
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
 {
     name.path = target.path();
+    name.stem = target.name;
+    const auto existing = platform::WriteAs::thisFile(name.path);
     const bool onInput = platform::samePath(name.path, input);
     const bool claimed = isClaimed(name.path, source.inputIndex) || (onInput && !replacesWholeInput(source, input));
     const bool exists = isNameTaken(name.path);
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
+    if (freed)
+        name.as = existing;
 
     if (claimed || (exists && !freed)) {
         int answer = overwrite == ConvertSettings::Replace ? Yes
@@ -222,19 +227,44 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
             answer = AnotherName;
         else if (overwrite == ConvertSettings::Ask)
             answer = ask(name.path);
-
-        if (answer == Cancel) {
-            name.kind = Name::Cancelled;
-        } else if (answer == No) {
-            name.kind = Name::Skipped;
-        } else if (answer == AnotherName) {
-            name.path = uniqueFileName(target.folder, target.name, target.extension);
-        } else {
-            name.kind = Name::Overwrites;
-            if (answer == YesToAll)
-                overwrite = ConvertSettings::Replace;
-        }
+        follow(answer, existing, target, name);
     }
+    reserve(input, target, name);
+}
+
+void OutputNaming::follow(int answer, const platform::WriteAs &existing, const Target &target, Name &name)
+{
+    name.kind = Name::New;
+    if (answer == Cancel) {
+        name.kind = Name::Cancelled;
+    } else if (answer == No) {
+        name.kind = Name::Skipped;
+    } else if (answer == AnotherName) {
+        name.path = uniqueFileName(target.folder, target.name, target.extension);
+        name.as = platform::WriteAs::newFile();
+    } else {
+        name.kind = Name::Overwrites;
+        name.as = existing;
+        if (answer == YesToAll)
+            overwrite = ConvertSettings::Replace;
+    }
+}
+
+void OutputNaming::settleTakenName(const QString &input, Name &name)
+{
+    const QMutexLocker lock(&mutex);
+    const auto existing = platform::WriteAs::thisFile(name.path);
+    // "Replace" covers what was there when the run came to this file.
+    const int answer = overwrite == ConvertSettings::Skip ? int(No)
+        : overwrite == ConvertSettings::Ask               ? ask(name.path)
+                                                          : int(AnotherName);
+    const Target target = { folderOfPath(name.path), name.stem, PathParts(name.path).extension };
+    follow(answer, existing, target, name);
+    reserve(input, target, name);
+}
+
+void OutputNaming::reserve(const QString &input, const Target &target, Name &name)
+{
     if (name.kind == Name::Cancelled || name.kind == Name::Skipped)
         return;
     if (platform::samePath(name.path, input) && MyFileAttribute(input).isReadOnly()) {
@@ -252,10 +282,14 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     PathParts parts(name.path);
     parts.extension = PathParts(input).extension;
     name.copyPath = parts.folder + parts.fileName();
+    name.copyAs = name.as;
     if (platform::samePath(name.copyPath, name.path) || platform::samePath(name.copyPath, input))
         return;
+    name.copyAs = platform::WriteAs::newFile();
     if (isClaimed(name.copyPath, nobodysPlace) || (overwrite != ConvertSettings::Replace && isNameTaken(name.copyPath)))
         name.copyPath = uniqueFileName(target.folder, parts.baseName, parts.extension);
+    else if (overwrite == ConvertSettings::Replace)
+        name.copyAs = platform::WriteAs::thisFile(name.copyPath);
     claim(name.copyPath, nobodysPlace);
 }
 

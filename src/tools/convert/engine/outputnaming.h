@@ -1,11 +1,13 @@
 // Gives each result of a batch run its path: folder, name with its running numbers, extension, and
 // what becomes of a file that is there already. No result of a run takes the place of another one,
-// nor of an input that may still have to be read. One object serves one run, on one thread.
+// nor of an input that may still have to be read. One object serves one run, on any thread.
 #pragma once
 
+#include "platform/writeas.h"
 #include "tools/convert/engine/convertsettings.h"
 
 #include <QHash>
+#include <QMutex>
 
 #include <functional>
 
@@ -30,8 +32,11 @@ public:
 
         Kind kind = New;
         QString path;
+        platform::WriteAs as = platform::WriteAs::newFile();
         // Where the input's copy goes if it is smaller than the result.
         QString copyPath;
+        platform::WriteAs copyAs = platform::WriteAs::newFile();
+        QString stem; // without the number that a taken name gets
         int counter = 0;
     };
 
@@ -41,6 +46,9 @@ public:
     bool needsImageInfo() const;
     // Also makes the folder.
     Name outputFileName(const Source &source);
+    // When the name of a finished result was taken since it was planned, by another run or program, or its
+    // file is no longer the one that was to be replaced.
+    void settleTakenName(const QString &input, Name &name);
 
 private:
     struct Target;
@@ -50,6 +58,8 @@ private:
     void fillFromTemplate(const Source &source, const QString &input, Target &target);
     QString numberedByFolder(QString name, const QString &folder);
     void decide(const Source &source, const QString &input, const Target &target, Name &name);
+    void follow(int answer, const platform::WriteAs &existing, const Target &target, Name &name);
+    void reserve(const QString &input, const Target &target, Name &name);
     void reserveCopy(const QString &input, const Target &target, Name &name);
 
     QString uniqueFileName(const QString &folder, const QString &baseName, const QString &extension);
@@ -59,6 +69,7 @@ private:
 
     const ConvertSettings &settings;
     const Question ask;
+    QMutex mutex; // for all below
     int overwrite;
     int namesBuilt = 0;
     QString root;

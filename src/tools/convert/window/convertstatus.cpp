@@ -294,7 +294,7 @@ void ConvertStatus::saveLog()
         for (const ProcessParam &param : action.params.params)
             text += '\t' + param.name + ": " + param.value.toString() + '\n';
     }
-    if (!platform::writeWholeFile(path, text.toUtf8()))
+    if (!platform::writeWholeFile(path, platform::WriteAs::thisFile(path), text.toUtf8()))
         QMessageBox::warning(this, tr("Export log"), tr("The file could not be written:") + '\n' + path);
 }
 

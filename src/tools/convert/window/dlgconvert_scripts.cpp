@@ -93,7 +93,7 @@ void DlgConvert::onSaveScript()
     const QString path = chooseSaveFile(this, tr("Save script"), scriptFolder + ui->cbScript->currentText(), "lbs");
     if (path.isEmpty())
         return;
-    platform::WholeFile file(path);
+    platform::WholeFile file(path, platform::WriteAs::thisFile(path));
     const bool written
         = writeScript(&file, PathParts(path).baseName, ui->apActionList->scriptEntries(), ui->tab_3->scriptOutput());
     if (!written || !file.commit()) {
@@ -122,7 +122,7 @@ void DlgConvert::onExport()
     QStringList leftOut;
     const QString command = commandForMorphlet(ui->apActionList->entries(), ui->tab_3->scriptOutput(),
         withFiles ? ui->wFilelist->fileNames() : QStringList(), &leftOut);
-    if (!platform::writeWholeFile(path, command.toUtf8()))
+    if (!platform::writeWholeFile(path, platform::WriteAs::thisFile(path), command.toUtf8()))
         QMessageBox::warning(this, tr("Export script"), tr("The file could not be written:") + '\n' + path);
     else if (!leftOut.isEmpty())
         QMessageBox::warning(this, tr("Export script"),

@@ -122,7 +122,7 @@ bool saveXmpTemplate(const QString &path, const QVariantMap &values)
     }
     const bool asPacket = path.endsWith(".xmp", Qt::CaseInsensitive);
     const QByteArray document = asPacket ? packetDocument(stored) : fieldsDocument(stored);
-    return !document.isEmpty() && platform::writeWholeFile(path, document);
+    return !document.isEmpty() && platform::writeWholeFile(path, platform::WriteAs::thisFile(path), document);
 }
 
 QStringList keywordsOfValues(const QVariantMap &values)

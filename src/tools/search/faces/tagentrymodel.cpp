@@ -66,7 +66,8 @@ Qt::ItemFlags TagEntryModel::flags(const QModelIndex &) const
 TagEntryDelegate::~TagEntryDelegate()
 {
     if (changed)
-        platform::writeWholeFile(historyPath, QStringList(names.mid(0, longestHistory)).join('\n').toUtf8() + '\n');
+        platform::writeWholeFile(historyPath, platform::WriteAs::ownFile(),
+            QStringList(names.mid(0, longestHistory)).join('\n').toUtf8() + '\n');
 }
 
 void TagEntryDelegate::loadHistory(const QString &path)

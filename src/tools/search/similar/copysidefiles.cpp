@@ -70,7 +70,7 @@ static bool giveSidecar(const QString &path, const QString &copy)
     const QByteArray former = owner.arg(name.toHtmlEscaped()).toUtf8();
     QByteArray packet = given.blockData(ZOV_BLOCK_XMP);
     if (name == target.fileName() || !packet.contains(former))
-        return platform::copyFile(from, target.folder + newName, false);
+        return platform::copyFile(from, target.folder + newName, platform::WriteAs::newFile());
     packet.replace(former, owner.arg(target.fileName().toHtmlEscaped()).toUtf8());
     return !QFileInfo::exists(target.folder + newName) && writeXmpSidecar(target.folder + newName, packet);
 }
@@ -94,7 +94,7 @@ bool giveSideFilesToCopy(const QString &path, const QString &copy)
     for (const QString &companion : finder.companions(folder, name)) {
         const QString newName = companionNameFor(companion, name, copyName);
         if (!isXmpSidecar(companion) && !isPictureOrFilm(companion) && finder.find(copyFolder, newName).isEmpty())
-            allGiven &= platform::copyFile(folder + companion, copyFolder + newName, false);
+            allGiven &= platform::copyFile(folder + companion, copyFolder + newName, platform::WriteAs::newFile());
     }
     return allGiven;
 }

@@ -104,5 +104,5 @@ bool SearchList::remove(const QString &name)
 
 bool SearchList::save() const
 {
-    return platform::writeWholeFile(filePath(), "\xEF\xBB\xBF" + text(list).toUtf8());
+    return platform::writeWholeFile(filePath(), platform::WriteAs::ownFile(), "\xEF\xBB\xBF" + text(list).toUtf8());
 }

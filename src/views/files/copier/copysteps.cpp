@@ -63,7 +63,12 @@ struct CanceledNode : ChainNode {
 
 struct SourceExistsNode : ChainNode {
     using ChainNode::ChainNode;
-    bool handle() override { return isNameTaken(source) ? passOn() : fail(QtFileCopier::SourceMissing); }
+    bool handle() override
+    {
+        if (QDir::isRelativePath(source) || !isNameTaken(source))
+            return fail(QtFileCopier::SourceMissing);
+        return QDir::isRelativePath(destination) ? fail(QtFileCopier::DestinationPathMissing) : passOn();
+    }
 };
 
 struct OverwriteNode : ChainNode {
@@ -190,6 +195,7 @@ struct CopyFileNode : ChainNode {
 
         const QFileInfo old(destination);
         const bool replace = attempt.overwrite && isNameTaken(destination);
+        const auto as = replace ? platform::WriteAs::thisFile(destination) : platform::WriteAs::newFile();
         const bool force = request.flags & QtFileCopier::Force;
         if (old.isDir())
             return fail(force ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
@@ -197,10 +203,10 @@ struct CopyFileNode : ChainNode {
             return fail(QtFileCopier::CannotOpenDestination);
         if (!copy.createTarget(destination, replace || request.isMove || request.flags & QtFileCopier::SourceWillGo))
             return fail(force && replace ? QtFileCopier::CannotRemoveDestination : QtFileCopier::CannotOpenDestination);
-        return transfer(copy, replace);
+        return transfer(copy, as);
     }
 
-    bool transfer(FileCopy &copy, bool replace)
+    bool transfer(FileCopy &copy, const platform::WriteAs &as)
     {
         FileCopy::Result result = FileCopy::More;
         while (result == FileCopy::More) {
@@ -211,7 +217,7 @@ struct CopyFileNode : ChainNode {
                 attempt.thread->emitProgress(attempt.id, copy.bytesCopied());
         }
         if (result == FileCopy::Done)
-            result = copy.commit(replace);
+            result = copy.commit(as);
 
         switch (result) {
         case FileCopy::Done:
