@@ -199,8 +199,6 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     MetadataEdits &edits = window->bitmapView()->metadataEdits();
     if (!marks.isEmpty() && !edits.isEmpty())
         edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc); });
-    if (!window->view()->isLoading())
-        window->files()->takeNewMetadata();
     window->scheduleUpdate();
 }
 

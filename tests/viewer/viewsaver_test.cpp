@@ -5,6 +5,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/operations/filewriters.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -342,7 +343,7 @@ private slots:
                 const QString path = f.path(name);
                 QCOMPARE(Bitmap::fromImage(quadrants(64, 32)).save(path, -1), ZOV_OK);
                 const auto write = [&](const char *key, const QVariant &value) {
-                    ItemData(path).writeXmpFields({ { key, value } }, options, XmpAlsoIptc);
+                    writeXmpFields(path, { { key, value } }, options, XmpAlsoIptc);
                 };
                 const auto apply = [&](const char *key, const QVariant &value) {
                     f.window->edits()->changeMetadata([=](ZOV_METADATA_BLOCK **blocks) {
