@@ -343,6 +343,7 @@ int Bitmap::loadColorManaged(const QString &path, ZovFileInfo *info, int imageIn
     return load(path, params, info, imageIndex);
 }
 
+// A new file; ZOV::save() is for those that may replace one.
 int Bitmap::save(const QString &path, int formatIndex) const
 {
     ZOV_SAVE_PARAMS params;

@@ -2,6 +2,7 @@
 
 #include "core/mythumbsettings.h"
 #include "disk/archive/archive.h"
+#include "disk/sidefiles/companionfiles.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
@@ -452,6 +453,7 @@ private slots:
 
     void whatDescribedAReplacedPhotoGoes()
     {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));
