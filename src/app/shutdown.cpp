@@ -3,11 +3,13 @@
 #include "app/lumora.h"
 #include "app/programservices.h"
 #include "core/appsettings.h"
+#include "items/operations/markwriter.h"
 #include "platform/processend.h"
 #include "settings/dlgsettings.h"
 #include "settings/dlgsettingspanel.h"
 #include "widgets/threadprogress.h"
 
+#include <QDeadlineTimer>
 #include <QDrag>
 
 static const int leaveInterval = 20;
@@ -26,7 +28,12 @@ void Shutdown::begin()
     // When the system ends us, nobody is there to read a message.
     if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
+    if (!endRequested) {
+        MarkWriter::instance()->finish();
+        QCoreApplication::sendPostedEvents(); // the lists' messages about files that can't be written
+    }
     platform::ProcessEnd::startTimeLimit();
+    MarkWriter::instance()->finishUnseen();
 }
 
 // Stored at once, since a job that can't be stopped may use up the time.
@@ -59,7 +66,9 @@ void Shutdown::onDisplayLost()
     storeState();
     // Less than the process has left.
     constexpr int timeForWorkMs = 7000;
+    const QDeadlineTimer deadline(timeForWorkMs);
     finishThreadsWithProgress(timeForWorkMs);
+    MarkWriter::instance()->finishUnseen(int(deadline.remainingTime()));
     services.abandon();
 }
 

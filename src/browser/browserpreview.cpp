@@ -12,7 +12,6 @@
 #include "core/viewsettings.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
-#include "items/model/selectionsource.h"
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "views/picture/mybitmapview.h"
@@ -135,8 +134,7 @@ void BrowserPreview::connectGestures()
 
 void BrowserPreview::activateShown(int mode)
 {
-    if (const ItemData *shown = parts.info->currentItem())
-        parts.openCommands->activateItem(parts.files->model()->indexOfItem(shown).row(), mode);
+    parts.openCommands->activateItem(parts.files->model()->findRow(parts.info->view()->fileName()), mode);
 }
 
 void BrowserPreview::applySettings(const ViewSettings &settings)

@@ -12,6 +12,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/markwriter.h"
 #include "items/operations/replacedsidecars.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
@@ -55,6 +56,10 @@ ViewSaver::ViewSaver(AbstractViewWindow *window)
     , window(window)
 {
     connect(window->edits(), &ViewEdits::modifiedChanged, this, [this] { leavingAllowed = false; });
+    connect(MarkWriter::instance(), &MarkWriter::fileWritten, this, [window](const QString &path) {
+        if (path == window->currentFilename() && !window->view()->isLoading())
+            window->files()->takeNewMetadata();
+    });
 }
 
 void ViewSaver::noteLoadedFile()
@@ -74,6 +79,7 @@ bool ViewSaver::prepareImage()
     if (!window->view()->ensureDevelopedImage())
         return false;
     window->edits()->settleTool();
+    MarkWriter::instance()->finish();
     window->files()->takeNewMetadata();
     return true;
 }
@@ -444,7 +450,7 @@ void ViewSaver::adopt(const Target &target)
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    file.info.holds = writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0;
+    file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);
     window->follower()->noteFile(writtenWithLoss ? Bitmap() : view->bitmap());

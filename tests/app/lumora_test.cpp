@@ -11,9 +11,12 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
+#include "tools/metadata/photostepper.h"
 #include "viewer/baseviewwindow.h"
 #include "viewer/viewfilelist.h"
 #include "views/filelist/mythumbview.h"
+#include "views/info/previewinfo.h"
+#include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/tabs/mytabbar.h"
@@ -142,6 +145,41 @@ private slots:
         QTRY_COMPARE(pages->browser()->thumbView()->model()->archiveFile(), file("a.zip"));
         QCOMPARE(tabTexts(), QString("[Browser]"));
         QFile::remove(file("a.zip"));
+    }
+
+    void ofSeveralSelectedTheShownOneIsMeant()
+    {
+        const QString shown = file("c.png");
+        pages->browse(file("a.png"));
+        QTRY_COMPARE(selectedInBrowser(), file("a.png"));
+        const PreviewInfo *preview = pages->browser()->previewInfo();
+        ItemSelectionModel *selection = pages->browser()->thumbView()->selectionModel();
+        const auto selectAnother = [&] {
+            selection->setCurrentIndex(selection->itemModel()->indexOfFilePath(shown), QItemSelectionModel::Select);
+        };
+        selectAnother();
+        QTRY_COMPARE(preview->view()->fileName(), shown);
+
+        pages->toggleBrowserFullScreen();
+        AbstractViewWindow *viewer = pages->browserViewer();
+        QCOMPARE(viewer->currentFilename(), shown);
+        for (const auto edit : { &AbstractViewWindow::onEditXMP, &AbstractViewWindow::onSetComment }) {
+            QStringList edited;
+            testing::whenShown<QDialog>(window.get(), [&](QDialog *dialog) {
+                edited = dialog->findChild<PhotoStepper *>()->files().filePaths();
+                dialog->reject();
+            });
+            (viewer->*edit)();
+            QCOMPARE(edited, QStringList(shown));
+        }
+        pages->toggleBrowserFullScreen();
+
+        selection->selectFilename(file("a.png"));
+        selectAnother();
+        QTRY_COMPARE(preview->view()->fileName(), shown);
+        emit preview->view()->doubleClicked(Qt::LeftButton);
+        QTRY_COMPARE(tabs->viewers().size(), 1);
+        QTRY_COMPARE(tabs->viewers().first()->currentFilename(), shown);
     }
 
     void fullScreenPassesToViewersOnly()

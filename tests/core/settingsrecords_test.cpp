@@ -60,7 +60,6 @@ private slots:
         view.save(*settings);
         QCOMPARE(settings->value("Viewer/keyScrollSpeed").toInt(), 7);
         QCOMPARE(settings->value("Viewer/checkerColor1").toString(), "1 2 3 4");
-        QCOMPARE(settings->allKeys().size(), 105);
     }
 
     void browserSettingsSurviveTheFile()

@@ -2,8 +2,11 @@
 
 #include "core/mythumbsettings.h"
 #include "disk/archive/archive.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/operations/filewriters.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -175,6 +178,24 @@ private slots:
         QVERIFY(f.window->isModified());
     }
 
+    void aRawPhotoIsDevelopedBeforeItLeavesTheViewer()
+    {
+        const QScopedValueRollback<int> halfSize(LoadOptions::instance()->RAWViewingFlag, LoadOptions::RawHalfSize);
+        ViewerFixture f;
+        QVERIFY(QFile::copy(dataPath("libzov/formats/mosaic.dng"), f.path("raw.dng")));
+        QVERIFY(f.open("raw.dng"));
+        QCOMPARE(f.shownSize(), QSize(120, 75));
+        f.window->bitmapView()->setSelection(QRect(10, 20, 30, 40));
+        f.user.answers = QStringList{ f.path("copy.png") };
+        f.window->onSaveCopy();
+        QCOMPARE(f.sizeOnDisk("copy.png"), QSize(240, 150));
+        QCOMPARE(f.window->bitmapView()->selectionRect(), QRect(20, 40, 60, 80));
+        // From then on the edits count.
+        f.window->onCrop();
+        f.window->onNegative();
+        QCOMPARE(f.shownSize(), QSize(60, 80));
+    }
+
     void onePageNeverReplacesSeveral()
     {
         ViewerFixture f;
@@ -323,7 +344,7 @@ private slots:
                 const QString path = f.path(name);
                 QCOMPARE(Bitmap::fromImage(quadrants(64, 32)).save(path, -1), ZOV_OK);
                 const auto write = [&](const char *key, const QVariant &value) {
-                    ItemData(path).writeXmpFields({ { key, value } }, options, XmpAlsoIptc);
+                    writeXmpFields(path, { { key, value } }, options, XmpAlsoIptc);
                 };
                 const auto apply = [&](const char *key, const QVariant &value) {
                     f.window->edits()->changeMetadata([=](ZOV_METADATA_BLOCK **blocks) {
@@ -341,6 +362,7 @@ private slots:
                 QVERIFY(f.open(name));
                 f.window->onRotate90();
                 apply("dc.description", "of the viewer");
+                apply("xmp.Rating", 3);
                 write("photoshop.Headline", "of another window");
                 f.window->onRating(5);
                 f.trigger("cmd_undo");
@@ -431,6 +453,7 @@ private slots:
 
     void whatDescribedAReplacedPhotoGoes()
     {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));

@@ -13,7 +13,7 @@ void CategoryManager::addToProcessList(ItemData *item)
     if (item->imageId() <= 0 || !item->ensureInfo())
         return;
     processList.append({ item->imageId(),
-        keywordsForCatalog(item->metadata(), !item->overlayFlag19(), MyThumbSettings::instance()->metadataOptions) });
+        keywordsForCatalog(item->metadata(), !item->hasMergedSidecar(), MyThumbSettings::instance()->metadataOptions) });
     processTimer.start();
 }
 

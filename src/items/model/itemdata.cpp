@@ -5,6 +5,7 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/sortfile.h"
 #include "items/model/itemdetails.h"
+#include "items/operations/writtenfile.h"
 #include "items/thumbnails/thumbloadresult.h"
 
 static const struct {
@@ -264,31 +265,20 @@ void ItemData::refreshFrom(const ItemData &other)
     resetInfo();
 }
 
-void ItemData::takeChangesFrom(const ItemData &copy)
+void ItemData::takeWrittenFile(const WrittenFile &file)
 {
-    rereadFile();
-    setDescriptionText(copy.description());
-    if (copy.has(ThumbnailStale) && !copy.has(ThumbnailLoaded))
-        invalidateThumbnail();
-    if (copy.has(InfoStale))
-        invalidateInfo();
-    if (!copy.has(InfoValid))
-        return;
-
-    const quint32 taken = InfoRead | InfoValid | HasIptc | HasExif | HasXmp | HasGps | HasIccProfile;
-    setFlags(taken, false);
-    setFlags(copy.flags() & taken, true);
-    Details &own = ownDetails();
-    own.image = copy.imageInfo();
-    own.dateTaken = copy.exifDateTaken();
-    own.dateModified = copy.exifDateModified();
-    own.iptc.reset();
-}
-
-void ItemData::rereadFile()
-{
-    itemInfo->setFile(QString());
+    static_cast<ItemFileInfo *>(info())->setFacts(file.facts);
     updateLabels();
+    if (file.change == Written::Picture) {
+        invalidateThumbnail();
+        invalidateInfo();
+        return;
+    }
+    takeMetadata(file.info);
+    // The loader reads the rest, and decides between the file's marks and the catalog's.
+    setFlags(ThumbnailLoaded, has(ThumbnailLoaded) && file.change == Written::Marks);
+    if (file.change == Written::Metadata)
+        setFlags(InfoStale, true);
 }
 
 QString ItemData::catalogFolder() const
@@ -333,6 +323,32 @@ QString ItemData::catalogTagLabels() const
     if (!details().tagLabels && catalogId >= 0)
         ownDetails().tagLabels = CDB::instance()->getImagesTagLabels({ catalogId }).join(':');
     return details().tagLabels.value_or(QString());
+}
+
+void ItemData::setRating(int rating, bool alsoInFile)
+{
+    rating = qBound(0, rating, 5);
+    if (alsoInFile && !CDB::instance()->isConnected())
+        ; // the file has it
+    else if (hasCatalogRow())
+        CDB::instance()->setRatingById(catalogId, rating, fileSize());
+    else if (isRenamable())
+        catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
+    ratingLabel = (ratingLabel & ~0xFFu) | rating;
+    updateLabels();
+}
+
+void ItemData::setColorLabel(int label, bool alsoInFile)
+{
+    label = qBound(0, label, 10);
+    if (alsoInFile && !CDB::instance()->isConnected())
+        ; // the file has it
+    else if (hasCatalogRow())
+        CDB::instance()->setColorLabelById(catalogId, label, fileSize());
+    else if (isRenamable())
+        catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());
+    ratingLabel = (ratingLabel & 0xFF) | label << 8;
+    updateLabels();
 }
 
 void ItemData::setTagged(bool tagged, bool writeCatalog)

@@ -18,8 +18,6 @@
 #include <functional>
 #include <memory>
 
-class DescriptionFile;
-class ExifTool;
 class QFileIconProvider;
 class QRegExp;
 class TemplateFileCache;
@@ -28,7 +26,7 @@ struct CatalogEntry;
 struct MetadataUpdateOptions;
 struct TemplateData;
 struct ThumbLoadResult;
-struct XmpEdit;
+struct WrittenFile;
 struct FaceRegion;
 struct ZOV_IPTC;
 struct ZOV_METADATA_BLOCK;
@@ -103,6 +101,7 @@ public:
     bool isParentEntry() const { return has(ParentEntry); }
     bool isArchiveEntry() const { return archiveEntry; }
     bool isRenamable() const { return !archiveEntry && !isParentEntry(); }
+    bool isFileOnDisk() const { return isRenamable() && !isDir(); }
     uint fileTypeFlags() const;
     bool isArchive() const;
     void rename(const QString &newName); // the record only, not the file
@@ -119,10 +118,10 @@ public:
     bool hasGps() const { return has(HasGps); }
     bool hasIccProfile() const { return has(HasIccProfile); }
     bool hasFaceRegions() const { return has(HasFaceRegions); }
-    bool loadTransformFlag() const { return has(EmbeddedThumbnail); }
-    bool loadTransformFlag2() const { return has(AutoRotated); }
-    bool overlayFlag18() const { return has(ReducedThumbnail); }
-    bool overlayFlag19() const { return has(SidecarMerged); }
+    bool showsEmbeddedThumbnail() const { return has(EmbeddedThumbnail); }
+    bool isAutoRotated() const { return has(AutoRotated); }
+    bool hasReducedThumbnail() const { return has(ReducedThumbnail); }
+    bool hasMergedSidecar() const { return has(SidecarMerged); }
     bool isThumbnailLoaded() const { return has(ThumbnailLoaded); }
     bool isLoaded(bool thumbnail) const { return has(thumbnail ? ThumbnailLoaded : InfoRead); }
     bool isCompanion() const { return companion; }
@@ -140,8 +139,7 @@ public:
     void invalidateInfo();
     void resetInfo();
     void refreshFrom(const ItemData &other);
-    // Takes what a job wrote through its copy of this record: size, dates, texts, metadata marks.
-    void takeChangesFrom(const ItemData &copy);
+    void takeWrittenFile(const WrittenFile &file);
 
     // Catalog
     int imageId() const { return catalogId; }
@@ -155,6 +153,9 @@ public:
     void applyCatalogRow(int id, int rating, int colorLabel, bool tagged);
     void updateCategoryFlag();
     QString catalogTagLabels() const;
+    // In record and catalog. What goes into the file too needs no catalog.
+    void setRating(int rating, bool alsoInFile);
+    void setColorLabel(int label, bool alsoInFile);
     void setTagged(bool tagged, bool writeCatalog);
     void assignCategory(int tagId);
     void unassignCategory(int tagId);
@@ -215,30 +216,6 @@ public:
     const QVector<int> &labelFields() const;
     void updateLabels() { labelsValid = false; }
 
-    // Writers: file, sidecar and catalog. They show nothing; false means that a file which
-    // should have been written was not.
-    bool setRating(int rating, bool toFile, const MetadataUpdateOptions &options);
-    bool setColorLabel(int label, bool toFile, const MetadataUpdateOptions &options);
-    bool writeRatingToFile(int rating, MetadataUpdateOptions options);
-    bool writeColorLabelToFile(int label, MetadataUpdateOptions options);
-    bool changeCategories(const QStringList &add, const QStringList &remove, const MetadataUpdateOptions &options);
-    bool writeXmpFields(const QVariantMap &fields, MetadataUpdateOptions options, int flags);
-    bool applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc);
-    // mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
-    bool writeIptc(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords);
-    bool writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords);
-    // A null text is left as it is.
-    bool setDescription(
-        const QString &description, const QString &comment, int codePage, DescriptionFile &descriptions, bool alsoXmp);
-    // An invalid date is left as it is.
-    struct Dates {
-        QDateTime fileCreated, fileModified, taken, digitized, modified;
-    };
-    bool writeDates(ExifTool *exifTool, const Dates &dates, bool forceExifTool, bool extraFlags);
-    bool cleanMetadata(int cleanFlags);
-    bool rebuildExifThumbnail();
-    bool rotateExifThumbnail(int angle);
-
 private:
     struct Details;
 
@@ -247,21 +224,15 @@ private:
     const Details &details() const;
     Details &ownDetails() const;
     void dropImageInfo();
-    void rereadFile();
-    void reloadImageInfo();
+    void takeMetadata(ZovFileInfo fresh);
     void forgetCatalogTagLabels();
     bool hasFormat(std::initializer_list<int> knownFormats, std::initializer_list<const char *> suffixes) const;
     QString exifText(int tag) const;
     bool gpsPosition(double *latitude, double *longitude) const;
     const ZOV_IPTC *iptcRecord() const;
     void buildLabels() const;
-    bool writeMarks(const QVariantMap &marks, const MetadataUpdateOptions &options);
-    void noteMarksInFile(const QStringList &exportedCategories = {});
-    bool isFileOnDisk() const { return isRenamable() && !isDir(); }
     QString catalogFolder() const;
     bool hasCatalogRow() const;
-    bool rewriteFile(bool keepTimes, const std::function<bool(const QString &path)> &write);
-    bool writeComment(const QString &comment, int codePage, bool alsoXmp);
 
     std::unique_ptr<ItemInfo> itemInfo;
     mutable std::unique_ptr<Details> detailBlock;

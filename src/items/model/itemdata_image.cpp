@@ -80,15 +80,15 @@ int ItemData::formatIndex() const
 
 void ItemData::loadInfo()
 {
-    if (!has(InfoRead))
-        reloadImageInfo();
+    ZovFileInfo fresh;
+    if (!has(InfoRead) && !archiveEntry && !isDir() && ZOV::loadInfo(filePath(), fresh, true))
+        takeMetadata(std::move(fresh));
 }
 
 // Only the metadata has changed, so a size that the loader has turned upright stays.
-void ItemData::reloadImageInfo()
+void ItemData::takeMetadata(ZovFileInfo fresh)
 {
-    ZovFileInfo fresh;
-    if (archiveEntry || isDir() || !ZOV::loadInfo(filePath(), fresh, true))
+    if (!fresh.isValid())
         return;
     Details &own = ownDetails();
     if (ensureInfo()) {

@@ -52,6 +52,7 @@ public:
 
     QFileInfo fileInfo() const;
     void assign(const ItemFileInfo &other);
+    void setFacts(const platform::FileFacts &fresh) { facts = fresh; }
 
     ItemInfo *clone() const override;
     QString filePath() const override;

@@ -307,9 +307,16 @@ void ItemModel::itemChangedAt(int row)
     emit itemChanged(row, FileChange);
 }
 
-void ItemModel::itemProcessedAt(int row, bool ok)
+void ItemModel::itemProcessedAt(int row, Written change)
 {
-    emit itemChanged(row, ok ? WholeChange : LoadChange);
+    emit itemChanged(row, change == Written::Picture ? WholeChange : FileChange);
+}
+
+void ItemModel::refreshDescriptions(const Rows &rows)
+{
+    refreshRange(rows);
+    for (int row : rows)
+        itemChangedAt(row);
 }
 
 void ItemModel::emitBeginChangeItems()

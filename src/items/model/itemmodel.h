@@ -8,6 +8,7 @@
 
 #include "items/model/itemdata.h"
 #include "items/model/itemselection.h"
+#include "items/operations/writtenfile.h"
 #include "items/operations/replaceanswer.h"
 
 #include <QAbstractItemModel>
@@ -101,7 +102,6 @@ public:
     using Items = QVector<ItemData *>;
     using Rows = QVector<int>;
     using CancelCheck = std::function<bool()>;
-    using RowOperation = std::function<bool(ItemData *, const MetadataUpdateOptions &)>;
 
     // Null settings: those of the browser.
     explicit ItemModel(QObject *parent = nullptr, FileViewSettings *settings = nullptr);
@@ -150,7 +150,8 @@ public:
     void refreshRow(int row);
     void refreshRows(const Rows &rows); // ends with endChangeItems
     void itemChangedAt(int row);
-    void itemProcessedAt(int row, bool ok);
+    void itemProcessedAt(int row, Written change);
+    void refreshDescriptions(const Rows &rows);
     void emitBeginChangeItems();
     void emitDbDataChanged(const Rows &rows);
     void emitFileChanged(const Rows &rows);
@@ -237,8 +238,7 @@ public:
     void beginOperation(bool unwatch);
     void endOperation();
 
-    // Item edits. Files that could not be written are named by writeFailed.
-    void applyToRows(const Rows &rows, bool writesFiles, const RowOperation &operation);
+    // Marks. Where the user wants them in the files too, those are written behind his back (MarkWriter).
     void setRating(const Rows &rows, int rating);
     void setRatingAt(int row, int rating);
     void increaseRating(const Rows &rows);
@@ -256,17 +256,6 @@ public:
     // These change the catalog alone, and the files alone if the settings want that. The others change both.
     void assignCategories(const Rows &rows, const QVector<int> &add, const QVector<int> &remove);
     void writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed);
-    void setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp);
-    void setDescription(int row, const QString &description, const QString &comment, bool alsoXmp);
-    bool writeDates(int row, ExifTool *exifTool, const ItemData::Dates &dates, bool forceExifTool, bool extraFlags);
-    bool writeMetadata(
-        int row, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords);
-    bool writeMetadataNoRefresh(
-        int row, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords);
-    bool writeKeywords(
-        const ItemSelection::Item &entry, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
-    void writeFaceRegions(
-        const Rows &rows, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc);
     void updateCatalogCategoriesOfRows(const Rows &rows);
     void updateCatalogCategoriesOfSelection(const ItemSelection &selection);
 
@@ -328,7 +317,6 @@ private:
     friend class ItemModelManager;
     struct FolderChanges;
 
-    QVariant displayData(const ItemData &item, int row, int column) const;
     QVariant labelColor(const ItemData &item, int role) const;
     QString tooltip(const ItemData &item, int row) const;
     QStringList pathsOfRows(const Rows &rows) const;
@@ -385,9 +373,9 @@ private:
     bool pauseLoaderFor(const Rows &rows);
     void importKeywords(ItemData *item);
     void setTags(const Rows &rows, const std::function<bool(const ItemData *)> &tagged);
-    bool writeRow(int row, const std::function<bool(ItemData *)> &write);
-    void noteWrite(const ItemData *item, bool written);
-    void reportFailedWrites();
+    void markRows(const Rows &rows, bool alsoInFiles, const std::function<QVariantMap(ItemData *item)> &mark);
+    void writeBehind(const ItemData *item, const QVariantMap &marks);
+    void onFilesWritten(const QVector<WrittenFile> &files);
 
     Items all;
     Items visible;
@@ -405,7 +393,6 @@ private:
     std::unique_ptr<CatalogRequest> request;
     FileViewSettings *settings;
     bool customOrderChanged = false;
-    QStringList failedWrites;
 
     quint32 listFilter = 0;
     int quickRatingValue = -1;

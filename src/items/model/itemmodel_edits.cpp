@@ -1,21 +1,16 @@
-// The commands of an ItemModel that change what is known about files: ratings, labels, tags,
-// categories, descriptions and metadata.
+// The commands of an ItemModel that mark files: ratings, labels, tags and categories.
 #include "items/model/itemmodel.h"
 
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
-#include "disk/sidefiles/descriptionfile.h"
 #include "items/categories/categorymanager.h"
+#include "items/operations/markwriter.h"
+#include "metadata/writing/xmpfields.h"
 #include "widgets/longwork.h"
 
 static const MetadataUpdateOptions &metadataOptions()
 {
     return MyThumbSettings::instance()->metadataOptions;
-}
-
-static uint changeFlags(bool writesFiles)
-{
-    return ItemModel::CatalogChange | (writesFiles ? ItemModel::FileChange : 0);
 }
 
 static bool exportsCategories()
@@ -33,18 +28,6 @@ static QStringList keywordsOfCategories(const QVector<int> &ids)
             keywords.append(node->path());
     }
     return keywords;
-}
-
-void ItemModel::noteWrite(const ItemData *item, bool written)
-{
-    if (!written)
-        failedWrites.append(item->filePath());
-}
-
-void ItemModel::reportFailedWrites()
-{
-    if (!failedWrites.isEmpty())
-        emit writeFailed(std::exchange(failedWrites, {}));
 }
 
 // A result that is on its way from the loader would bring the old values back.
@@ -84,30 +67,60 @@ void ItemModel::editRows(const Rows &rows, const std::function<void(int row, Ite
         startLoading();
 }
 
-void ItemModel::applyToRows(const Rows &rows, bool writesFiles, const RowOperation &operation)
+// Where the user wants that, the files follow behind his back.
+void ItemModel::markRows(
+    const Rows &rows, bool alsoInFiles, const std::function<QVariantMap(ItemData *item)> &mark)
 {
-    if (writesFiles)
-        stopLoading(true);
     emit beginChangeItems();
     editRows(rows, [&](int row, ItemData *item) {
-        if (operation(item, metadataOptions()))
-            emit itemChanged(row, changeFlags(writesFiles));
+        const QVariantMap marks = mark(item);
+        if (marks.isEmpty())
+            return;
+        if (alsoInFiles)
+            writeBehind(item, marks);
+        emit itemChanged(row, CatalogChange);
     });
     emit endChangeItems();
-    if (writesFiles) {
-        emitFileChanged(rows);
-        startLoading();
-    } else {
-        emitDbDataChanged(rows);
+    emitDbDataChanged(rows);
+}
+
+void ItemModel::writeBehind(const ItemData *item, const QVariantMap &marks)
+{
+    if (item->isFileOnDisk())
+        MarkWriter::instance()->add(item->filePath(), { item->imageId(), marks, metadataOptions(), this });
+}
+
+void ItemModel::onFilesWritten(const QVector<WrittenFile> &files)
+{
+    QVector<QPair<ItemData *, const WrittenFile *>> written;
+    for (const WrittenFile &file : files) {
+        for (ItemData *item : recordsOfPath(file.path))
+            written.append({ item, &file });
     }
-    reportFailedWrites();
+    if (written.isEmpty())
+        return;
+    const bool wasLoading = loaderRunning || startTimer.isActive();
+    stopLoading();
+    for (const auto &[item, file] : qAsConst(written)) {
+        if (!borrowsItems) {
+            item->takeWrittenFile(*file);
+            item->updateCatalogImageInfo();
+        }
+        if (const int row = indexOfItem(item).row(); row >= 0) {
+            refreshRow(row);
+            itemChangedAt(row);
+        }
+    }
+    if (wasLoading)
+        startTimer.start(0);
 }
 
 void ItemModel::setRating(const Rows &rows, int rating)
 {
-    applyToRows(rows, metadataOptions().xmpRating, [&](ItemData *item, const MetadataUpdateOptions &options) {
-        noteWrite(item, item->setRating(rating, options.xmpRating, options));
-        return true;
+    const bool alsoInFiles = metadataOptions().xmpRating;
+    markRows(rows, alsoInFiles, [=](ItemData *item) {
+        item->setRating(rating, alsoInFiles);
+        return QVariantMap{ { "xmp.Rating", item->rating() } };
     });
 }
 
@@ -119,19 +132,21 @@ void ItemModel::setRatingAt(int row, int rating)
 
 void ItemModel::increaseRating(const Rows &rows)
 {
-    applyToRows(rows, metadataOptions().xmpRating, [&](ItemData *item, const MetadataUpdateOptions &options) {
+    const bool alsoInFiles = metadataOptions().xmpRating;
+    markRows(rows, alsoInFiles, [=](ItemData *item) {
         if (item->rating() >= 5)
-            return false;
-        noteWrite(item, item->setRating(item->rating() + 1, options.xmpRating, options));
-        return true;
+            return QVariantMap();
+        item->setRating(item->rating() + 1, alsoInFiles);
+        return QVariantMap{ { "xmp.Rating", item->rating() } };
     });
 }
 
 void ItemModel::setColorLabel(const Rows &rows, int label)
 {
-    applyToRows(rows, metadataOptions().xmpLabel, [&](ItemData *item, const MetadataUpdateOptions &options) {
-        noteWrite(item, item->setColorLabel(label, options.xmpLabel, options));
-        return true;
+    const bool alsoInFiles = metadataOptions().xmpLabel;
+    markRows(rows, alsoInFiles, [=](ItemData *item) {
+        item->setColorLabel(label, alsoInFiles);
+        return QVariantMap{ { colorLabelKey, item->colorLabel() } };
     });
 }
 
@@ -143,11 +158,12 @@ void ItemModel::setColorLabelAt(int row, int label)
 
 void ItemModel::nextColorLabel(const Rows &rows)
 {
-    applyToRows(rows, metadataOptions().xmpLabel, [&](ItemData *item, const MetadataUpdateOptions &options) {
-        if (item->colorLabel() + 1 >= options.colorLabels.size())
-            return false;
-        noteWrite(item, item->setColorLabel(item->colorLabel() + 1, options.xmpLabel, options));
-        return true;
+    const bool alsoInFiles = metadataOptions().xmpLabel;
+    markRows(rows, alsoInFiles, [=](ItemData *item) {
+        if (item->colorLabel() + 1 >= metadataOptions().colorLabels.size())
+            return QVariantMap();
+        item->setColorLabel(item->colorLabel() + 1, alsoInFiles);
+        return QVariantMap{ { colorLabelKey, item->colorLabel() } };
     });
 }
 
@@ -203,7 +219,6 @@ void ItemModel::clearTags()
 
 void ItemModel::addCategories(const Rows &rows, const QVector<int> &ids)
 {
-    stopLoading(true);
     emit beginChangeItems();
     editRows(rows, [&](int row, ItemData *item) {
         for (int id : ids)
@@ -212,7 +227,6 @@ void ItemModel::addCategories(const Rows &rows, const QVector<int> &ids)
     });
     CategoryManager::instance()->updateCountsFor(ids);
     emit endChangeItems();
-    startLoading();
     writeCategoriesToFiles(rows, ids, {});
 }
 
@@ -242,19 +256,16 @@ void ItemModel::removeCategories(const Rows &rows, const QVector<int> &ids)
 
 void ItemModel::removeAllCategories(const Rows &rows)
 {
-    QHash<const ItemData *, QVector<int>> ids;
     editRows(rows, [&](int, ItemData *item) {
+        QVector<int> ids;
         for (const QPair<int, int> &assignment : CDB::instance()->getImagesTags({ item->imageId() }))
-            ids[item].append(assignment.second);
+            ids.append(assignment.second);
         item->clearCategories();
         item->updateCategoryFlag();
+        if (exportsCategories() && !ids.isEmpty())
+            writeBehind(item, { { removedKeywordsKey, keywordsOfCategories(ids) } });
     });
     CategoryManager::instance()->requestUpdate();
-    if (exportsCategories())
-        applyToRows(rows, true, [&](ItemData *item, const MetadataUpdateOptions &options) {
-            noteWrite(item, item->changeCategories({}, keywordsOfCategories(ids.value(item)), options));
-            return true;
-        });
 }
 
 void ItemModel::writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed)
@@ -262,107 +273,10 @@ void ItemModel::writeCategoriesToFiles(const Rows &rows, const QVector<int> &add
     const QStringList newKeywords = keywordsOfCategories(added), oldKeywords = keywordsOfCategories(removed);
     if (!exportsCategories() || (newKeywords.isEmpty() && oldKeywords.isEmpty()))
         return;
-    applyToRows(rows, true, [&](ItemData *item, const MetadataUpdateOptions &options) {
-        noteWrite(item, item->changeCategories(newKeywords, oldKeywords, options));
-        return true;
-    });
-}
-
-void ItemModel::setDescription(const Rows &rows, const QString &description, const QString &comment, bool alsoXmp)
-{
-    stopLoading(true);
-    emit beginChangeItems();
-    DescriptionFile descriptions;
-    editRows(rows, [&](int row, ItemData *item) {
-        noteWrite(item,
-            item->setDescription(
-                description, comment, MyThumbSettings::instance()->commentCodec, descriptions, alsoXmp));
-        emit itemChanged(row, FileChange);
-    });
-    if (!descriptions.save())
-        failedWrites = pathsOfRows(rows);
-    emit endChangeItems();
-    startLoading();
-    reportFailedWrites();
-}
-
-void ItemModel::setDescription(int row, const QString &description, const QString &comment, bool alsoXmp)
-{
-    if (row >= 0)
-        setDescription(Rows{ row }, description, comment, alsoXmp);
-}
-
-// A caller that goes through many rows has stopped the loader itself.
-bool ItemModel::writeRow(int row, const std::function<bool(ItemData *)> &write)
-{
-    if (!itemAt(row))
-        return false;
-    const bool wasLoading = loaderRunning || startTimer.isActive();
-    stopLoading();
-    const bool written = write(itemAt(row));
-    if (wasLoading)
-        startTimer.start(0);
-    return written;
-}
-
-bool ItemModel::writeDates(
-    int row, ExifTool *exifTool, const ItemData::Dates &dates, bool forceExifTool, bool extraFlags)
-{
-    return writeRow(row, [&](ItemData *item) {
-        const bool written = item->writeDates(exifTool, dates, forceExifTool, extraFlags);
-        updateItem(row, true);
-        return written;
-    });
-}
-
-bool ItemModel::writeMetadata(
-    int row, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords)
-{
-    if (!writeMetadataNoRefresh(row, record, blocks, mode, keepDates, withKeywords))
-        return false;
-    importKeywords(itemAt(row));
-    refreshRow(row);
-    itemChangedAt(row);
-    return true;
-}
-
-bool ItemModel::writeMetadataNoRefresh(
-    int row, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords)
-{
-    return writeRow(
-        row, [&](ItemData *item) { return item->writeIptc(record, blocks, mode, keepDates, withKeywords); });
-}
-
-bool ItemModel::writeKeywords(
-    const ItemSelection::Item &entry, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
-{
-    const int row = indexOfItem(entry.itemData()).row();
-    return writeRow(row, [&](ItemData *item) {
-        if (!item->writeXmpFields(fields, options, flags))
-            return false;
-        CDB::instance()->resetImageSize(catalogSettings().toStoredPath(item->folderPath()), item->fileName());
-        item->invalidateInfo();
-        emit itemChanged(row, changeFlags(true));
-        return true;
-    });
-}
-
-void ItemModel::writeFaceRegions(
-    const Rows &rows, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
-{
-    stopLoading(true);
-    editRows(rows, [&](int row, ItemData *item) {
-        const bool written = item->applyXmpEdits(edits, options, alsoIptc);
-        noteWrite(item, written);
-        if (!written)
-            return;
-        CDB::instance()->deleteImageProp(item->imageId(), CDB::personNames);
-        item->invalidateInfo();
-        item->invalidateThumbnail();
-        emit itemChanged(row, changeFlags(true));
-    });
-    startLoading();
-    reportFailedWrites();
+    for (int row : rows) {
+        if (itemAt(row))
+            writeBehind(itemAt(row), { { addedKeywordsKey, newKeywords }, { removedKeywordsKey, oldKeywords } });
+    }
 }
 
 void ItemModel::importKeywords(ItemData *item)

@@ -10,6 +10,7 @@
 #include "disk/sidefiles/sortfile.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/batchrename.h"
+#include "items/operations/markwriter.h"
 #include "items/operations/renamefile.h"
 #include "items/operations/replacedsidecars.h"
 #include "platform/lastslash.h"
@@ -115,6 +116,7 @@ static void reportUndeleted(const QStringList &files, bool toRecycleBin)
 void ItemModel::beginOperation(bool unwatch)
 {
     stopLoading(unwatch);
+    MarkWriter::instance()->finish();
     emit beginFileOperation();
 }
 

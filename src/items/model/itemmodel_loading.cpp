@@ -3,6 +3,7 @@
 
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
+#include "items/operations/markwriter.h"
 #include "items/thumbnails/thumbloader.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
@@ -51,8 +52,11 @@ void ItemModel::stopLoading(bool withWatcher)
     startTimer.stop();
     loaderRunning = false;
     loader->stop();
-    if (withWatcher)
-        stopWatching();
+    if (!withWatcher)
+        return;
+    stopWatching();
+    // A command is about to change, move or delete files.
+    MarkWriter::instance()->finish();
 }
 
 void ItemModel::releaseLoader()

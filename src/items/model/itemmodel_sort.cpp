@@ -3,6 +3,7 @@
 
 #include "core/fileviewsettings.h"
 #include "disk/sidefiles/sortfile.h"
+#include "items/model/itemcolumns.h"
 #include "items/model/itemsort.h"
 #include "platform/trace.h"
 
@@ -26,8 +27,10 @@ ItemModel::Items ItemModel::sorted(Items items) const
         const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
         items = sortItemsByList(items, isFolder ? readSortFile(path) : QStringList(), path, *settings);
     } else {
+        const ItemColumn *column = itemColumn(id);
         items = sortItems(items, id, *settings, [&](const ItemData *item) {
-            return displayData(*item, id == NumberColumn ? indexOfItem(item).row() : 0, id).toString();
+            const int row = id == NumberColumn ? indexOfItem(item).row() : 0;
+            return column ? column->value({ *item, row, *settings }).toString() : QString();
         });
     }
     platform::trace("SORT the list... %d \n", int(timer.elapsed()));

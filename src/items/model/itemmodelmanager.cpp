@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/markwriter.h"
 
 ItemModelManager *ItemModelManager::instance()
 {
@@ -40,6 +41,7 @@ void ItemModelManager::stopAll(ItemModel *owner)
 {
     if (suspendingModel)
         return;
+    MarkWriter::instance()->finish(); // which may show a window, so before the loop
     for (ItemModel *model : qAsConst(models))
         model->stopLoading(true);
     suspendingModel = owner;
@@ -55,6 +57,14 @@ void ItemModelManager::resumeAll(ItemModel *owner)
             model->checkContentOfCurrent();
         if (model && !model->loaderRunning)
             model->startLoading();
+    }
+}
+
+void ItemModelManager::onFilesWritten(const QVector<WrittenFile> &files)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(nullptr)) {
+        if (model)
+            model->onFilesWritten(files);
     }
 }
 

@@ -6,8 +6,10 @@
 #include <QObject>
 #include <QPointer>
 #include <QStringList>
+#include <QVector>
 
 class ItemModel;
+struct WrittenFile;
 
 class ItemModelManager : public QObject {
     Q_OBJECT
@@ -21,6 +23,8 @@ public:
     void resumeAll(ItemModel *owner);
     // After maintenance, between those two: every record asks the catalog for its id and its marks again.
     void reloadCatalogEntries();
+    // Marks have come into the files.
+    void onFilesWritten(const QVector<WrittenFile> &files);
     // The folder tree or a list has given a folder another name; both paths end with a slash.
     void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);
 

@@ -2,6 +2,7 @@
 
 #include "core/fileviewsettings.h"
 #include "image/zovfileinfo.h"
+#include "items/model/itemcolumns.h"
 #include "items/model/itemmodel.h"
 #include "platform/text.h"
 
@@ -9,7 +10,6 @@
 #include <QRegularExpression>
 
 #include <numeric>
-#include <optional>
 
 namespace {
 
@@ -106,103 +106,64 @@ static Groups groupsOf(Items items, bool mixed)
     return groups;
 }
 
-static double imageValue(const ItemData *item, int sortId)
-{
-    const ZOV_FILEINFO &image = item->imageInfo().info;
-    const double width = image.width, height = image.height;
-    switch (sortId) {
-    case ItemModel::PropertiesColumn:
-        return width * height;
-    case ItemModel::PrintSizeColumn: // the largest comes first
-        return -width * height / (image.xDpi > 0 && image.yDpi > 0 ? image.xDpi * image.yDpi : 72 * 72);
-    case ItemModel::RatioColumn:
-        return height > 0 ? width / height : 0;
-    case ItemModel::WidthColumn:
-        return width;
-    case ItemModel::HeightColumn:
-        return height;
-    default: // portrait, square, landscape
-        return (width > height) - (width < height);
-    }
-}
-
 // Local times are compared as they read: converting each costs more than the whole sort.
-static double clockValue(const QDateTime &date)
+double clockValue(const QDateTime &date)
 {
     return date.date().isValid() ? date.date().toJulianDay() * 86400000.0 + date.time().msecsSinceStartOfDay() : -1;
 }
 
-// Empty for the columns that are sorted by what their cells show.
-static std::optional<SortComparison> comparisonFor(int sortId, const FileViewSettings &view)
+// Portrait, square, landscape
+static double orientationOf(const ItemData &item)
+{
+    const ZOV_FILEINFO &image = item.imageInfo().info;
+    return (image.width > image.height) - (image.width < image.height);
+}
+
+static ItemSortKey sortKeyOf(int sortId)
+{
+    if (sortId == ItemModel::OrientationSort)
+        return { ItemSortKey::OfPicture, orientationOf };
+    const ItemColumn *column = itemColumn(sortId);
+    return column ? column->sortKey : ItemSortKey();
+}
+
+static SortComparison comparisonFor(const ItemSortKey &key, const FileViewSettings &view)
 {
     SortComparison comparison;
-    switch (sortId) {
-    case ItemModel::NameColumn:
+    if (key.number)
+        comparison.number = [key](const ItemData *item) { return key.number(*item); };
+    if (key.text)
+        comparison.text = [key](const ItemData *item) { return key.text(*item); };
+    switch (key.kind) {
+    case ItemSortKey::Name:
         comparison.foldersFollowDirection = true;
         break;
-    case ItemModel::SizeColumn:
-        comparison.number = &ItemData::fileSize;
-        break;
-    case ItemModel::ModifiedColumn:
-    case ItemModel::CreatedColumn:
-        comparison.number = [sortId](const ItemData *item) {
-            return double(
-                sortId == ItemModel::ModifiedColumn ? item->info()->modifiedMsecs() : item->info()->birthMsecs());
-        };
+    case ItemSortKey::FileDate:
         comparison.foldersFollowDirection = !view.folderAlphabeticalSorting;
         comparison.foldersByValue = !view.folderAlphabeticalSorting && !view.mixFileFolder;
         break;
-    case ItemModel::DateTakenColumn:
-    case ItemModel::ExifModifiedColumn:
-        comparison.number = [sortId, &view](const ItemData *item) {
-            const QDateTime &date
-                = sortId == ItemModel::DateTakenColumn ? item->exifDateTaken() : item->exifDateModified();
-            return clockValue(view.useFileDateWhenNoExif && !date.date().isValid() ? item->lastModified() : date);
-        };
+    case ItemSortKey::ExifDate:
+        if (view.useFileDateWhenNoExif) {
+            comparison.number = [key](const ItemData *item) {
+                const double date = key.number(*item);
+                return date < 0 ? clockValue(item->lastModified()) : date;
+            };
+        }
         break;
-    case ItemModel::PropertiesColumn:
-    case ItemModel::PrintSizeColumn:
-    case ItemModel::RatioColumn:
-    case ItemModel::WidthColumn:
-    case ItemModel::HeightColumn:
-    case ItemModel::OrientationSort:
-        comparison.number = [sortId](const ItemData *item) { return imageValue(item, sortId); };
+    case ItemSortKey::OfPicture:
         comparison.informationFirst = !view.mixFileFolder;
         break;
-    case ItemModel::RatingColumn:
-        comparison.number = &ItemData::rating;
-        break;
-    case ItemModel::ColorLabelColumn:
-        comparison.number = &ItemData::colorLabel;
-        break;
-    case ItemModel::TagColumn:
-        comparison.number = &ItemData::isTagged;
-        break;
-    case ItemModel::CommentColumn:
-    case ItemModel::AnnotationColumn:
-        comparison.text = sortId == ItemModel::CommentColumn ? &ItemData::comment : &ItemData::description;
+    case ItemSortKey::Text:
         comparison.textMethod = LocaleNames;
         comparison.emptyTextsLast = comparison.foldersByValue = comparison.foldersFollowDirection = true;
         break;
-    case ItemModel::PathColumn:
-        comparison.text = &ItemData::folderPath;
-        comparison.textMethod = view.sortNameMethod;
-        break;
-    case ItemModel::ExtensionColumn:
-        comparison.text = [](const ItemData *item) { return item->suffix().toLower(); };
+    case ItemSortKey::NameLikeText:
         comparison.textMethod = view.sortNameMethod;
         break;
     default:
-        return {};
+        break;
     }
     return comparison;
-}
-
-static bool showsNumbers(int column)
-{
-    return column == ItemModel::NumberColumn || column == ItemModel::DpiColumn
-        || column == ItemModel::ExposureTimeColumn
-        || (column >= ItemModel::IsoColumn && column <= ItemModel::ApertureColumn);
 }
 
 // "400", "1/250", "F2.8", "35.0 mm"
@@ -214,7 +175,7 @@ static double numberIn(const QString &text)
     return divisor > 0 ? value / divisor : value;
 }
 
-static Items sortByCells(const Items &items, int column, bool descending, const CellText &cellText)
+static Items sortByCells(const Items &items, bool asNumbers, bool descending, const CellText &cellText)
 {
     Groups groups = groupsOf(items, false);
     sortByName(groups.folders, NumericNames);
@@ -224,7 +185,7 @@ static Items sortByCells(const Items &items, int column, bool descending, const 
         texts.insert(item, cellText(item));
 
     Items empty = takeOut(groups.files, [&](const ItemData *item) { return texts.value(item).isEmpty(); });
-    if (showsNumbers(column))
+    if (asNumbers)
         sortByKey(groups.files, [&](const ItemData *item) { return numberIn(texts.value(item)); });
     else
         sortByKey(groups.files, [&](const ItemData *item) { return texts.value(item); });
@@ -236,22 +197,23 @@ static Items sortByCells(const Items &items, int column, bool descending, const 
 Items sortItems(const Items &items, int sortId, const FileViewSettings &view, const CellText &cellText)
 {
     const bool descending = view.sortOrder != Qt::AscendingOrder;
-    const std::optional<SortComparison> comparison = comparisonFor(sortId, view);
-    if (!comparison)
-        return sortByCells(items, sortId, descending, cellText);
+    const ItemSortKey key = sortKeyOf(sortId);
+    if (key.kind == ItemSortKey::CellText || key.kind == ItemSortKey::CellNumber)
+        return sortByCells(items, key.kind == ItemSortKey::CellNumber, descending, cellText);
 
-    Groups groups = groupsOf(items, view.mixFileFolder && !comparison->foldersByValue);
-    const bool foldersLikeFiles = sortId == ItemModel::NameColumn || comparison->foldersByValue;
+    const SortComparison comparison = comparisonFor(key, view);
+    Groups groups = groupsOf(items, view.mixFileFolder && !comparison.foldersByValue);
+    const bool foldersLikeFiles = sortId == ItemModel::NameColumn || comparison.foldersByValue;
     sortByName(
         groups.folders, foldersLikeFiles || view.sortNameMethod == NumericNames ? view.sortNameMethod : LocaleNames);
-    if (comparison->foldersByValue)
-        sortByValue(groups.folders, *comparison);
-    reverseIf(descending && comparison->foldersFollowDirection, groups.folders);
+    if (comparison.foldersByValue)
+        sortByValue(groups.folders, comparison);
+    reverseIf(descending && comparison.foldersFollowDirection, groups.folders);
 
     sortByName(groups.files, view.sortNameMethod);
     const Items unknown = takeOut(
-        groups.files, [&](const ItemData *item) { return comparison->informationFirst && !item->ensureInfo(); });
-    sortByValue(groups.files, *comparison);
+        groups.files, [&](const ItemData *item) { return comparison.informationFirst && !item->ensureInfo(); });
+    sortByValue(groups.files, comparison);
     reverseIf(descending, groups.files);
     return groups.parentEntry + groups.folders + groups.files + unknown;
 }

@@ -8,6 +8,7 @@
 #include <functional>
 
 class ItemData;
+class QDateTime;
 struct FileViewSettings;
 
 // The text of a record's cell in the column that is sorted by.
@@ -16,6 +17,9 @@ using CellText = std::function<QString(const ItemData *)>;
 // By a column or by orientation; direction and options are those of the view.
 QVector<ItemData *> sortItems(
     const QVector<ItemData *> &items, int sortId, const FileViewSettings &view, const CellText &cellText);
+
+// -1 for an invalid date.
+double clockValue(const QDateTime &date);
 
 // As the order of a folder names the file: files of subfolders with their way there.
 QString pathBelow(const QString &folder, const ItemData &item);

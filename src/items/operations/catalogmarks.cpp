@@ -4,6 +4,9 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
+#include "image/zovfileinfo.h"
+#include "items/model/itemdata.h"
+#include "metadata/keywords.h"
 #include "platform/filenote.h"
 
 #include <QDateTime>
@@ -18,6 +21,17 @@ void giveMarksToCopy(const QString &path, const QString &copy)
         return;
     const QFileInfo file(copy);
     catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());
+}
+
+void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
+    const MetadataUpdateOptions &options)
+{
+    if (imageId <= 0 || !file.isValid())
+        return;
+    CDB *catalog = CDB::instance();
+    catalog->noteFileMarks(imageId, catalog->getRating(imageId) | catalog->getColorLabel(imageId) << 8,
+        ItemData::ratingLabelFromXmp(file, true));
+    catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }
 
 // "4 2", then one category a line.

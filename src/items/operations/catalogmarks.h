@@ -1,11 +1,18 @@
 // What the catalog alone knows of a file.
 #pragma once
 
-#include <QString>
+#include <QStringList>
+
+class ZovFileInfo;
+struct MetadataUpdateOptions;
 
 // Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
+
+// After marks were written into a file: what its catalog row and the file have in common now. Any thread.
+void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
+    const MetadataUpdateOptions &options);
 
 // Before a file or folder goes to the trash: the marks go with the files, for the case that the user brings them back.
 void sendMarksAlong(const QString &path, bool isFolder);

@@ -1,7 +1,6 @@
 #include "items/operations/iptcjob.h"
 
 #include "core/appsettings.h"
-#include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -12,7 +11,7 @@ bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, con
 {
     const QPointer<QWidget> window = parent;
     const QStringList failed = ItemProcess::rewriteFiles(
-        model, rows, [&](ItemData &item) { return writeIptcToItemData(item, job.fields, job.options); }, true);
+        model, rows, [&](const QString &path) { return writeIptcFields(path, job.fields, job.options); }, true);
     ItemProcess::reportFailures(window, failed);
     return failed.isEmpty();
 }

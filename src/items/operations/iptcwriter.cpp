@@ -2,8 +2,8 @@
 
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdata.h"
-#include "items/model/itemmodel.h"
+#include "items/model/iteminfo.h"
+#include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
 #include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptctemplate.h"
@@ -32,25 +32,6 @@ QByteArrayList expandedValues(
             values.append(text.toUtf8());
     }
     return values;
-}
-
-using RecordWriter = std::function<bool(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged)>;
-
-bool composeAndWrite(const ItemData &item, const IptcFields &fields, int mode, int flags, const RecordWriter &write)
-{
-    ZovFileInfo file;
-    if (!loadInfoForEdit(item.filePath(), file))
-        return false;
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(item.info());
-    context.loadedImage = &file.info;
-    context.path = item.filePath();
-
-    IptcRecord record;
-    const bool keywordsChanged
-        = composeIptcRecord(fields, context, mode, flags, &record, context.metadataList());
-    return write(&record, &file.info.metadata, keywordsChanged);
 }
 
 } // namespace
@@ -104,10 +85,20 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
 }
 
-bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options)
+Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)
 {
-    const auto write = [&](const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, bool keywordsChanged) {
-        return item.writeIptc(record, blocks, options.mode, options.keepDate, keywordsChanged);
-    };
-    return composeAndWrite(item, fields, options.mode, options.flags, write);
+    ZovFileInfo file;
+    if (!loadInfoForEdit(path, file))
+        return Written::Failed;
+    const ItemFileInfo item(path);
+    TemplateData context;
+    context.flags = TemplateData::NoCounter;
+    context.borrowItemSource(&item);
+    context.loadedImage = &file.info;
+    context.path = path;
+
+    IptcRecord record;
+    const bool keywordsChanged = composeIptcRecord(
+        fields, context, options.mode, options.flags, &record, context.metadataList());
+    return writeIptc(path, &record, &file.info.metadata, options.mode, options.keepDate, keywordsChanged);
 }

@@ -1,13 +1,12 @@
 // Brings edited IPTC values into the files of the file list, with XMP kept in step.
 #pragma once
 
+#include "items/operations/writtenfile.h"
 #include "metadata/iptc/iptcblocks.h"
 
 #include <QString>
 
 class IptcFields;
-class ItemData;
-class ItemModel;
 class ZovFileInfo;
 struct TemplateData;
 
@@ -31,5 +30,5 @@ bool loadInfoForEdit(const QString &path, ZovFileInfo &file);
 // Into the metadata of a picture in memory, whose file is `path`.
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode);
 
-// For a worker, with a copy of the file list's record.
-bool writeIptcToItemData(ItemData &item, const IptcFields &fields, const IptcWriteOptions &options);
+// Into the file. Any thread.
+Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options);

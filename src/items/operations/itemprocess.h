@@ -1,15 +1,17 @@
-// Commands that rewrite every selected file of a view. They return when the work is done or the
-// user has stopped it, and show their own progress, questions and warnings. GUI thread.
+// Commands that change the files of a list. They return when the work is done or the user has stopped it, and show
+// their own progress, questions and warnings. GUI thread.
 #pragma once
 
 #include "items/model/selectionsource.h"
+#include "items/operations/writtenfile.h"
 
 #include <QRect>
 
 #include <functional>
 
+class DescriptionFile;
 class QWidget;
-struct ZOV_FILEINFO;
+struct XmpEdit;
 
 namespace ItemProcess {
 
@@ -25,38 +27,37 @@ enum Transformation {
     FlipVertically,
 };
 
-// Jobs on a worker, with progress when they last. They work on copies of the records, from which the list's own
-// records then take over what was changed.
-using FileWork = std::function<bool(ItemData &copy)>;
-// Answers the files that failed. With `severalAtOnce` the work is called from several threads, in no order.
+// Changes the files of a list: on workers, with progress and a Stop button when it lasts. Whatever must be asked has
+// been asked. Answers the files that failed. `severalAtOnce`: the work is called from several threads, in no order.
+using FileWork = std::function<Written(const QString &path)>;
 QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce = false);
+// The same for work that also changes descriptions.
+QStringList rewriteDescribedFiles(ItemModel *list, const QVector<int> &rows,
+    const std::function<Written(const QString &path, DescriptionFile &descriptions)> &work);
 // One message with their names, if there are any.
 void reportFailures(QWidget *parent, const QStringList &files);
 
-// Answers how many photos keep their colour profile against the flags, since their colours would change without it.
+// The list names the files that fail (writeFailed).
+// cleanMetadata() answers how many photos keep their colour profile against the flags, since their colours would change
+// without it.
 int cleanMetadata(const SelectionSource &source, int cleanFlags);
-void convertInto(QWidget *parent, const SelectionSource &source, int targetKind);
 void rebuildExifThumbnail(const SelectionSource &source);
 void rotateExifThumbnail(const SelectionSource &source, int angle);
 // A null text is left as it is.
-void setDescriptionAll(
-    ItemModel *model, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp);
+void setDescriptions(
+    ItemModel *list, const QVector<int> &rows, const QString &description, const QString &comment, bool alsoXmp);
+void writeFaceRegions(ItemModel *list, const QVector<int> &rows, const QList<XmpEdit> &edits);
 
-// Loops that may ask about each file
+// These first ask what has to be asked about any of the files, and in the end name those that were left alone.
 void losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup);
 void losslessTransformation(QWidget *parent, const SelectionSource &source, int type, bool backup);
 // The browser's rotate commands: by the EXIF orientation, losslessly or by saving again.
 void losslessOnThumbView(QWidget *parent, const SelectionSource &source, int angle, bool backup);
 
+// Saves copies beside the files.
+void convertInto(QWidget *parent, const SelectionSource &source, int targetKind);
 // Asks about those of the losses (a Loss::Flag each) that concern what travels with a picture.
 bool confirmMetadataLoss(QWidget *parent, uint losses);
-
-// One file. True when it was changed.
-bool losslessCropFile(
-    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, const QRect &rect, bool keepDates, bool backup);
-bool losslessTransformFile(
-    QWidget *parent, const QString &path, const ZOV_FILEINFO &info, int code, bool keepDates, bool backup);
-bool rotateBySaving(QWidget *parent, const QString &path, int angle, bool keepDates);
 
 // A path that is not taken yet; empty when there is none. The folder ends with "/".
 QString convertTargetName(const QString &folder, const QString &baseName, const QString &extension);

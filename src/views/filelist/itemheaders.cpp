@@ -1,5 +1,6 @@
 #include "views/filelist/itemheaders.h"
 
+#include "items/model/itemcolumns.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumblistview.h"
 #include "views/filelist/mythumbtreeview.h"
@@ -8,26 +9,13 @@
 #include <QHeaderView>
 #include <QScopedValueRollback>
 
-static bool isExifColumn(int column)
-{
-    return column == ItemModel::DateTakenColumn || column == ItemModel::ExifModifiedColumn
-        || column == ItemModel::ExposureTimeColumn
-        || (column >= ItemModel::MakerColumn && column <= ItemModel::LongitudeColumn);
-}
-
-static bool isIptcColumn(int column)
-{
-    return column > ItemModel::LongitudeColumn && column < ItemModel::ExifModifiedColumn;
-}
-
 void arrangeColumnsByDefault(QHeaderView *header)
 {
     header->moveSection(ItemModel::NumberColumn, 0);
-    const std::pair<int, int> widthsInLetters[] = { { ItemModel::NumberColumn, 7 }, { ItemModel::NameColumn, 34 },
-        { ItemModel::ModifiedColumn, 23 }, { ItemModel::CreatedColumn, 23 }, { ItemModel::DateTakenColumn, 23 },
-        { ItemModel::ExifModifiedColumn, 23 }, { ItemModel::PropertiesColumn, 16 } };
-    for (const auto &[column, letters] : widthsInLetters)
-        header->resizeSection(column, letters * header->fontMetrics().horizontalAdvance('0'));
+    for (int id = 0; id < ItemModel::ColumnCount; ++id) {
+        if (const int letters = itemColumn(id)->widthInLetters)
+            header->resizeSection(id, letters * header->fontMetrics().horizontalAdvance('0'));
+    }
 }
 
 ItemHeaders::ItemHeaders(MyThumbListView *list, MyThumbTreeView *details, QObject *parent)
@@ -84,11 +72,11 @@ void ItemHeaders::showColumnMenu()
     menu->addSeparator();
 
     QMenu *exif = new ThemedMenu(tr("EXIF"), menu), *iptc = new ThemedMenu(tr("IPTC"), menu);
+    QMenu *const groups[] = { menu, exif, iptc }; // by ItemColumn::Group
     for (int column = 1; column < ItemModel::ColumnCount; ++column) {
-        QMenu *group = isExifColumn(column) ? exif : isIptcColumn(column) ? iptc : menu;
         const bool shown = !details->isColumnHidden(column);
-        QAction *entry = group->addAction(details->model()->headerData(column, Qt::Horizontal).toString(), this,
-            [=] { setColumnHidden(column, shown); });
+        QAction *entry = groups[itemColumn(column)->group]->addAction(
+            itemColumn(column)->title(), this, [=] { setColumnHidden(column, shown); });
         entry->setCheckable(true);
         entry->setChecked(shown);
     }

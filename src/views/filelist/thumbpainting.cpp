@@ -38,17 +38,17 @@ static QFileIconProvider *iconProvider;
 
 // In the order in which they are drawn, from right to left.
 static const InfoMarker infoMarkers[] = {
-    { Look::EmbeddedThumbnailIcon, 7, [](const ItemData &item) { return item.overlayFlag18(); } },
+    { Look::EmbeddedThumbnailIcon, 7, [](const ItemData &item) { return item.hasReducedThumbnail(); } },
     { Look::ShortcutIcon, 3, [](const ItemData &item) { return item.info()->isSymLink(); } },
     { Look::ExifIcon, 0, [](const ItemData &item) { return item.hasExif(); } },
     { Look::IptcIcon, 1, [](const ItemData &item) { return item.hasIptc(); } },
     { Look::XmpIcon, 2, [](const ItemData &item) { return item.hasXmp(); } },
     { Look::GpsIcon, 8, [](const ItemData &item) { return item.hasGps(); } },
     { Look::ColorProfileIcon, 9, [](const ItemData &item) { return item.hasIccProfile(); } },
-    { Look::AutoRotationIcon, 4, [](const ItemData &item) { return item.loadTransformFlag2(); } },
-    { Look::EmbeddedThumbnailIcon, 7, [](const ItemData &item) { return item.loadTransformFlag(); } },
+    { Look::AutoRotationIcon, 4, [](const ItemData &item) { return item.isAutoRotated(); } },
+    { Look::EmbeddedThumbnailIcon, 7, [](const ItemData &item) { return item.showsEmbeddedThumbnail(); } },
     { Look::FaceTagIcon, 10, [](const ItemData &item) { return item.hasFaceRegions(); } },
-    { Look::SidecarIcon, 11, [](const ItemData &item) { return item.overlayFlag19(); } },
+    { Look::SidecarIcon, 11, [](const ItemData &item) { return item.hasMergedSidecar(); } },
     { Look::CompanionIcon, 12, [](const ItemData &item) { return item.hasCompanions(); } },
 };
 

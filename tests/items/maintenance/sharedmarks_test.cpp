@@ -3,9 +3,12 @@
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/updateprocesses.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/filewriters.h"
+#include "items/operations/markwriter.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
@@ -142,6 +145,7 @@ class SharedMarksTest : public QObject {
             model.removeCategories({ 0 }, { category(text) });
         else
             QFAIL(qPrintable(command));
+        MarkWriter::instance()->finish();
         QCOMPARE(failed.size(), 0);
     }
 
@@ -278,8 +282,7 @@ private slots:
         QCOMPARE(process.failedFiles, QStringList());
         QCOMPARE(testing::readFile(folder() + "a.xmp"), packet);
 
-        ItemData raw(folder() + "a.dng");
-        QVERIFY(raw.changeCategories({ "Pets" }, {}, options()));
+        QCOMPARE(writeCategories(folder() + "a.dng", { { addedKeywordsKey, "Pets" } }, options()), Written::Marks);
         const XmpMetadata sidecar(folder() + "a.xmp");
         QCOMPARE(
             sidecar.value("xmp.Rating") + sidecar.value("xmp.Label") + sidecar.value("dc.subject"), "-1ApprovedPets");
@@ -292,8 +295,9 @@ private slots:
             const QString path = folder() + name;
             QVERIFY(qstrcmp(name, "a.bmp") ? testing::writeFile(path, name) : QImage(photo).save(path));
             const QByteArray before = testing::readFile(path);
-            ItemData item(path);
-            QVERIFY(item.setRating(3, true, options()) && item.changeCategories({ "Pets" }, {}, options()));
+            ItemData(path).setRating(3, true);
+            QCOMPARE(writeMarks(path, { { "xmp.Rating", 3 } }, options()), Written::Marks);
+            QCOMPARE(writeCategories(path, { { addedKeywordsKey, "Pets" } }, options()), Written::Marks);
             QCOMPARE(testing::readFile(path), before);
             QCOMPARE(f->ratingOf(path), 3);
         }

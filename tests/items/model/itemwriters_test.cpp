@@ -4,7 +4,9 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/markwriter.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/keywords.h"
@@ -40,7 +42,10 @@ private slots:
         options().xmpRating = true;
         const auto model = opened();
         QSignalSpy failed(model.get(), &ItemModel::writeFailed);
-        model->setRating({ 0, 1 }, 3);
+        for (int rating : { 1, 3 })
+            model->setRating({ 0, 1 }, rating);
+        QCOMPARE(model->itemAt(0)->rating(), 3);
+        MarkWriter::instance()->finish();
         QCOMPARE(embedded("a.jpg", "xmp.Rating"), "3");
         QCOMPARE(QFileInfo(folder + "a.jpg").lastModified().date(), QDate(2020, 1, 2));
         QCOMPARE(failed.value(0).value(0).toStringList(), QStringList{ folder + "b.jpg" });
@@ -74,11 +79,11 @@ private slots:
     {
         options().updateSidecar = options().xmpRating = true;
         makePicture("a.jpg", 32, 16);
-        ItemData jpeg(folder + "a.jpg"), png(folder + "a.png");
-        QVERIFY(jpeg.writeXmpFields({ { "dc.title", "Lake" } }, options(), 0));
+        QCOMPARE(writeXmpFields(folder + "a.jpg", { { "dc.title", "Lake" } }, options(), 0), Written::Metadata);
         const QByteArray shared = testing::readFile(folder + "a.xmp");
         makePicture("a.png", 32, 16);
-        QVERIFY(png.setRating(2, true, options()) && jpeg.setRating(5, true, options()));
+        QCOMPARE(writeMarks(folder + "a.png", { { "xmp.Rating", 2 } }, options()), Written::Marks);
+        QCOMPARE(writeMarks(folder + "a.jpg", { { "xmp.Rating", 5 } }, options()), Written::Marks);
         QCOMPARE(onDisk(), "a.jpg a.jpg.xmp a.png a.png.xmp a.xmp");
         QCOMPARE(testing::readFile(folder + "a.xmp"), shared);
 
@@ -100,10 +105,10 @@ private slots:
         makePicture("photo.jpg", 32, 16);
         const QByteArray original = testing::readFile(folder + "photo.jpg");
         options().updateSidecar = true;
-        ItemData item(folder + "photo.jpg");
-        QVERIFY(item.writeXmpFields({ { "dc.title", "Kept" } }, options(), 0));
+        const QString photo = folder + "photo.jpg";
+        QCOMPARE(writeXmpFields(photo, { { "dc.title", "Kept" } }, options(), 0), Written::Metadata);
         QVERIFY(QFile::rename(folder + "photo.xmp", folder + "PHOTO.XMP"));
-        QVERIFY(item.setRating(2, true, options()));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 2 } }, options()), Written::Marks);
         QCOMPARE(onDisk(), "PHOTO.XMP photo.jpg");
         const QByteArray sidecar = testing::readFile(folder + "PHOTO.XMP");
         QVERIFY(sidecar.startsWith("<x:xmpmeta") && sidecar.contains("Kept") && sidecar.contains("Rating"));
@@ -111,16 +116,16 @@ private slots:
 
         options().exportKeywords = true;
         for (const char *title : { "One", "Two" }) {
-            QVERIFY(item.writeXmpFields({ { "dc.title", title } }, options(), XmpAlsoIptc));
-            item.invalidateInfo();
+            QCOMPARE(writeXmpFields(photo, { { "dc.title", title } }, options(), XmpAlsoIptc), Written::Metadata);
+            ItemData item(photo);
             item.loadInfo();
             QCOMPARE(item.iptcValue(5), title);
         }
         options().exportKeywords = false;
 
         testing::writeFile(folder + "PHOTO.XMP", "<x:xmpmeta><broken");
-        QVERIFY(!item.setRating(4, true, options()));
-        QVERIFY(!item.changeCategories({ "a" }, {}, options()));
+        QCOMPARE(writeMarks(photo, { { "xmp.Rating", 4 } }, options()), Written::Failed);
+        QCOMPARE(writeCategories(photo, { { addedKeywordsKey, "a" } }, options()), Written::Failed);
         QCOMPARE(testing::readFile(folder + "PHOTO.XMP"), "<x:xmpmeta><broken");
     }
 
@@ -129,14 +134,15 @@ private slots:
         makePicture("a.jpg", 32, 16);
         options().exportKeywords = true;
         options().exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-        ItemData item(folder + "a.jpg");
-        item.loadInfo();
-        QVERIFY(item.writeXmpFields({ { "dc.subject", QStringList{ "Lyon", "日本" } } }, options(), XmpAlsoIptc));
-        QVERIFY(item.changeCategories({ "Places|Lyon" }, {}, options()));
+        const QString photo = folder + "a.jpg";
+        const QVariantMap subjects{ { "dc.subject", QStringList{ "Lyon", "日本" } } };
+        QCOMPARE(writeXmpFields(photo, subjects, options(), XmpAlsoIptc), Written::Metadata);
+        QCOMPARE(writeCategories(photo, { { addedKeywordsKey, "Places|Lyon" } }, options()), Written::Marks);
         QCOMPARE(embedded("a.jpg", "dc.subject"), "Lyon, 日本");
         QCOMPARE(embedded("a.jpg", "lr.hierarchicalSubject"), "Places|Lyon");
-        QCOMPARE(item.iptcKeywords(), QStringList({ "Lyon", "日本" }));
-        QVERIFY(item.changeCategories({}, { "Places|Lyon", "日本" }, options()));
+        QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(photo).blocks), QStringList({ "Lyon", "日本" }));
+        const QVariantMap removed{ { removedKeywordsKey, QStringList{ "Places|Lyon", "日本" } } };
+        QCOMPARE(writeCategories(photo, removed, options()), Written::Marks);
         QCOMPARE(iptcKeywordsOf(readEmbeddedMetadata(folder + "a.jpg").blocks), QStringList());
 
         // Programs that find keywords in XMP would not see the old one.
@@ -286,7 +292,7 @@ private slots:
     void xmpRepeatsTheNewOrientation()
     {
         makePicture("a.jpg", 32, 16);
-        ItemData(folder + "a.jpg").writeXmpFields({ { "tiff.Orientation", "6" } }, options(), 0);
+        writeXmpFields(folder + "a.jpg", { { "tiff.Orientation", "6" } }, options(), 0);
         QCOMPARE(zovJpegSetExifDates(QFile::encodeName(folder + "a.jpg"), nullptr, nullptr, nullptr, 90), 0);
         const auto model = opened();
         ItemSelectionModel selection(model.get());
@@ -310,22 +316,24 @@ private slots:
         record.utf8 = 1;
         zovIptcSetDataset(&record, 90, "Besançon");
         EditedMetadata metadata = readEmbeddedMetadata(item->filePath());
-        QVERIFY(model->writeMetadata(0, &record, &metadata.blocks, IptcAndXmp, true, false));
+        ItemProcess::rewriteFiles(model.get(), { 0 }, [&](const QString &path) {
+            return writeIptc(path, &record, &metadata.blocks, IptcAndXmp, true, false);
+        });
         QCOMPARE(item->iptcValue(90), "Besançon");
         QCOMPARE(embedded("a.jpg", "photoshop.City"), "Besançon");
 
-        ItemData::Dates dates;
+        NewFileDates dates;
         dates.taken = QDateTime(QDate(2019, 3, 4), QTime(5, 6, 7));
         dates.fileModified = dates.taken.addDays(1);
         // ExifTool adds the missing tag; the library overwrites it the second time.
         for (int round = 0; round < 2; ++round) {
             dates.taken = dates.taken.addSecs(60);
-            QVERIFY(model->writeDates(0, nullptr, dates, false, false));
-            item->loadInfo();
+            ItemProcess::rewriteFiles(
+                model.get(), { 0 }, [&](const QString &path) { return writeDates(path, dates, false, false); });
             QCOMPARE(item->exifDateTaken(), dates.taken);
         }
         make("broken.jpg");
-        QVERIFY(!ItemData(folder + "broken.jpg").writeDates(nullptr, dates, false, false));
+        QCOMPARE(writeDates(folder + "broken.jpg", dates, false, false), Written::Failed);
         QVERIFY(QFileInfo(folder + "broken.jpg").lastModified() != dates.fileModified);
         QVERIFY(QFile::remove(folder + "broken.jpg"));
 
@@ -344,7 +352,7 @@ private slots:
         ItemSelectionModel selection(model.get());
         selection.selectAll(false);
         const SelectionSource source(&selection);
-        ItemProcess::setDescriptionAll(model.get(), { 0 }, "Described", "Remark", false);
+        ItemProcess::setDescriptions(model.get(), { 0 }, "Described", "Remark", false);
         QCOMPARE(model->itemAt(0)->comment(), "Remark");
         QCOMPARE(opened()->itemAt(0)->description(), "Described");
         ItemProcess::cleanMetadata(source, ZOV_CLEAN_COMMENT);
@@ -357,9 +365,9 @@ private slots:
     void positionIsCleanedFromXmpToo()
     {
         makePicture("a.jpg", 32, 16);
-        ItemData item(folder + "a.jpg");
-        QVERIFY(item.writeXmpFields({ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } }, options(), 0));
-        QVERIFY(item.cleanMetadata(ZOV_CLEAN_GPS));
+        const QVariantMap fields{ { "exif.GPSLatitude", "48,30.0N" }, { "dc.title", "Kept" } };
+        QCOMPARE(writeXmpFields(folder + "a.jpg", fields, options(), 0), Written::Metadata);
+        QCOMPARE(cleanMetadata(folder + "a.jpg", ZOV_CLEAN_GPS), Written::Marks);
         QCOMPARE(embedded("a.jpg", "exif.GPSLatitude"), "");
         QCOMPARE(embedded("a.jpg", "dc.title"), "Kept");
     }

@@ -50,8 +50,7 @@ static bool changeHeadline(const QString &path, int mode)
     else
         fields.fromRecord(&record, true, true);
     fields.setText(headline, "Grüße");
-    ItemData item(path);
-    return writeIptcToItemData(item, fields, { mode, 1, 0 });
+    return writeIptcFields(path, fields, { mode, 1, 0 }) != Written::Failed;
 }
 
 class IptcFilesTest : public QObject {
@@ -138,10 +137,10 @@ private slots:
 
     void clearingAllFieldsRemovesThem()
     {
-        ItemData item(makePhoto("c.jpg"));
-        QVERIFY(writeIptcToItemData(item, {}, { IptcOnly, 1, 0 }));
-        QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "IPTC:Keywords"), "");
-        QCOMPARE(ExifTool::instance()->tagValue(item.filePath(), "XMP:Title"), "Sea");
+        const QString path = makePhoto("c.jpg");
+        QCOMPARE(writeIptcFields(path, {}, { IptcOnly, 1, 0 }), Written::Metadata);
+        QCOMPARE(ExifTool::instance()->tagValue(path, "IPTC:Keywords"), "");
+        QCOMPARE(ExifTool::instance()->tagValue(path, "XMP:Title"), "Sea");
     }
 
     void samplesLoseNothing_data()

@@ -261,15 +261,16 @@ private slots:
         });
     }
 
-    void pictureOfAnotherFormatIsChangedInMemory()
+    void pictureWithoutAWritableFileIsChangedInMemory()
     {
-        for (const char *name : { "a.jpg", "a.gif" }) {
+        QVERIFY(testing::writeFile(folder + "a.jpg", "x") && testing::writeFile(folder + "a.gif", "x"));
+        for (const char *name : { "a.jpg", "a.gif", "a.zip/a.jpg" }) {
             Bitmap picture = Bitmap::fromImage(QImage(8, 8, QImage::Format_RGB32));
             bool memoryOnly = false;
             testing::whenShown<DlgIptc>(this, [&](DlgIptc *dialog) {
                 QCoreApplication::processEvents();
                 const auto *write = dialog->findChild<QDialogButtonBox *>()->button(Button::Save);
-                QCOMPARE(write->isEnabled(), QString(name).endsWith("jpg"));
+                QCOMPARE(write->isEnabled(), QString(name) == "a.jpg");
                 dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
                 press(dialog, Button::Open);
             });

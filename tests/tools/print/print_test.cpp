@@ -153,6 +153,48 @@ private slots:
         QVERIFY(isNear(glass.pixel(glass.rect().center()), qRgb(255, 255, 255)));
     }
 
+    void documentsArePrintedWithAllTheirPages()
+    {
+        const QString document = dataPath("read/dcx/pages.dcx"), pdf = file("document.pdf");
+        const int pages = pagesOf({ document, Bitmap(), ZovFileInfo() }).size();
+        QVERIFY(pages > 1);
+        // The further pictures of an animation are no pages.
+        QCOMPARE(int(print({ document, dataPath("read/gif/frames.gif") }, onA4(), pdf).status), int(PrintResult::Printed));
+        QVERIFY(output("pdfinfo", { pdf }).simplified().contains(QString("Pages: %1 ").arg(pages + 1)));
+
+        // From the viewer at first the shown one
+        const struct {
+            const char *range;
+            int pages;
+        } cases[] = { { "", 1 }, { "1-2", 2 }, { "1,2-9", pages } };
+        const QString target = QDir::homePath() + "/print.pdf";
+        for (const auto &c : cases) {
+            QFile::remove(target);
+            QObject user;
+            whileShown<QDialog>(&user, [](QDialog *dialog) {
+                if (dialog->inherits("QPrintDialog"))
+                    dialog->accept();
+            });
+            whenShown<DlgPrint>(&user, [&](DlgPrint *dialog) {
+                auto *range = dialog->findChild<QLineEdit *>("lePageRange");
+                if (*c.range) {
+                    range->selectAll();
+                    QTest::keyClicks(range, c.range);
+                } else {
+                    QCOMPARE(range->text(), QString("2"));
+                }
+                dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+            });
+            Bitmap shown;
+            ZovFileInfo info;
+            QCOMPARE(shown.load(document, &info, 1), 0);
+            info.info.selectedImage = 1;
+            DlgPrint::execForImage(nullptr, document, shown, info);
+            const QString printed = output("pdfinfo", { target });
+            QVERIFY2(printed.simplified().contains(QString("Pages: %1 ").arg(c.pages)), qPrintable(printed));
+        }
+    }
+
     void picturesAreReducedToThePrinterAndNeverEnlarged()
     {
         PrintOptions options = onA4();

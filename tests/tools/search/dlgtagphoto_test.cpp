@@ -4,6 +4,7 @@
 #include "core/metadataupdateoptions.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "tools/search/faces/dlgtagphoto.h"
 #include "tools/search/faces/tagentrymodel.h"
@@ -147,7 +148,7 @@ private slots:
         const auto regionsAfter = [&](const QVector<TagEntry> &entries) {
             ItemModel model;
             model.openFolder(raws.path() + '/', false);
-            model.writeFaceRegions({ 0 }, faceEdits(entries, { 400, 300 }, 1), MetadataUpdateOptions(), false);
+            ItemProcess::writeFaceRegions(&model, { 0 }, faceEdits(entries, { 400, 300 }, 1));
             return ExifTool::instance()->run(path, { "-s3", "-n", "-RegionName", "-RegionAreaX" }).trimmed();
         };
         QVector<TagEntry> people(11);

@@ -9,6 +9,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/fileoperation.h"
 #include "items/operations/itemprocess.h"
+#include "items/operations/turnfile.h"
 #include "metadata/metadatablocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -328,20 +329,19 @@ private slots:
         makePicture("a.jpg", 64, 32);
         show("x.zip");
         const QByteArray picture = content("a.jpg");
-        ZovFileInfo jpeg;
-        QVERIFY(ZOV::loadInfo(folder + "a.jpg", jpeg, false));
         files.reset();
 
-        bool packed, turned;
+        bool packed;
+        Written turned;
+        Consent consent;
+        consent.ask(nullptr);
         {
             const testing::FullDisk full(100);
             packed = zipFiles(folder + "x.zip", { folder + "a.jpg" });
-            expect("QMessageBox", choose(QMessageBox::Ok));
-            turned = ItemProcess::losslessTransformFile(
-                nullptr, folder + "a.jpg", jpeg.info, ZOV_JPEG_ROTATE_90, true, true);
+            turned = transformLosslessly(folder + "a.jpg", ZOV_JPEG_ROTATE_90, TurnOptions(true), consent);
         }
 
-        QVERIFY(!packed && !turned);
+        QVERIFY(!packed && turned == Written::Nothing && !consent.warnings().isEmpty());
         QCOMPARE(onDisk(), "a.jpg x.zip");
         QCOMPARE(content("a.jpg"), picture);
         QCOMPARE(content("x.zip"), "x.zip");
@@ -441,8 +441,11 @@ private slots:
         show("notes.txt");
         QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), folder + "raw.erf");
         const QByteArray raw = testing::readFile(folder + "raw.erf");
-        expect("QMessageBox", [](QWidget *box) { box->close(); });
-        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "raw.erf", 90, false));
+        const TurnOptions options(false);
+        Consent consent;
+        consent.ask(nullptr);
+        QCOMPARE(turnBySaving(folder + "raw.erf", 90, options, consent), Written::Nothing);
+        QCOMPARE(consent.warnings().size(), 1);
         QCOMPARE(testing::readFile(folder + "raw.erf"), raw);
 
         ZOV_SAVE_PARAMS params;
@@ -461,7 +464,7 @@ private slots:
         EditedMetadata packet;
         QVERIFY(sidecar.save(&packet.blocks));
         QVERIFY(writeXmpSidecar(folder + "a.xmp", packet.blockData(ZOV_BLOCK_XMP)));
-        QVERIFY(ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(turnBySaving(folder + "a.webp", 90, options, consent), Written::Picture);
         QCOMPARE(XmpMetadata(folder + "a.xmp").regions().value(0).rect, QRectF(0.5, 0, 0.5, 0.25));
         Bitmap turned;
         QCOMPARE(turned.load(folder + "a.webp"), ZOV_OK);
@@ -474,8 +477,8 @@ private slots:
             ZOV::save(folder + "a.webp", platform::WriteAs::ownFile(), Bitmap::fromImage(image).zovBitmap(), &params),
             ZOV_OK);
         const QByteArray lossy = testing::readFile(folder + "a.webp");
-        expect("QMessageBox", choose(QMessageBox::No));
-        QVERIFY(!ItemProcess::rotateBySaving(nullptr, folder + "a.webp", 90, false));
+        QCOMPARE(turnBySaving(folder + "a.webp", 90, options, consent), Written::Nothing);
+        QCOMPARE(consent.takeWaitingFiles(), QStringList{ folder + "a.webp" });
         QCOMPARE(testing::readFile(folder + "a.webp"), lossy);
     }
 
@@ -483,6 +486,7 @@ private slots:
     {
         show("notes.txt");
         const QScopedValueRollback<uint> noQuestions(AppSettings::instance()->showAgain, ~0u);
+        const TurnOptions options(false);
         const QRect face(16, 16, 16, 16);
         const struct {
             QSize size;
@@ -516,9 +520,14 @@ private slots:
             QVERIFY(testing::writeFile(folder + "faces.xmp", blockCopy(picture.zovBitmap()->metadata, ZOV_BLOCK_XMP)));
             ZovFileInfo info;
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
-            QVERIFY(c.crop.isEmpty()
-                    ? ItemProcess::losslessTransformFile(nullptr, path, info.info, c.turn, false, false)
-                    : ItemProcess::losslessCropFile(nullptr, path, info.info, c.crop, false, false));
+            Consent consent;
+            const auto change = [&] {
+                return c.crop.isEmpty() ? transformLosslessly(path, c.turn, options, consent)
+                                        : cropLosslessly(path, c.crop, options, consent);
+            };
+            change(); // only asks
+            QVERIFY(consent.ask(nullptr));
+            QCOMPARE(change(), Written::Picture);
             QCOMPARE(ZOV::readInfo(path, info), ZOV_OK);
             const XmpMetadata inFile(info.info.metadata), inSidecar(folder + "faces.xmp");
             for (const XmpMetadata *xmp : { &inFile, &inSidecar }) {

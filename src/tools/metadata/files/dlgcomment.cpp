@@ -96,10 +96,8 @@ void DlgComment::write(bool all)
     const bool alsoXmp = MyThumbSettings::instance()->metadataOptions.xmpComment;
     const QPointer<DlgComment> alive = this;
     written = true;
-    if (all)
-        ItemProcess::setDescriptionAll(model, files.rows(), description, comment, alsoXmp);
-    else
-        model->setDescription(ui->photo->currentFile().row(), description, comment, alsoXmp);
+    const QVector<int> rows = all ? files.rows() : QVector<int>{ ui->photo->currentFile().row() };
+    ItemProcess::setDescriptions(model, rows, description, comment, alsoXmp);
     if (alive && (all || files.count() == 1))
         accept();
 }

@@ -169,12 +169,13 @@ void DlgEditGps::write(const ItemSelection &files)
     const QString longitude = sexagesimalText(ui->sbLongitude->value(), "EW", 4);
     const double altitude = hasAltitude ? ui->sbAltitude->value() : qQNaN();
     const bool keepDate = AppSettings::instance()->metaKeepDate, backup = AppSettings::instance()->lotherBackup;
-    const auto writeFile = [=, north = ui->sbLatitude->value(), east = ui->sbLongitude->value()](ItemData &item) {
-        ExifTool::instance()->writeGps(item.filePath(), latitude, longitude, altitude, keepDate, backup);
+    const auto writeFile = [=, north = ui->sbLatitude->value(), east = ui->sbLongitude->value()](const QString &path) {
+        ExifTool::instance()->writeGps(path, latitude, longitude, altitude, keepDate, backup);
         if (ExifTool::instance()->succeeded())
-            repeatPositionInXmp(item.filePath(), latitude, longitude, altitude, keepDate);
-        item.invalidateInfo();
-        return ExifTool::instance()->succeeded() && repeatPositionInSidecar(item.filePath(), north, east, altitude);
+            repeatPositionInXmp(path, latitude, longitude, altitude, keepDate);
+        return ExifTool::instance()->succeeded() && repeatPositionInSidecar(path, north, east, altitude)
+            ? Written::Metadata
+            : Written::Failed;
     };
     written = true;
     const QPointer<DlgEditGps> alive = this;

@@ -5,6 +5,7 @@
 #include "items/model/itemdata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "ui_dlgtimestamp.h"
@@ -135,14 +136,13 @@ void DlgTimestamp::write(const ItemSelection &files)
     const bool modified = ui->cbModify->isChecked(), exifTaken = ui->cbExifTaken->isChecked(),
                exifDigitized = ui->cbExifDigit->isChecked(), exifModified = ui->cbExifModify->isChecked();
     QSet<QString> finished;
-    const auto writeFile = [=, places = places, &finished](ItemData &item) {
-        const QString path = item.filePath();
+    const auto writeFile = [=, places = places, &finished](const QString &path) {
         const FileDates oldDates = readFileDates(path);
         const QDateTime date = computeNewDate(params, oldDates, places.value(path));
         finished.insert(path);
         if (!date.isValid())
-            return true;
-        ItemData::Dates newDates;
+            return Written::Nothing;
+        NewFileDates newDates;
         if (modified)
             newDates.fileModified = QDateTime(date.date(), date.time());
         const auto exifDate = [&](bool wanted, TimestampParams::Source source) {
@@ -151,9 +151,8 @@ void DlgTimestamp::write(const ItemSelection &files)
         newDates.taken = exifDate(exifTaken, TimestampParams::ExifTaken);
         newDates.digitized = exifDate(exifDigitized, TimestampParams::ExifDigitized);
         newDates.modified = exifDate(exifModified, TimestampParams::ExifModified);
-        const bool done = item.writeDates(ExifTool::instance(), newDates, createExif, force);
-        item.invalidateInfo();
-        if (!done)
+        const Written done = writeDates(path, newDates, createExif, force);
+        if (done == Written::Failed)
             finished.remove(path);
         return done;
     };

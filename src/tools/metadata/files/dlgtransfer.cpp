@@ -3,7 +3,6 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "core/settingshelper.h"
-#include "disk/sidefiles/descriptionfile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -164,15 +163,9 @@ bool DlgTransfer::transfer(const SelectionSource &source)
         return false;
 
     const QPointer<QWidget> window = parentWidget();
-    DescriptionFile descriptions;
-    QStringList files;
-    QStringList failed = ItemProcess::rewriteFiles(
-        source.model(), source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), [&](ItemData &item) {
-            files.append(item.filePath());
-            return transferFile(item, entries, descriptions);
-        });
-    if (!descriptions.save())
-        failed = files;
+    const QStringList failed = ItemProcess::rewriteDescribedFiles(source.model(),
+        source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars),
+        [&](const QString &path, DescriptionFile &descriptions) { return transferFile(path, entries, descriptions); });
     ItemProcess::reportFailures(window, failed);
     return true;
 }

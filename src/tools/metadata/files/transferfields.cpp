@@ -5,7 +5,8 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdata.h"
+#include "items/model/iteminfo.h"
+#include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -91,14 +92,14 @@ static QString withEntities(QString text)
 }
 
 // ExifTool would cut all IPTC texts of the file at the lengths of the standard.
-static bool writeIptcTexts(ItemData &item, ZovFileInfo &file, const QMap<int, QByteArrayList> &values)
+static Written writeIptcTexts(const QString &path, ZovFileInfo &file, const QMap<int, QByteArrayList> &values)
 {
     IptcRecord record;
     readIptcRecord(file.info.metadata, &record, IptcUtf8);
     record.utf8 = 1;
     for (auto dataset = values.begin(); dataset != values.end(); ++dataset)
         setIptcValues(&record, dataset.key(), *dataset);
-    return item.writeIptc(&record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
+    return writeIptc(path, &record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
 }
 
 // As "dc.title" for the tag "xmp:title"
@@ -113,15 +114,15 @@ static void addXmpField(const QString &tag, const QString &text, QVariantMap *fi
         (dublinCore.contains(name) ? "dc." : "photoshop.") + name, isList ? text.split(", ") : QStringList(text));
 }
 
-bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
+Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
 {
-    const QString path = item.filePath();
     ZovFileInfo file;
     if (!ZOV::loadInfo(path, file, true))
-        return false;
+        return Written::Failed;
+    const ItemFileInfo item(path);
     TemplateData context;
     context.flags = TemplateData::NoCounter | TemplateData::HasAnnotation;
-    context.borrowItemSource(item.info());
+    context.borrowItemSource(&item);
     context.loadedImage = &file.info;
     context.path = path;
     context.annotation = descriptions.description(path);
@@ -148,13 +149,11 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
             addXmpField(tag, text, &xmpFields);
         } else {
             descriptions.setDescription(path, text);
-            item.setDescriptionText(text);
         }
     }
-    if (!iptcTexts.isEmpty() && !writeIptcTexts(item, file, iptcTexts))
-        return false;
-    if (assignments.isEmpty())
-        return true;
+    const Written texts = iptcTexts.isEmpty() ? Written::Nothing : writeIptcTexts(path, file, iptcTexts);
+    if (texts == Written::Failed || assignments.isEmpty())
+        return texts;
     // Without the mark of its encoding, IPTC would take only what the old code page has. The texts that stay are
     // converted; of those that are replaced, a list would keep its old values.
     if (!iptcTags.isEmpty())
@@ -162,6 +161,7 @@ bool transferFile(ItemData &item, const QList<TransferEntry> &entries, Descripti
             + QStringList("-codedcharacterset=utf8") + assignments;
     ExifTool *tool = ExifTool::instance();
     tool->writeTags(path, assignments, false, true);
-    item.invalidateInfo();
-    return tool->succeeded() && updateSidecarFields(path, xmpFields, MyThumbSettings::instance()->metadataOptions);
+    return tool->succeeded() && updateSidecarFields(path, xmpFields, MyThumbSettings::instance()->metadataOptions)
+        ? Written::Metadata
+        : Written::Failed;
 }

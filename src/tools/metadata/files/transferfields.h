@@ -1,11 +1,12 @@
 // The fields that the metadata transfer can fill, and the work on one file.
 #pragma once
 
+#include "items/operations/writtenfile.h"
+
 #include <QList>
 #include <QString>
 
 class DescriptionFile;
-class ItemData;
 
 struct TransferField {
     const char *label; // a row without a name opens a submenu of this title
@@ -26,4 +27,4 @@ struct TransferEntry {
 };
 
 // Any thread. The descriptions are saved by the caller.
-bool transferFile(ItemData &item, const QList<TransferEntry> &entries, DescriptionFile &descriptions);
+Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions);

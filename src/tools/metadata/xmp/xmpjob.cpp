@@ -3,9 +3,10 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdata.h"
+#include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/templates/templateengine.h"
 #include "metadata/writing/metadatatarget.h"
@@ -17,20 +18,21 @@
 #include <QMessageBox>
 
 // What the file holds already is no template, whatever braces its author put into it.
-static QVariantMap expandedValues(const ItemData &item, QVariantMap values)
+static QVariantMap expandedValues(const QString &path, QVariantMap values)
 {
     const auto hasPlaceholder
         = [](const QVariant &value) { return value.toStringList().join(QString()).contains('{'); };
     ZovFileInfo file;
-    if (std::none_of(values.begin(), values.end(), hasPlaceholder) || !ZOV::loadInfo(item.filePath(), file, true))
+    if (std::none_of(values.begin(), values.end(), hasPlaceholder) || !ZOV::loadInfo(path, file, true))
         return values;
+    const ItemFileInfo item(path);
     TemplateData context;
     context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(item.info());
+    context.borrowItemSource(&item);
     context.loadedImage = &file.info;
-    context.path = item.filePath();
+    context.path = path;
 
-    const XmpMetadata xmp(readMetadataForWrite(item.filePath(), MyThumbSettings::instance()->metadataOptions).blocks);
+    const XmpMetadata xmp(readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions).blocks);
     for (const QString &key : values.keys()) {
         QStringList texts = values[key].toStringList();
         if (!hasPlaceholder(texts))
@@ -50,13 +52,9 @@ static QVariantMap expandedValues(const ItemData &item, QVariantMap values)
     return values;
 }
 
-bool writeXmpValues(ItemData &item, const QVariantMap &values, int flags)
+Written writeXmpValues(const QString &path, const QVariantMap &values, int flags)
 {
-    const bool written
-        = item.writeXmpFields(expandedValues(item, values), MyThumbSettings::instance()->metadataOptions, flags);
-    item.invalidateInfo();
-    item.loadInfo(); // the catalog takes its keywords from there, and no date tells that a sidecar has changed
-    return written;
+    return writeXmpFields(path, expandedValues(path, values), MyThumbSettings::instance()->metadataOptions, flags);
 }
 
 bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &values, int flags)
@@ -64,7 +62,7 @@ bool runXmpJob(QWidget *parent, const ItemSelection &files, const QVariantMap &v
     const QPointer<ItemModel> model = qobject_cast<ItemModel *>(files.model());
     const QPointer<QWidget> window = parent;
     const QStringList failed = ItemProcess::rewriteFiles(
-        model, files.rows(), [&](ItemData &item) { return writeXmpValues(item, values, flags); }, true);
+        model, files.rows(), [&](const QString &path) { return writeXmpValues(path, values, flags); }, true);
     if (model)
         model->updateCatalogCategoriesOfSelection(files);
     ItemProcess::reportFailures(window, failed);

@@ -2,15 +2,15 @@
 #pragma once
 
 #include "items/model/itemselection.h"
+#include "items/operations/writtenfile.h"
 
 #include <QVariantMap>
 
-class ItemData;
 class ItemModel;
 class QWidget;
 
-// Any thread, with a record of its own. Placeholders in braces stand for what they name in this file.
-bool writeXmpValues(ItemData &item, const QVariantMap &values, int flags);
+// Any thread. Placeholders in braces stand for what they name in this file.
+Written writeXmpValues(const QString &path, const QVariantMap &values, int flags);
 
 // GUI thread. Returns when the files are written; tells the user which ones could not be, and then answers false.
 // The flags are those of applyXmpFields().

@@ -8,6 +8,7 @@
 #include "core/turnedrect.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/itemprocess.h"
 #include "platform/processend.h"
 #include "tools/search/faces/tagentrymodel.h"
 #include "views/picture/mybitmapview.h"
@@ -282,8 +283,8 @@ bool DlgTagPhoto::write()
     const MyBitmapView *view = ui->wPreview->view();
     const ZOV_FILEINFO &info = view->fileInfo().info;
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    list->writeFaceRegions(
-        { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()), options, false);
+    ItemProcess::writeFaceRegions(
+        list, { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()));
     const ItemData *item = files.itemData(current);
     const int stored = item ? item->faceRegions(options).size() : 0;
     if (faces->rowCount() > 0 && stored != faces->rowCount())

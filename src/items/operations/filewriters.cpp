@@ -1,5 +1,5 @@
-// The operations of an ItemData that write into its file, its sidecar and the catalog.
-#include "catalog/cdb.h"
+#include "items/operations/filewriters.h"
+
 #include "core/appsettings.h"
 #include "core/calendarfields.h"
 #include "core/knownformats.h"
@@ -10,9 +10,8 @@
 #include "image/fileversion.h"
 #include "image/loadparams.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemdetails.h"
-#include "items/operations/iptcwriter.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
 #include "metadata/writing/metadatatarget.h"
@@ -36,129 +35,67 @@ static bool hasFormatOnDisk(const QString &path, int knownFormat)
     return same && !isCameraRawFile(path);
 }
 
-// The catalog holds the marks too, so a file that can't take them needs none.
-bool ItemData::writeMarks(const QVariantMap &marks, const MetadataUpdateOptions &options)
+WrittenFile::WrittenFile(const QString &path, Written change)
+    : path(path)
+    , change(change)
+    , facts(platform::readFileFacts(path))
 {
-    const bool written = !isFileOnDisk() || rewriteFile(keepsDates(), [&](const QString &path) {
-        return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options);
-    });
-    if (written && ensureInfo()) {
-        reloadImageInfo();
-        updateCatalogImageInfo();
-    }
-    return written;
+    if (change != Written::Picture)
+        ZOV::loadInfo(path, info, true);
 }
 
-bool ItemData::writeRatingToFile(int rating, MetadataUpdateOptions options)
+// With the attributes that the file has, and its times if asked to.
+static Written rewriteFile(
+    const QString &path, bool keepTimes, const std::function<bool()> &write, Written success = Written::Metadata)
 {
-    options.exportFlags = MetadataUpdateOptions::ExportXmp; // that setting is for keywords
-    return writeMarks({ { "xmp.Rating", rating } }, options);
+    if (QFileInfo(path).isDir())
+        return Written::Failed;
+    const MetadataWrite noted(path);
+    const KeptFileStamp stamp(path, keepTimes);
+    return write() ? success : Written::Failed;
 }
 
-bool ItemData::writeColorLabelToFile(int label, MetadataUpdateOptions options)
+Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    options.exportFlags = MetadataUpdateOptions::ExportXmp;
-    return writeMarks({ { colorLabelKey, label } }, options);
+    return rewriteFile(
+        path, keepsDates(),
+        [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); }, Written::Marks);
 }
 
-// Tells the catalog what the file has now in common with its row.
-void ItemData::noteMarksInFile(const QStringList &exportedCategories)
+Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
-    ZovFileInfo fresh;
-    if (catalogId <= 0 || !isFileOnDisk() || !(ensureInfo() || ZOV::loadInfo(filePath(), fresh, true)))
-        return;
-    const ZovFileInfo &info = ensureInfo() ? imageInfo() : fresh;
-    CDB *catalog = CDB::instance();
-    catalog->noteFileMarks(catalogId, int(ratingLabel), ratingLabelFromXmp(info, true));
-    catalog->noteFileKeywords(catalogId,
-        keywordsForCatalog(info.info.metadata, true, MyThumbSettings::instance()->metadataOptions), exportedCategories);
-}
-
-bool ItemData::setRating(int rating, bool toFile, const MetadataUpdateOptions &options)
-{
-    rating = qBound(0, rating, 5);
-    const bool written = !toFile || writeRatingToFile(rating, options);
-    if (toFile && written && !CDB::instance()->isConnected())
-        ; // the file has it
-    else if (hasCatalogRow())
-        CDB::instance()->setRatingById(catalogId, rating, fileSize());
-    else if (isRenamable())
-        catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
-    ratingLabel = (ratingLabel & ~0xFFu) | rating;
-    if (toFile)
-        noteMarksInFile();
-    updateLabels();
-    return written;
-}
-
-bool ItemData::setColorLabel(int label, bool toFile, const MetadataUpdateOptions &options)
-{
-    label = qBound(0, label, 10);
-    const bool written = !toFile || writeColorLabelToFile(label, options);
-    if (toFile && written && !CDB::instance()->isConnected())
-        ; // the file has it
-    else if (hasCatalogRow())
-        CDB::instance()->setColorLabelById(catalogId, label, fileSize());
-    else if (isRenamable())
-        catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());
-    ratingLabel = (ratingLabel & 0xFF) | label << 8;
-    if (toFile)
-        noteMarksInFile();
-    updateLabels();
-    return written;
-}
-
-bool ItemData::changeCategories(const QStringList &add, const QStringList &remove, const MetadataUpdateOptions &options)
-{
-    const QVariantMap marks{ { addedKeywordsKey, add }, { removedKeywordsKey, remove } };
     bool written = true;
     if (options.exportKeywords) {
         MetadataUpdateOptions embedded = options;
         embedded.updateSidecar = false;
-        written = writeMarks(marks, embedded);
+        written = writeMarks(path, marks, embedded) != Written::Failed;
     }
     if (options.updateSidecar)
-        written &= writeMarks(marks, options);
-    if (written)
-        noteMarksInFile(add);
-    return written;
+        written &= writeMarks(path, marks, options) != Written::Failed;
+    return written ? Written::Marks : Written::Failed;
 }
 
-// Records the file's stamp around a write and reads its size and dates again.
-bool ItemData::rewriteFile(bool keepTimes, const std::function<bool(const QString &path)> &write)
+Written writeXmpFields(const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags)
 {
-    if (!isFileOnDisk())
-        return false;
-    bool written;
-    {
-        const MetadataWrite noted(filePath());
-        const KeptFileStamp stamp(filePath(), keepTimes);
-        written = write(filePath());
-    }
-    rereadFile();
-    return written;
+    MetadataUpdateOptions anyBlock = options;
+    anyBlock.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
+    return rewriteFile(path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags, anyBlock); });
 }
 
-bool ItemData::writeXmpFields(const QVariantMap &fields, MetadataUpdateOptions options, int flags)
+Written writeXmpEdits(
+    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
 {
-    options.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    return rewriteFile(
-        keepsDates(), [&](const QString &path) { return writeXmpFieldsToFile(path, fields, flags, options); });
-}
-
-bool ItemData::applyXmpEdits(const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
-{
-    if (isCameraRawFile(fileName()) && !options.updateSidecar) {
+    if (isCameraRawFile(path) && !options.updateSidecar) {
         QVariantMap fields;
         for (const XmpEdit &edit : edits) {
             if (edit.kind == XmpEdit::SetValue || edit.kind == XmpEdit::Delete)
                 fields.insert(edit.key, edit.value);
         }
-        return writeXmpFields(fields, options, 0);
+        return writeXmpFields(path, fields, options, 0);
     }
-    return rewriteFile(keepsDates(), [&](const QString &path) {
+    return rewriteFile(path, keepsDates(), [&] {
         EditedMetadata metadata = readMetadataForWrite(path, options);
-        return ::applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0)
+        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0)
             && writeMetadataBlocksToFile(path, metadata, options);
     });
 }
@@ -196,28 +133,20 @@ static bool repeatIptcInSidecar(const QString &path, const ZOV_IPTC *former, con
         || writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP));
 }
 
-bool ItemData::writeIptcToFile(const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
+static bool writeIptcNow(
+    const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool withKeywords)
 {
-    const QString path = filePath();
     IptcRecord former;
     readIptcByMode(*blocks, mode, &former);
-    if (!isFileOnDisk()
-        || !(isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
-                                   : embedIptc(path, record, blocks, mode, withKeywords)))
-        return false;
-    const bool sidecarFollows
-        = mode == IptcOnly || repeatIptcInSidecar(path, &former, record, withKeywords || mode != IptcAndXmp);
-    reloadImageInfo();
-    return sidecarFollows;
+    return (isCameraRawFile(path) ? writeIptcWithExifTool(path, record)
+                                  : embedIptc(path, record, blocks, mode, withKeywords))
+        && (mode == IptcOnly || repeatIptcInSidecar(path, &former, record, withKeywords || mode != IptcAndXmp));
 }
 
-bool ItemData::writeIptc(
-    const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates, bool withKeywords)
+Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
+    bool withKeywords)
 {
-    if (!rewriteFile(keepDates, [&](const QString &) { return writeIptcToFile(record, blocks, mode, withKeywords); }))
-        return false;
-    updateCatalogImageInfo();
-    return true;
+    return rewriteFile(path, keepDates, [&] { return writeIptcNow(path, record, blocks, mode, withKeywords); });
 }
 
 static bool embedCommentInXmp(const QString &path, const QString &comment)
@@ -232,40 +161,37 @@ static bool embedCommentInXmp(const QString &path, const QString &comment)
         && updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
 }
 
-bool ItemData::writeComment(const QString &comment, int codePage, bool alsoXmp)
+static Written writeComment(const QString &path, const QString &comment, int codePage, bool alsoXmp)
 {
-    const QByteArray text = encodeWithCodec(comment, codePage), name = QFile::encodeName(filePath());
-    bool commentWritten = false;
-    const bool written = rewriteFile(keepsDates(), [&](const QString &path) {
-        if (hasFormatOnDisk(path, KnownFormat::Jpeg))
-            commentWritten = zovJpegSetComment(name.constData(), text.constData()) == 0;
-        else if (hasFormatOnDisk(path, KnownFormat::Png))
-            commentWritten = zovPngSetComment(name.constData(), text.constData()) == 0;
-        return commentWritten && (!alsoXmp || embedCommentInXmp(path, comment));
+    const QByteArray text = encodeWithCodec(comment, codePage), name = QFile::encodeName(path);
+    return rewriteFile(path, keepsDates(), [&] {
+        const bool written = hasFormatOnDisk(path, KnownFormat::Jpeg)
+            ? zovJpegSetComment(name.constData(), text.constData()) == 0
+            : hasFormatOnDisk(path, KnownFormat::Png) && zovPngSetComment(name.constData(), text.constData()) == 0;
+        return written && (!alsoXmp || embedCommentInXmp(path, comment));
     });
-    if (commentWritten) {
-        reloadImageInfo();
-        updateCatalogImageInfo();
-    }
-    return written;
 }
 
-bool ItemData::setDescription(
-    const QString &description, const QString &comment, int codePage, DescriptionFile &descriptions, bool alsoXmp)
+static bool hasComment(const QString &path)
 {
-    if (!isRenamable())
-        return false;
-    if (!description.isNull()) {
-        descriptions.setDescription(filePath(), description, MyThumbSettings::instance()->useUtf8ForDescription);
-        setDescriptionText(description);
-    }
+    ZovFileInfo file;
+    return ZOV::loadInfo(path, file, true) && file.info.comment && *file.info.comment;
+}
+
+Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
+    DescriptionFile &descriptions, bool alsoXmp)
+{
+    if (!description.isNull())
+        descriptions.setDescription(path, description, MyThumbSettings::instance()->useUtf8ForDescription);
+    if (comment.isNull())
+        return Written::Nothing;
+    const Written change = writeComment(path, comment, codePage, alsoXmp);
     // A dialog hands over an empty comment for files that can't have one, too.
-    return comment.isNull() || writeComment(comment, codePage, alsoXmp)
-        || (comment.isEmpty() && this->comment().isEmpty());
+    return change == Written::Failed && comment.isEmpty() && !hasComment(path) ? Written::Nothing : change;
 }
 
 // Many programs believe these before EXIF. ExifTool changes them as well.
-static bool xmpHasDates(const ZOV_METADATA_BLOCK *blocks, const ItemData::Dates &dates)
+static bool xmpHasDates(const ZOV_METADATA_BLOCK *blocks, const NewFileDates &dates)
 {
     const XmpMetadata xmp(blocks);
     const auto repeats
@@ -275,7 +201,7 @@ static bool xmpHasDates(const ZOV_METADATA_BLOCK *blocks, const ItemData::Dates 
 }
 
 // It overwrites the date tags that a JPEG file has, and adds none.
-static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dates)
+static bool libraryCanWriteDates(const QString &path, const NewFileDates &dates)
 {
     const EditedMetadata metadata = readEmbeddedMetadata(path);
     const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)
@@ -286,7 +212,7 @@ static bool libraryCanWriteDates(const QString &path, const ItemData::Dates &dat
         && !(ExifTool::isInstalled() && xmpHasDates(metadata.blocks, dates));
 }
 
-static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
+static bool writeJpegDates(const QString &path, const NewFileDates &dates)
 {
     const auto convert = [](const QDateTime &date, tm &fields) -> const tm * {
         fields = calendarFields(date);
@@ -298,7 +224,7 @@ static bool writeJpegDates(const QString &path, const ItemData::Dates &dates)
         == 0;
 }
 
-static bool repeatDatesInSidecar(const QString &path, const ItemData::Dates &dates)
+static bool repeatDatesInSidecar(const QString &path, const NewFileDates &dates)
 {
     const std::pair<const char *, QDateTime> keys[]
         = { { "exif.DateTimeOriginal", dates.taken }, { "photoshop.DateCreated", dates.taken },
@@ -311,22 +237,19 @@ static bool repeatDatesInSidecar(const QString &path, const ItemData::Dates &dat
     return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
 }
 
-bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExifTool, bool extraFlags)
+Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)
 {
-    if (!isRenamable())
-        return false;
-    const QString path = filePath();
     bool written = true;
     {
         const MetadataWrite noted(path);
         KeptFileStamp stamp(path, true);
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
-        if (withExif && isDir()) {
+        if (withExif && QFileInfo(path).isDir()) {
             written = false; // ExifTool would change every file in it
         } else if (withExif && !forceExifTool && libraryCanWriteDates(path, dates)) {
             written = writeJpegDates(path, dates);
         } else if (withExif) {
-            ExifTool *tool = exifTool ? exifTool : ExifTool::instance();
+            ExifTool *tool = ExifTool::instance();
             tool->writeDates(
                 path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
             written = tool->succeeded();
@@ -338,13 +261,10 @@ bool ItemData::writeDates(ExifTool *exifTool, const Dates &dates, bool forceExif
         if (written && dates.fileModified.isValid())
             stamp.setLastWriteTime(dates.fileModified);
     }
-    rereadFile();
-    setFlags(ThumbnailLoaded, false);
-    dropImageInfo();
-    if (catalogId > 0)
-        CDB::instance()->invalidateImage(catalogId);
     // Some file systems count in steps of two seconds.
-    return written && (!dates.fileModified.isValid() || qAbs(lastModified().secsTo(dates.fileModified)) <= 2);
+    const bool dated = !dates.fileModified.isValid()
+        || qAbs(QFileInfo(path).lastModified().secsTo(dates.fileModified)) <= 2;
+    return written && dated ? Written::Metadata : Written::Failed;
 }
 
 // The image library removes the packet or leaves it as it is.
@@ -357,19 +277,18 @@ static bool removePositionFromXmp(const QString &path)
     return after == before || writeXmpToFile(path, after) == 0;
 }
 
-bool ItemData::cleanMetadata(int cleanFlags)
+Written cleanMetadata(const QString &path, int cleanFlags)
 {
     const bool onlyPosition = (cleanFlags & ZOV_CLEAN_GPS) && !(cleanFlags & ZOV_CLEAN_XMP);
-    const bool cleaned = rewriteFile(true, [=](const QString &path) {
+    const auto clean = [&] {
         return hasFormatOnDisk(path, KnownFormat::Jpeg) && (!onlyPosition || removePositionFromXmp(path))
             && zovJpegCleanInPlace(QFile::encodeName(path).constData(), cleanFlags);
-    });
-    if (cleaned)
-        reloadImageInfo();
-    return cleaned;
+    };
+    // Who gives a photo away without its keywords still wants to find it: the catalog keeps what it has.
+    return rewriteFile(path, true, clean, Written::Marks);
 }
 
-static bool rebuildExifThumbnailOfFile(const QString &path)
+static bool storeNewThumbnail(const QString &path)
 {
     if (!hasFormatOnDisk(path, KnownFormat::Jpeg))
         return false;
@@ -399,17 +318,17 @@ static bool rebuildExifThumbnailOfFile(const QString &path)
         && zovJpegSetExif(QFile::encodeName(path).constData(), jpeg.constData(), length) == 0;
 }
 
-bool ItemData::rebuildExifThumbnail()
+Written rebuildExifThumbnail(const QString &path)
 {
-    invalidateThumbnail();
-    return rewriteFile(true, rebuildExifThumbnailOfFile);
+    return rewriteFile(
+        path, true, [&] { return storeNewThumbnail(path); }, Written::Picture);
 }
 
-bool ItemData::rotateExifThumbnail(int angle)
+Written rotateExifThumbnail(const QString &path, int angle)
 {
-    invalidateThumbnail();
-    return rewriteFile(false, [=](const QString &path) {
+    const auto rotate = [&] {
         return hasFormatOnDisk(path, KnownFormat::Jpeg)
             && zovJpegRotateExifThumbnail(QFile::encodeName(path).constData(), angle) == 0;
-    });
+    };
+    return rewriteFile(path, false, rotate, Written::Picture);
 }

@@ -1,0 +1,40 @@
+// They write one file on the disk, and its sidecar, and answer what has changed. ItemProcess::rewriteFiles() tells the
+// lists and the catalog of it. They ask nothing and show nothing. Any thread.
+#pragma once
+
+#include "items/operations/writtenfile.h"
+
+#include <QDateTime>
+#include <QVariantMap>
+
+class DescriptionFile;
+struct MetadataUpdateOptions;
+struct XmpEdit;
+struct ZOV_IPTC;
+struct ZOV_METADATA_BLOCK;
+
+// Ratings, labels and keywords, by the keys of metadata/writing/xmpfields.h. The catalog holds them too, so a file that
+// can't take them needs none.
+Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
+// Into the file, its sidecar or both, as the user has chosen for keywords.
+Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
+Written writeXmpFields(
+    const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
+Written writeXmpEdits(
+    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc);
+// `blocks` is what the file holds. mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
+Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
+    bool withKeywords);
+// A null text is left as it is. The caller saves the descriptions.
+Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
+    DescriptionFile &descriptions, bool alsoXmp);
+
+// An invalid date is left as it is.
+struct NewFileDates {
+    QDateTime fileCreated, fileModified, taken, digitized, modified;
+};
+Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags);
+
+Written cleanMetadata(const QString &path, int cleanFlags);
+Written rebuildExifThumbnail(const QString &path);
+Written rotateExifThumbnail(const QString &path, int angle);

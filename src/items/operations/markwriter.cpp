@@ -1,0 +1,156 @@
+#include "items/operations/markwriter.h"
+
+#include "core/displaytext.h"
+#include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
+#include "items/operations/catalogmarks.h"
+#include "items/operations/filewriters.h"
+#include "metadata/writing/xmpfields.h"
+#include "widgets/longwork.h"
+#include "widgets/notice.h"
+
+#include <QApplication>
+#include <QDeadlineTimer>
+
+MarkWriter *MarkWriter::instance()
+{
+    static auto *const writer = new MarkWriter;
+    return writer;
+}
+
+// A keyword that is added and then removed is removed, and the other way round.
+static void mergeMarks(QVariantMap &marks, const QVariantMap &later)
+{
+    const auto change = [&](const QString &key, const QString &opposite) {
+        QStringList list = marks.value(key).toStringList(), other = marks.value(opposite).toStringList();
+        for (const QString &keyword : later.value(key).toStringList()) {
+            other.removeAll(keyword);
+            if (!list.contains(keyword))
+                list.append(keyword);
+        }
+        marks[key] = list;
+        marks[opposite] = other;
+    };
+    for (auto mark = later.begin(); mark != later.end(); ++mark) {
+        if (mark.key() == addedKeywordsKey)
+            change(addedKeywordsKey, removedKeywordsKey);
+        else if (mark.key() == removedKeywordsKey)
+            change(removedKeywordsKey, addedKeywordsKey);
+        else
+            marks[mark.key()] = *mark;
+    }
+}
+
+void MarkWriter::add(const QString &path, const Job &job)
+{
+    const QMutexLocker locker(&mutex);
+    if (const auto same = waiting.find(path); same != waiting.end()) {
+        mergeMarks(same->marks, job.marks);
+        return;
+    }
+    waiting.insert(path, job);
+    order.append(path);
+    if (!std::exchange(working, true))
+        worker.start([this] { work(); });
+}
+
+static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)
+{
+    QVariantMap keywords, others = job.marks;
+    for (const QString &key : { QString(addedKeywordsKey), QString(removedKeywordsKey) }) {
+        if (const QStringList list = others.take(key).toStringList(); !list.isEmpty())
+            keywords[key] = list;
+    }
+    bool written = true;
+    if (!others.isEmpty()) {
+        MetadataUpdateOptions options = job.options;
+        options.exportFlags = MetadataUpdateOptions::ExportXmp; // that setting is for keywords
+        written &= writeMarks(path, others, options) != Written::Failed;
+    }
+    if (!keywords.isEmpty())
+        written &= writeCategories(path, keywords, job.options) != Written::Failed;
+    const WrittenFile file(path, written ? Written::Marks : Written::Failed);
+    if (written)
+        noteMarksInFile(job.imageId, file.info, keywords.value(addedKeywordsKey).toStringList(), job.options);
+    return file;
+}
+
+void MarkWriter::work()
+{
+    for (;;) {
+        QString path;
+        Job job;
+        {
+            const QMutexLocker locker(&mutex);
+            if (order.isEmpty()) {
+                working = false;
+                idle.wakeAll();
+                return;
+            }
+            path = order.takeFirst();
+            job = waiting.take(path);
+        }
+        const Result result{ writeJob(path, job), job.list };
+        const QMutexLocker locker(&mutex);
+        results.append(result);
+        if (results.size() == 1)
+            QMetaObject::invokeMethod(this, &MarkWriter::deliver, Qt::QueuedConnection);
+    }
+}
+
+void MarkWriter::deliver()
+{
+    QVector<Result> done;
+    {
+        const QMutexLocker locker(&mutex);
+        done = std::exchange(results, {});
+    }
+    if (done.isEmpty())
+        return;
+    QVector<WrittenFile> files;
+    QMap<QPointer<ItemModel>, QStringList> failed;
+    for (const Result &result : qAsConst(done)) {
+        files.append(result.file);
+        if (result.file.change == Written::Failed)
+            failed[result.list].append(result.file.path);
+        emit fileWritten(result.file.path);
+    }
+    ItemModelManager::instance()->onFilesWritten(files);
+    for (auto entry = failed.begin(); entry != failed.end(); ++entry) {
+        if (entry.key())
+            emit entry.key()->writeFailed(*entry);
+        else // its window is closed
+            showNotice(QApplication::activeWindow(), tr("Error"),
+                tr("The change could not be written to %n file(s):", nullptr, entry->size()) + "\n\n"
+                    + firstNames(*entry));
+    }
+}
+
+bool MarkWriter::waitForWorker(int ms)
+{
+    const QDeadlineTimer deadline(ms);
+    const QMutexLocker locker(&mutex);
+    while (working && idle.wait(&mutex, deadline)) { }
+    return !working;
+}
+
+void MarkWriter::finish()
+{
+    if (!waitForWorker(0)) {
+        const bool finished = runLongWork(tr("Writing ratings and categories into the files..."), [this](LongWork &progress) {
+            constexpr int lookMs = 50;
+            while (!progress.stop && !waitForWorker(lookMs)) { }
+        });
+        if (!finished) {
+            {
+                const QMutexLocker locker(&mutex);
+                order.clear();
+                waiting.clear();
+            }
+            waitForWorker(-1); // the file that is being written becomes whole
+        }
+    }
+    deliver();
+}
+
+#include "moc_markwriter.cpp"
