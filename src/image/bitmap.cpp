@@ -47,7 +47,7 @@ Bitmap::Bitmap(int width, int height, int type, int dpi, const QColor &fill)
         map->green[0] = color[1];
         map->blue[0] = color[2];
     }
-    zovFillRect(&allocated, nullptr, nullptr, color);
+    zovFillBitmap(&allocated, color);
     *this = Bitmap(&allocated);
 }
 
@@ -110,6 +110,29 @@ BitmapPalette Bitmap::palette() const
 quint32 Bitmap::crc() const
 {
     return isNull() ? 0 : quint32(crc32_z(0, bits(), size_t(bytesPerLine()) * height()));
+}
+
+bool Bitmap::looksLike(const Bitmap &other) const
+{
+    if (*this == other)
+        return true;
+    if (isNull() || other.isNull() || size() != other.size() || xDpi() != other.xDpi() || yDpi() != other.yDpi()
+        || record->origin != other.record->origin)
+        return false;
+    ZovScopedBitmap copies[2];
+    ZOV_BITMAP *pictures[] = { zovBitmap(), other.zovBitmap() };
+    const bool isComparable = type() == other.type() && (type() & ZOV_TRUE_COLOR);
+    for (int i = 0; i < 2 && !isComparable; ++i) {
+        if (zovChangeColorDepth(pictures[i], &copies[i], ZOV_TO_RGBA))
+            return false;
+        pictures[i] = &copies[i];
+    }
+    const size_t length = size_t(width()) * pictures[0]->bytesPerPixel;
+    for (int y = 0; y < height(); ++y) {
+        if (memcmp(zovRow(pictures[0], y), zovRow(pictures[1], y), length) != 0)
+            return false;
+    }
+    return true;
 }
 
 void Bitmap::setPalette(const BitmapPalette &palette)
@@ -320,6 +343,7 @@ int Bitmap::loadColorManaged(const QString &path, ZovFileInfo *info, int imageIn
     return load(path, params, info, imageIndex);
 }
 
+// A new file; ZOV::save() is for those that may replace one.
 int Bitmap::save(const QString &path, int formatIndex) const
 {
     ZOV_SAVE_PARAMS params;

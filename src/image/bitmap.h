@@ -55,6 +55,8 @@ public:
     Bitmap &operator=(const Bitmap &other) = default;
     bool operator==(const Bitmap &other) const { return record == other.record; }
     bool operator!=(const Bitmap &other) const { return record != other.record; }
+    // Of one size and resolution, and with the same colours in every pixel, however they are stored.
+    bool looksLike(const Bitmap &other) const;
 
     // Null when ZOV::fromImage() does not take the image.
     static Bitmap fromImage(const QImage &image);

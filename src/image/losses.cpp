@@ -101,16 +101,26 @@ uint Loss::ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int
     // Without its profile, a picture gets the colours that everybody takes for granted.
     while (blocks && (blocks->type == ZOV_BLOCK_ICC || blocks->type == ZOV_BLOCK_ICC_DESCRIPTION))
         blocks = blocks->next;
-    if (!blocks || (zovFormatKeepsMetadata(format) && zovFormatCanStoreBlocks(blocks, format)))
+    // GIF has room for XMP alone.
+    const bool hasRoom = zovFormatKeepsMetadata(format) || isOneOf(format, { "gif" });
+    if (!blocks || (hasRoom && zovFormatCanStoreBlocks(blocks, format)))
         return losses;
     return losses | (zovFormatKeepsMetadata(format) ? SomeMetadata : AllMetadata);
+}
+
+uint Loss::guardedIn(const ZovFileInfo &file)
+{
+    const ZOV_FILEINFO &info = file.info;
+    const bool hasPages = info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED);
+    return (hasPages ? uint(Pages) : 0) | (info.holds & ZOV_HOLDS_LAYERS ? uint(Layers) : 0)
+        | (file.isValid() && (info.holds & ZOV_HOLDS_NO_MORE) ? 0 : uint(Unknown));
 }
 
 uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target)
 {
     // Of a file that the library did not read, only its rendering is known.
     if (!file.isValid())
-        return Document;
+        return Document | Unknown;
     const ZOV_FILEINFO &info = file.info;
     const struct {
         bool isLost;
@@ -118,15 +128,13 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
     } kinds[] = {
         { (info.holds & ZOV_HOLDS_RAW) != 0, RawData },
         { (info.holds & ZOV_HOLDS_DOCUMENT) != 0, Document },
-        { (info.holds & ZOV_HOLDS_LAYERS) != 0, Layers },
-        { info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED), Pages },
         { (info.holds & ZOV_HOLDS_PICTURES) != 0, Pictures },
         { (info.holds & ZOV_HOLDS_CHANNELS) != 0, Channels },
         { info.bitsPerComponent > 8 && !(picture && picture->bitsPerComponent > 8), Depth },
         { info.colorModel != ZOV_MODEL_RGB && info.colorModel != ZOV_MODEL_YCBCR, ColorModel },
         { codesWithLoss(target), Quality },
     };
-    uint losses = 0;
+    uint losses = guardedIn(file);
     for (const auto &kind : kinds)
         losses |= kind.isLost ? uint(kind.flag) : 0;
     const int format = target.formatIndex;
@@ -147,7 +155,7 @@ QString Loss::names(uint losses)
         { Pages, Texts::tr("further pages or frames") },
         { Pictures,
             Texts::tr("further pictures (an HDR gain map, a stereo pair, thermal data, a film or smaller versions)") },
-        { Channels, Texts::tr("additional channels") },
+        { Channels, Texts::tr("additional channels or inks") },
         { Depth, Texts::tr("more than 8 bits per channel") },
         { ColorModel, Texts::tr("colours other than RGB") },
         { Colors, Texts::tr("some colours") },
@@ -156,6 +164,7 @@ QString Loss::names(uint losses)
         { Comment, Texts::tr("the comment") },
         { SomeMetadata, Texts::tr("some metadata") },
         { AllMetadata, Texts::tr("all metadata") },
+        { Unknown, Texts::tr("parts that only other programs know") },
     };
     QStringList names;
     for (const auto &text : texts) {

@@ -27,11 +27,18 @@ enum Flag : uint {
     SomeMetadata = 0x2000,
     AllMetadata = 0x4000,
     Metadata = Comment | SomeMetadata | AllMetadata,
+    // Nobody vouches for the rest of the file: its reader doesn't, or delivers a preview. Who looks at the picture may
+    // save it all the same.
+    Unknown = 0x10000,
+    // A batch neither replaces nor deletes a file of which these would go.
+    Guarded = Layers | Pages | Unknown,
 };
 
 // `file` tells of the original, as a load or ZOV::readInfo() fills it. `picture` is what is to be
 // written with `target`; before it is loaded, the file's own metadata count, and transparency doesn't.
 uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
+// Those of Guarded, whatever the target.
+uint guardedIn(const ZovFileInfo &file);
 uint ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format);
 // "layers or paths, further pages", for a question, a warning or a line in a log.
 QString names(uint losses);

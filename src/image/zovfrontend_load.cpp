@@ -29,8 +29,8 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
 static void assignRecord(const QString &path, ZOV_FILEINFO &record, ZovFileInfo &info)
 {
     info.assign(record);
-    if (isCameraRawFile(path))
-        info.info.holds |= ZOV_HOLDS_RAW;
+    if (isCameraRawFile(path) && !(info.info.holds & ZOV_HOLDS_RAW))
+        info.info.holds = (info.info.holds | ZOV_HOLDS_RAW) & ~ZOV_HOLDS_NO_MORE;
 }
 
 // Left as it is, the tag would have the image turned a second time.
@@ -93,7 +93,7 @@ int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, Zo
     QFile::remove(cover);
     if (!status && info) {
         info->info.fileSize = QFileInfo(path).size();
-        info->info.holds |= ZOV_HOLDS_DOCUMENT;
+        info->info.holds = (info->info.holds | ZOV_HOLDS_DOCUMENT) & ~ZOV_HOLDS_NO_MORE; // the cover is one page of it
     }
     return status;
 }
@@ -150,7 +150,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     if (isKind(path, FileTypeManager::Svg)) {
         const QSize size = QSvgRenderer(path).defaultSize();
         if (!size.isEmpty()) {
-            info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT);
+            info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
             return true;
         }
     }
@@ -219,7 +219,8 @@ bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int c
     if (!fromImage(image, out))
         return false;
     if (info)
-        info->setPlainImage(size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT);
+        info->setPlainImage(
+            size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
     return true;
 }
 

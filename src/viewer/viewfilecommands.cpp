@@ -1,6 +1,7 @@
 #include "viewer/viewfilecommands.h"
 
 #include "core/appsettings.h"
+#include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -8,6 +9,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
 #include "items/operations/itemprocess.h"
+#include "metadata/writing/xmpfields.h"
 #include "platform/components.h"
 #include "platform/module.h"
 #include "platform/shell.h"
@@ -183,7 +185,20 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     if (!fileItem())
         return;
     const ViewFileList *files = window->files();
+    const ItemData *item = files->currentItem();
+    const int rating = item->rating(), label = item->colorLabel();
     change(files->model(), files->selection()->currentRow());
+
+    // An edit that is older, but not in the file yet, would take it back.
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    QVariantMap marks;
+    if (options.xmpRating && item->rating() != rating)
+        marks["xmp.Rating"] = item->rating();
+    if (options.xmpLabel && item->colorLabel() != label)
+        marks[colorLabelKey] = item->colorLabel();
+    MetadataEdits &edits = window->bitmapView()->metadataEdits();
+    if (!marks.isEmpty() && !edits.isEmpty())
+        edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc); });
     window->scheduleUpdate();
 }
 

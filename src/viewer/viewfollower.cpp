@@ -77,6 +77,8 @@ void ViewFollower::scheduleCheck()
 
 void ViewFollower::catchUp()
 {
+    if (window->files()->isFileUnchanged())
+        return;
     startLoading();
     const CursorScope cursor(Qt::WaitCursor);
     loader.waitIdle();
@@ -91,7 +93,7 @@ void ViewFollower::startLoading()
         return;
     window->files()->takeNewMetadata();
     const FileVersion now(file);
-    if (window->files()->isFileUnchanged() || now == FileVersion() || now == tried)
+    if ((window->files()->isFileUnchanged() && !inFile.isNull()) || now == FileVersion() || now == tried)
         return;
     if (platform::isBeingWritten(file))
         return scheduleCheck();
@@ -111,6 +113,10 @@ void ViewFollower::takeResult()
         return scheduleCheck();
     if (bitmap.isNull())
         return;
+    if (window->files()->isFileUnchanged()) {
+        inFile = bitmap;
+        return;
+    }
 
     MyBitmapView *view = window->bitmapView();
     const int page = view->hasAnimation() ? 0 : view->currentPage();
@@ -118,7 +124,7 @@ void ViewFollower::takeResult()
         window->files()->noteVersion();
         view->reloadInfo();
         window->scheduleUpdate();
-    } else if (window->edits()->isPristine() && !window->edits()->tool()) {
+    } else if (!window->isModified() && window->edits()->undoStack()->count() == 0 && !window->edits()->tool()) {
         window->files()->noteVersion();
         window->view()->exchangeBitmap(bitmap, info);
         if (page > 0)

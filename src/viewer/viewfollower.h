@@ -20,7 +20,8 @@ public:
     explicit ViewFollower(AbstractViewWindow *window);
     ~ViewFollower() override;
 
-    // Another file is shown, or what is shown has been written into it. Null pixels: nobody knows how they read now.
+    // Another file is shown, or what is shown has been written into it. Null pixels: coding has changed them, so they
+    // are read again behind the user's back.
     void noteFile(const Bitmap &pixels);
     // Soon; for a window that comes to the front
     void scheduleCheck();

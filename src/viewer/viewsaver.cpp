@@ -450,7 +450,7 @@ void ViewSaver::adopt(const Target &target)
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
-    file.info.holds = writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0;
+    file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);
     window->follower()->noteFile(writtenWithLoss ? Bitmap() : view->bitmap());

@@ -62,6 +62,9 @@ private slots:
         const QImage picture(4, 4, QImage::Format_RGB32);
         const QByteArray title("Adobe Photoshop Document Data Block", 36);
         const QByteArray jpeg = encoded(picture, "JPG");
+        const QByteArray sgiPixel = QByteArray::fromHex("01da 0001 0002 0001 0001 0001").leftJustified(512, 0) + 'a';
+        const QByteArray duotonePixel = QByteArray::fromHex(
+            "38425053 0001 000000000000 0001 00000001 00000001 0008 0008 00000004 01020304 00000000 00000000 0000 12");
         const struct {
             const char *name;
             QByteArray content;
@@ -78,7 +81,7 @@ private slots:
             { "icon.ico", iconFile({ picture, picture.copy(0, 0, 2, 2) }), Loss::Pages },
             { "plain.tif", tiffWith({}), 0 },
             { "raw.erf", readFile(dataPath("libzov/formats/mosaic.dng")), Loss::RawData | Loss::Depth },
-            { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData },
+            { "thumbnail.tif", tiffWith({ { 254, 1 }, { 330, 12 } }), Loss::RawData | Loss::Unknown },
             { "layers.tif", tiffWith({ { 37724, 0 } }, title + "8BIMLayr" + QByteArray::fromHex("00000004 00010000")),
                 Loss::Layers },
             { "patterns.tif", tiffWith({ { 37724, 0 } }, title + "8BIMPatt" + QByteArray::fromHex("00000004 00010000")),
@@ -97,6 +100,10 @@ private slots:
                 QByteArray::fromHex(
                     "504943DC30300200 0000 1000 0100 0200 0C000000 0000 1000 0100 0200 02000000 0FF0 3333"),
                 Loss::Colors },
+            { "frames.pgm", "P5 1 1 255\naP5 1 1 255\nb", Loss::Pages },
+            { "frames.sgi", sgiPixel + sgiPixel, Loss::Pictures },
+            { "inks.psd", duotonePixel, Loss::Channels },
+            { "any.raw", QByteArray(2000000, 'x'), Loss::Unknown },
             { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
         };
         for (const auto &c : cases) {
@@ -122,7 +129,7 @@ private slots:
         picture.fill(Qt::white);
         const Bitmap opaque = Bitmap::fromImage(picture);
         ZovFileInfo info;
-        info.setPlainImage(4, 4, zovGetFormatIndexByName("png"));
+        info.setPlainImage(4, 4, zovGetFormatIndexByName("png"), ZOV_HOLDS_NO_MORE);
         const struct {
             const char *format;
             int quality;

@@ -41,33 +41,40 @@ private slots:
 
     void editsStayAndTheUserIsTold()
     {
-        ViewerFixture f;
-        f.window->show();
-        QVERIFY(f.openTurned("b.png"));
-        QTest::qWait(500);
-        const auto notice = [&] {
-            QPushButton *reload = nullptr;
-            for (QPushButton *button : f.window->findChildren<QPushButton *>())
-                reload = button->isVisible() && button->text() == "Reload" ? button : reload;
-            return reload;
-        };
-        // The picture is the same.
-        QVERIFY(writeXmpFieldsToFile(f.path("b.png"), { { "dc.title", "new" } }, 0, {}));
-        const auto title = [&] { return XmpMetadata(f.window->bitmapView()->bitmap().metadata()).value("dc.title"); };
-        QTRY_COMPARE(title(), "new");
-        QVERIFY(!notice());
-        AppSettings::instance()->showAgain = ~0u;
-        QVERIFY(f.window->save());
-        QCOMPARE(f.user.seen, QStringList());
+        // In a JPEG file the saved pixels are not quite those that were shown.
+        for (const QString name : { "photo.png", "photo.jpg" }) {
+            ViewerFixture f;
+            AppSettings::instance()->showAgain = ~0u;
+            f.window->show();
+            QVERIFY(noise(50, 20).save(f.path(name)));
+            QVERIFY(f.openTurned(name));
+            QTest::qWait(500);
+            const auto notice = [&] {
+                QPushButton *reload = nullptr;
+                for (QPushButton *button : f.window->findChildren<QPushButton *>())
+                    reload = button->isVisible() && button->text() == "Reload" ? button : reload;
+                return reload;
+            };
+            // As long as the picture is the same, there is nothing to tell.
+            for (const QString title : { "first", "second" }) {
+                QVERIFY(writeXmpFieldsToFile(f.path(name), { { "dc.title", title } }, 0, {}));
+                QTRY_COMPARE(XmpMetadata(f.window->bitmapView()->bitmap().metadata()).value("dc.title"), title);
+                QTest::qWait(500);
+                QVERIFY(!notice());
+                QVERIFY(f.window->save());
+                QTest::qWait(500);
+            }
+            QCOMPARE(f.user.seen, QStringList());
 
-        f.window->onRotate90();
-        QVERIFY(quadrants(30, 10).save(f.path("b.png")));
-        QTRY_VERIFY(notice());
-        QCOMPARE(f.shownSize(), QSize(50, 20));
-        f.user.answers = QStringList{ "Don't Save" };
-        notice()->click();
-        QCOMPARE(f.shownSize(), QSize(30, 10));
-        QTRY_VERIFY(!notice());
+            f.window->onRotate90();
+            QVERIFY(quadrants(30, 10).save(f.path(name)));
+            QTRY_VERIFY(notice());
+            QCOMPARE(f.shownSize(), QSize(50, 20));
+            f.user.answers = QStringList{ "Don't Save" };
+            notice()->click();
+            QCOMPARE(f.shownSize(), QSize(30, 10));
+            QTRY_VERIFY(!notice());
+        }
     }
 };
 

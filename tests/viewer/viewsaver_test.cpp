@@ -2,6 +2,8 @@
 
 #include "core/mythumbsettings.h"
 #include "disk/archive/archive.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/filewriters.h"
@@ -176,6 +178,24 @@ private slots:
         QVERIFY(f.window->isModified());
     }
 
+    void aRawPhotoIsDevelopedBeforeItLeavesTheViewer()
+    {
+        const QScopedValueRollback<int> halfSize(LoadOptions::instance()->RAWViewingFlag, LoadOptions::RawHalfSize);
+        ViewerFixture f;
+        QVERIFY(QFile::copy(dataPath("libzov/formats/mosaic.dng"), f.path("raw.dng")));
+        QVERIFY(f.open("raw.dng"));
+        QCOMPARE(f.shownSize(), QSize(120, 75));
+        f.window->bitmapView()->setSelection(QRect(10, 20, 30, 40));
+        f.user.answers = QStringList{ f.path("copy.png") };
+        f.window->onSaveCopy();
+        QCOMPARE(f.sizeOnDisk("copy.png"), QSize(240, 150));
+        QCOMPARE(f.window->bitmapView()->selectionRect(), QRect(20, 40, 60, 80));
+        // From then on the edits count.
+        f.window->onCrop();
+        f.window->onNegative();
+        QCOMPARE(f.shownSize(), QSize(60, 80));
+    }
+
     void onePageNeverReplacesSeveral()
     {
         ViewerFixture f;
@@ -342,6 +362,7 @@ private slots:
                 QVERIFY(f.open(name));
                 f.window->onRotate90();
                 apply("dc.description", "of the viewer");
+                apply("xmp.Rating", 3);
                 write("photoshop.Headline", "of another window");
                 f.window->onRating(5);
                 f.trigger("cmd_undo");
@@ -432,6 +453,7 @@ private slots:
 
     void whatDescribedAReplacedPhotoGoes()
     {
+        CompanionFiles::instance()->setRules(CompanionFiles::defaultRules());
         for (const bool isShared : { false, true }) {
             ViewerFixture f;
             QVERIFY(writeFile(f.path("a.xmp"), "of the shown file") && writeFile(f.path("b.xmp"), "of another photo"));

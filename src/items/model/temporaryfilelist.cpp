@@ -11,14 +11,11 @@ TemporaryFileList *TemporaryFileList::instance()
     return list;
 }
 
-static QString startOfNames()
-{
-    return QDir::tempPath() + "/lumora_temp_";
-}
+static const QLatin1String startOfNames("/lumora_temp_");
 
 QString TemporaryFileList::create(const QString &archive)
 {
-    auto folder = std::make_unique<QTemporaryDir>(startOfNames() + "XXXXXX");
+    auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + startOfNames + "XXXXXX");
     if (!folder->isValid())
         return {};
     folders.push_back({ std::move(folder), archive });
@@ -43,5 +40,5 @@ QString TemporaryFileList::folderForResults(const QString &filePath) const
 
 bool TemporaryFileList::isTemporaryFolder(const QString &folder)
 {
-    return folder.startsWith(startOfNames());
+    return folder.contains(startOfNames);
 }

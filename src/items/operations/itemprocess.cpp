@@ -325,7 +325,7 @@ static int convertFile(const QString &source, const QString &target, int format,
     ZOV_SAVE_PARAMS saveParams;
     settings.toZovSaveOptionsEx(&saveParams, format, image.type(), file.info.jpegQuality);
     // Recoding is what was asked for.
-    *losses = Loss::of(file, image.zovBitmap(), saveParams) & ~uint(Loss::Quality);
+    *losses = Loss::of(file, image.zovBitmap(), saveParams) & ~uint(Loss::Quality | Loss::Unknown);
     const bool hasPages = (*losses & Loss::Pages) && !(*losses & Loss::Layers) && zovFormatIsMultiPage(format);
     if (!hasPages)
         return ZOV::save(target, platform::WriteAs::newFile(), image.zovBitmap(), &saveParams);

@@ -60,8 +60,8 @@ struct ZOV_LOAD_CONTEXT {
     uint8_t *lineBuffer;
 
     // Filled by the calls below. A reader sets only flags, holds, selectedImage and the JPEG fields
-    // of `info`, which zovLoadBegin leaves alone. A reader that delivers less than the file has must
-    // say so in `holds`, before it calls zovLoadBegin: files are saved over and deleted by that.
+    // of `info`, which zovLoadBegin leaves alone. A reader whose row has ZOV_FORMAT_TELLS_ALL must say in
+    // `holds` what it leaves out, before it calls zovLoadBegin: files are saved over and deleted by that.
     ZOV_IMAGE_HEADER header;
     ZOV_BITMAP bitmap;
     ZOV_FILEINFO info;

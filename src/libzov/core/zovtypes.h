@@ -144,6 +144,7 @@ constexpr uint32_t ZOV_INFO_TURN_RIGHT = 0x4; // ... by +90 degrees
 constexpr uint32_t ZOV_INFO_ORIENTATION_APPLIED = 0x10;
 constexpr uint32_t ZOV_INFO_FRAMES_UNCOUNTED = 0x20; // animated, with an image count of 1
 constexpr uint32_t ZOV_INFO_PREVIEW_ONLY = 0x40;     // a camera raw file whose data nobody can develop yet
+constexpr uint32_t ZOV_INFO_GUESSED = 0x80;          // by the file's length, without any mark in it
 constexpr uint32_t ZOV_INFO_SIDECAR_MERGED = 0x8000000;
 
 // ZOV_FILEINFO::holds: what the file has beyond the pictures that a load delivers. Whoever lets a
@@ -151,8 +152,9 @@ constexpr uint32_t ZOV_INFO_SIDECAR_MERGED = 0x8000000;
 constexpr uint32_t ZOV_HOLDS_RAW = 0x1;      // a sensor's data
 constexpr uint32_t ZOV_HOLDS_DOCUMENT = 0x2; // text, vectors or settings, of which the picture is a rendering
 constexpr uint32_t ZOV_HOLDS_LAYERS = 0x4;
-constexpr uint32_t ZOV_HOLDS_CHANNELS = 0x8;  // besides the colours and their transparency
-constexpr uint32_t ZOV_HOLDS_PICTURES = 0x10; // that no image index reaches: a gain map, a film, a depth map
+constexpr uint32_t ZOV_HOLDS_CHANNELS = 0x8;    // besides the colours and their transparency
+constexpr uint32_t ZOV_HOLDS_PICTURES = 0x10;   // that no image index reaches: a gain map, a film, a depth map
+constexpr uint32_t ZOV_HOLDS_NO_MORE = 0x20;    // than stands here. Without it nobody vouches for the rest of the file.
 constexpr uint32_t ZOV_CODED_WITH_LOSS = 0x100; // the pixels have been through a lossy code already
 
 // ZOV_FILEINFO::jpegFlags

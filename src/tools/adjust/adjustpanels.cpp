@@ -284,8 +284,12 @@ DlgProcess *createAdjustmentDialog(QWidget *parent, Adjustment adjustment)
         return new DlgProcess(parent, panel, QCoreApplication::translate("Convert", row.title), row.settingsGroup);
     };
     for (const OptionsRow &row : optionsRows) {
-        if (row.adjustment == adjustment)
-            return create(new OptionsPanel(row), row);
+        if (row.adjustment != adjustment)
+            continue;
+        DlgProcess *dialog = create(new OptionsPanel(row), row);
+        if (adjustment == Adjustment::AutoCrop)
+            dialog->setUnchangedText(DlgProcess::tr("There is nothing to crop."));
+        return dialog;
     }
     for (const SliderRow &row : sliderRows) {
         if (row.adjustment == adjustment)

@@ -17,6 +17,7 @@ public:
 
 protected:
     void showPreview() override;
+    bool changesLooks() const override { return false; }
 
 private:
     std::unique_ptr<BitmapProcessBase> createProcess() const;

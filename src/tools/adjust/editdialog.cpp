@@ -99,7 +99,12 @@ bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
 {
     const QPointer<EditDialog> alive = this;
     if (applyToImage(process, preview)) {
+        const bool isUnchanged = changesLooks() && edit->view()->bitmap().looksLike(edit->startImage());
+        if (isUnchanged)
+            endPreview();
         edit->commit();
+        if (isUnchanged && !unchangedText.isEmpty())
+            QMessageBox::information(parentWidget(), windowTitle(), unchangedText);
         return true;
     }
     if (!alive)

@@ -18,8 +18,10 @@ public:
     explicit EditDialog(QWidget *parent);
 
     using QDialog::exec;
-    // Runs once. True when the user accepted and the picture is changed; else it is as it was.
+    // Runs once. False when the user cancelled or the change failed; then the picture is as it was.
     virtual bool exec(BitmapViewProcess &edit) = 0;
+    // For users who would look for a change in vain.
+    void setUnchangedText(const QString &text) { unchangedText = text; }
 
 protected:
     // Runs the dialog. False when it was cancelled, or has gone together with its window: then the edit is over.
@@ -37,12 +39,17 @@ protected:
     // Shows the final result. A preview with the same values, be it on the picture or in `preview`, may have it already.
     // Else the work can be stopped when it takes long.
     bool applyToImage(BitmapProcessBase &process, LatestProcess *preview = nullptr);
-    // Ends the edit with this change. When it fails, the user is told, and the picture stays as it was.
+    // Ends the edit with this change. When it fails, the user is told, and the picture stays as it was. So it does when
+    // every pixel is as before: another save would only cost quality.
     bool finish(BitmapProcessBase &process, LatestProcess *preview = nullptr);
+
+    // False where the user may want the same pixels in another form.
+    virtual bool changesLooks() const { return true; }
 
     BitmapViewProcess *edit = nullptr;
 
 private:
+    QString unchangedText;
     LatestProcess *imageProcess;
     bool stoppedByUser = false;
     QTimer previewTimer;

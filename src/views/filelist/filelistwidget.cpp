@@ -6,6 +6,7 @@
 #include "disk/folderwalk.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/model/temporaryfilelist.h"
 #include "widgets/longwork.h"
 #include "widgets/themedmenu.h"
 
@@ -78,8 +79,10 @@ void FileListWidget::addFiles(const QStringList &files)
 void FileListWidget::restoreSettings(QSettings *settings)
 {
     lastFolder = settings->value("list_folder").toString();
+    if (TemporaryFileList::isTemporaryFolder(lastFolder))
+        lastFolder.clear();
     if (lastFolder.isEmpty() && model()->rowCount() > 0)
-        lastFolder = folderOfPath(model()->itemAt(0)->filePath());
+        lastFolder = TemporaryFileList::instance()->folderForResults(model()->itemAt(0)->filePath());
     if (lastFolder.isEmpty())
         lastFolder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 

@@ -31,6 +31,8 @@ static QString statusText(int status)
         return "skipped, the file exists";
     case ConvertThread::ReadOnlyOriginal:
         return "is read-only and stays";
+    case ConvertThread::OriginalStays:
+        return "not saved, the original stays";
     default:
         return zovGetStatusText(status);
     }
@@ -58,7 +60,9 @@ static bool convert(const ConvertSettings &settings, int cores)
         [&](int, const QString &path, const ConvertThread::MapInfo &info, int status) {
             failed |= status != 0 && status != ConvertThread::SkippedExisting;
             const QString done = info["is_copied"] ? "copied" : "saved";
-            printReport(path, status ? statusText(status) : QString("%1, %2 bytes").arg(done).arg(info["osize"]));
+            const QString part = info["pictures"] > 1 ? QString(", 1 of %1 pictures").arg(info["pictures"]) : QString();
+            printReport(
+                path, status ? statusText(status) : QString("%1, %2 bytes").arg(done).arg(info["osize"]) + part);
         });
     QObject::connect(&thread, &ConvertThread::info, qApp,
         [](int, const QString &path, const QString &text) { printReport(path, text); });

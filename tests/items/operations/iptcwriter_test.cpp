@@ -44,7 +44,7 @@ static bool write(Blocks &blocks, IptcFields fields, const Texts &changes, int m
     context.path = "/photos/sea.jpg";
     context.metadata = blocks.head;
     IptcRecord record;
-    composeIptcRecord(fields, context, mode, flags, &record);
+    composeIptcRecord(fields, context, mode, flags, &record, blocks.head);
     return writeIptcMetadata(&blocks.head, &record, mode, true);
 }
 

@@ -79,6 +79,19 @@ private slots:
         run("convert a.ppm -flip b.ppm");
     }
 
+    // Other programs have written it, and another save keeps it where they find it.
+    void gifKeepsXmp()
+    {
+        run("convert a.ppm titled.gif && exiftool -q -overwrite_original -XMP-dc:Title='The Sea' titled.gif");
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load("titled.gif", &bitmap, ZOV_LOAD_METADATA), ZOV_OK);
+        QVERIFY(zovHasMetadataBlock(bitmap.metadata, ZOV_BLOCK_XMP));
+        const ZOV_SAVE_PARAMS params = saveParams("gif");
+        QCOMPARE(zovSaveBitmap("again.gif", &bitmap, &params), ZOV_OK);
+        QCOMPARE(run("exiftool -s3 -XMP-dc:Title again.gif"), "The Sea\n");
+        QCOMPARE(run("convert again.gif rgba:-"), run("convert titled.gif rgba:-"));
+    }
+
     void gifFramesAreComposedWithTheirDisposal()
     {
         run("convert -delay 7 -dispose None -page 20x12+0+0 -size 20x12 xc:red "

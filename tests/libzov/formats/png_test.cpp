@@ -1,12 +1,28 @@
 #include "tests/libzov/qtpictures.h"
 #include "tests/support/testing.h"
 
+#include <QtEndian>
+
+#include <zlib.h>
+
 using namespace qtpictures;
 
 static QByteArray blockOf(const ZOV_BITMAP &bitmap, int type)
 {
     const ZOV_METADATA_BLOCK *block = zovFindMetadataBlock(bitmap.metadata, type);
     return block ? QByteArray(reinterpret_cast<const char *>(block->data), block->size) : QByteArray();
+}
+
+static QByteArray chunkOf(const QByteArray &name, const QByteArray &data)
+{
+    const auto number = [](quint32 value) {
+        uchar bytes[4];
+        qToBigEndian(value, bytes);
+        return QByteArray(reinterpret_cast<char *>(bytes), 4);
+    };
+    const QByteArray body = name + data;
+    return number(quint32(data.size())) + body
+        + number(quint32(crc32(0, reinterpret_cast<const Bytef *>(body.constData()), uInt(body.size()))));
 }
 
 class PngTest : public QObject {
@@ -60,6 +76,44 @@ private slots:
         params.flags = params.keepExif = params.keepXmp = 0;
         QCOMPARE(saveAndLoad(bitmap, &back), ZOV_OK);
         QVERIFY(!back.metadata);
+    }
+
+    // A profile stands for the chunks that name colours in other ways, so that they outlast another save.
+    void coloursWithoutAProfileGetOne()
+    {
+        const QByteArray usualPlaces = "00007a26 00008084 0000fa00 000080e8 00007530 0000ea60 00003a98 00001770";
+        const QByteArray widePlaces = "00007a26 00008084 00011490 00007210 00004268 00013754 0000332c 000011f8";
+        const struct {
+            QList<QByteArray> chunks;
+            bool hasProfile;
+        } cases[] = {
+            { { "gAMA 0000b18f", "cHRM " + usualPlaces }, false },
+            { { "gAMA 000186a0" }, true },
+            { { "gAMA 0000b18f", "cHRM " + widePlaces }, true },
+            { { "cICP 0c0d0001" }, true },
+            { { "cICP 010d0001", "gAMA 000186a0" }, false },
+            { { "sRGB 00", "gAMA 000186a0" }, false },
+        };
+        for (const bool grey : { false, true }) {
+            ZovScopedBitmap bitmap, back, again;
+            fill(&bitmap, gradient(5, 3));
+            if (grey)
+                zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_256_GREYS);
+            QCOMPARE(saveAndLoad(bitmap, &back), ZOV_OK);
+            const QByteArray plain = testing::readFile(path);
+            for (const auto &c : cases) {
+                QByteArray file = plain;
+                for (const QByteArray &chunk : c.chunks)
+                    file.insert(33, chunkOf(chunk.left(4), QByteArray::fromHex(chunk.mid(5))));
+                QVERIFY(testing::writeFile(path, file));
+                QCOMPARE(load(path, &back), ZOV_OK);
+                const bool expected = c.hasProfile && (!grey || c.chunks == QList<QByteArray>{ "gAMA 000186a0" });
+                QVERIFY2(blockOf(back, ZOV_BLOCK_ICC).isEmpty() != expected, c.chunks.last());
+                params.flags = ZOV_SAVE_KEEP_ICC;
+                QCOMPARE(saveAndLoad(back, &again), ZOV_OK);
+                QCOMPARE(blockOf(again, ZOV_BLOCK_ICC), blockOf(back, ZOV_BLOCK_ICC));
+            }
+        }
     }
 
     void colorProfileOnGreyIsLeftOut()

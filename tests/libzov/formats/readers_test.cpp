@@ -8,6 +8,8 @@
 #include <QProcess>
 #include <QRegularExpression>
 
+#include <random>
+
 using namespace qtpictures;
 
 // Files that say nowhere how long they are: a cut one holds a shorter picture.
@@ -113,6 +115,29 @@ private slots:
         QVERIFY(isModest(0, 0));
         QVERIFY(isModest(1, 0));
         QVERIFY(isModest(0, ZOV_LOAD_ACCEPT_DAMAGED));
+    }
+
+    // Whoever vouches for a file has to know more of it than its name and its length.
+    void vouchesForNoNoise()
+    {
+        QStringList fooled;
+        const int lengths[] = { 32034, 32066, 70001 };
+        for (uint seed = 0; seed < 60; ++seed) {
+            QByteArray noise(lengths[seed % std::size(lengths)], 0);
+            std::minstd_rand next(seed + 1);
+            std::generate(noise.begin(), noise.end(), [&] { return char(next() >> 8); });
+            const QString path = folder.filePath("noise");
+            QVERIFY(testing::writeFile(path, noise));
+            for (int format = 0; format < zovGetNumberOfFormats(); ++format) {
+                ZOV_FILEINFO info;
+                const int status
+                    = zovGetFileInformation(QFile::encodeName(path), format, ZOV_LOAD_BY_EXTENSION_ONLY, &info);
+                if (!status && (info.holds & ZOV_HOLDS_NO_MORE))
+                    fooled.append(zovGetFormatName(format));
+                zovFreeFileInformation(&info);
+            }
+        }
+        QVERIFY2(fooled.isEmpty(), qPrintable(fooled.join(' ')));
     }
 
     void survivesDamagedCopiesInSilence()

@@ -144,9 +144,9 @@ private slots:
         QTest::addColumn<QByteArray>("cards");
         QTest::addColumn<int>("size");
         QTest::addColumn<uint32_t>("expected");
-        QTest::newRow("picture") << card("EXTEND", "T") << 2880 << uint32_t(0);
-        QTest::newRow("observation") << card("TELESCOP", "'Hale'") << 2880 << ZOV_HOLDS_DOCUMENT;
-        QTest::newRow("table") << QByteArray() << 3 * 2880 << ZOV_HOLDS_PICTURES;
+        QTest::newRow("picture") << card("EXTEND", "T") << 2880 << ZOV_HOLDS_NO_MORE;
+        QTest::newRow("observation") << card("TELESCOP", "'Hale'") << 2880 << (ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
+        QTest::newRow("table") << QByteArray() << 3 * 2880 << (ZOV_HOLDS_PICTURES | ZOV_HOLDS_NO_MORE);
     }
     void fitsTellsWhatASavedOneWouldLack()
     {
@@ -231,9 +231,9 @@ private slots:
         QTest::newRow("afphoto") << ZOV_HOLDS_DOCUMENT;
         QTest::newRow("mdl") << ZOV_HOLDS_DOCUMENT;
         QTest::newRow("k25") << ZOV_HOLDS_RAW;
-        QTest::newRow("xcf") << ZOV_HOLDS_LAYERS;
+        QTest::newRow("xcf") << (ZOV_HOLDS_LAYERS | ZOV_HOLDS_NO_MORE);
         QTest::newRow("dicom") << ZOV_HOLDS_DOCUMENT;
-        QTest::newRow("fits") << uint32_t(0);
+        QTest::newRow("fits") << ZOV_HOLDS_NO_MORE;
     }
     void filesTellWhatTheyHoldBesides()
     {

@@ -47,7 +47,12 @@ private slots:
         // Its files don't say how many grey pictures below each other are one.
         if (name == "grob" && bitmap.type == ZOV_GREY)
             params.grobBpp = uint8_t(zovBitsForColors(bitmap.colorsUsed));
-        QCOMPARE(load(path, &back, params), ZOV_OK);
+        ZOV_FILEINFO info;
+        QCOMPARE(load(path, &back, params, &info), ZOV_OK);
+        zovFreeFileInformation(&info);
+        // Otherwise no batch may replace such a file, or delete it.
+        QVERIFY(info.holds & ZOV_HOLDS_NO_MORE);
+        QCOMPARE(info.imageCount, 1);
         if (name == "bmp565" || name == "alias") // take alpha, but have no room for it
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
         if (bitmap.type & ZOV_TRUE_COLOR)

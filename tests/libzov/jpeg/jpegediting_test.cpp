@@ -162,6 +162,20 @@ private slots:
         QVERIFY(run("djpeg a.jpg") == pixels);
     }
 
+    // Long EXIF and thermal data fill several segments, which readers join only while they follow each other.
+    void newSegmentsDivideNoData()
+    {
+        run("cjpeg small.ppm > parts.jpg");
+        for (const QByteArray &name : { QByteArray("Exif\0\0", 6), QByteArray("FLIR\0\1", 6) }) {
+            const QByteArray part = QByteArray::fromHex("ffe10010") + name + "12345678";
+            testing::writeFile("long.jpg", testing::readFile("parts.jpg").insert(2, part + part + part));
+            QCOMPARE(zovWriteXmpToFile("long.jpg", "<x:xmpmeta/>", -1), 0);
+            const QByteArray changed = testing::readFile("long.jpg");
+            QVERIFY(changed.contains("<x:xmpmeta/>"));
+            QVERIFY(changed.contains(part + part + part));
+        }
+    }
+
     void failureLeavesTheFileAlone()
     {
         const QByteArray cut = run("cjpeg small.ppm").left(3000);

@@ -58,6 +58,21 @@ private slots:
         QCOMPARE(run.shown(), before);
     }
 
+    // Saved again, such a picture would lose quality or grow for nothing.
+    void okWithoutAChangeIsNoEdit()
+    {
+        const auto isNoEdit = [](const Bitmap &picture, Adjustment adjustment, int messages) {
+            EditRun run(picture);
+            const Bitmap before = run.view.bitmap();
+            return run.run(
+                       createAdjustmentDialog(nullptr, adjustment), [] {}, QDialogButtonBox::Ok)
+                && run.view.bitmap() == before && run.stack.index() == 4 && run.messages == messages;
+        };
+        for (const auto &[kind, picture] : everyKindOfPicture())
+            QVERIFY2(isNoEdit(picture, Adjustment::Levels, 0), kind);
+        QVERIFY(isNoEdit(Bitmap::fromImage(quadrants(64, 48)), Adjustment::AutoCrop, 1)); // it has no border
+    }
+
     void cancelLeavesPictureSelectionAndUndoStack()
     {
         for (const int steps : { 0, 1, 3 }) {

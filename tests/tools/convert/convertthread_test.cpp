@@ -296,6 +296,36 @@ private slots:
             qPrintable(losses.first()));
     }
 
+    // A failed step, and files of which a load gives a part, or takes any bytes for pixels
+    void originalsWithMoreThanTheResultStay()
+    {
+        const QByteArray photo = encoded(picture(40, 30, 1), "PNG"), pages = "P5 4 2 255\nabcdefghP5 4 2 255\nijklmnop";
+        const struct {
+            const char *name;
+            QByteArray content;
+            ProcessBase *step;
+            const char *report;
+        } cases[] = {
+            { "photo.png", photo, &failing, "Halve failed" },
+            { "pages.pgm", pages, &halve, "further pages" },
+            { "any.raw", QByteArray(2000000, 'x'), &halve, "only other programs" },
+        };
+        for (const bool replaces : { false, true }) {
+            for (const auto &c : cases) {
+                settings.inputs = QStringList(at(QString("stay/") + c.name));
+                QVERIFY(writeFile(settings.inputs[0], c.content));
+                settings.actions = { { c.step, {} } };
+                settings.folder = replaces ? QString() : at("out");
+                settings.format = replaces ? -1 : zovGetFormatIndexByName("png");
+                settings.overwrite = ConvertSettings::Replace;
+                settings.delOrg = !replaces;
+                const Reports reports = run(1);
+                QCOMPARE(readFile(settings.inputs[0]), c.content);
+                QVERIFY2(!reports.texts.filter(c.report).isEmpty(), qPrintable(reports.texts.join('\n')));
+            }
+        }
+    }
+
     // The catalog and the folder's descriptions may be the only places that have them.
     void marksOfDeletedOriginals()
     {

@@ -70,7 +70,7 @@ private slots:
         settings = ConvertSettings();
         settings.format = zovGetFormatIndexByName("jpeg");
         questions.clear();
-        info.setPlainImage(40, 30, settings.format);
+        info.setPlainImage(40, 30, settings.format, ZOV_HOLDS_NO_MORE);
     }
 
     void folders_data()

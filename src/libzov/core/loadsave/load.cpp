@@ -176,6 +176,9 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         ctx.info.formatIndex = int16_t(index);
         if (format.flags & ZOV_FORMAT_DOCUMENT)
             ctx.info.holds |= ZOV_HOLDS_DOCUMENT;
+        const uint32_t doubts = ZOV_INFO_PREVIEW_ONLY | ZOV_INFO_FROM_THUMBNAIL | ZOV_INFO_GUESSED;
+        if ((format.flags & ZOV_FORMAT_TELLS_ALL) && !(ctx.info.flags & doubts))
+            ctx.info.holds |= ZOV_HOLDS_NO_MORE;
         if (!*ctx.info.formatName)
             std::snprintf(ctx.info.formatName, sizeof ctx.info.formatName, "%s", format.description);
         return attempt.handOver(bitmap, info);

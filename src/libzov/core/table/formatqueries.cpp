@@ -113,6 +113,9 @@ int zovFormatCanStoreBlocks(const ZOV_METADATA_BLOCK *list, int index)
 {
     if (zovHasMetadataBlock(list, ZOV_BLOCK_PHOTOSHOP))
         return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "psd" });
+    if (zovHasMetadataBlock(list, ZOV_BLOCK_XMP) && !zovHasMetadataBlock(list, ZOV_BLOCK_EXIF)
+        && isOneOf(index, { "gif" }))
+        return 1;
     if (zovHasMetadataBlock(list, ZOV_BLOCK_EXIF) || zovHasMetadataBlock(list, ZOV_BLOCK_XMP))
         return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "heic", "avif", "jpegxl", "psd" });
     return 1;

@@ -290,6 +290,6 @@ static int zovWriteIff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "iff", "Amiga IFF", "iff,blk,lbm", ZOV_FORMAT_PROBED, loadIff, zovWriteIff },
+    { "iff", "Amiga IFF", "iff,blk,lbm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadIff, zovWriteIff },
 };
 static const ZovFormatFamily family(rows);

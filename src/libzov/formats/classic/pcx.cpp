@@ -194,9 +194,9 @@ static int zovWriteDcx(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", ZOV_FORMAT_PROBED, zovReadPcx, zovWritePcx,
-        zovPcxSaveTypes },
-    { "dcx", "Zsoft Multi-page Paintbrush", "dcx", ZOV_FORMAT_PROBED, zovReadDcx, zovWriteDcx, zovPcxSaveTypes, nullptr,
-        nullptr, &dcxWriter },
+    { "pcx", "Zsoft Publisher's Paintbrush", "pcx,pcc,dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPcx,
+        zovWritePcx, zovPcxSaveTypes },
+    { "dcx", "Zsoft Multi-page Paintbrush", "dcx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadDcx, zovWriteDcx,
+        zovPcxSaveTypes, nullptr, nullptr, &dcxWriter },
 };
 static const ZovFormatFamily family(rows);

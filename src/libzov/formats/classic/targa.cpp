@@ -164,6 +164,7 @@ static int zovWriteTarga(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", 0, loadTarga, zovWriteTarga, zovCommonSaveTypes },
+    { "tga", "Truevision Targa", "tga,targa,pix,bpx,ivb", ZOV_FORMAT_TELLS_ALL, loadTarga, zovWriteTarga,
+        zovCommonSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -153,7 +153,8 @@ static int putPixels(const Avif &avif, const avifImage *image, const View &view,
 {
     const ZOV_BITMAP &bitmap = ctx->bitmap;
     const int channels = bitmap.bytesPerPixel;
-    if (!coloursOf(*image).isHighRange() && view.toRight == 1 && view.down > 0 && view.width == int(image->width) && view.height == int(image->height)) {
+    if (!coloursOf(*image).isHighRange() && view.toRight == 1 && view.down > 0 && view.width == int(image->width)
+        && view.height == int(image->height)) {
         avifRGBImage rgb = rgbOver(avif, image, bitmap.data, bitmap.bytesPerLine, channels);
         return avif.avifImageYUVToRGB(image, &rgb) ? ZOV_CODEC_FAILED : ZOV_OK;
     }
@@ -290,7 +291,7 @@ static int zovWriteAvif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
+    { "avif", "AVIF", "avif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadAvif, zovWriteAvif, zovKolorRawSaveTypes,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

@@ -325,8 +325,27 @@ int RawFile::load(ZOV_STREAM *stream)
 
 } // namespace
 
-static bool claimsTiff(ZOV_STREAM *stream)
+// Kodak's and Panasonic's cameras give their photos the name that others give pixels without a header, and the reader
+// of those takes any file.
+static bool isNamedRaw(const ZOV_STREAM *stream)
 {
+    constexpr std::string_view ending = ".raw";
+    const std::string_view name = stream->path;
+    return name.size() > ending.size()
+        && !strncasecmp(name.data() + name.size() - ending.size(), ending.data(), ending.size());
+}
+
+// LibRaw knows some cameras by the length of their files alone.
+static bool isOfGivenSize(const ZOV_STREAM *stream, const ZOV_LOAD_PARAMS &params)
+{
+    return stream->size * 8
+        == params.rawOffset * int64_t(8) + int64_t(params.rawWidth) * params.rawHeight * params.rawBitsPerPixel;
+}
+
+static bool claimsPhoto(ZOV_STREAM *stream)
+{
+    if (isNamedRaw(stream))
+        return true;
     TiffStructure tiff;
     return tiff.open(stream->file, stream->size) && tiff.isStandard() && tiffIsCameraRaw(tiff);
 }
@@ -358,11 +377,15 @@ static int zovReadCameraRaw(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     const RawLibrary *library = zovCodec<RawLibrary>();
     ZovNamedInput input;
-    if (!library || input.open(stream))
+    if (!library || (isNamedRaw(stream) && isOfGivenSize(stream, ctx->params)) || input.open(stream))
         return ZOV_NOT_THIS_FORMAT;
     RawFile file(*library, ctx);
     const int status = file.open(input.path());
-    return status ? readUnknownCamera(stream, ctx) : file.load(stream);
+    if (status)
+        return readUnknownCamera(stream, ctx);
+    if (TiffStructure tiff; isNamedRaw(stream) && !tiff.open(stream->file, stream->size))
+        ctx->info.flags |= ZOV_INFO_GUESSED;
+    return file.load(stream);
 }
 
 int zovReadKodakDc120Header(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -397,9 +420,9 @@ static int zovReadKodakDc120(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwz,fff,nrw", 0,
-        zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); }, nullptr, nullptr,
-        claimsTiff },
-    { "kdc", "Kodak DC120 Digital Camera", "kdc", 0, zovReadKodakDc120 },
+    { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwz,fff,nrw",
+        ZOV_FORMAT_TELLS_ALL, zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); },
+        nullptr, nullptr, claimsPhoto },
+    { "kdc", "Kodak DC120 Digital Camera", "kdc", ZOV_FORMAT_TELLS_ALL, zovReadKodakDc120 },
 };
 static const ZovFormatFamily family(rows);

@@ -42,18 +42,17 @@ static cmsToneCurve *makeCurve(double gamma)
     return gamma > 0 ? cmsBuildGamma(nullptr, gamma) : cmsBuildParametricToneCurve(nullptr, 4, srgb);
 }
 
-void ZovCodedColours::addProfile(ZOV_LOAD_CONTEXT *ctx) const
+static void addProfile(ZOV_LOAD_CONTEXT *ctx, const Primaries &chosen, double gamma, bool isGrey)
 {
-    const auto found = std::find_if(std::begin(knownPrimaries), std::end(knownPrimaries),
-        [this](const Primaries &known) { return known.code == primaries; });
-    const double gamma = gammaOf(transfer);
-    if ((found == std::end(knownPrimaries) && gamma == 0) || !zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
+    if (!zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC))
         return;
-    const Primaries &chosen = found == std::end(knownPrimaries) ? usualPrimaries : *found;
     const std::unique_ptr<cmsToneCurve, void (*)(cmsToneCurve *)> curve(makeCurve(gamma), cmsFreeToneCurve);
     cmsToneCurve *const curves[] = { curve.get(), curve.get(), curve.get() };
     const std::unique_ptr<void, cmsBool (*)(cmsHPROFILE)> profile(
-        curve ? cmsCreateRGBProfile(&chosen.white, &chosen.colours, curves) : nullptr, cmsCloseProfile);
+        !curve       ? nullptr
+            : isGrey ? cmsCreateGrayProfile(&chosen.white, curve.get())
+                     : cmsCreateRGBProfile(&chosen.white, &chosen.colours, curves),
+        cmsCloseProfile);
     if (!profile)
         return;
     if (const std::unique_ptr<cmsMLU, void (*)(cmsMLU *)> name(cmsMLUalloc(nullptr, 1), cmsMLUfree); name) {
@@ -66,6 +65,22 @@ void ZovCodedColours::addProfile(ZOV_LOAD_CONTEXT *ctx) const
     std::vector<uint8_t> bytes(size);
     if (cmsSaveProfileToMem(profile.get(), bytes.data(), &size))
         zovAddMetadataBlock(ctx, ZOV_BLOCK_ICC, bytes.data(), size);
+}
+
+void ZovCodedColours::addProfile(ZOV_LOAD_CONTEXT *ctx) const
+{
+    const auto found = std::find_if(std::begin(knownPrimaries), std::end(knownPrimaries),
+        [this](const Primaries &known) { return known.code == primaries; });
+    const double gamma = gammaOf(transfer);
+    const bool isKnown = found != std::end(knownPrimaries);
+    if (isKnown || gamma > 0)
+        ::addProfile(ctx, isKnown ? *found : usualPrimaries, gamma, false);
+}
+
+void zovAddColourProfile(ZOV_LOAD_CONTEXT *ctx, const double (&places)[4][2], double gamma, bool isGrey)
+{
+    const auto placeOf = [&places](int i) { return cmsCIExyY{ places[i][0], places[i][1], 1 }; };
+    addProfile(ctx, { 0, "Colours of the file", placeOf(0), { placeOf(1), placeOf(2), placeOf(3) } }, gamma, isGrey);
 }
 
 // In cd/m²

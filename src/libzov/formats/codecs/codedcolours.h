@@ -17,6 +17,10 @@ struct ZovCodedColours {
     int transfer = 2;
 };
 
+// The same for colours that a file describes by numbers: x and y of white, red, green and blue. A gamma of 0 stands
+// for the curve of sRGB.
+void zovAddColourProfile(ZOV_LOAD_CONTEXT *ctx, const double (&places)[4][2], double gamma, bool isGrey);
+
 // Brings samples of high range into the range of a picture whose white is 203 cd/m².
 class ZovRangeMapper {
 public:

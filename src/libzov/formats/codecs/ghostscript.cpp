@@ -313,10 +313,11 @@ static int zovReadPostScript(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 // The two writers need no Ghostscript, so their rows are always there.
 static const ZOV_FORMAT rows[] = {
-    { "eps", "Encapsulated Postscript", "eps,epsf,epi", ZOV_FORMAT_PROBED, zovReadEps, nullptr, nullptr,
-        [] { return zovGhostscriptAvailable() != 0; } },
-    { "ps", "Postscript", "ps,prn", ZOV_FORMAT_PROBED, zovReadPostScript, zovWritePostScript, zovPcxSaveTypes },
-    { "pdf", "Portable Document Format", "pdf,ai", ZOV_FORMAT_PROBED, zovReadPdf, zovWritePdf, nullptr, nullptr,
-        nullptr, &zovPdfPages },
+    { "eps", "Encapsulated Postscript", "eps,epsf,epi", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadEps, nullptr,
+        nullptr, [] { return zovGhostscriptAvailable() != 0; } },
+    { "ps", "Postscript", "ps,prn", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPostScript, zovWritePostScript,
+        zovPcxSaveTypes },
+    { "pdf", "Portable Document Format", "pdf,ai", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPdf, zovWritePdf,
+        nullptr, nullptr, nullptr, &zovPdfPages },
 };
 static const ZovFormatFamily family(rows);

@@ -118,7 +118,7 @@ static int zovReadJbig2(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jbig2", "JBIG2", "jb2,jbig2", ZOV_FORMAT_PROBED, zovReadJbig2, nullptr, nullptr,
+    { "jbig2", "JBIG2", "jb2,jbig2", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJbig2, nullptr, nullptr,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

@@ -125,7 +125,7 @@ static int zovReadJpegLs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jls", "JPEG-LS", "jls", ZOV_FORMAT_PROBED, zovReadJpegLs, nullptr, nullptr,
+    { "jls", "JPEG-LS", "jls", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJpegLs, nullptr, nullptr,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

@@ -311,7 +311,7 @@ static int zovReadJxr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "jxr", "JPEG XR", "jxr,wdp", 0, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
+    { "jxr", "JPEG XR", "jxr,wdp", ZOV_FORMAT_TELLS_ALL, zovReadJxr, zovWriteJxr, zovKolorRawSaveTypes,
         [] { return zovCodecIsInstalled(jxrLibraryName); } },
 };
 static const ZovFormatFamily family(rows);

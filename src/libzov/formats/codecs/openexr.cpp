@@ -58,6 +58,7 @@ struct Layout {
     int compression = 0;
     Layer layer;
     bool hasMoreLayers = false;
+    bool hasMoreChannels = false; // as depth
 };
 
 // From the 65536 half floats to bytes
@@ -122,6 +123,8 @@ static void readChannelList(ByteReader in, Layout *layout)
         layer.hasColour |= channel == "R" || channel == "G" || channel == "B" || channel == "RY";
         layer.hasLuminance |= channel == "Y";
         layer.hasAlpha |= channel == "A";
+        const std::string_view shown[] = { "R", "G", "B", "A", "Y", "RY", "BY" };
+        layout->hasMoreChannels |= std::find(std::begin(shown), std::end(shown), channel) == std::end(shown);
     }
     layout->hasMoreLayers = layers.size() > 1;
     const auto rank = [](const Layer &layer) {
@@ -155,7 +158,9 @@ static std::string readName(ZOV_STREAM *stream)
 // The library takes memory by the header's word as soon as it opens a file, so we look first.
 static bool readLayout(ZOV_STREAM *stream, Layout *layout)
 {
-    zovSkip(stream, 8);
+    constexpr uint32_t severalParts = 0x1000;
+    zovSkip(stream, 4);
+    const bool hasMoreParts = zovReadLongLE(stream) & severalParts;
     for (std::string name; !(name = readName(stream)).empty();) {
         readName(stream);
         const uint32_t size = zovReadLongLE(stream);
@@ -174,6 +179,7 @@ static bool readLayout(ZOV_STREAM *stream, Layout *layout)
         }
         zovSkip(stream, size);
     }
+    layout->hasMoreLayers |= hasMoreParts;
     return zovCodecSizeIsSane(layout->data.width, layout->data.height)
         && zovCodecSizeIsSane(layout->display.width, layout->display.height);
 }
@@ -253,8 +259,8 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!layout.layer.hasColour && !layout.layer.hasLuminance)
         return zovLoadRefuse(ctx, "No colour or luminance channels");
 
-    if (layout.hasMoreLayers)
-        ctx->info.holds |= ZOV_HOLDS_LAYERS;
+    ctx->info.holds
+        |= (layout.hasMoreLayers ? ZOV_HOLDS_LAYERS : 0) | (layout.hasMoreChannels ? ZOV_HOLDS_CHANNELS : 0);
     ZOV_IMAGE_HEADER header = zovCodecHeader(int(layout.display.width), int(layout.display.height),
         layout.layer.channels(), layout.layer.bits, layout.compression ? ZOV_COMPRESSION_OTHER : ZOV_COMPRESSION_NONE);
     std::strcpy(header.compressionText, compressions[layout.compression]);
@@ -266,7 +272,7 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED, zovReadOpenExr, nullptr, nullptr,
+    { "exr", "OpenEXR", "exr", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadOpenExr, nullptr, nullptr,
         [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

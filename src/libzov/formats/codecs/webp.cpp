@@ -426,7 +426,7 @@ int zovDecodeWebPFromMemory(const void *data, int size, void *pixels, int width,
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "webp", "WebP", "webp", ZOV_FORMAT_PROBED, zovReadWebP, zovWriteWebP, zovTrueColourSaveTypes,
-        [] { return zovCodecIsInstalled(libraryName); } },
+    { "webp", "WebP", "webp", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadWebP, zovWriteWebP,
+        zovTrueColourSaveTypes, [] { return zovCodecIsInstalled(libraryName); } },
 };
 static const ZovFormatFamily family(rows);

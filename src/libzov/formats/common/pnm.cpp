@@ -12,6 +12,12 @@ namespace {
 struct PnmHeader {
     bool isText;
     bool isBinary;
+    int64_t bytes() const
+    {
+        const int64_t line = isBinary ? (int64_t(width) + 7) / 8 : int64_t(width) * channels * (maxValue > 255 ? 2 : 1);
+        return line * height;
+    }
+
     int channels;
     int width;
     int height;
@@ -78,6 +84,39 @@ static int readHeader(FILE *file, PnmHeader *pnm)
     return valid ? ZOV_OK : ZOV_NOT_THIS_FORMAT;
 }
 
+// Goes on to what may be the header of another picture.
+static bool skipPicture(ZOV_STREAM *stream, const PnmHeader &pnm)
+{
+    if (!pnm.isText && (zovBytesLeft(stream) <= pnm.bytes() || !zovSkip(stream, pnm.bytes())))
+        return false;
+    int c = 0;
+    do
+        c = nextSymbol(stream->file, nullptr);
+    while (pnm.isText && c != 'P' && c != EOF);
+    return c == 'P' && std::ungetc(c, stream->file) == c;
+}
+
+// Films and scans of several pages are pictures behind each other.
+static int findPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, PnmHeader *pnm)
+{
+    int64_t wanted = zovTell(stream);
+    if (int status = readHeader(stream->file, pnm))
+        return status;
+    const bool countsAll = !(ctx->params.flags & ZOV_LOAD_REQUESTED_IMAGE_ONLY);
+    ctx->imageCount = 1;
+    while ((countsAll || ctx->imageCount <= ctx->imageIndex) && skipPicture(stream, *pnm)) {
+        const int64_t start = zovTell(stream);
+        *pnm = {};
+        if (readHeader(stream->file, pnm))
+            break;
+        if (ctx->imageCount++ == ctx->imageIndex)
+            wanted = start;
+    }
+    *pnm = {};
+    zovSeek(stream, wanted);
+    return readHeader(stream->file, pnm);
+}
+
 static std::vector<uint8_t> levelsUpTo(int maxValue)
 {
     std::vector<uint8_t> levels(maxValue + 1);
@@ -119,7 +158,7 @@ static int readSamples(FILE *file, ZOV_LOAD_CONTEXT *ctx, const PnmHeader &pnm)
 static int zovReadPnm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     PnmHeader pnm = {};
-    if (int status = readHeader(stream->file, &pnm))
+    if (int status = findPicture(stream, ctx, &pnm))
         return status;
     zovAddComment(ctx, pnm.comment.c_str());
 
@@ -204,9 +243,10 @@ static void ppmSaveTypes(ZOV_SAVE_TYPE *types)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "pnm", "Portable Image", "pnm,rpnm", ZOV_FORMAT_PROBED, zovReadPnm, zovWritePnm, zovPnmSaveTypes },
-    { "pbm", "Portable Bitmap", "pbm,rpbm", 0, zovReadPnm, zovWritePnm, pbmSaveTypes },
-    { "pgm", "Portable Greyscale", "pgm,rpgm", 0, zovReadPnm, zovWritePnm, pgmSaveTypes },
-    { "ppm", "Portable Pixmap", "ppm,rppm", 0, zovReadPnm, zovWritePnm, ppmSaveTypes },
+    { "pnm", "Portable Image", "pnm,rpnm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm,
+        zovPnmSaveTypes },
+    { "pbm", "Portable Bitmap", "pbm,rpbm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, pbmSaveTypes },
+    { "pgm", "Portable Greyscale", "pgm,rpgm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, pgmSaveTypes },
+    { "ppm", "Portable Pixmap", "ppm,rppm", ZOV_FORMAT_TELLS_ALL, zovReadPnm, zovWritePnm, ppmSaveTypes },
 };
 static const ZovFormatFamily family(rows);

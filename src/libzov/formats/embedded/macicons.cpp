@@ -195,7 +195,7 @@ static int zovLoadMacResource(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "icns", "Mac icon", "icns", ZOV_FORMAT_PROBED, zovLoadIcns },
+    { "icns", "Mac icon", "icns", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadIcns },
     { "rsrc", "Mac OSX Resource", "rsrc", ZOV_FORMAT_PROBED | ZOV_FORMAT_DOCUMENT, zovLoadMacResource },
 };
 static const ZovFormatFamily family(rows);

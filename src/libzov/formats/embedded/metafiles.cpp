@@ -197,11 +197,12 @@ static int zovSaveEmf(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "wmf", "Windows & Aldus Metafile", "wmf", ZOV_FORMAT_DOCUMENT, zovLoadMetafile },
-    { "emf", "Windows Enhanced Metafile", "emf", ZOV_FORMAT_DOCUMENT, zovLoadMetafile, zovSaveEmf, zovPcxSaveTypes },
-    { "wmz", "Windows Compressed Metafile", "wmz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT,
+    { "wmf", "Windows & Aldus Metafile", "wmf", ZOV_FORMAT_DOCUMENT | ZOV_FORMAT_TELLS_ALL, zovLoadMetafile },
+    { "emf", "Windows Enhanced Metafile", "emf", ZOV_FORMAT_DOCUMENT | ZOV_FORMAT_TELLS_ALL, zovLoadMetafile,
+        zovSaveEmf, zovPcxSaveTypes },
+    { "wmz", "Windows Compressed Metafile", "wmz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT | ZOV_FORMAT_TELLS_ALL,
         zovLoadCompressedMetafile },
-    { "emz", "Windows Comp. Enhanced Metafile", "emz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT,
+    { "emz", "Windows Comp. Enhanced Metafile", "emz", ZOV_FORMAT_GZIPPED | ZOV_FORMAT_DOCUMENT | ZOV_FORMAT_TELLS_ALL,
         zovLoadCompressedMetafile },
 };
 static const ZovFormatFamily family(rows);

@@ -285,6 +285,7 @@ static int zovSaveCineon(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "cin", "Kodak Cineon", "cin", ZOV_FORMAT_PROBED, zovLoadCineon, zovSaveCineon, zovTrueColourSaveTypes },
+    { "cin", "Kodak Cineon", "cin", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadCineon, zovSaveCineon,
+        zovTrueColourSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -88,8 +88,10 @@ static int readHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZovBuffer *byte
         || (longAt(28) && in.size() < withIndustry && file->dataOffset >= int64_t(withIndustry)))
         return ZOV_READ_ERROR;
     in.seek(770);
-    if (in.u16() > 4)
+    const int elements = in.u16();
+    if (elements > 4)
         return zovLoadRefuse(ctx, "DPX : Number Of Channels not supported !");
+    ctx->info.holds |= elements > 1 ? ZOV_HOLDS_CHANNELS : 0;
     const uint32_t width = in.u32(), height = in.u32();
     in.skip(4);
     file->lowCode = in.u32();
@@ -445,6 +447,6 @@ static int zovSaveDpx(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "dpx", "DPX", "dpx", ZOV_FORMAT_PROBED, zovLoadDpx, zovSaveDpx, zovGetDdsTypes },
+    { "dpx", "DPX", "dpx", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadDpx, zovSaveDpx, zovGetDdsTypes },
 };
 static const ZovFormatFamily family(rows);

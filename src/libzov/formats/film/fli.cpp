@@ -254,6 +254,6 @@ int zovLoadAnimationFli(const char *path, ZOV_FRAME **frames, int *count)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "fli", "Autodesk Animator", "fli,flc", ZOV_FORMAT_PROBED, zovLoadFli },
+    { "fli", "Autodesk Animator", "fli,flc", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadFli },
 };
 static const ZovFormatFamily family(rows);

@@ -273,8 +273,8 @@ static int zovLoadPfm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "rad", "Radiance", "rad,img,pic", 0, zovLoadRadiance, zovSaveRadiance, zovRgb24SaveTypes },
-    { "hdri", "HDRI", "hdr,hdri", ZOV_FORMAT_PROBED, zovLoadHdri },
+    { "rad", "Radiance", "rad,img,pic", ZOV_FORMAT_TELLS_ALL, zovLoadRadiance, zovSaveRadiance, zovRgb24SaveTypes },
+    { "hdri", "HDRI", "hdr,hdri", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadHdri },
     { "pfm", "PFM graphic", "pfm", 0, zovLoadPfm },
 };
 static const ZovFormatFamily family(rows);

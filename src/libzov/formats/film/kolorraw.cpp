@@ -40,6 +40,6 @@ static int zovSaveKolorRaw(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "kro", "Kolor Raw Format", "kro", 0, zovLoadKolorRaw, zovSaveKolorRaw, zovKolorRawSaveTypes },
+    { "kro", "Kolor Raw Format", "kro", ZOV_FORMAT_TELLS_ALL, zovLoadKolorRaw, zovSaveKolorRaw, zovKolorRawSaveTypes },
 };
 static const ZovFormatFamily family(rows);

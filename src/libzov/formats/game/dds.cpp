@@ -413,6 +413,7 @@ static int zovSaveDds(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "dds", "Direct Draw Surface", "dds", ZOV_FORMAT_PROBED, zovLoadDds, zovSaveDds, zovGetDdsTypes },
+    { "dds", "Direct Draw Surface", "dds", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadDds, zovSaveDds,
+        zovGetDdsTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int hasPaletteFlag = 0x80, controlLabel = 0xF9, commentLabel = 0xFE;
+constexpr int hasPaletteFlag = 0x80, controlLabel = 0xF9, commentLabel = 0xFE, applicationLabel = 0xFF;
 
 static int readScreen(ZOV_STREAM *stream, GifKind kind, GifFile *file, int *flags)
 {
@@ -38,10 +38,28 @@ GifPalette zovReadGifPalette(ZOV_STREAM *stream, int flags)
     return palette;
 }
 
+static void readApplicationData(ZOV_STREAM *stream, GifFile *file)
+{
+    const int64_t start = zovTell(stream);
+    char label[gifXmpLabel.size()];
+    const bool isXmp
+        = zovRead(label, sizeof label, 1, stream) == 1 && gifXmpLabel == std::string_view(label, sizeof label);
+    const int64_t textStart = isXmp ? zovTell(stream) : start;
+    zovSeek(stream, textStart);
+    zovReadGifSubBlocks(stream, nullptr);
+    const int64_t end = zovTell(stream), size = end - textStart - gifXmpTrailerSize;
+    ZovBuffer text;
+    if (isXmp && size > 0 && zovSeek(stream, textStart) && !zovReadBlock(stream, uint64_t(size), &text))
+        file->xmp.assign(text.data(), text.data() + text.size());
+    zovSeek(stream, end);
+}
+
 static void readExtension(ZOV_STREAM *stream, GifImage *next, GifFile *file)
 {
     using Dispose = ZovAnimationCanvas::Dispose;
     const int label = getc_unlocked(stream->file);
+    if (label == applicationLabel)
+        return readApplicationData(stream, file);
     std::vector<uint8_t> bytes;
     zovReadGifSubBlocks(stream, label == controlLabel || label == commentLabel ? &bytes : nullptr);
     if (label == commentLabel) {

@@ -31,7 +31,13 @@ struct GifFile {
     int width, height, background;
     std::vector<GifImage> images; // at least one
     std::vector<std::string> comments;
+    std::string xmp;
 };
+
+// XMP stands in a GIF file as plain text, not in blocks. Whoever skips blocks jumps from the text into this
+// countdown, and from any place of it to its end.
+constexpr std::string_view gifXmpLabel = "\x0BXMP DataXMP";
+constexpr int gifXmpTrailerSize = 258;
 
 // The 28 bytes that stand in place of GIF's signature in an HRU file.
 constexpr char hruSignature[] = "5KP51]*grr\x80\x83\x85"

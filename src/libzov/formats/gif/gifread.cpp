@@ -118,6 +118,8 @@ static int parseForLoad(ZOV_STREAM *stream, GifKind kind, ZOV_LOAD_CONTEXT *ctx,
     ctx->imageIndex = std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
     for (const std::string &comment : file->comments)
         zovAddComment(ctx, comment.c_str());
+    if (!file->xmp.empty() && zovLoadWantsBlock(ctx, ZOV_BLOCK_XMP))
+        zovAddMetadataBlock(ctx, ZOV_BLOCK_XMP, file->xmp.data(), file->xmp.size());
     return ZOV_OK;
 }
 
@@ -226,8 +228,10 @@ int zovLoadAnimationJif(const char *path, ZOV_FRAME **frames, int *count)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED, loadGif, zovWriteGif, zovGifSaveTypes },
-    { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED, zovReadJif, zovWriteJif, zovGifSaveTypes },
-    { "hru", "HRU", "hru", ZOV_FORMAT_PROBED, zovReadHru, zovWriteHru, zovGifSaveTypes },
+    { "gif", "CompuServe GIF", "gif,giff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadGif, zovWriteGif,
+        zovGifSaveTypes },
+    { "jif", "Jeff's Image Format", "jif", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadJif, zovWriteJif,
+        zovGifSaveTypes },
+    { "hru", "HRU", "hru", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadHru, zovWriteHru, zovGifSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -2,6 +2,8 @@
 #include "libzov/formats/gif/giffile.h"
 #include "libzov/formats/gif/giflzw.h"
 
+#include <algorithm>
+#include <string>
 #include <zlib.h>
 
 namespace {
@@ -9,6 +11,7 @@ namespace {
 struct GifOutput {
     void writeScreen(int flags, int aspect) const;
     void writeExtensions() const;
+    void writeXmp() const;
     void writeDescriptor(bool interlaced) const;
     int writeLzwPixels(bool interlaced) const;
     int writeDeflatedPixels() const;
@@ -40,6 +43,22 @@ void GifOutput::writeExtensions() const
         zovWriteString(stream, "!\xFE");
         zovWriteGifSubBlocks(stream, std::vector<uint8_t>(ctx->comment, ctx->comment + length + 1), 255);
     }
+}
+
+void GifOutput::writeXmp() const
+{
+    const ZOV_METADATA_BLOCK *xmp = zovFindMetadataBlock(ctx->metadata, ZOV_BLOCK_XMP);
+    if (!xmp || !xmp->data || !ctx->params.keepXmp)
+        return;
+    // A zero byte would end the data there, for everybody who skips them.
+    const std::string text(xmp->data, std::find(xmp->data, xmp->data + xmp->size, 0));
+    zovWriteString(stream, "!\xFF");
+    zovWrite(gifXmpLabel.data(), gifXmpLabel.size(), stream);
+    zovWrite(text.data(), text.size(), stream);
+    zovWriteByte(1, stream);
+    for (int distance = 255; distance >= 0; --distance)
+        zovWriteByte(distance, stream);
+    zovWriteByte(0, stream);
 }
 
 void GifOutput::writeDescriptor(bool interlaced) const
@@ -107,6 +126,7 @@ int zovWriteGif(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         zovWriteString(out.stream, ctx->params.gif87a ? "GIF87a" : "GIF89a");
         out.writeScreen(0x80, 49);
         out.writeExtensions();
+        out.writeXmp();
         out.writeDescriptor(ctx->params.progressive);
         return out.writeLzwPixels(ctx->params.progressive);
     });

@@ -304,8 +304,10 @@ static int zovSaveTi(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "grob", "HP-48/49 GROB", "gro,grb", ZOV_FORMAT_PROBED, zovLoadGrob, zovSaveGrob, zovGetGrobTypes },
+    { "grob", "HP-48/49 GROB", "gro,grb", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadGrob, zovSaveGrob,
+        zovGetGrobTypes },
     { "of", "HP-49 OpenFire", "gro2,gro4", ZOV_FORMAT_PROBED, zovLoadOpenFire },
-    { "ti", "TI Bitmap", "92i,73i,82i,83i,85i,86i,89i", ZOV_FORMAT_PROBED, zovLoadTi, zovSaveTi, zovGetBinaryTypes },
+    { "ti", "TI Bitmap", "92i,73i,82i,83i,85i,86i,89i", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadTi, zovSaveTi,
+        zovGetBinaryTypes },
 };
 static const ZovFormatFamily family(rows);

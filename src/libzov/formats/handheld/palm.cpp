@@ -208,7 +208,8 @@ static int zovLoadMonkeyCard(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "palm", "Palm Pilot", "pdb", ZOV_FORMAT_PROBED, zovLoadPalm, zovSavePalm, zovGetPalmTypes },
+    { "palm", "Palm Pilot", "pdb", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPalm, zovSavePalm,
+        zovGetPalmTypes },
     { "teal", "TealPaint", "pdb", ZOV_FORMAT_PROBED, zovLoadTealPaint },
     { "mklg", "MonkeyLogo", "pdb", 0, zovLoadMonkeyLogo },
     { "mkcf", "MonkeyCard", "pdb", 0, zovLoadMonkeyCard },

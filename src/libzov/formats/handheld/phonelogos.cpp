@@ -166,11 +166,12 @@ static int zovSaveNokiaOta(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "ngg", "Nokia Group Graphics", "ngg", ZOV_FORMAT_PROBED, zovLoadNokiaGroupGraphics, zovSaveNokiaGroupGraphics,
+    { "ngg", "Nokia Group Graphics", "ngg", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadNokiaGroupGraphics,
+        zovSaveNokiaGroupGraphics, zovGetBinaryTypes },
+    { "nol", "Nokia Operator Logo", "nol", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadNokiaOperatorLogo,
+        zovSaveNokiaOperatorLogo, zovGetBinaryTypes },
+    { "nlm", "Nokia Logo File", "nlm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadNokiaLogo, zovSaveNokiaLogo,
         zovGetBinaryTypes },
-    { "nol", "Nokia Operator Logo", "nol", ZOV_FORMAT_PROBED, zovLoadNokiaOperatorLogo, zovSaveNokiaOperatorLogo,
-        zovGetBinaryTypes },
-    { "nlm", "Nokia Logo File", "nlm", ZOV_FORMAT_PROBED, zovLoadNokiaLogo, zovSaveNokiaLogo, zovGetBinaryTypes },
-    { "otb", "Nokia OTA bitmap", "otb", 0, zovLoadNokiaOta, zovSaveNokiaOta, zovGetBinaryTypes },
+    { "otb", "Nokia OTA bitmap", "otb", ZOV_FORMAT_TELLS_ALL, zovLoadNokiaOta, zovSaveNokiaOta, zovGetBinaryTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -318,7 +318,7 @@ static int zovSavePictureGearPocket(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "prc", "Picture Gear Pocket", "prc", ZOV_FORMAT_PROBED, zovLoadPictureGearPocket, zovSavePictureGearPocket,
-        zovGetPgpTypes },
+    { "prc", "Picture Gear Pocket", "prc", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPictureGearPocket,
+        zovSavePictureGearPocket, zovGetPgpTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -344,7 +344,9 @@ static int zovSavePsion5(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "psion3", "Psion Series 3 Bitmap", "pic", ZOV_FORMAT_PROBED, zovLoadPsion3, zovSavePsion3, zovGetBinaryTypes },
-    { "psion5", "Psion Series 5 Bitmap", "mbm", ZOV_FORMAT_PROBED, zovLoadPsion5, zovSavePsion5, zovGetPsion5Types },
+    { "psion3", "Psion Series 3 Bitmap", "pic", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPsion3, zovSavePsion3,
+        zovGetBinaryTypes },
+    { "psion5", "Psion Series 5 Bitmap", "mbm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPsion5, zovSavePsion5,
+        zovGetPsion5Types },
 };
 static const ZovFormatFamily family(rows);

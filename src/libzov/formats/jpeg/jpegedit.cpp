@@ -6,6 +6,7 @@
 #include "libzov/metadata/photoshopresources.h"
 
 #include <algorithm>
+#include <string>
 
 using Sections = std::vector<ZOV_JPEG_SECTION>;
 using SectionTest = bool (*)(const ZOV_JPEG_SECTION &);
@@ -37,11 +38,21 @@ static ZOV_JPEG_SECTION makeSection(int marker, const void *data, size_t size)
     return { marker, { static_cast<const uint8_t *>(data), static_cast<const uint8_t *>(data) + size } };
 }
 
+// APP1 is shared by many: EXIF and thermal data, which go on in further sections, and XMP.
+static bool goesOn(const ZOV_JPEG_SECTION &before, const ZOV_JPEG_SECTION &section)
+{
+    const auto nameOf = [](const ZOV_JPEG_SECTION &named) {
+        return std::string(named.payload.begin(), named.payload.begin() + std::min<ptrdiff_t>(4, named.payload.size()));
+    };
+    return section.marker == before.marker
+        && (section.marker > JpegApp1 || (section.marker == JpegApp1 && nameOf(section) == nameOf(before)));
+}
+
 // Behind the two that may be JFIF and EXIF, but never between the parts of data that span several sections.
 static Sections::iterator placeForNewSection(Sections &sections)
 {
     auto place = sections.begin() + std::min<size_t>(2, sections.size());
-    while (place != sections.end() && place->marker > JpegApp1 && place->marker == place[-1].marker)
+    while (place != sections.end() && goesOn(place[-1], *place))
         ++place;
     return place;
 }

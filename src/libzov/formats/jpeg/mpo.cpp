@@ -50,6 +50,6 @@ static int zovReadMpo(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "mpo", "Multiple Picture", "mpo", ZOV_FORMAT_PROBED, zovReadMpo },
+    { "mpo", "Multiple Picture", "mpo", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadMpo },
 };
 static const ZovFormatFamily family(rows);

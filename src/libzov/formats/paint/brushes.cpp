@@ -314,8 +314,9 @@ static int zovLoadPhotoshopBrush(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "gbr", "Gimp Brush", "gbr", ZOV_FORMAT_PROBED, zovLoadGimpBrush, zovSaveGimpBrush, zovGimpBrushSaveTypes },
-    { "gpat", "Gimp Pattern", "pat", ZOV_FORMAT_PROBED, zovLoadGimpPattern, zovSaveGimpPattern,
+    { "gbr", "Gimp Brush", "gbr", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadGimpBrush, zovSaveGimpBrush,
+        zovGimpBrushSaveTypes },
+    { "gpat", "Gimp Pattern", "pat", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadGimpPattern, zovSaveGimpPattern,
         zovGimpPatternSaveTypes },
     { "gicon", "Gimp Icon", "ico", ZOV_FORMAT_PROBED, zovLoadGimpIcon },
     { "patps", "Photoshop Pattern", "pat", 0, zovLoadPhotoshopPattern },

@@ -438,7 +438,8 @@ static const ZOV_FORMAT rows[] = {
     { "iimg", "Interleaf", "iimg", ZOV_FORMAT_PROBED, zovLoadInterleaf },
     { "cvp", "Portrait", "cvp", 0, zovLoadPortrait },
     { "cel", "Kiss Cel", "cel", 0, zovLoadKissCel },
-    { "pabx", "PABX background", "pix", ZOV_FORMAT_PROBED, zovLoadPabx, zovSavePabx, zovPabxSaveTypes },
+    { "pabx", "PABX background", "pix", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPabx, zovSavePabx,
+        zovPabxSaveTypes },
     { "pfi", "Photo Filtre Studio", "pfi", ZOV_FORMAT_PROBED, zovLoadPhotoFiltre },
     { "jig", "Jigsaw", "jig", 0, zovLoadJigsaw },
 };

@@ -294,7 +294,7 @@ static int zovLoadPspBrowserCache(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "psp", "PaintShopPro Image", "psp,pspimage", ZOV_FORMAT_PROBED, zovLoadPsp },
+    { "psp", "PaintShopPro Image", "psp,pspimage", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadPsp },
     { "pspp", "PaintShopPro Pattern", "pat", 0, zovLoadPsp },
     { "pspt", "PaintShopPro Texture", "tex", 0, zovLoadPsp },
     { "tub", "PaintShopPro Picture Tube", "tub,psptube", 0, zovLoadPsp },

@@ -354,6 +354,6 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "xcf", "Gimp Bitmap", "xcf", ZOV_FORMAT_PROBED, zovLoadXcf },
+    { "xcf", "Gimp Bitmap", "xcf", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadXcf },
 };
 static const ZovFormatFamily family(rows);

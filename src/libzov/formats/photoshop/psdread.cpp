@@ -373,7 +373,9 @@ static int readImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Document &
     header.compression = ZOV_COMPRESSION_RLE;
     header.xDpi = psd.xDpi;
     header.yDpi = psd.yDpi;
-    if (!layer && psd.channels > header.planes)
+    // Other inks than the usual four are shown as greys, or as red, green and blue.
+    const bool hasSpotInks = psd.mode == PsdMultichannel || psd.mode == PsdDuotone;
+    if ((!layer && psd.channels > header.planes) || hasSpotInks)
         ctx->info.holds |= ZOV_HOLDS_CHANNELS;
     if (psd.depth == 16)
         zovReportFileDepth(&header, 16, header.planes);
@@ -421,9 +423,9 @@ static int zovWritePsd(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "psd", "Adobe Photoshop", "psd", ZOV_FORMAT_PROBED, zovReadPsd, zovWritePsd, zovCommonSaveTypes, nullptr, nullptr,
-        &zovPsdMultiPageWriter },
-    { "psb", "Adobe Photoshop (large)", "psb", ZOV_FORMAT_PROBED, zovReadPsd },
-    { "pdd", "Photo Deluxe", "pdd,pdb", 0, zovReadPsd },
+    { "psd", "Adobe Photoshop", "psd", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd, zovWritePsd,
+        zovCommonSaveTypes, nullptr, nullptr, &zovPsdMultiPageWriter },
+    { "psb", "Adobe Photoshop (large)", "psb", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovReadPsd },
+    { "pdd", "Photo Deluxe", "pdd,pdb", ZOV_FORMAT_TELLS_ALL, zovReadPsd },
 };
 static const ZovFormatFamily family(rows);

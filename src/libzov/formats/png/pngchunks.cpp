@@ -176,7 +176,7 @@ int ChunkParser::run()
         file->end += extent.size;
         ended = name == "IEND" || file->end >= stream->size;
     }
-    metadata.finish();
+    metadata.finish(file->colorType == PngGrey || file->colorType == PngGreyAlpha);
     if (file->still.data.empty())
         return status ? status : ZOV_CORRUPT;
     while (!file->frames.empty() && file->frames.back().data.empty())

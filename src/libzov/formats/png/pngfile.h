@@ -5,6 +5,7 @@
 #pragma once
 
 #include "libzov/core/zovcodec.h"
+#include "libzov/formats/codecs/codedcolours.h"
 
 #include <string>
 #include <vector>
@@ -59,15 +60,25 @@ public:
 
     bool wants(std::string_view chunkName) const;
     void add(std::string_view chunkName, ByteReader chunk);
-    void finish();
+    void finish(bool isGrey);
 
 private:
+    void noteColours(std::string_view chunkName, ByteReader chunk);
+    void addColourProfile(bool isGrey);
     std::string inflated(const ByteReader &compressed);
     void addText(std::string_view key, const std::string &text);
     void addRawProfile(std::string_view kind, const std::string &bytes);
     void addOnce(int type, const std::string &bytes);
 
     ZOV_LOAD_CONTEXT *const ctx;
+    // Colours without a profile, of which the codes count before the numbers
+    struct {
+        ZovCodedColours coded;
+        bool isSrgb = false;
+        double gamma = 0; // 0 = that of sRGB
+        double places[4][2] = { { 0.3127, 0.3290 }, { 0.64, 0.33 }, { 0.30, 0.60 }, { 0.15, 0.06 } };
+        bool isUnusual = false;
+    } colours;
     std::string pairs;
     uint32_t pairCount = 0;
     size_t inflateBudget = 64 << 20; // for all chunks together

@@ -1,7 +1,10 @@
 #include "libzov/formats/png/pngfile.h"
 #include "libzov/metadata/photoshopresources.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
+#include <cstring>
 #include <libdeflate.h>
 
 using namespace std::string_literals;
@@ -35,11 +38,16 @@ static std::string decodeRawProfile(std::string_view text)
     return bytes;
 }
 
+static bool isColourChunk(std::string_view name)
+{
+    return name == "cICP" || name == "sRGB" || name == "gAMA" || name == "cHRM";
+}
+
 bool PngMetadata::wants(std::string_view chunkName) const
 {
     if (!ctx)
         return false;
-    if (chunkName == "iCCP")
+    if (chunkName == "iCCP" || isColourChunk(chunkName))
         return zovLoadWantsBlock(ctx, ZOV_BLOCK_ICC);
     if (chunkName == "eXIf")
         return zovLoadWantsBlock(ctx, ZOV_BLOCK_EXIF);
@@ -114,6 +122,8 @@ void PngMetadata::add(std::string_view chunkName, ByteReader in)
 {
     if (chunkName == "eXIf")
         return addRawProfile("exif", restOf(in));
+    if (isColourChunk(chunkName))
+        return noteColours(chunkName, in);
 
     const std::string_view key = in.cString();
     bool compressed = chunkName != "tEXt";
@@ -134,8 +144,50 @@ void PngMetadata::add(std::string_view chunkName, ByteReader in)
         addText(key, content);
 }
 
-void PngMetadata::finish()
+void PngMetadata::noteColours(std::string_view chunkName, ByteReader in)
 {
+    // Many files say in other words that they are as usual.
+    constexpr double usualGamma = 2.2, sameGamma = 0.05, samePlace = 0.005;
+    if (chunkName == "cICP") {
+        colours.coded = { in.u8(), in.u8() };
+    } else if (chunkName == "sRGB") {
+        colours.isSrgb = true;
+    } else if (chunkName == "gAMA") {
+        const double gamma = 100000.0 / std::max(in.be32(), 1u);
+        if (in.ok() && gamma > 0.1 && gamma < 10 && std::abs(gamma / usualGamma - 1) > sameGamma)
+            colours.gamma = gamma;
+    } else {
+        double places[4][2];
+        for (auto &place : places) {
+            for (double &value : place)
+                value = in.be32() / 100000.0;
+        }
+        // Places without a colour would make a profile that nobody can use.
+        const bool isValid = std::all_of(std::begin(places), std::end(places),
+            [](const double(&place)[2]) { return place[1] > 0.001 && place[0] + place[1] <= 1.0001; });
+        for (int i = 0; in.ok() && isValid && i < 8; ++i)
+            colours.isUnusual |= std::abs(places[i / 2][i % 2] - colours.places[i / 2][i % 2]) > samePlace;
+        if (colours.isUnusual)
+            std::memcpy(colours.places, places, sizeof places);
+    }
+}
+
+// Who saves the picture again writes the profile, but knows nothing of these chunks.
+void PngMetadata::addColourProfile(bool isGrey)
+{
+    const bool isCoded = colours.coded.primaries != ZovCodedColours().primaries;
+    if (zovHasMetadataBlock(ctx->metadata, ZOV_BLOCK_ICC) || (isGrey && (isCoded || colours.gamma == 0)))
+        return;
+    if (isCoded)
+        colours.coded.addProfile(ctx);
+    else if (!colours.isSrgb && (colours.gamma > 0 || colours.isUnusual))
+        zovAddColourProfile(ctx, colours.places, colours.gamma, isGrey);
+}
+
+void PngMetadata::finish(bool isGrey)
+{
+    if (ctx)
+        addColourProfile(isGrey);
     const char count[] = { char(pairCount), char(pairCount >> 8), char(pairCount >> 16), char(pairCount >> 24) };
     if (pairCount)
         addOnce(ZOV_BLOCK_TEXT_PAIRS, std::string(count, sizeof count) + pairs);

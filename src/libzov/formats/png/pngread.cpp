@@ -103,6 +103,7 @@ static int loadPng(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED, loadPng, zovWritePng, zovCommonSaveTypes },
+    { "png", "Portable Network Graphics", "png,apng", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadPng, zovWritePng,
+        zovCommonSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -410,8 +410,8 @@ static int zovLoadPegs(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "tdi", "Explore (TDI) & Maya", "iff,tdi", ZOV_FORMAT_PROBED, zovLoadMayaIff, zovSaveMayaIff,
-        zovMayaIffSaveTypes },
+    { "tdi", "Explore (TDI) & Maya", "iff,tdi", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadMayaIff,
+        zovSaveMayaIff, zovMayaIffSaveTypes },
     { "pegs", "Pegs", "pxs,pxa", ZOV_FORMAT_PROBED, zovLoadPegs },
 };
 static const ZovFormatFamily family(rows);

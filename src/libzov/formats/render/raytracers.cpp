@@ -250,13 +250,17 @@ static int zovSaveVista(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "dkb", "DKB Ray-Tracer", "dis", ZOV_FORMAT_PROBED, zovLoadDkb, zovSaveDkb, zovRgb24SaveTypes },
-    { "qrt", "Qrt Ray-Tracer", "qrt", ZOV_FORMAT_PROBED, zovLoadDkb, zovSaveDkb, zovRgb24SaveTypes },
-    { "mtv", "MTV Ray-Tracer", "mtv", ZOV_FORMAT_PROBED, zovLoadMtv, zovSaveMtv, zovRgb24SaveTypes },
-    { "ray", "Rayshade", "pic", 0, zovLoadMtv, zovSaveMtv, zovRgb24SaveTypes },
-    { "vivid", "Vivid Ray-Tracer", "img", ZOV_FORMAT_PROBED, zovLoadVivid, zovSaveVivid, zovRgb24SaveTypes },
+    { "dkb", "DKB Ray-Tracer", "dis", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadDkb, zovSaveDkb,
+        zovRgb24SaveTypes },
+    { "qrt", "Qrt Ray-Tracer", "qrt", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadDkb, zovSaveDkb,
+        zovRgb24SaveTypes },
+    { "mtv", "MTV Ray-Tracer", "mtv", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadMtv, zovSaveMtv,
+        zovRgb24SaveTypes },
+    { "ray", "Rayshade", "pic", ZOV_FORMAT_TELLS_ALL, zovLoadMtv, zovSaveMtv, zovRgb24SaveTypes },
+    { "vivid", "Vivid Ray-Tracer", "img", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadVivid, zovSaveVivid,
+        zovRgb24SaveTypes },
     { "cloe", "Cloe Ray-Tracer", "clo,cloe", ZOV_FORMAT_PROBED, zovLoadCloe },
     { "dbw", "DBW Render", "", 0, zovLoadDbw },
-    { "vista", "Vista", "vst", ZOV_FORMAT_PROBED, zovLoadVista, zovSaveVista },
+    { "vista", "Vista", "vst", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadVista, zovSaveVista },
 };
 static const ZovFormatFamily family(rows);

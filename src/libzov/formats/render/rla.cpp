@@ -357,7 +357,7 @@ static int zovSaveRla(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "rla", "Wavefront Raster file", "rla,rlb,rpf", ZOV_FORMAT_PROBED, zovLoadRla, zovSaveRla,
+    { "rla", "Wavefront Raster file", "rla,rlb,rpf", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadRla, zovSaveRla,
         zovTrueColorAlphaSaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -164,7 +164,7 @@ static int zovSaveSoftimage(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "soft", "Softimage", "pic,si", ZOV_FORMAT_PROBED, zovLoadSoftimage, zovSaveSoftimage,
+    { "soft", "Softimage", "pic,si", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadSoftimage, zovSaveSoftimage,
         zovTrueColorAlphaSaveTypes },
 };
 static const ZovFormatFamily family(rows);

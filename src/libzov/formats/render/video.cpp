@@ -376,8 +376,8 @@ static void zovVrmlSaveTypes(ZOV_SAVE_TYPE *types)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "sct", "SciTex Continuous Tone", "sct,ct,ch", ZOV_FORMAT_PROBED, zovLoadSciTex, zovSaveSciTex,
-        zovSciTexSaveTypes },
+    { "sct", "SciTex Continuous Tone", "sct,ct,ch", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadSciTex,
+        zovSaveSciTex, zovSciTexSaveTypes },
     { "vpb", "Quantel VPB", "vpb", 0, zovLoadQuantelVpb },
     { "tdim", "Digital F/X", "tdim", ZOV_FORMAT_PROBED, zovLoadDigitalFx },
     { "eidi", "Electric Image", "ei,eidi", ZOV_FORMAT_PROBED, zovLoadElectricImage },

@@ -517,7 +517,8 @@ static int zovLoadPixar(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "alias", "Alias Image File", "pix,als,alias", ZOV_FORMAT_PROBED, zovLoadAlias, zovSaveAlias, zovAliasSaveTypes },
+    { "alias", "Alias Image File", "pix,als,alias", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadAlias,
+        zovSaveAlias, zovAliasSaveTypes },
     { "rle", "Utah raster image", "rle,urt", ZOV_FORMAT_PROBED, zovLoadUtahRle },
     { "avs", "Stardent AVS X", "x,avs,mbfs,mbfavs", 0, zovLoadAvs },
     { "taac", "Sun TAAC file", "iff,vff,suniff,taac", ZOV_FORMAT_PROBED, zovLoadTaac },

@@ -375,8 +375,8 @@ static int zovLoadZzRough(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "degas", "Degas & Degas Elite", "pi1,pc1,pi2,pc2,pi3,pc3,pi4,pi5,pi6", 0, zovLoadDegas, zovSaveDegas,
-        zovGetDegasTypes },
+    { "degas", "Degas & Degas Elite", "pi1,pc1,pi2,pc2,pi3,pc3,pi4,pi5,pi6", ZOV_FORMAT_TELLS_ALL, zovLoadDegas,
+        zovSaveDegas, zovGetDegasTypes },
     { "neo", "Neochrome (ST & TT)", "neo", 0, zovLoadNeochrome },
     { "artdir", "Art Director", "art", 0, zovLoadArtDirector },
     { "dali", "Dali Raw", "sd0,sd1,sd2", ZOV_FORMAT_PROBED, zovLoadDali },

@@ -203,6 +203,6 @@ static int zovSaveArcInfoGrid(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "arcib", "ArcInfo Binary", "hdr", 0, zovLoadArcInfoGrid, zovSaveArcInfoGrid },
+    { "arcib", "ArcInfo Binary", "hdr", ZOV_FORMAT_TELLS_ALL, zovLoadArcInfoGrid, zovSaveArcInfoGrid },
 };
 static const ZovFormatFamily family(rows);

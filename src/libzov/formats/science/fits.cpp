@@ -316,7 +316,7 @@ static int zovSaveFits(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "fits", "Flexible Image Transport System", "fts,fits,fit", ZOV_FORMAT_PROBED, zovLoadFits, zovSaveFits,
-        zovGreySaveTypes },
+    { "fits", "Flexible Image Transport System", "fts,fits,fit", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadFits,
+        zovSaveFits, zovGreySaveTypes },
 };
 static const ZovFormatFamily family(rows);

@@ -65,7 +65,7 @@ static int zovSaveCsv(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "biorad", "Bio-Rad confocal", "pic", 0, zovLoadBioRad, zovSaveBioRad, zovGreySaveTypes },
+    { "biorad", "Bio-Rad confocal", "pic", ZOV_FORMAT_TELLS_ALL, zovLoadBioRad, zovSaveBioRad, zovGreySaveTypes },
     { "csv", "CSV", "csv", 0, nullptr, zovSaveCsv, zovGreySaveTypes },
 };
 static const ZovFormatFamily family(rows);

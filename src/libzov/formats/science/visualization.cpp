@@ -12,8 +12,18 @@ namespace {
 
 struct ViffHeader {
     enum Storage : uint32_t { Bits = 0, Bytes = 1, Words = 2, Floats = 5 };
+    bool isMapped() const { return mapScheme && mapEntries && mapColumns; }
+    // Behind the header
+    int64_t bytes() const
+    {
+        const int64_t sampleSize = storage == Floats ? 4 : storage == Words ? 2 : 1;
+        const int64_t line = storage == Bits ? (int64_t(width) + 7) / 8 : width * sampleSize;
+        return line * height * bands + (isMapped() ? int64_t(mapColumns) * mapEntries : 0);
+    }
+
     uint32_t width, height, bands, storage, mapScheme, mapColumns, mapEntries;
     bool isBigEndian;
+    std::string comment;
 };
 
 } // namespace
@@ -62,16 +72,34 @@ static int readViffHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ViffHeader 
         return zovLoadRefuse(ctx, fault);
     if ((file->bands == 3 || file->bands == 4) && file->storage != ViffHeader::Bytes)
         return zovLoadRefuse(ctx, "VIFF : Bad data storage type !");
-    if (bytes[8])
-        zovAddComment(
-            ctx, reinterpret_cast<const char *>(bytes + 8), int(strnlen(reinterpret_cast<char *>(bytes + 8), 512)));
+    const char *comment = reinterpret_cast<const char *>(bytes + 8);
+    file->comment.assign(comment, strnlen(comment, 512));
+    return ZOV_OK;
+}
+
+// Other programs put the pictures of a film behind each other.
+static int findViffPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ViffHeader *file)
+{
+    if (int status = readViffHeader(stream, ctx, file))
+        return status;
+    int64_t wanted = zovTell(stream);
+    ViffHeader found = *file;
+    ctx->imageCount = 1;
+    while (zovBytesLeft(stream) > found.bytes() && zovSkip(stream, found.bytes())
+        && !readViffHeader(stream, ctx, &found)) {
+        if (ctx->imageCount++ == ctx->imageIndex) {
+            *file = found;
+            wanted = zovTell(stream);
+        }
+    }
+    zovSeek(stream, wanted);
     return ZOV_OK;
 }
 
 // A map of one column is grey.
 static bool readViffPalette(ZOV_STREAM *stream, const ViffHeader &file, uint8_t (*palette)[3])
 {
-    if (!file.mapScheme || !file.mapEntries || !file.mapColumns)
+    if (!file.isMapped())
         return false;
     for (uint32_t column = 0; column < std::min(file.mapColumns, 3u); ++column) {
         uint8_t levels[256] = {};
@@ -86,8 +114,9 @@ static bool readViffPalette(ZOV_STREAM *stream, const ViffHeader &file, uint8_t 
 static int zovLoadViff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     ViffHeader file;
-    if (int status = readViffHeader(stream, ctx, &file))
+    if (int status = findViffPicture(stream, ctx, &file))
         return status;
+    zovAddComment(ctx, file.comment.c_str());
     uint8_t palette[256][3] = {};
     const bool isMapped = readViffPalette(stream, file, palette);
     const bool isBinary = file.storage == ViffHeader::Bits;
@@ -277,7 +306,7 @@ static int zovLoadVarianXim(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "viff", "Khoros Visualization Image file", "vif,viff,xv", ZOV_FORMAT_PROBED, zovLoadViff },
+    { "viff", "Khoros Visualization Image file", "vif,viff,xv", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadViff },
     { "xim", "Ximage", "xim", ZOV_FORMAT_PROBED, zovLoadXimage },
     { "xim2", "Varian format", "xim", 0, zovLoadVarianXim },
 };

@@ -81,6 +81,6 @@ static int zovReadQoi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "qoi", "Quite OK Image Format", "qoi", 0, zovReadQoi },
+    { "qoi", "Quite OK Image Format", "qoi", ZOV_FORMAT_TELLS_ALL, zovReadQoi },
 };
 static const ZovFormatFamily family(rows);

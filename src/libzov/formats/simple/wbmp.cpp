@@ -47,6 +47,7 @@ static int zovWriteWbmp(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "wbmp", "Wireless Bitmap (level 0)", "wbmp,wbm,wap", 0, zovReadWbmp, zovWriteWbmp, zovBinarySaveTypes },
+    { "wbmp", "Wireless Bitmap (level 0)", "wbmp,wbm,wap", ZOV_FORMAT_TELLS_ALL, zovReadWbmp, zovWriteWbmp,
+        zovBinarySaveTypes },
 };
 static const ZovFormatFamily family(rows);

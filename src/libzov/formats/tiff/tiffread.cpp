@@ -415,6 +415,8 @@ int zovReadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const char *descripti
     if (!tiff.readDirectory(pages[ctx->imageIndex], &directory))
         return ZOV_READ_ERROR;
     ctx->info.holds = tiffContentsOf(tiff, directory);
+    if (ctx->info.holds & ZOV_HOLDS_RAW)
+        ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
     if (tiff.integer(directory, TiffTag::Compression, 1) == TiffCompression::OldJpeg) {
         addMetadata(tiff, directory, ctx);
         return readOldJpeg(stream, tiff, directory, ctx);
@@ -438,7 +440,7 @@ int zovLoadTiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 static const ZOV_MULTIPAGE_WRITER pageWriter = { zovTiffMultiPageBegin, zovTiffMultiPageAdd, zovTiffMultiPageEnd };
 
 static const ZOV_FORMAT rows[] = {
-    { "tiff", "TIFF Revision 6", "tif,tim,tiff", ZOV_FORMAT_PROBED, zovLoadTiff, zovWriteTiff, zovTiffSaveTypes,
-        nullptr, nullptr, &pageWriter },
+    { "tiff", "TIFF Revision 6", "tif,tim,tiff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, zovLoadTiff, zovWriteTiff,
+        zovTiffSaveTypes, nullptr, nullptr, &pageWriter },
 };
 static const ZovFormatFamily family(rows);

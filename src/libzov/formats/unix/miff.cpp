@@ -63,13 +63,34 @@ static std::string readUntil(FILE *file, const char *ends)
     return text;
 }
 
-static int readHeader(ZOV_STREAM *stream, MiffHeader *miff)
+constexpr std::string_view mark = "id=ImageMagick";
+
+// Films are pictures behind each other, and only their decoder would know how long they are.
+static int findPicture(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     char start[256];
-    if (std::string_view(start, zovRead(start, 1, sizeof start, stream)).find("id=ImageMagick")
-        == std::string_view::npos)
+    const size_t first = std::string_view(start, zovRead(start, 1, sizeof start, stream)).find(mark);
+    if (first == std::string_view::npos)
         return ZOV_NOT_THIS_FORMAT;
     zovSeek(stream, 0);
+    if (!ctx->imageIndex && (ctx->params.flags & ZOV_LOAD_REQUESTED_IMAGE_ONLY))
+        return ZOV_OK;
+    ZovBuffer file;
+    if (int status = zovReadRest(stream, &file))
+        return status;
+    const std::string_view bytes(reinterpret_cast<const char *>(file.data()), file.size());
+    size_t wanted = 0;
+    ctx->imageCount = 0;
+    for (size_t at = first; at != bytes.npos; at = bytes.find(mark, at + mark.size())) {
+        if (ctx->imageCount++ == ctx->imageIndex && at != first)
+            wanted = at;
+    }
+    zovSeek(stream, int64_t(wanted));
+    return ZOV_OK;
+}
+
+static int readHeader(ZOV_STREAM *stream, MiffHeader *miff)
+{
     FILE *file = stream->file;
     for (int c; (c = getc_unlocked(file)) != ':';) {
         if (c == EOF)
@@ -175,6 +196,8 @@ static int readLines(
 static int loadMiff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     MiffHeader miff;
+    if (int status = findPicture(stream, ctx))
+        return status;
     if (int status = readHeader(stream, &miff))
         return status;
     if (int status = readProfiles(stream, ctx, miff))
@@ -231,6 +254,6 @@ static int zovWriteMiff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "miff", "Image Magick file", "mif,miff", ZOV_FORMAT_PROBED, loadMiff, zovWriteMiff },
+    { "miff", "Image Magick file", "mif,miff", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadMiff, zovWriteMiff },
 };
 static const ZovFormatFamily family(rows);

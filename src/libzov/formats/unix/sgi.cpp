@@ -1,4 +1,5 @@
 // Silicon Graphics images: channel after channel, each from the bottom up.
+#include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -49,6 +50,24 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const SgiHeader 
     });
 }
 
+static int64_t endOfPicture(ZOV_STREAM *stream, const SgiHeader &sgi)
+{
+    const int64_t rows = int64_t(sgi.height) * sgi.channels;
+    if (!sgi.coded)
+        return headerSize + rows * sgi.width * sgi.sampleSize;
+    ZovBuffer table;
+    if (!zovSeek(stream, headerSize) || zovReadBlock(stream, uint64_t(8 * rows), &table))
+        return stream->size;
+    ByteReader starts(table.data(), table.size()), lengths = starts;
+    lengths.skip(uint64_t(4 * rows));
+    int64_t end = 0;
+    for (int64_t row = 0; row < rows; ++row) {
+        const int64_t start = starts.be32();
+        end = std::max(end, start + lengths.be32());
+    }
+    return end;
+}
+
 static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     uint8_t bytes[headerSize];
@@ -61,6 +80,9 @@ static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (sgi.magic != sgiMagic || sgi.coded > 1 || sgi.sampleSize < 1 || sgi.sampleSize > 2 || sgi.dimensions > 3
         || !sgi.channels)
         return ZOV_NOT_THIS_FORMAT;
+    // Some programs put the pictures of a film behind each other.
+    if (zovHasBytesAt(stream, endOfPicture(stream, sgi), "\x01\xDA"))
+        ctx->info.holds |= ZOV_HOLDS_PICTURES;
 
     ZOV_IMAGE_HEADER header = zovImageHeader(sgi.width, sgi.height, 8);
     header.planes = int16_t(std::min(sgi.channels, 4));
@@ -144,7 +166,7 @@ static int zovWriteSgi(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "sgi", "Silicon Graphics RGB", "rgb,rgba,bw,iris,sgi,int,inta", ZOV_FORMAT_PROBED, loadSgi, zovWriteSgi,
-        zovSgiSaveTypes },
+    { "sgi", "Silicon Graphics RGB", "rgb,rgba,bw,iris,sgi,int,inta", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadSgi,
+        zovWriteSgi, zovSgiSaveTypes },
 };
 static const ZovFormatFamily family(rows);

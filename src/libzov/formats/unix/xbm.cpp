@@ -77,6 +77,6 @@ static int zovWriteXbm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "xbm", "X11 Bitmap", "xbm,bm", 0, loadXbm, zovWriteXbm, zovBinarySaveTypes },
+    { "xbm", "X11 Bitmap", "xbm,bm", ZOV_FORMAT_TELLS_ALL, loadXbm, zovWriteXbm, zovBinarySaveTypes },
 };
 static const ZovFormatFamily family(rows);

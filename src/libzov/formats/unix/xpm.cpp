@@ -176,6 +176,6 @@ static int zovWriteXpm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "xpm", "X11 Pixmap", "xpm,pm", ZOV_FORMAT_PROBED, loadXpm, zovWriteXpm, zovGifSaveTypes },
+    { "xpm", "X11 Pixmap", "xpm,pm", ZOV_FORMAT_PROBED | ZOV_FORMAT_TELLS_ALL, loadXpm, zovWriteXpm, zovGifSaveTypes },
 };
 static const ZovFormatFamily family(rows);

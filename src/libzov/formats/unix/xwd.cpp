@@ -167,6 +167,6 @@ static int zovReadXwd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "xwd", "X Windows System dump", "xwd,x11", 0, zovReadXwd },
+    { "xwd", "X Windows System dump", "xwd,x11", ZOV_FORMAT_TELLS_ALL, zovReadXwd },
 };
 static const ZovFormatFamily family(rows);

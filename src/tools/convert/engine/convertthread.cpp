@@ -32,6 +32,7 @@ struct ConvertInput {
     std::atomic<int> openItems;
     std::atomic<bool> whole;    // all that it shows is in a result elsewhere
     std::atomic<uint> losses{}; // Loss::Flag: what none of the results holds
+    bool spared = false;        // a result would have had its name
     QStringList results;        // saved; under the thread's stateMutex
 };
 
@@ -218,6 +219,7 @@ QList<ConvertItem> ConvertThread::planInput(int index)
             stopped = true;
             break;
         }
+        input->spared |= name.sparesInput;
         const bool skipped = name.kind == OutputNaming::Name::Skipped,
                    readOnly = name.kind == OutputNaming::Name::ReadOnly;
         if (!skipped && !readOnly) {
@@ -351,8 +353,10 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     return ZOV_OK;
 }
 
-void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
+// Whether the result may take the place of its original. One that lacks a step is better than none, but no more.
+bool ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
 {
+    bool allDone = true;
     const ConvertTarget target
         = { item.name.counter, fileNameOfPath(item.name.path), settings.keepMeta ? nullptr : &page.written };
     for (const ProcessEntry &step : qAsConst(page.steps)) {
@@ -361,18 +365,24 @@ void ConvertThread::applySteps(const ConvertItem &item, ConvertPage &page)
         const bool done = step.process->apply(item.input->path, &page.bitmap, step.params, target);
         platform::trace("==> %s \n", step.process->name());
         if (!done) {
+            item.input->whole = false;
             const QString name = QCoreApplication::translate("Convert", step.process->name());
             emit stepFailed(reportIndex(item.input->index), item.input->path, name);
+            allDone = false;
         }
     }
+    if (stopped)
+        return false;
     page.output = page.bitmap;
-    if (settings.keepMeta)
-        return;
-    // The profile belongs to the colours.
-    if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
-        zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
-    page.output.metadata = page.written;
-    page.output.comment = nullptr;
+    if (!settings.keepMeta) {
+        // The profile belongs to the colours.
+        if (const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(page.bitmap.metadata))
+            zovSetMetadataBlock(&page.written, profile->type, profile->data, profile->size);
+        page.output.metadata = page.written;
+        page.output.comment = nullptr;
+    }
+    noteLosses(item, page);
+    return allDone && !(item.input->losses & Loss::Guarded);
 }
 
 ZOV_SAVE_PARAMS ConvertThread::saveParamsFor(const ConvertItem &item, const ConvertPage &page)
@@ -432,18 +442,17 @@ int ConvertThread::convertPage(ConvertItem &item)
     ConvertPage page;
     if (int status = loadPage(item, item.page, &page))
         return status;
-    applySteps(item, page);
+    const bool mayReplace = applySteps(item, page);
     if (stopped)
         return ZOV_ABORTED;
 
     QString path;
     SaveKind kind = Written;
     bool replacesInput = false;
-    noteLosses(item, page);
     int status = writeUnderFreeName(item, [&] {
         path = item.name.path;
         replacesInput = platform::samePath(path, input);
-        return saveImage(item, page, &path, &kind);
+        return mayReplace || !replacesInput ? saveImage(item, page, &path, &kind) : int(OriginalStays);
     });
     if (status == ZOV_ABORTED && stopped)
         return status;
@@ -451,14 +460,16 @@ int ConvertThread::convertPage(ConvertItem &item)
         original.applyTo(path, MyFileAttribute::CreationTime);
     if (!status && settings.delOrg && !isOnDisk(path))
         status = ZOV_WRITE_ERROR;
+    // Layers make one picture together.
+    if (!settings.allPages && !(page.info.info.holds & ZOV_HOLDS_LAYERS))
+        page.report["pictures"] = page.info.info.imageCount;
     reportSaved(item, path, page.report, status, kind);
     if (!status && replacesInput && kind == Written) {
         reportLosses(item);
         if (!letSidecarFollow(path, page.bitmap.metadata))
             emit info(reportIndex(item.input->index), input, tr("The XMP sidecar could not be changed"));
     }
-    if (kind != Written || replacesInput || (item.pageCount > 1 && !settings.allPages)
-        || page.info.info.imageCount > item.pageCount)
+    if (kind != Written || replacesInput)
         item.input->whole = false;
     return status;
 }
@@ -500,8 +511,10 @@ int ConvertThread::writeAllPages(const ConvertItem &item)
         status = loadPage(item, number, &page);
         if (status)
             break;
-        applySteps(item, page);
-        noteLosses(item, page);
+        if (!applySteps(item, page) && platform::samePath(item.name.path, item.input->path)) {
+            status = OriginalStays;
+            break;
+        }
         const ZOV_SAVE_PARAMS params = saveParamsFor(item, page);
         if (!file)
             file = ZOV::beginMultiPage(item.name.path, item.name.as, item.pageCount, &params);
@@ -554,12 +567,18 @@ void ConvertThread::finishInput(const ConvertItem &item)
     const QString &path = item.input->path;
     if (!item.input->whole || stopped)
         return;
-    const ConvertedInput original = { path, item.input->changed, lossText(item) };
+    const uint losses = item.input->losses, guarded = losses & Loss::Guarded;
+    const QString whyItStays = guarded ? tr("The original stays, since the result lacks %1")
+                                             .arg(Loss::names(losses & (Loss::Guarded | Loss::Original)))
+                                       : QString();
+    const ConvertedInput original = { path, item.input->changed, lossText(item), whyItStays };
     {
         const QMutexLocker lock(&stateMutex);
         wholeInputs.append(original);
     }
-    if (!settings.delOrg)
+    if (guarded && (settings.delOrg || item.input->spared))
+        emit info(reportIndex(item.input->index), path, whyItStays);
+    if (guarded || !settings.delOrg)
         return;
     for (const QString &result : qAsConst(item.input->results))
         giveMarksToCopy(path, result);
@@ -584,11 +603,11 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     uint losses = Loss::of(page.info, &page.output, saveParamsFor(item, page));
     // Every other conversion costs some quality.
     losses &= ~uint(Loss::Quality);
-    if (item.page == ConvertItem::allPages || settings.allPages)
+    if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
-    item.input->losses |= losses;
+    const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
-    if ((losses & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
+    if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
         emit info(reportIndex(item.input->index), item.input->path,
             tr("The format has no room for: %1").arg(Loss::names(losses & Loss::Metadata)));
 }
@@ -610,7 +629,7 @@ void ConvertThread::reportLosses(const ConvertItem &item)
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin)
 {
     // The results lack what another program has written meanwhile. Its times may be the old ones.
-    if (QFileInfo(original.path).metadataChangeTime() != original.changed)
+    if (!original.whyItStays.isEmpty() || QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
     if (useRecycleBin)
         return platform::moveToTrash({ original.path }, nullptr);

@@ -27,10 +27,10 @@ class ConvertThread : public QThread {
 
 public:
     // What reports tell of a file: "page" (from 1; -1 when there is one only), "width", "height",
-    // "bpp", and of a saved one "isize", "osize" and "is_copied".
+    // "bpp", and of a saved one "isize", "osize", "is_copied", and "pictures" when it has one of several.
     using MapInfo = QMap<QByteArray, qint64>;
     // Besides the library's statuses.
-    enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513 };
+    enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513, OriginalStays = -514 };
 
     struct Counts {
         int loadedCount = 0; // pages
@@ -41,8 +41,9 @@ public:
 
     struct ConvertedInput {
         QString path;
-        QDateTime changed; // before it was read
-        QString lossText;  // what the user loses with it, for the log; empty: nothing
+        QDateTime changed;  // before it was read
+        QString lossText;   // what the user loses with it, for the log; empty: nothing
+        QString whyItStays; // for the log; empty: it may be deleted
     };
 
     explicit ConvertThread(const ConvertSettings &settings, int cores = 1, QObject *parent = nullptr);
@@ -54,7 +55,7 @@ public:
     Counts counts() const;
     // Where the first result went, with the last "/"; empty when there is none.
     QString firstOutputFolder() const;
-    // The inputs of which every page is in a result.
+    // The inputs that have become results without a fault.
     QList<ConvertedInput> convertedInputs() const;
 
 public slots:
@@ -86,7 +87,7 @@ private:
     int convertAllPages(ConvertItem &item);
     int writeAllPages(const ConvertItem &item);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
-    void applySteps(const ConvertItem &item, ConvertPage &page);
+    bool applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
     int writeUnderFreeName(ConvertItem &item, const std::function<int()> &write);
     int saveImage(const ConvertItem &item, const ConvertPage &page, QString *path, SaveKind *kind);
@@ -121,6 +122,7 @@ private:
 
 Q_DECLARE_METATYPE(ConvertThread::MapInfo)
 
-// Removes an original whose results are on the disk. It stays when the trash refuses it, when it is write-protected and
-// there is no trash to take it from again, and when somebody has changed it since it was read.
+// Removes an original whose results are on the disk. It stays when it has more than these, when the trash refuses it,
+// when it is write-protected and there is no trash to take it from again, and when somebody has changed it since it was
+// read.
 bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecycleBin);

@@ -4,6 +4,7 @@
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
@@ -196,15 +197,14 @@ QString OutputNaming::numberedByFolder(QString name, const QString &folder)
     return name.replace(start, length, QString::number(++folderSequence[folder]).rightJustified(length, '0'));
 }
 
-// Whether all that the input shows is in this result, so that the result may take its place.
+// Whether all that the input has is in this result, so that the result may take its place.
 static bool replacesWholeInput(const OutputNaming::Source &source, const QString &input)
 {
-    if (source.holdsAllPages)
-        return true;
     ZovFileInfo read;
     if (!source.info.isValid())
         ZOV::loadInfo(input, read, true);
-    return (source.info.isValid() ? source.info : read).info.imageCount <= 1;
+    const uint guarded = Loss::guardedIn(source.info.isValid() ? source.info : read);
+    return !(source.holdsAllPages ? guarded & ~uint(Loss::Pages) : guarded);
 }
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
@@ -213,7 +213,8 @@ void OutputNaming::decide(const Source &source, const QString &input, const Targ
     name.stem = target.name;
     const auto existing = platform::WriteAs::thisFile(name.path);
     const bool onInput = platform::samePath(name.path, input);
-    const bool claimed = isClaimed(name.path, source.inputIndex) || (onInput && !replacesWholeInput(source, input));
+    name.sparesInput = onInput && !replacesWholeInput(source, input);
+    const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
     const bool exists = isNameTaken(name.path);
     const bool freed = onInput && settings.delOrg && !claimed && overwrite != ConvertSettings::Skip;
     if (freed)

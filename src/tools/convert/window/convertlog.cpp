@@ -21,6 +21,8 @@ QString ConvertLog::resultText(int status)
         return tr("skipped, file already exists!");
     case ConvertThread::ReadOnlyOriginal:
         return tr("has read-only attribute, and can't be overwritten!");
+    case ConvertThread::OriginalStays:
+        return tr("failed, the original stays");
     default:
         // The reason is for those who want to know more; a full disk, for one.
         return tr("failed") + QString(" (%1)").arg(zovGetStatusText(status));
@@ -58,7 +60,9 @@ QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo 
     const qint64 before = info.value("isize"), after = info.value("osize");
     totalInputSize += before;
     totalOutputSize += after;
-    return prefix + tr("saved")
+    const QString part
+        = info.value("pictures") > 1 ? ", " + tr("1 of %1 pictures").arg(info.value("pictures")) : QString();
+    return prefix + tr("saved") + part
         + QString("\n\t\t%1 -> %2 (%3%)")
               .arg(formatFileSize(before), formatFileSize(after))
               .arg(changeInPercent(before, after));

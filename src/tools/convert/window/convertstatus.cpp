@@ -241,7 +241,9 @@ void ConvertStatus::deleteDelivered()
     runLongWork(tr("Deleting the originals..."), [&](LongWork &work) {
         work.count = originals.size();
         for (const ConvertThread::ConvertedInput &original : originals) {
-            if (work.stop || !deleteOriginal(original, toRecycleBin))
+            if (!original.whyItStays.isEmpty())
+                losses.append(ConvertLog::infoText(original.path, original.whyItStays));
+            else if (work.stop || !deleteOriginal(original, toRecycleBin))
                 left.append(original.path);
             else if (!original.lossText.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.lossText));
