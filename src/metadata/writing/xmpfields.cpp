@@ -11,12 +11,13 @@
 
 #include <QSet>
 
+// Empty when EXIF has none: a scan was not made at the minute in which its caption is written.
 static QString dateTakenText(const ZOV_METADATA_BLOCK *blocks)
 {
     tm taken, modified;
     const int found = zovExifGetDates(blocks, &taken, nullptr, &modified);
     if (!(found & (ZOV_EXIF_DATE_TAKEN | ZOV_EXIF_DATE_MODIFIED)))
-        return QDateTime::currentDateTime().toString(Qt::ISODate);
+        return QString();
     const tm &date = found & ZOV_EXIF_DATE_TAKEN ? taken : modified;
     return QString::asprintf("%04d-%02d-%02dT%02d:%02d:%02d", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday,
         date.tm_hour, date.tm_min, date.tm_sec);
@@ -179,8 +180,10 @@ static void applyField(
         // Other programs also write -1 and "4.0".
         if (value.toInt() != xmp.rating())
             xmp.setRating(value.toInt());
-    } else {
-        xmp.setValue(key, value.toString() == dateTakenPlaceholder ? dateTakenText(blocks) : value.toString());
+    } else if (value.toString() != dateTakenPlaceholder) {
+        xmp.setValue(key, value.toString());
+    } else if (const QString date = dateTakenText(blocks); !date.isEmpty()) {
+        xmp.setValue(key, date);
     }
 }
 

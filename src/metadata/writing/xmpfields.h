@@ -24,7 +24,7 @@ inline const QLatin1String addedKeywordsKey("AddedKeyword");
 inline const QLatin1String removedKeywordsKey("RemovedKeyword");
 inline const QLatin1String colorLabelKey("ColorLabel"); // a number, 0 for none
 
-// A value that stands for the date at which the picture was taken.
+// A value that stands for the date at which the picture was taken. Without that date the property stays as it is.
 inline const QLatin1String dateTakenPlaceholder("{exif.DateTimeOriginal}");
 
 // Both are false, with the list unchanged, when its packet is damaged. Into IPTC goes only what they change.
