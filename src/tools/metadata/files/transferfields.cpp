@@ -18,6 +18,8 @@
 
 #include <QRegularExpression>
 
+#include <optional>
+
 // clang-format off
 const QList<TransferField> transferFields = {
     { QT_TRANSLATE_NOOP("Info", "Annotation"), "description", nullptr, "Info" },

@@ -1,6 +1,7 @@
 #include "tools/search/engine/searchitem.h"
 
 #include "catalog/cdb.h"
+#include "core/pathparts.h"
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchfilevalues.h"
 
