@@ -248,7 +248,7 @@ static QByteArray endOf(const QString &path, qint64 length)
 // how a JPEG file ends.
 static bool isPhotoItself(const QString &path, const QString &present)
 {
-    if (isSidecar(path) || !QStringList{ "jpg", "jpeg" }.contains(PathParts(path).extension.toLower()))
+    if (!QStringList{ "jpg", "jpeg" }.contains(PathParts(path).extension.toLower()))
         return isSamePhoto(path, present);
     const qint64 length = qMin<qint64>(64 << 10, qMin(QFileInfo(path).size(), QFileInfo(present).size()) / 4);
     return length > 0 && endOf(path, length) == endOf(present, length);

@@ -84,7 +84,7 @@ static QVector<QVector<int>> shotsAmong(const QStringList &paths)
     for (int i = 0; i < paths.size(); ++i) {
         const QString folder = folderOfPath(paths[i]), name = fileNameOfPath(paths[i]);
         if (places.contains(paths[i]) || !belongsToPhotos(name)) {
-            shots.append({ i });
+            shots.append(QVector<int>{ i });
             continue;
         }
         places.insert(paths[i], i);

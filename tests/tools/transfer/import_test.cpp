@@ -2,6 +2,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "platform/paths.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
@@ -144,7 +145,7 @@ private slots:
         byMonth.photoFolder = "[Y-m]";
         makePhotos({ "2015.07.14 Paris.jpg" }, QDate(2015, 7, 14).startOfDay());
         makePhotos({ "2015.08.02 Rome.jpg" }, QDate(2015, 8, 2).startOfDay());
-        make("card/2015.08.02 Rome.jpg.xmp");
+        QVERIFY(testing::writeFile(card() + "2015.08.02 Rome.jpg.xmp", "sidecar"));
         QCOMPARE(plan(byMonth),
             QStringList({ "2015.07.14 Paris.jpg>2015-07/2015.07.14 Paris.jpg",
                 "2015.08.02 Rome.jpg>2015-08/2015.08.02 Rome.jpg",
@@ -215,24 +216,26 @@ private slots:
         const int places = catalog->addTag(-1, "Places", 0, false, {}, {});
         const int paris
             = catalog->addTag(catalog->addTag(places, "France", 0, false, {}, {}), "Paris", 0, false, {}, {});
-        QCOMPARE(import(rules(), false, "Places|France|Paris; Family"), QStringList{ "finished" });
-        const int family = catalog->getTagIdByLabel("Family");
+        QCOMPARE(import(rules(), false, "Places|France|Paris; Sea trip"), QStringList{ "finished" });
+        const int trip = catalog->getTagIdByLabel("Sea trip"), tags = catalog->getTagTree(false).size();
         for (const char *name : { "a.jpg", "film.mp4" }) {
             const int image = catalog->getImageId(library(), name);
-            QCOMPARE(
-                catalog->getImagesTags({ image }), (QList<QPair<int, int>>{ { image, paris }, { image, family } }));
+            QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
+            QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
         }
         QCOMPARE(ExifTool::instance()->run(library() + "a.jpg", { "-s3", "-HierarchicalSubject" }).simplified(),
-            "Places|France|Paris, Family");
+            "Places|France|Paris, Sea trip");
         QVERIFY(QFile::permissions(library() + "a.jpg") & QFile::WriteOwner);
         QVERIFY(!(QFile::permissions(card() + "a.jpg") & QFile::WriteOwner));
 
         // Reading the file makes no second "Paris".
         ItemModel model;
+        model.setThumbnailMode(false);
         model.openFolder(library());
+        model.setThumbnailsEnabled(true);
         model.startLoading();
         QTRY_VERIFY(model.itemAt(model.findRow("a.jpg"))->isLoaded(false));
-        QCOMPARE(catalog->getTagTree(false).size(), 4);
+        QCOMPARE(catalog->getTagTree(false).size(), tags);
     }
 
     void noPhotoGetsThePlaceOfAnother()

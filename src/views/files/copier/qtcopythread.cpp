@@ -94,7 +94,10 @@ void QtCopyThread::leaveOut(int id)
     const QueuedRequest left = requests.value(id);
     const bool alone = left.wasThere || (left.leader >= 0 && !requests.contains(left.leader));
     const auto cancel = [](QueuedRequest &request) { request.canceled = true; };
-    alone ? visitTree(id, cancel) : visitShot(id, cancel);
+    if (alone)
+        visitTree(id, cancel);
+    else
+        visitShot(id, cancel);
 }
 
 void QtCopyThread::removeTree(int id)
@@ -266,10 +269,12 @@ bool QtCopyThread::mayOverwrite(const QueuedRequest &request) const
 {
     if (request.consent == Given || request.flags & QtFileCopier::NonInteractive)
         return true;
+    if (request.consent == MustAsk)
+        return false;
     // Where folders are merged, our user lays the old descriptions over the new ones.
     if (!request.treeRoot.isEmpty() && fileNameOfPath(request.destinationPath) == descriptionFileName)
         return true;
-    return request.consent != MustAsk && (request.consent == GivenForAnother || overwriteAllSet)
+    return (request.consent == GivenForAnother || overwriteAllSet)
         && !batchFiles.contains(request.destinationPath.toLower());
 }
 
