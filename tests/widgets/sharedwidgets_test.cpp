@@ -55,6 +55,7 @@ private slots:
             { "1.234,5", 1234.5 },
             { "1,234.5", 1234.5 },
             { "-8.25", -8.25 },
+            { "52.516349999", 52.5163 },
             { "7", 7 },
         };
         for (const QLocale &locale : { QLocale(QLocale::German), QLocale(QLocale::English), QLocale::c() }) {
@@ -72,6 +73,7 @@ private slots:
                         line->insert(c.typed);
                     else
                         QTest::keyClicks(line, c.typed);
+                    box.interpretText();
                     QCOMPARE(box.value(), c.value);
                 }
             }
