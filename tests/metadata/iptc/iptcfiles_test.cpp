@@ -156,8 +156,8 @@ private slots:
         const EditedMetadata written = readEmbeddedMetadata(path);
         IptcRecord stored;
         zovIptcRead(written.blocks, &stored);
-        QCOMPARE(iptcValues(&stored, 120), QByteArrayList(caption));
-        QCOMPARE(iptcValues(&stored, headline), QByteArrayList("Sea"));
+        QCOMPARE(iptcValues(&stored, 120), QByteArrayList{ caption });
+        QCOMPARE(iptcValues(&stored, headline), QByteArrayList{ "Sea" });
         QCOMPARE(stored.utf8, 0);
         QCOMPARE(ExifTool::instance()->tagValue(path, "XMP:Headline"), "Sea");
         QCOMPARE(ExifTool::instance()->tagValue(path, "XMP:Description"), "");

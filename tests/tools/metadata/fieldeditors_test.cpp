@@ -122,8 +122,11 @@ private slots:
         editor.store(stored);
         QCOMPARE(stored.fields[25].toStringList(), QStringList({ "sea", "Sand", "Zoo|Lion" }));
 
-        editor.findChild<QListWidget *>()->selectAll();
-        QTest::keyClick(editor.findChild<QListWidget *>(), Qt::Key_Delete);
+        auto *list = editor.findChild<QListWidget *>();
+        QVERIFY(QTest::qWaitForWindowActive(&editor, testing::patienceMs));
+        list->setFocus();
+        list->selectAll();
+        QTest::keyClick(list, Qt::Key_Delete);
         QCOMPARE(editor.text(), "");
     }
 

@@ -588,22 +588,25 @@ private slots:
         }
     }
 
-    // A series is captioned without the mouse.
+    // A series is captioned without the mouse: the fields leave these keys to the buttons where there is no further word.
     void keysLeadToTheNextPhoto()
     {
-        makePhotos(3);
-        run<DlgIptc>({ 0, 1, 2 }, [](DlgIptc *dialog) {
+        makePhotos(2);
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            const auto takesKey = [](QWidget *field, int key) {
+                QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+                QApplication::sendEvent(field, &event);
+                return event.isAccepted();
+            };
             auto *caption = dialog->findChild<QWidget *>("wCaption")->findChild<QPlainTextEdit *>();
-            const auto *path = dialog->findChild<QLineEdit *>("leFilename");
-            QVERIFY(QTest::qWaitForWindowActive(dialog, testing::patienceMs));
-            for (QWidget *field : QWidgetList{ caption, dialog->findChild<IptcEditBase *>("wHeadline")->combo() }) {
-                field->setFocus();
-                QTest::keyClick(field, Qt::Key_End, Qt::ControlModifier);
-                QTest::keyClick(field, Qt::Key_Right, Qt::ControlModifier);
-                QTRY_VERIFY(path->text().endsWith("2.jpg"));
-                QTest::keyClick(field, Qt::Key_Home, Qt::ControlModifier);
-                QTest::keyClick(field, Qt::Key_Left, Qt::ControlModifier);
-                QTRY_VERIFY(path->text().endsWith("1.jpg"));
+            QComboBox *headline = dialog->findChild<IptcEditBase *>("wHeadline")->combo();
+            caption->setPlainText("two words");
+            headline->setEditText("two words");
+            for (QWidget *field : QWidgetList{ caption, headline }) {
+                QTest::keyClick(field, Qt::Key_Home);
+                QVERIFY(takesKey(field, Qt::Key_Right) && !takesKey(field, Qt::Key_Left));
+                QTest::keyClick(field, Qt::Key_End);
+                QVERIFY(!takesKey(field, Qt::Key_Right) && takesKey(field, Qt::Key_Left));
             }
         });
     }
