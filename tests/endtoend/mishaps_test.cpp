@@ -479,7 +479,19 @@ private slots:
         };
         rename.isDone = [&] { return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" }); };
         rename.check = [&] {
-            QVERIFY(hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before));
+            const auto isWhole
+                = [&] { return hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before); };
+            QVERIFY(isWhole());
+            // The next start leaves each file one name.
+            const QProcess *next = home->start({ "." });
+            QVERIFY(eventually([&] { return contentsOf(photos()).size() == before.size(); }));
+            QVERIFY(repeatUntil(
+                [] {
+                    press("Escape"); // what it has to tell
+                    press("ctrl+q");
+                },
+                [&] { return next->state() == QProcess::NotRunning; }));
+            QVERIFY(isWhole());
             putBack(before, { photos() });
         };
         killAtEveryStep(rename);

@@ -6,6 +6,7 @@
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/itemmodel.h"
 #include "items/thumbnails/thumbloader.h"
+#include "platform/entrynames.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
 
@@ -139,7 +140,7 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
 {
     QList<TextNumber> entries;
     const int folderId = catalog->getFolderId(catalogSettings().toStoredPath(folder));
-    if (folderId < 0 || !canBeListed(folder) || platform::isVolumeAbsent(folder)
+    if (folderId < 0 || platform::entryNames(folder).isEmpty() || platform::isVolumeAbsent(folder)
         || catalog->getFolderFiles(folderId, entries) != 0)
         return {};
 
@@ -149,7 +150,7 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
     for (const TextNumber &entry : qAsConst(entries)) {
         known.insert(entry.text);
         if (isGone(folder + '/' + entry.text))
-            catalog->deleteImageById(entry.number);
+            catalog->deleteUnclassifiedImage(entry.number, onlyUnclassified);
     }
 
     QVector<ItemData *> newFiles;

@@ -8,7 +8,7 @@
 
 #include <filesystem>
 
-bool canBeListed(const QString &folder)
+static bool canBeListed(const QString &folder)
 {
     std::error_code error;
     std::filesystem::directory_iterator(QFile::encodeName(folder).constData(), error);

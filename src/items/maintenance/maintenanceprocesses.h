@@ -7,8 +7,7 @@
 
 #include <atomic>
 
-// Entries are deleted on the word of these two, so in doubt a file is there.
-bool canBeListed(const QString &folder);
+// Entries are deleted on the word of this, so in doubt a file is there.
 bool isGone(const QString &path);
 
 // Counts the files and thumbnail bytes of folders in the background. The page owns it.

@@ -15,6 +15,7 @@ void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &ex
     const MetadataUpdateOptions &options);
 
 // Before a file or folder goes to the trash: the marks go with the files, for the case that the user brings them back.
+// Albums that he deletes meanwhile stay deleted.
 void sendMarksAlong(const QString &path, bool isFolder);
 // True when a file that is new to the catalog has brought marks, which its row has now.
 bool receiveMarks(const QString &path, int imageId);

@@ -63,6 +63,15 @@ static void removeFromCatalog(const FileBase &file)
         catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
 }
 
+bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
+{
+    const File file(path);
+    if (!removeFromDisk(file, toRecycleBin, {}))
+        return false;
+    removeFromCatalog(file);
+    return true;
+}
+
 static std::vector<FileOperation::File> deleteLeftSidecars(
     const QList<FileBase *> &files, bool toRecycleBin, const std::atomic<bool> &stop)
 {

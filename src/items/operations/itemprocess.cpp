@@ -14,6 +14,7 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/turnfile.h"
 #include "libzov/core/parallel.h"
@@ -353,13 +354,18 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     QStringList reduced;
     const QStringList failed = rewriteFiles(model, rows, [&](const QString &path) {
         const QString name = fileNameOfPath(path);
+        QString newFile;
         uint losses = 0;
         const int status = ZOV::saveUnderFreeName(
             [&] { return convertTargetName(folderOfPath(path), name.left(name.lastIndexOf('.')), extension); },
-            [&](const QString &target) { return convertFile(path, target, format, params, saveSettings, &losses); });
+            [&](const QString &target) {
+                newFile = target;
+                return convertFile(path, target, format, params, saveSettings, &losses);
+            });
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
         if (status != ZOV_OK)
             return FileTypeManager::instance()->is(name, FileTypeManager::Image) ? Written::Failed : Written::Nothing;
+        giveMarksToCopy(path, newFile);
         if (losses)
             reduced.append(name + ": " + Loss::names(losses));
         return Written::Nothing;

@@ -108,13 +108,19 @@ private slots:
 
         f.rate("@/.hidden.jpg", 4);
         f.rate("/vanished/c.jpg", 2);
+        f.rate("@/gone.jpg", 3);
+        f.rate(f.path("empty/unmounted.jpg"), 5);
         QFile::rename(a, f.path("p/renamed.jpg"));
-        MyAddFolderProcess3 checking;
-        checking.folders = QStringList{ "/vanished/", f.path("p/") };
-        checking.startJob(nullptr);
-        QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
-                     f.ratingOf("/vanished/c.jpg") }),
-            QList<int>({ -1, 0, 4, 2 }));
+        for (bool onlyUnclassified : { true, false }) {
+            MyAddFolderProcess3 checking;
+            checking.folders = QStringList{ "/vanished/", f.path("p/"), f.path("empty/") };
+            checking.onlyUnclassified = onlyUnclassified;
+            checking.startJob(nullptr);
+            QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
+                         f.ratingOf("/vanished/c.jpg"), f.ratingOf("@/gone.jpg"),
+                         f.ratingOf(f.path("empty/unmounted.jpg")) }),
+                QList<int>({ -1, 0, 4, 2, onlyUnclassified ? 3 : -1, 5 }));
+        }
     }
 
     void aFullDiskIsTold()

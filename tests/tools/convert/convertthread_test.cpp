@@ -335,6 +335,7 @@ private slots:
         settings.delOrg = true;
         run(8);
         QCOMPARE(catalog.ratingOf(at("out/1.jpg")), 4);
+        QCOMPARE(catalog.ratingOf(settings.inputs[0]), -1);
         QCOMPARE(DescriptionFile().description(at("out/1.jpg")), QString("At the harbour"));
     }
 

@@ -8,11 +8,11 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/fileoperation.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
-#include "platform/shell.h"
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
 #include "tools/convert/engine/reducedload.h"
@@ -631,9 +631,9 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     // The results lack what another program has written meanwhile. Its times may be the old ones.
     if (!original.whyItStays.isEmpty() || QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
-    if (useRecycleBin)
-        return platform::moveToTrash({ original.path }, nullptr);
-    return !MyFileAttribute(original.path).isReadOnly() && QFile::remove(original.path);
+    if (!useRecycleBin && MyFileAttribute(original.path).isReadOnly())
+        return false;
+    return FileOperation::deleteFile(original.path, useRecycleBin);
 }
 
 #include "moc_convertthread.cpp"
