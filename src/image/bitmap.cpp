@@ -47,7 +47,7 @@ Bitmap::Bitmap(int width, int height, int type, int dpi, const QColor &fill)
         map->green[0] = color[1];
         map->blue[0] = color[2];
     }
-    zovFillRect(&allocated, nullptr, nullptr, color);
+    zovFillBitmap(&allocated, color);
     *this = Bitmap(&allocated);
 }
 

@@ -111,9 +111,9 @@ enum ZovResizeMethod : int {
     ZOV_RESIZE_LANCZOS2 = 11
 };
 
-// Binary and colour-map bitmaps always take the nearest neighbour.
+// Binary and colour-map bitmaps get another type when they need new colours.
 int zovResize(ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, int method);
-// Averages, and can be stopped. A binary source comes out grey and has to shrink on both sides.
+// Averages, and can be stopped. The result keeps the type that it was averaged in.
 int zovResizeWithCallback(
     ZOV_BITMAP *source, ZOV_BITMAP *target, int width, int height, ZOV_PROGRESS progress, void *progressData);
 

@@ -78,6 +78,9 @@ Bitmap DlgStrip::run(const QStringList &files)
     ui->wFilelist->restoreSettings(&store);
     connectControls();
     onMode();
+    // The viewer has only the shown one to begin with.
+    if (files.size() < 2)
+        ui->tabWidget->setCurrentIndex(0);
 
     const QPointer<DlgStrip> alive = this;
     const bool accepted = exec() == Accepted;

@@ -154,7 +154,7 @@ private slots:
         catalog->setImageKeywords(id, { "Family|" }, 1, false);
         const int album = catalog->addAlbum("Best | of 2020");
         catalog->addImagesToAlbum({ id }, album);
-        sendMarksAlong(path, false);
+        MarksToSend().give(path, false);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");
             const auto result = loadOne(path);

@@ -231,7 +231,12 @@ private slots:
                 picture.zovBitmap()->transparentIndex = picture.zovBitmap()->data[0];
             Bitmap photo = picture;
             photo.convertToRgba();
-            const QImage result = applied(picture), expected = applied(photo);
+            QImage result = applied(picture), expected = applied(photo);
+            // What a picture without alpha can't show as clear is black.
+            for (QImage *image : { &result, &expected }) {
+                if (mode != ZOV_TO_16_COLORS)
+                    *image = image->convertToFormat(QImage::Format_RGB32);
+            }
             QCOMPARE(result.size(), expected.size());
             QVERIFY2(result.isNull() || meanDifference(result, expected) < 1, qPrintable(QString::number(mode)));
         }

@@ -605,9 +605,9 @@ void ConvertThread::noteLosses(const ConvertItem &item, const ConvertPage &page)
     losses &= ~uint(Loss::Quality);
     if (page.info.info.imageCount <= item.pageCount && (item.page == ConvertItem::allPages || settings.allPages))
         losses &= ~uint(Loss::Pages);
-    item.input->losses |= losses;
+    const uint known = item.input->losses.fetch_or(losses);
     // Nobody sees that on the result.
-    if ((losses & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
+    if ((losses & ~known & Loss::Metadata) && !settings.delOrg && !platform::samePath(item.name.path, item.input->path))
         emit info(reportIndex(item.input->index), item.input->path,
             tr("The format has no room for: %1").arg(Loss::names(losses & Loss::Metadata)));
 }
