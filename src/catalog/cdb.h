@@ -235,7 +235,6 @@ public:
     // Albums, and the tagged files, which are the album 'Tag'
 
     QList<TextNumber> getAlbums();
-    QStringList getImageAlbums(int imageId);
     int getAlbumId(const QString &name);
     int addAlbum(const QString &name);
     bool renameAlbum(int albumId, const QString &name);

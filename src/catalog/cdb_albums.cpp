@@ -7,17 +7,6 @@ QList<TextNumber> CDB::getAlbums()
     return queryTextNumbers("SELECT AlbumName, AlbumID FROM Albums WHERE AlbumName<>'Tag' ORDER BY AlbumName");
 }
 
-QStringList CDB::getImageAlbums(int imageId)
-{
-    QStringList names;
-    for (const TextNumber &album : queryTextNumbers("SELECT AlbumName, Albums.AlbumID FROM Albums JOIN AlbumsLink"
-                                                    " ON AlbumsLink.AlbumID=Albums.AlbumID"
-                                                    " WHERE AlbumName<>'Tag' AND ImageID=? ORDER BY AlbumName",
-             { imageId }))
-        names.append(album.text);
-    return names;
-}
-
 int CDB::getAlbumId(const QString &name)
 {
     return queryInt("SELECT AlbumID FROM Albums WHERE AlbumName=?", { name });

@@ -2,6 +2,7 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
+#include "catalog/imagealbums.h"
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
 #include "image/zovfileinfo.h"
@@ -43,7 +44,7 @@ static QByteArray describeMarks(CDB *catalog, int imageId, const QHash<int, TagR
     QStringList lines{ QString("%1 %2").arg(catalog->getRating(imageId)).arg(catalog->getColorLabel(imageId)) };
     for (const auto &[image, tagId] : catalog->getImagesTags({ imageId }))
         lines.append(categoryPathFromRows(tagId, tags));
-    for (const QString &album : catalog->getImageAlbums(imageId))
+    for (const QString &album : albumsOfImage(catalog, imageId))
         lines.append(albumSign + album);
     return lines.join('\n').toUtf8();
 }

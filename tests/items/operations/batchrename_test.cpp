@@ -2,6 +2,7 @@
 
 #include "core/appsettings.h"
 #include "items/operations/renamejournal.h"
+#include "platform/filecopy.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
 
