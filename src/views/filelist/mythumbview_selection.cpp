@@ -162,6 +162,20 @@ void MyThumbView::onItemsAdded(int first, int last)
     sinceChoice.invalidate();
 }
 
+// New files come last. Sorted by what is in them, they get their places once they have been read.
+void MyThumbView::onAboutToSort()
+{
+    const QRect shown = currentView()->visualRect(selection->currentIndex());
+    watchingNewFiles = !sinceChoice.isValid() && currentView()->viewport()->rect().intersects(shown);
+}
+
+void MyThumbView::onSorted()
+{
+    const QVector<int> rows = selectedItemRows();
+    if (std::exchange(watchingNewFiles, false) && !rows.isEmpty())
+        currentView()->scrollTo(files->index(rows.first()));
+}
+
 void MyThumbView::onModelResetted()
 {
     emit selectionChanged(0);

@@ -5,6 +5,7 @@
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
@@ -261,6 +262,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         }
     }
     run();
+    if (!arrivedPaths.isEmpty())
+        ItemModelManager::instance()->onFilesMoved(model);
     if (!model)
         return;
 
