@@ -237,11 +237,13 @@ bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileNam
     return pictures == 1 && !isFilm(fileName);
 }
 
-QStringList CompanionFinder::leftSidecars(const QString &folder, const QString &goneFile)
+QStringList CompanionFinder::leftSidecars(
+    const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths)
 {
+    const QSet<QString> leaving = leavingPaths + QSet<QString>{ folder + goneFile };
     QStringList names;
     for (const QString &name : isPictureOrFilm(goneFile) ? companions(folder, goneFile) : QStringList()) {
-        if (isSidecar(name) && !isShared(folder + name, { folder + goneFile }))
+        if (isSidecar(name) && !isShared(folder + name, leaving))
             names.append(name);
     }
     return names;

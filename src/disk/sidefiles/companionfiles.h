@@ -61,9 +61,10 @@ public:
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of a raw file, of the
     // JPEG or HEIF beside it, and of a picture that is alone. Others would take each other's stars.
     bool ownsBaseName(const QString &folder, const QString &fileName);
-    // The sidecars that a picture or film has left when it is gone, and nobody else uses. The next file of that name
-    // would take its stars.
-    QStringList leftSidecars(const QString &folder, const QString &goneFile);
+    // The sidecars that a picture or film leaves behind when it goes with others, and that nobody else uses. The next
+    // file of that name would take its stars.
+    QStringList leftSidecars(
+        const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths = QSet<QString>());
 
 private:
     struct Listing {

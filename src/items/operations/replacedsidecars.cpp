@@ -35,10 +35,8 @@ QStringList sidecarsOfReplaced(
 {
     const QString folder = folderOfPath(target);
     QStringList paths;
-    if (!isPictureOrFilm(target))
-        return paths;
-    for (const QString &name : finder.companions(folder, fileNameOfPath(target))) {
-        if (!isPictureOrFilm(name) && folder + name != newcomer && !finder.isShared(folder + name, leaving))
+    for (const QString &name : finder.leftSidecars(folder, fileNameOfPath(target), leaving)) {
+        if (folder + name != newcomer)
             paths.append(folder + name);
     }
     return paths.isEmpty() || isSamePhoto(newcomer, target) ? QStringList() : paths;

@@ -246,7 +246,8 @@ static void showNewName(QTreeWidgetItem *row, int column, const QString &name, b
 {
     row->setText(column, name);
     row->setData(column, keptRole, isImpossible);
-    row->setForeground(column, isImpossible ? QBrush(Qt::red) : QBrush());
+    // A selected row shows no colour of its own.
+    row->setIcon(column, isImpossible ? QApplication::style()->standardIcon(QStyle::SP_MessageBoxWarning) : QIcon());
     row->setToolTip(column,
         isImpossible ? DlgRename::tr("Another file has this name, or the file can't be reached. It keeps its old name.")
                      : QString());

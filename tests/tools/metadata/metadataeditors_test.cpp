@@ -5,6 +5,7 @@
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "metadata/iptc/iptcrecord.h"
+#include "metadata/writing/metadatatarget.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
@@ -273,9 +274,12 @@ private slots:
                 dialog->findChild<IptcEditBase *>("wCredits")->setText("me");
                 press(dialog, Button::Open);
             });
-            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &memoryOnly));
-            QVERIFY(memoryOnly);
-            QCOMPARE(iptcDatasetText(picture.metadata(), 110), "me");
+            MetadataEdits::Change change;
+            QVERIFY(DlgIptc().execForImage(folder + name, picture, ZovFileInfo(), nullptr, &change, &memoryOnly));
+            QVERIFY(memoryOnly && change);
+            EditedMetadata changed;
+            QVERIFY(change(&changed.blocks));
+            QCOMPARE(iptcDatasetText(changed.blocks, 110), "me");
         }
     }
 
