@@ -130,7 +130,6 @@ public:
     // A folder (with a last "/"), an archive file, a folder inside it, or a title.
     QString pathname() const { return path; }
     QString archiveFile() const { return archive; }
-    // What the list was made from, also that of a viewer.
     const CatalogRequest &catalogRequest() const { return *request; }
     FileViewSettings *viewSettings() const { return settings; }
     const Items &visibleItems() const { return visible; }
