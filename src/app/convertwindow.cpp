@@ -1,6 +1,7 @@
 #include "app/convertwindow.h"
 
 #include "core/icons.h"
+#include "platform/processend.h"
 #include "tools/convert/window/dlgconvert.h"
 
 ConvertWindow::ConvertWindow(QWidget *parent)
@@ -20,7 +21,7 @@ QIcon ConvertWindow::icon() const
 void ConvertWindow::closeEvent(QCloseEvent *event)
 {
     batch->saveSettings();
-    AbstractWindow::closeEvent(event);
+    event->setAccepted(platform::ProcessEnd::isRequested() || !batch->askCancelRun());
 }
 
 #include "moc_convertwindow.cpp"

@@ -1,5 +1,6 @@
 #include "app/pagemanager.h"
 
+#include "app/convertwindow.h"
 #include "app/pagetabs.h"
 #include "app/windowmodes.h"
 #include "browser/browserviewwindow.h"
@@ -11,6 +12,7 @@
 #include "items/model/itemmodel.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "viewer/baseviewwindow.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfilesmenu.h"
@@ -420,6 +422,10 @@ void PageManager::storePagesUnasked()
         const auto *viewer = qobject_cast<const AbstractViewWindow *>(page);
         if (viewer && (viewer->isModified() || viewer->isFullScreenMode()))
             continue;
+        if (const auto *batch = qobject_cast<const ConvertWindow *>(page)) {
+            batch->converter()->saveSettings();
+            continue;
+        }
         QCloseEvent question;
         QCoreApplication::sendEvent(page, &question);
     }

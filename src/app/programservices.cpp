@@ -27,6 +27,7 @@
 #include "widgets/commands/contextmenumanager.h"
 #include "widgets/commands/shortcutmanager.h"
 #include "widgets/commands/toolbarmanager.h"
+#include "widgets/diskanswer.h"
 
 #include <QLibraryInfo>
 #include <QThreadPool>
@@ -148,11 +149,17 @@ void ProgramServices::abandon()
 }
 
 // Those that belong to no window read the settings and call the library to their last moment.
-static void waitForWorkers()
+void ProgramServices::waitForWorkers()
 {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     SharedDecode::dropEarly();
     QThreadPool::globalInstance()->waitForDone();
+    constexpr int patienceMs = 2000;
+    if (waitForReaders(patienceMs))
+        return;
+    abandon();
+    fflush(nullptr);
+    std::_Exit(EXIT_SUCCESS); // all that writes has ended, and the rest hangs on a disk
 }
 
 ProgramServices::~ProgramServices()

@@ -22,6 +22,7 @@ public:
 
 private:
     void installLanguage(bool english);
+    void waitForWorkers();
 
     QTranslator programTexts, toolkitTexts;
 };

@@ -3,8 +3,14 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "image/loadoptions.h"
+#include "image/shareddecode.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
+
+#include <QMutex>
+
+#include <deque>
 
 // Only these formats give a reduced image in a fraction of the full time.
 static bool hasQuickPreview(const QString &path)
@@ -20,138 +26,79 @@ static bool isLargerThan(const QString &path, const QSize &box)
     return size.width() > box.width() || size.height() > box.height();
 }
 
-BitmapLoadThread::BitmapLoadThread(QObject *parent)
-    : QThread(parent)
-{
-}
+// Shared with the thread that serves it.
+struct BitmapLoadThread::Request {
+    struct Result {
+        Bitmap bitmap;
+        ZovFileInfo info;
+    };
 
-BitmapLoadThread::~BitmapLoadThread()
-{
-    stop();
-    QMutexLocker lock(&mutex);
-    quitRequested = true;
-    workCondition.wakeOne();
-    lock.unlock();
-    wait();
-    SharedDecode::waitForCancelled();
-}
-
-void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHeight)
-{
-    const bool media = FileTypeManager::instance()->is(path, FileTypeManager::VideoOrAudio);
-    const bool wantsPreview = previewWidth > 0 && hasQuickPreview(path) && !SharedDecode::isUnderWay(path);
-    // Before the stop, so that asking for the same file again loses nothing.
-    const SharedDecode full = media ? SharedDecode() : SharedDecode::of(path);
-    stop();
-
-    QMutexLocker lock(&mutex);
-    filename = path;
-    results.clear();
-    failed = media;
-    failureMessage.clear();
-    if (media) {
-        lock.unlock();
-        emit loaded(path, false, false);
-        return;
+    Request(BitmapLoadThread *receiver, const QString &path, const QSize &previewBox)
+        : path(path)
+        , previewBox(previewBox)
+        , receiver(receiver)
+    {
     }
-    previewBox = wantsPreview ? QSize(previewWidth, previewHeight) : QSize();
-    decode = full;
-    stopRequested = false;
-    workPending = true;
-    workCondition.wakeOne();
-    if (!isRunning())
-        start(LowPriority);
+
+    void dropAnswer();
+    void stop();
+    // The request that this one replaces may have read much of the same file: it stops when that has been joined.
+    void serve(const std::shared_ptr<Request> &former);
+    int loadPreview(const SharedDecode &full, Result &result);
+    void deliver(int status, Result &result, bool fullResolution, const QString &message = {});
+
+    const QString path;
+    const QSize previewBox; // empty: no preview
+    std::atomic<bool> stopRequested{ false };
+    QSemaphore finished;
+
+    QMutex mutex; // for what follows
+    BitmapLoadThread *receiver;
+    std::deque<Result> results;
+    bool failed = false;
+    QString failureMessage;
+};
+
+void BitmapLoadThread::Request::dropAnswer()
+{
+    const QMutexLocker lock(&mutex);
+    receiver = nullptr;
 }
 
-void BitmapLoadThread::stop()
+void BitmapLoadThread::Request::stop()
 {
-    platform::trace("BitmapLoadThread :: stop()\n");
-    QMutexLocker lock(&mutex);
     stopRequested = true;
-    workPending = false;
-    decode = SharedDecode();
     SharedDecode::wakeWaiters();
-    while (busy)
-        idleCondition.wait(&mutex);
 }
 
-void BitmapLoadThread::waitIdle()
+void BitmapLoadThread::Request::serve(const std::shared_ptr<Request> &former)
 {
-    QMutexLocker lock(&mutex);
-    while (busy || workPending)
-        idleCondition.wait(&mutex);
-}
-
-void BitmapLoadThread::takeBitmap(Bitmap &bitmap, ZovFileInfo &info)
-{
-    QMutexLocker lock(&mutex);
+    const bool wantsPreview = !previewBox.isEmpty() && !SharedDecode::isUnderWay(path);
+    SharedDecode full = SharedDecode::of(path);
+    if (former)
+        former->stop();
     Result result;
-    if (results.empty()) {
-        failed = false;
-    } else {
-        result = std::move(results.front());
-        results.pop_front();
-    }
-    bitmap = result.bitmap;
-    info = std::move(result.info);
-}
-
-QString BitmapLoadThread::readyFilename() const
-{
-    QMutexLocker lock(&mutex);
-    return failed || !results.empty() ? filename : QString();
-}
-
-QString BitmapLoadThread::failureReason() const
-{
-    QMutexLocker lock(&mutex);
-    return failureMessage;
-}
-
-void BitmapLoadThread::run()
-{
-    QMutexLocker lock(&mutex);
-    while (!quitRequested) {
-        if (!workPending) {
-            workCondition.wait(&mutex);
-            continue;
-        }
-        workPending = false;
-        busy = true;
-        const QString path = filename;
-        const QSize box = previewBox;
-        SharedDecode full = std::exchange(decode, SharedDecode());
-        lock.unlock();
-        serve(path, box, std::move(full));
-        lock.relock();
-        busy = false;
-        idleCondition.wakeAll();
-    }
-}
-
-void BitmapLoadThread::serve(const QString &path, const QSize &box, SharedDecode full)
-{
-    Result result;
-    if (!box.isEmpty() && isLargerThan(path, box)) {
-        platform::trace("BitmapLoadThread: load preview %d %d  (%d)\n", box.width(), box.height(), int(stopRequested));
+    if (wantsPreview && isLargerThan(path, previewBox)) {
+        platform::trace("BitmapLoadThread: load preview %d %d  (%d)\n", previewBox.width(), previewBox.height(),
+            int(stopRequested));
         // When the preview fails, the full load has the last word.
-        if (!loadPreview(path, box, full, result))
-            deliver(path, ZOV_OK, result, false);
+        if (!loadPreview(full, result))
+            deliver(ZOV_OK, result, false);
         platform::trace("BitmapLoadThread: load full\n");
     }
     const int status = full.wait(result.bitmap, result.info, &stopRequested);
     const QString message = full.message();
     // A reload that follows the signal must read the file again, not find this decode.
     full = SharedDecode();
-    deliver(path, status, result, true, message);
+    deliver(status, result, true, message);
 }
 
-int BitmapLoadThread::loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result)
+int BitmapLoadThread::Request::loadPreview(const SharedDecode &full, Result &result)
 {
-    platform::trace("## BitmapLoadThread :: load %d %d \n", box.width(), box.height());
+    platform::trace("## BitmapLoadThread :: load %d %d \n", previewBox.width(), previewBox.height());
     std::function<bool()> isPointless = [&] { return stopRequested || full.isFinished(); };
     LoadParams params = LoadParams::forViewer(path);
-    params.requestPreview(box.width(), box.height());
+    params.requestPreview(previewBox.width(), previewBox.height());
     params.zovParams.progress
         = [](int, int, void *test) { return int((*static_cast<std::function<bool()> *>(test))()); };
     params.zovParams.progressData = &isPointless;
@@ -161,11 +108,11 @@ int BitmapLoadThread::loadPreview(const QString &path, const QSize &box, const S
     return ZOV_OK;
 }
 
-void BitmapLoadThread::deliver(
-    const QString &path, int status, Result &result, bool fullResolution, const QString &message)
+void BitmapLoadThread::Request::deliver(int status, Result &result, bool fullResolution, const QString &message)
 {
-    QMutexLocker lock(&mutex);
-    if (stopRequested || status == ZOV_ABORTED)
+    // Held until the signal is out, so that the receiver stays.
+    const QMutexLocker lock(&mutex);
+    if (!receiver || status == ZOV_ABORTED)
         return;
     if (status) {
         failed = true;
@@ -174,8 +121,91 @@ void BitmapLoadThread::deliver(
         platform::trace("  ## BitmapLoadThread :: loaded %d %d \n", result.bitmap.width(), result.bitmap.height());
         results.push_back(std::exchange(result, Result()));
     }
-    lock.unlock();
-    emit loaded(path, !status, !status && fullResolution);
+    emit receiver->loaded(path, !status, !status && fullResolution);
+}
+
+BitmapLoadThread::BitmapLoadThread(QObject *parent)
+    : QObject(parent)
+{
+}
+
+BitmapLoadThread::~BitmapLoadThread()
+{
+    stop();
+}
+
+void BitmapLoadThread::load(const QString &path, int previewWidth, int previewHeight)
+{
+    const bool media = FileTypeManager::instance()->is(path, FileTypeManager::VideoOrAudio);
+    const bool wantsPreview = previewWidth > 0 && hasQuickPreview(path);
+    const std::shared_ptr<Request> former = request && request->path == path ? request : nullptr;
+    if (former)
+        former->dropAnswer();
+    else
+        stop();
+
+    request = std::make_shared<Request>(this, path, wantsPreview ? QSize(previewWidth, previewHeight) : QSize());
+    if (media) {
+        request->failed = true;
+        request->finished.release();
+        emit loaded(path, false, false);
+        return;
+    }
+    readAside([current = request, former] {
+        current->serve(former);
+        current->finished.release();
+    });
+}
+
+void BitmapLoadThread::stop()
+{
+    platform::trace("BitmapLoadThread :: stop()\n");
+    if (!request)
+        return;
+    request->dropAnswer();
+    request->stop();
+    request.reset();
+}
+
+bool BitmapLoadThread::waitIdle()
+{
+    const auto wanted = request;
+    return wanted && waitForDisk([wanted] {
+        wanted->finished.acquire();
+        wanted->finished.release();
+    });
+}
+
+void BitmapLoadThread::takeBitmap(Bitmap &bitmap, ZovFileInfo &info)
+{
+    Request::Result result;
+    if (request) {
+        const QMutexLocker lock(&request->mutex);
+        if (request->results.empty()) {
+            request->failed = false;
+        } else {
+            result = std::move(request->results.front());
+            request->results.pop_front();
+        }
+    }
+    bitmap = result.bitmap;
+    info = std::move(result.info);
+}
+
+QString BitmapLoadThread::readyFilename() const
+{
+    if (!request)
+        return {};
+    const QMutexLocker lock(&request->mutex);
+    return request->failed || !request->results.empty() ? request->path : QString();
+}
+
+QString BitmapLoadThread::failureReason() const
+{
+    if (!request)
+        return {};
+    const QMutexLocker lock(&request->mutex);
+    return request->failureMessage;
 }
 
 #include "moc_bitmaploadthread.cpp"

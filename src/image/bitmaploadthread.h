@@ -1,17 +1,16 @@
 // Gets the viewer the file that it is about to show, without blocking the GUI thread: for a large
-// photo first a reduced preview, then the full image. A newer request cancels the older one, and
+// photo first a reduced preview, then the full image. A newer request leaves the older one behind, and
 // a file that is being read ahead is joined, not decoded twice. Owned and called by the view host.
 #pragma once
 
-#include "image/shareddecode.h"
+#include "image/bitmap.h"
 #include "image/zovfileinfo.h"
 
-#include <QMutex>
-#include <QThread>
-#include <QWaitCondition>
-#include <deque>
+#include <QObject>
 
-class BitmapLoadThread : public QThread {
+#include <memory>
+
+class BitmapLoadThread : public QObject {
     Q_OBJECT
 
 public:
@@ -20,8 +19,10 @@ public:
 
     // A preview width of 0 or less means no preview. Video and audio are refused at once.
     void load(const QString &filename, int previewWidth, int previewHeight);
+    // Drops the answer. The reading ends when it can.
     void stop();
-    void waitIdle();
+    // Shown like other long work. False when the user has given up, or nothing is under way.
+    bool waitIdle();
     // The oldest result not yet taken: call it once for every successful loaded().
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
     // Empty unless an answer to the current request waits; tells old signals from new ones.
@@ -32,30 +33,8 @@ public:
 signals:
     void loaded(const QString &filename, bool ok, bool fullResolution);
 
-protected:
-    void run() override;
-
 private:
-    struct Result {
-        Bitmap bitmap;
-        ZovFileInfo info;
-    };
+    struct Request;
 
-    void serve(const QString &path, const QSize &box, SharedDecode full);
-    int loadPreview(const QString &path, const QSize &box, const SharedDecode &full, Result &result);
-    void deliver(const QString &path, int status, Result &result, bool fullResolution, const QString &message = {});
-
-    mutable QMutex mutex;
-    QWaitCondition workCondition;
-    QWaitCondition idleCondition;
-    QString filename;
-    QSize previewBox; // empty: no preview
-    SharedDecode decode;
-    std::deque<Result> results;
-    bool failed = false;
-    QString failureMessage;
-    bool workPending = false;
-    bool busy = false;
-    bool quitRequested = false;
-    std::atomic<bool> stopRequested{ false };
+    std::shared_ptr<Request> request;
 };

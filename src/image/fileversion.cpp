@@ -1,5 +1,7 @@
 #include "image/fileversion.h"
 
+#include "widgets/diskanswer.h"
+
 #include <QDateTime>
 #include <QFileInfo>
 
@@ -22,6 +24,10 @@ static ShownFiles &shownFiles()
 
 FileVersion::FileVersion(const QString &path)
 {
+    if (isGuiThread()) {
+        *this = askDiskBriefly([path] { return FileVersion(path); }).value_or(FileVersion());
+        return;
+    }
     const QFileInfo file(path);
     if (!file.exists())
         return;

@@ -6,6 +6,7 @@
 // A plain value.
 struct FileVersion {
     FileVersion() = default;
+    // On the GUI thread, a disk that takes its time has no version to tell.
     explicit FileVersion(const QString &path);
 
     bool operator==(const FileVersion &other) const

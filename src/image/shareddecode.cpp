@@ -4,18 +4,17 @@
 #include "image/fileversion.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <condition_variable>
-#include <list>
 #include <mutex>
-#include <thread>
 
 namespace {
 
 struct Decode {
-    explicit Decode(const QString &path)
+    Decode(const QString &path, const FileVersion &version)
         : path(path)
-        , version(path)
+        , version(version)
         , params(LoadParams::forViewer(path))
     {
     }
@@ -35,8 +34,8 @@ struct Registry {
     std::mutex mutex;
     std::condition_variable changed;
     QHash<QString, std::weak_ptr<SharedDecode::Interest>> wanted;
-    std::list<const Decode *> running;
     std::shared_ptr<SharedDecode::Interest> early;
+    bool keepsEarly = false;
 };
 
 Registry &registry()
@@ -65,7 +64,6 @@ void runDecode(const std::shared_ptr<Decode> &decode)
 
     const std::lock_guard lock(registry().mutex);
     decode->finished = true;
-    registry().running.remove(decode.get());
     registry().changed.notify_all();
 }
 
@@ -78,32 +76,39 @@ struct SharedDecode::Interest {
     std::shared_ptr<Decode> decode;
 };
 
-// With the mutex held.
-static std::shared_ptr<SharedDecode::Interest> findInterest(const QString &path)
+// With the mutex held, which others wait for: the disk has been asked before.
+static std::shared_ptr<SharedDecode::Interest> findInterest(const QString &path, const FileVersion &version)
 {
     const auto interest = registry().wanted.value(path).lock();
-    return interest && interest->decode->version == FileVersion(path) ? interest : nullptr;
+    return interest && interest->decode->version == version ? interest : nullptr;
 }
 
 SharedDecode SharedDecode::of(const QString &file)
 {
+    const SharedDecode shared = join(file);
+    dropEarly();
+    return shared;
+}
+
+SharedDecode SharedDecode::join(const QString &file)
+{
     const QString path = QFileInfo(file).absoluteFilePath();
+    assertMayWaitForDisk();
+    const FileVersion version(path);
     Registry &all = registry();
     const std::lock_guard lock(all.mutex);
     SharedDecode shared;
-    shared.interest = findInterest(path);
-    all.early.reset();
+    shared.interest = findInterest(path, version);
     if (shared.interest)
         return shared;
 
     for (auto entry = all.wanted.begin(); entry != all.wanted.end();)
         entry = entry->expired() ? all.wanted.erase(entry) : std::next(entry);
-    const auto decode = std::make_shared<Decode>(path);
+    const auto decode = std::make_shared<Decode>(path, version);
     shared.interest = std::make_shared<Interest>();
     shared.interest->decode = decode;
     all.wanted.insert(path, shared.interest);
-    std::thread(runDecode, decode).detach();
-    all.running.push_back(decode.get());
+    readAside([decode] { runDecode(decode); });
     return shared;
 }
 
@@ -114,16 +119,18 @@ QString SharedDecode::message() const
 
 bool SharedDecode::isUnderWay(const QString &path)
 {
+    const QString file = QFileInfo(path).absoluteFilePath();
+    assertMayWaitForDisk();
+    const FileVersion version(file);
     const std::lock_guard lock(registry().mutex);
-    return findInterest(QFileInfo(path).absoluteFilePath()) != nullptr;
+    return findInterest(file, version) != nullptr;
 }
 
 void SharedDecode::dropEarly()
 {
-    std::unique_lock lock(registry().mutex);
+    const std::lock_guard lock(registry().mutex);
     registry().early.reset();
-    lock.unlock();
-    waitForCancelled();
+    registry().keepsEarly = false;
 }
 
 void SharedDecode::startEarly(const QString &path)
@@ -135,21 +142,14 @@ void SharedDecode::startEarly(const QString &path)
     const uint excluded = FileTypeManager::VideoOrAudio | FileTypeManager::Svg | FileTypeManager::Text
         | FileTypeManager::Archive | FileTypeManager::PostScript;
     const bool metafile = QStringList{ "emf", "emz", "wmf", "wmz" }.contains(QFileInfo(path).suffix().toLower());
-    if (!(kind & FileTypeManager::Image) || (kind & excluded) || metafile || !QFileInfo(path).isFile())
+    if (!(kind & FileTypeManager::Image) || (kind & excluded) || metafile)
         return;
-    const SharedDecode shared = of(path);
-    const std::lock_guard lock(registry().mutex);
-    registry().early = shared.interest;
-    qAddPostRoutine(dropEarly);
-}
-
-void SharedDecode::waitForCancelled()
-{
-    Registry &all = registry();
-    std::unique_lock lock(all.mutex);
-    all.changed.wait(lock, [&] {
-        return std::none_of(
-            all.running.begin(), all.running.end(), [](const Decode *decode) { return decode->cancelled.load(); });
+    registry().keepsEarly = true;
+    readAside([path] {
+        const SharedDecode shared = QFileInfo(path).isFile() ? join(path) : SharedDecode();
+        const std::lock_guard lock(registry().mutex);
+        if (registry().keepsEarly)
+            registry().early = shared.interest;
     });
 }
 
@@ -160,6 +160,7 @@ bool SharedDecode::isFinished() const
 
 int SharedDecode::wait(Bitmap &bitmap, ZovFileInfo &info, const std::atomic<bool> *stop) const
 {
+    assertMayWaitForDisk();
     if (!interest)
         return ZOV_BAD_ARGUMENT;
     const Decode &decode = *interest->decode;

@@ -1,7 +1,7 @@
 // One full-resolution decode for the viewer, on a thread of its own. Everybody who wants the same
 // file while it is under way gets the same decode: the read-ahead, the viewer's request, and the
 // start of the program. It is cancelled when the last SharedDecode lets go of it, without waiting.
-// A small value for any thread.
+// A small value for any thread; but only workers may ask for a decode or wait for it.
 #pragma once
 
 #include "image/bitmap.h"
@@ -20,10 +20,8 @@ public:
     // For the file on the command line. Needs the library and the settings, but neither a window
     // nor the application object. The decode is kept until of() is called, for whichever file.
     static void startEarly(const QString &path);
-    // Gives it up if nobody has asked for it, then waits as below.
+    // Gives it up if nobody has asked for it.
     static void dropEarly();
-    // A cancelled decode uses the library and the settings until its reader notices.
-    static void waitForCancelled();
 
     bool isNull() const { return !interest; }
     bool isFinished() const;
@@ -36,5 +34,7 @@ public:
     struct Interest;
 
 private:
+    static SharedDecode join(const QString &path);
+
     std::shared_ptr<Interest> interest;
 };

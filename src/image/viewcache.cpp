@@ -1,86 +1,27 @@
 #include "image/viewcache.h"
 
+#include "image/shareddecode.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 static const size_t capacity = 2;
 
-MyPreviewThread::MyPreviewThread(QObject *parent)
-    : QThread(parent)
-{
-    platform::trace("## MyPreviewThread :: MyPreviewThread (%p)\n", static_cast<void *>(this));
-}
-
-MyPreviewThread::~MyPreviewThread()
-{
-    platform::trace("## ~MyPreviewThread (%p)\n", static_cast<void *>(this));
-    stop();
-    QMutexLocker lock(&m_mutex);
-    quitRequested = true;
-    m_loadCondition.wakeOne();
-    lock.unlock();
-    wait();
-    SharedDecode::waitForCancelled();
-    platform::trace("## ~MyPreviewThread ok\n");
-}
-
-void MyPreviewThread::set(const QString &filename, const SharedDecode &decode)
-{
-    stop();
-    platform::trace("MyPreviewThread :: set \n");
-    QMutexLocker lock(&m_mutex);
-    entry = { filename, Bitmap(), ZovFileInfo() };
-    current = decode;
-    workPending = true;
-    stopRequested = false;
-    m_loadCondition.wakeOne();
-    if (!isRunning())
-        start(LowPriority);
-}
-
-void MyPreviewThread::stop()
-{
-    platform::trace("MyPreviewThread :: stop()\n");
-    QMutexLocker lock(&m_mutex);
-    stopRequested = true;
-    workPending = false;
-    SharedDecode::wakeWaiters();
-    while (busy)
-        m_stopCondition.wait(&m_mutex);
-    current = SharedDecode();
-}
-
-ViewCacheEntry MyPreviewThread::takeResult(const QString &filename)
-{
-    QMutexLocker lock(&m_mutex);
-    if (filename != entry.filename || busy || workPending)
-        return ViewCacheEntry();
-    current = SharedDecode();
-    return std::exchange(entry, ViewCacheEntry());
-}
-
-void MyPreviewThread::run()
-{
-    platform::trace("## MyPreviewThread :: run\n");
-    QMutexLocker lock(&m_mutex);
-    while (!quitRequested) {
-        if (!workPending) {
-            m_loadCondition.wait(&m_mutex);
-            continue;
-        }
-        workPending = false;
-        busy = true;
-        // Nobody touches the decode or the entry while the thread is busy.
-        lock.unlock();
-        const int status = current.wait(entry.bitmap, entry.info, &stopRequested);
-        lock.relock();
-        platform::trace("## MyPreviewThread :: ERROR : %d (%p)\n", status, static_cast<void *>(this));
-        if (status != ZOV_ABORTED && !stopRequested)
-            emit loaded(entry.filename, status == ZOV_OK);
-        busy = false;
-        m_stopCondition.wakeAll();
+// Shared with the thread that reads.
+struct ViewCache::ReadAhead {
+    void read()
+    {
+        entry.version = FileVersion(entry.filename);
+        decode = SharedDecode::of(entry.filename);
+        status = decode.wait(entry.bitmap, entry.info, &stopRequested);
+        if (stopRequested)
+            decode = SharedDecode();
     }
-    platform::trace("## MyPreviewThread :: run finish\n");
-}
+
+    ViewCacheEntry entry;
+    SharedDecode decode; // kept until the image is taken, so that a request can still join it
+    int status = ZOV_OK;
+    std::atomic<bool> stopRequested{ false };
+};
 
 ViewCache::ViewCache(QObject *parent)
     : QObject(parent)
@@ -89,7 +30,7 @@ ViewCache::ViewCache(QObject *parent)
 
 ViewCache::~ViewCache()
 {
-    delete previewThread;
+    stopReading();
 }
 
 int ViewCache::indexOf(const QString &filename) const
@@ -109,13 +50,13 @@ void ViewCache::traceEntries(const char *prefix) const
     }
 }
 
-void ViewCache::add(const QString &filename, const Bitmap &bitmap, const ZovFileInfo &info)
+void ViewCache::add(const ViewCacheEntry &entry)
 {
     traceEntries("A");
-    remove(filename);
+    remove(entry.filename);
     makeRoom();
-    entries.push_back({ { filename, bitmap, info }, FileVersion(filename) });
-    platform::trace("##ADD to cache %d   %s\n", int(entries.size()), qUtf8Printable(filename));
+    entries.push_back(entry);
+    platform::trace("##ADD to cache %d   %s\n", int(entries.size()), qUtf8Printable(entry.filename));
     traceEntries("P");
 }
 
@@ -160,22 +101,34 @@ void ViewCache::start(const QString &filename)
     }
     platform::trace("##START cache %d %s\n", int(entries.size()), qUtf8Printable(filename));
     traceEntries("");
-    if (!previewThread) {
-        previewThread = new MyPreviewThread(this);
-        connect(previewThread, &MyPreviewThread::loaded, this, &ViewCache::threadFinished);
-    }
-    previewThread->set(filename, SharedDecode::of(filename));
+    stopReading();
+    current = std::make_shared<ReadAhead>();
+    current->entry.filename = filename;
+    const auto read = [reading = current] {
+        reading->read();
+        return reading;
+    };
+    askDiskAside(nullptr, this, 0, read, [this](const std::shared_ptr<ReadAhead> &reading, bool) { onRead(reading); });
 }
 
-void ViewCache::threadFinished(const QString &filename, bool ok)
+void ViewCache::stopReading()
 {
-    const ViewCacheEntry entry = previewThread->takeResult(filename);
-    if (entry.filename.isEmpty())
+    if (const auto former = std::exchange(current, nullptr)) {
+        former->stopRequested = true;
+        SharedDecode::wakeWaiters();
+    }
+}
+
+void ViewCache::onRead(const std::shared_ptr<ReadAhead> &reading)
+{
+    if (reading != current)
         return; // a newer start() has replaced the file
-    platform::trace("## threadFinished to cache %d   %s (%s) (%p)\n", int(entries.size()),
-        qUtf8Printable(entry.filename), qUtf8Printable(filename), static_cast<void *>(previewThread));
-    if (ok && !entry.bitmap.isNull())
-        add(entry.filename, entry.bitmap, entry.info);
+    current.reset();
+    reading->decode = SharedDecode();
+    platform::trace(
+        "## threadFinished to cache %d   %s\n", int(entries.size()), qUtf8Printable(reading->entry.filename));
+    if (!reading->status && !reading->entry.bitmap.isNull())
+        add(reading->entry);
 }
 
 #include "moc_viewcache.cpp"

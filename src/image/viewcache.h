@@ -2,49 +2,17 @@
 // images, the most recently used last. Lives on the GUI thread and belongs to a viewer window.
 #pragma once
 
+#include "image/bitmap.h"
 #include "image/fileversion.h"
-#include "image/shareddecode.h"
 #include "image/zovfileinfo.h"
 
-#include <QMutex>
-#include <QThread>
-#include <QWaitCondition>
+#include <QObject>
 
 struct ViewCacheEntry {
     QString filename;
     Bitmap bitmap;
     ZovFileInfo info;
-};
-
-// Waits for the file that the cache reads ahead.
-class MyPreviewThread : public QThread {
-    Q_OBJECT
-
-public:
-    explicit MyPreviewThread(QObject *parent = nullptr);
-    ~MyPreviewThread() override;
-
-    void set(const QString &filename, const SharedDecode &decode);
-    void stop();
-    // Empty unless this file was the last one asked for and has been read.
-    ViewCacheEntry takeResult(const QString &filename);
-
-signals:
-    void loaded(const QString &filename, bool ok);
-
-protected:
-    void run() override;
-
-private:
-    QMutex m_mutex;
-    QWaitCondition m_loadCondition;
-    QWaitCondition m_stopCondition;
-    ViewCacheEntry entry;
-    SharedDecode current; // kept until the result is taken, so that a request can still join it
-    bool workPending = false;
-    bool busy = false;
-    bool quitRequested = false;
-    std::atomic<bool> stopRequested{ false };
+    FileVersion version; // of the file that holds this image
 };
 
 class ViewCache : public QObject {
@@ -55,7 +23,7 @@ public:
     ~ViewCache() override;
 
     // A read-ahead goes on meanwhile: the request that usually follows joins it.
-    void add(const QString &filename, const Bitmap &bitmap, const ZovFileInfo &info);
+    void add(const ViewCacheEntry &entry);
     // An image whose file has been written since is as good as gone.
     bool contains(const QString &filename) const;
     bool take(const QString &filename, Bitmap &bitmap, ZovFileInfo &info);
@@ -65,17 +33,14 @@ public:
     // Reads the file ahead, unless it is cached.
     void start(const QString &filename);
 
-private slots:
-    void threadFinished(const QString &filename, bool ok);
-
 private:
-    struct StampedEntry : ViewCacheEntry {
-        FileVersion version;
-    };
+    struct ReadAhead;
 
     int indexOf(const QString &filename) const;
+    void stopReading();
+    void onRead(const std::shared_ptr<ReadAhead> &reading);
     void traceEntries(const char *prefix) const;
 
-    MyPreviewThread *previewThread = nullptr;
-    std::vector<StampedEntry> entries;
+    std::shared_ptr<ReadAhead> current;
+    std::vector<ViewCacheEntry> entries;
 };

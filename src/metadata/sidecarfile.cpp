@@ -3,9 +3,14 @@
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/metadataupdateoptions.h"
+#include "platform/entrynames.h"
+#include "platform/folderlisting.h"
 
+#include <QDateTime>
 #include <QFileInfo>
 #include <QMutex>
+
+#include <memory>
 
 static const qint64 largestSidecar = 256 << 20;
 
@@ -73,12 +78,64 @@ void noteSidecarName(const QString &fileName)
         oddNames().byLowerCase.insert(lower, fileName);
 }
 
-QStringList sidecarSpellings(const QString &stem)
+namespace {
+
+struct ListedSidecars {
+    qint64 folderChanged;
+    QMultiHash<QString, QString> byLowerCase;
+};
+
+using ListedSidecarsPointer = std::shared_ptr<const ListedSidecars>;
+
+} // namespace
+
+// Null where a new file might not show in the folder's date. Asking for each spelling costs a call for each, which
+// takes long over a network; the date is one call.
+static ListedSidecarsPointer listedSidecars(const QString &folder)
 {
-    QStringList names = QStringList{ stem + ".xmp", stem + ".XMP", stem + ".Xmp" } + plainSpellings(stem);
-    QMutexLocker lock(&oddNames().mutex);
-    names += oddNames().byLowerCase.values(stem.toLower() + ".xmp");
-    lock.unlock();
+    constexpr qint64 restMs = 5000;
+    constexpr int keptFolders = 16;
+    static auto *const mutex = new QMutex;
+    static auto *const known = new QHash<QString, ListedSidecarsPointer>;
+
+    const qint64 changed = platform::readFileFacts(folder).modified;
+    if (changed > QDateTime::currentMSecsSinceEpoch() - restMs)
+        return nullptr;
+    {
+        const QMutexLocker lock(mutex);
+        const ListedSidecarsPointer listed = known->value(folder);
+        if (listed && listed->folderChanged == changed)
+            return listed;
+    }
+    const QStringList names = platform::entryNames(folder);
+    if (names.isEmpty())
+        return nullptr; // it may be entered, but not listed
+    const auto listed = std::make_shared<ListedSidecars>();
+    listed->folderChanged = changed;
+    for (const QString &name : names) {
+        if (name.endsWith(QLatin1String(".xmp"), Qt::CaseInsensitive))
+            listed->byLowerCase.insert(name.toLower(), name);
+    }
+    const QMutexLocker lock(mutex);
+    if (known->size() >= keptFolders)
+        known->clear();
+    known->insert(folder, listed);
+    return listed;
+}
+
+QStringList sidecarSpellings(const QString &folder, const QString &stem)
+{
+    const QStringList usual = QStringList{ stem + ".xmp", stem + ".XMP", stem + ".Xmp" } + plainSpellings(stem);
+    QStringList names;
+    if (const ListedSidecarsPointer listed = listedSidecars(folder)) {
+        const QStringList found = listed->byLowerCase.values(stem.toLower() + ".xmp");
+        std::copy_if(usual.begin(), usual.end(), std::back_inserter(names),
+            [&](const QString &name) { return found.contains(name); });
+        names += found;
+    } else {
+        const QMutexLocker lock(&oddNames().mutex);
+        names = usual + oddNames().byLowerCase.values(stem.toLower() + ".xmp");
+    }
     names.removeDuplicates();
     return names;
 }

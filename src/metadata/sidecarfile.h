@@ -15,5 +15,6 @@ bool isSidecarOfAnother(const QByteArray &packet, const QString &fileName);
 // Loading can't afford to list a folder for a sidecar in odd case, such as "Img_1.xmp" beside "IMG_1.CR2".
 // So whoever lists one anyway passes the names here; all but those of such sidecars are ignored.
 void noteSidecarName(const QString &fileName);
-// The names under which the sidecar "<stem>.xmp" may lie, the exact one first.
-QStringList sidecarSpellings(const QString &stem);
+// The names under which the sidecar "<stem>.xmp" may lie, the exact one first: of those in the folder where it has not
+// changed for a while, else of all that are usual.
+QStringList sidecarSpellings(const QString &folder, const QString &stem);

@@ -7,7 +7,8 @@
 namespace platform {
 
 bool setFileNote(const QString &path, const QByteArray &note);
-// Empty when there is none. The file is without it afterwards.
-QByteArray takeFileNote(const QString &path);
+// Empty when there is none.
+QByteArray readFileNote(const QString &path);
+void removeFileNote(const QString &path);
 
 } // namespace platform

@@ -7,16 +7,16 @@
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/zovfrontend.h"
-#include "items/model/itemmodel.h"
+#include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
 #include "viewer/abstractviewwindow.h"
-#include "viewer/folderreader.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
 #include "views/files/dlgfilereplace.h"
 #include "views/folders/recentfilesmenu.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 
 #include <QScopedValueRollback>
 
@@ -128,7 +128,7 @@ bool ViewFileList::open(const QString &name, ItemModel *source)
         view->clear();
     } else if (!shown) {
         // Its neighbours stay one key away.
-        if (QFileInfo(file).isFile() || ArchivedFile::fromPath(file))
+        if (askForFacts(file).value_or(platform::FileFacts()).isFile || ArchivedFile::fromPath(file))
             setList(file, source);
         reportFailure(file);
     } else {
@@ -165,7 +165,7 @@ bool ViewFileList::openBitmap(const QString &name, const Bitmap &bitmap)
     info.info.yDpi = bitmap.yDpi();
     leaveImage();
     unreadFolder.clear();
-    folderReader.reset();
+    folderReading.reset();
     makeCurrent(QString());
     if (!window->view()->setBitmap(name, bitmap, info))
         return false;
@@ -182,7 +182,8 @@ void ViewFileList::setList(const QString &file, ItemModel *source)
         // Reading information starts the catalog and a thread, which can wait.
         ownModel->setThumbnailsEnabled(false);
         unreadFolder = source ? QString() : PathParts(file).folder;
-        folderReader.reset();
+        folderReading.reset();
+        stepDue.reset();
         if (!source)
             ownModel->setFileList({ file }, QString());
         else if (source != ownModel)
@@ -212,8 +213,11 @@ static void mergeLateSidecar(AbstractViewWindow *window)
         return;
     LoadParams params(QString(), -1, 0);
     LoadParams::setSidecarSettings(params);
-    ZovFileInfo sidecar;
-    if (!ZOV::mergeXmpSidecar(view->fileName(), &sidecar.info.metadata, params.sidecarSettings))
+    const auto hasSidecar = [file = view->fileName(), settings = params.sidecarSettings] {
+        ZovFileInfo sidecar;
+        return ZOV::mergeXmpSidecar(file, &sidecar.info.metadata, settings);
+    };
+    if (!askDiskBriefly(hasSidecar).value_or(false))
         return;
     view->reloadInfo();
     window->overlays()->update();
@@ -225,13 +229,8 @@ void ViewFileList::onPictureSettled()
 {
     if (window->view()->isLoading())
         return;
-    if (!unreadFolder.isEmpty() && !folderReader) {
-        folderReader = std::make_unique<FolderReader>(unreadFolder, listSettings);
-        connect(folderReader.get(), &QThread::finished, this, &ViewFileList::onPictureSettled);
-    }
-    if (folderReader && !folderReader->isFinished())
-        return;
-    completeList();
+    if (!unreadFolder.isEmpty())
+        return readFolder(0);
     if (std::exchange(readAheadDue, false)) {
         mergeLateSidecar(window);
         readAhead(ItemSelectionModel::NextFile);
@@ -255,13 +254,44 @@ void ViewFileList::postponeScan()
         ownModel->setThumbnailsEnabled(true, scanDelay);
 }
 
+void ViewFileList::readFolder(int waitMs)
+{
+    if (folderReading)
+        return;
+    folderReading = std::make_unique<QObject>();
+    const auto take = [this](const std::shared_ptr<ItemListing> &listing, bool late) {
+        folderReading.release()->deleteLater(); // it is what calls this
+        takeFolder(listing);
+        if (!late)
+            return;
+        if (const auto step = std::exchange(stepDue, std::nullopt))
+            goTo(*step);
+        else
+            onPictureSettled();
+    };
+    // Nobody watches the folder meanwhile.
+    const auto read = [folder = unreadFolder, list = openingQuestion(unreadFolder, false, listSettings)] {
+        const qint64 before = platform::readFileFacts(folder).modified;
+        const auto listing = list();
+        return platform::readFileFacts(folder).modified == before ? listing : list();
+    };
+    askDiskAside(nullptr, folderReading.get(), waitMs, read, take);
+}
+
 void ViewFileList::completeList()
 {
-    if (std::exchange(unreadFolder, QString()).isEmpty())
+    if (unreadFolder.isEmpty())
         return;
+    folderReading.reset();
+    takeFolder(nullptr);
+}
+
+// Without a listing, the model reads the folder itself.
+void ViewFileList::takeFolder(const std::shared_ptr<ItemListing> &listing)
+{
+    unreadFolder.clear();
     const QString file = ownModel->itemAt(0) ? ownModel->itemAt(0)->filePath() : window->currentFilename();
-    ownModel->openFolderDelayed(file, folderReader ? folderReader->takeItems() : ItemModel::Items());
-    folderReader.reset();
+    ownModel->openFolderDelayed(file, listing ? listing->take() : ItemModel::Items());
     ownModel->setThumbnailsEnabled(ViewSettings::instance()->scanFiles, scanDelay);
     makeCurrent(file);
     window->scheduleUpdate();
@@ -311,7 +341,8 @@ void ViewFileList::noteVersion()
 void ViewFileList::takeNewMetadata()
 {
     // No version tells that a sidecar has changed.
-    const bool hasSidecar = !showsArchive() && !ZOV::findXmpSidecar(shownVersion.file()).isEmpty();
+    const auto findSidecar = [file = shownVersion.file()] { return !ZOV::findXmpSidecar(file).isEmpty(); };
+    const bool hasSidecar = !showsArchive() && askDiskBriefly(findSidecar).value_or(false);
     if (shownVersion.takeNewMetadata() || hasSidecar || !isFileUnchanged())
         window->bitmapView()->reloadInfo();
 }

@@ -17,7 +17,7 @@
 #include <optional>
 
 class AbstractViewWindow;
-class FolderReader;
+struct ItemListing;
 
 class ViewFileList : public QObject {
     Q_OBJECT
@@ -62,7 +62,7 @@ public:
     // Of the shown file; what the user has changed stays over them.
     void takeNewMetadata();
     void readAhead(ItemSelectionModel::Step step);
-    // Reads the folder now, if that is still to come.
+    // Reads the folder now, if that is still to come; shown like other long work.
     void completeList();
     // Takes over the browser's "Show hidden files". The shown file stays in the list.
     void updateHiddenFiles();
@@ -78,6 +78,8 @@ private:
     void watchModel();
     void setList(const QString &file, ItemModel *source);
     void onPictureSettled();
+    void readFolder(int waitMs);
+    void takeFolder(const std::shared_ptr<ItemListing> &listing);
     void postponeScan();
     void makeCurrent(const QString &file);
     void reportFailure(const QString &file);
@@ -108,7 +110,8 @@ private:
     QPair<int, int> shownMarks; // rating and label
     QString openedFile;         // asked for by name and still loading: a failure gets a message
     QString unreadFolder;       // until it is read, the list holds the shown file alone
-    std::unique_ptr<FolderReader> folderReader;
+    std::unique_ptr<QObject> folderReading; // the listing comes to it; without it, nobody hears of it
+    std::optional<ItemSelectionModel::Step> stepDue; // asked for before the list was there
     bool readAheadDue = false;
     bool paintedOnce = false;
     bool movingCurrent = false;

@@ -14,6 +14,8 @@
 
 using Step = ItemSelectionModel::Step;
 
+static const int patience = 150;
+
 ItemData *ViewFileList::currentItem() const
 {
     // When the shown file leaves the list, Qt makes a neighbour current that the user has not seen.
@@ -91,7 +93,12 @@ ItemData *ViewFileList::itemAfter(Step step) const
 
 bool ViewFileList::goTo(Step step)
 {
-    completeList();
+    if (!unreadFolder.isEmpty())
+        readFolder(patience);
+    if (!unreadFolder.isEmpty()) {
+        stepDue = step; // the user sees the picture, and may do something else meanwhile
+        return true;
+    }
     if (selectionModel && selectionModel->currentRow() < 0)
         makeCurrent(window->view()->fileName());
     const ItemData *item = itemAfter(step);
@@ -146,7 +153,7 @@ ViewCacheEntry ViewFileList::imageToKeep() const
     if (!ViewSettings::instance()->cacheBehind || !whole || !untouched || QDir::isRelativePath(host->fileName())
         || showsArchive())
         return {};
-    return { host->fileName(), view->bitmap(), view->fileInfo() };
+    return { host->fileName(), view->bitmap(), view->fileInfo(), FileVersion(host->fileName()) };
 }
 
 void ViewFileList::leaveImage()
@@ -187,7 +194,7 @@ void ViewFileList::show(const ItemData *item)
     ViewCacheEntry cached;
     const bool isCached = cache->take(file, cached.bitmap, cached.info);
     if (!left.bitmap.isNull())
-        cache->add(left.filename, left.bitmap, left.info);
+        cache->add(left);
 
     if (item->isDir())
         view->clear();

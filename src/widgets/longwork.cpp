@@ -10,10 +10,14 @@
 #include <QPushButton>
 #include <QTimer>
 
+#include <condition_variable>
 #include <memory>
+#include <mutex>
 
 static const int unnoticedMs = 700;
 static const int refreshMs = 50;
+static const int briefMs = 150;
+static const int lastPatienceMs = 2000;
 
 static MyProgressThreadDialog *createDialog(const QString &text)
 {
@@ -96,16 +100,54 @@ bool runLongWork(const QString &text, const std::function<void(LongWork &)> &wor
     return !state.stop;
 }
 
-bool waitForDisk(const std::function<void()> &ask)
+// Never destroyed: readers may outlive everything else.
+struct Readers {
+    std::mutex mutex;
+    std::condition_variable changed;
+    int running = 0;
+};
+
+static Readers &readers()
 {
-    static QThreadPool *const pool = newDiskPool(64); // most of them may hang
+    static auto *const instance = new Readers;
+    return *instance;
+}
+
+void readAside(const std::function<void()> &read)
+{
+    // They use settings and libraries that go with the program.
+    [[maybe_unused]] static const bool prepared = (qAddPostRoutine([] { waitForReaders(lastPatienceMs); }), true);
+    static QThreadPool *const pool = newDiskPool(10000); // any number may hang, and none holds up the next
+    {
+        const std::lock_guard lock(readers().mutex);
+        ++readers().running;
+    }
+    pool->start([read = std::function<void()>(read)]() mutable {
+        read();
+        read = nullptr; // with all that it holds
+        const std::lock_guard lock(readers().mutex);
+        --readers().running;
+        readers().changed.notify_all();
+    });
+}
+
+bool waitForReaders(int ms)
+{
+    std::unique_lock lock(readers().mutex);
+    return readers().changed.wait_for(lock, std::chrono::milliseconds(ms), [] { return readers().running == 0; });
+}
+
+bool waitForDisk(const std::function<void()> &ask, Patience patience)
+{
     const auto done = std::make_shared<QSemaphore>();
-    pool->start([=] {
+    readAside([=] {
         ask();
         done->release();
     });
-    if (done->tryAcquire(1, unnoticedMs))
+    if (done->tryAcquire(1, patience == Patience::Brief ? briefMs : unnoticedMs))
         return true;
+    if (patience == Patience::Brief)
+        return false;
     LongWork state;
     showWhileRunning(QString(), state, [&] { return state.stop || done->available() > 0; });
     return done->tryAcquire();

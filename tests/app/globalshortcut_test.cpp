@@ -16,6 +16,16 @@ private slots:
         QTRY_COMPARE(activated.size(), 2);
     }
 
+    // The application object takes its own down with it, after its connection to the display.
+    void theKeyIsFreeWhenTheProgramQuits()
+    {
+        const QxtGlobalShortcut held(QKeySequence("Ctrl+Alt+Q"));
+        QVERIFY(held.isRegistered());
+        QTimer::singleShot(0, qApp, &QCoreApplication::quit);
+        QApplication::exec();
+        QVERIFY(QxtGlobalShortcut(QKeySequence("Ctrl+Alt+Q")).isRegistered());
+    }
+
     void takenAndEmptyCombinationsAreRefused()
     {
         QxtGlobalShortcut first(QKeySequence("Ctrl+Alt+P")), second(QKeySequence("Ctrl+Alt+O"));

@@ -1,4 +1,5 @@
 #include "app/about/aboutwindow.h"
+#include "app/convertwindow.h"
 #include "app/session.h"
 #include "app/toolcommands.h"
 #include "browser/browserviewwindow.h"
@@ -15,6 +16,7 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
+#include "tools/convert/window/dlgconvert.h"
 #include "tools/metadata/photostepper.h"
 #include "viewer/baseviewwindow.h"
 #include "viewer/viewfilelist.h"
@@ -26,6 +28,7 @@
 #include "widgets/tabs/mytabbar.h"
 
 #include <QClipboard>
+#include <QPushButton>
 
 class LumoraTest : public MainWindowTestBase {
     Q_OBJECT
@@ -72,6 +75,21 @@ private slots:
 
     void cleanup() { window.reset(); }
     void cleanupTestCase() { services.reset(); }
+
+    void aRunningBatchAsksBeforeItsTabGoes()
+    {
+        auto *page = new ConvertWindow(window.get());
+        pages->addToolPage(page);
+        page->converter()->addFiles({ file("a.png") });
+        const std::function<void()> ways[] = { [&] { tabs->closeTab(page); }, [&] { window->close(); } };
+        for (const auto &close : ways) {
+            QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
+            page->findChild<QPushButton *>("pbConvert")->click();
+            answerNextBox(QMessageBox::No);
+            close();
+            QVERIFY(tabs->indexOf(page) >= 0 && window->isVisible());
+        }
+    }
 
     void viewersAreReused()
     {

@@ -512,6 +512,36 @@ private slots:
         killAtEveryStep(rate);
         QCOMPARE(ratings(), after);
     }
+
+    void aDeadServerHoldsNobodyUp_data()
+    {
+        QTest::addColumn<QString>("place"); // to open
+        QTest::newRow("viewer") << "a.png";
+        QTest::newRow("browser") << ".";
+    }
+
+    void aDeadServerHoldsNobodyUp()
+    {
+        QFETCH(QString, place);
+        const QString server = home->filePath("server"), deathMark = home->filePath("dead");
+        QVERIFY(QDir().mkpath(server) && makePhotos(server, "png"));
+        qputenv("DEAD_DISK", QFile::encodeName(deathMark));
+        qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
+        QProcess *program = home->start({ place }, "server");
+        qunsetenv("LD_PRELOAD");
+        if (place == ".")
+            QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
+        else
+            QVERIFY(activeWindowIs("^a.png") && viewerShows(red));
+        press("Right");
+        QVERIFY(writeFile(deathMark, "."));
+        press("Right");
+        press("ctrl+4");
+        press("Left");
+        // Whatever has been asked for may show that it waits.
+        QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("Vistoria"); }));
+        QVERIFY(quits(program));
+    }
 };
 
 TEST_CLASS(MishapsTest)

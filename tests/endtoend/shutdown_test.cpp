@@ -159,10 +159,7 @@ private slots:
         QProcess *program = home->start({ "." });
         QVERIFY(activeWindowIs("/ - Vistoria$"));
         QVERIFY(eventually([&] { return QFile::exists(started); }));
-        press("ctrl+q");
-        QVERIFY(program->waitForFinished(patienceMs));
-        QCOMPARE(program->exitStatus(), QProcess::NormalExit);
-        QCOMPARE(program->exitCode(), 1);
+        QVERIFY(quits(program));
         QCOMPARE(home->setting("Start/PathBrowser").toString(), photo(""));
     }
 };

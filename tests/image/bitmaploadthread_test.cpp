@@ -1,4 +1,5 @@
 #include "image/bitmaploadthread.h"
+#include "image/shareddecode.h"
 #include "image/viewcache.h"
 #include "tests/image/testimages.h"
 
@@ -17,6 +18,16 @@ class BitmapLoadThreadTest : public QObject {
         ZovFileInfo unused;
         loader.takeBitmap(bitmap, info ? *info : unused);
         return bitmap;
+    }
+
+    static bool isUnderWay(const QString &path)
+    {
+        return askDisk([=] { return SharedDecode::isUnderWay(path); }).value();
+    }
+
+    static ViewCacheEntry pixel(const QString &name)
+    {
+        return { name, Bitmap(1, 1, ZOV_RGB), ZovFileInfo(), FileVersion(name) };
     }
 
 private slots:
@@ -74,7 +85,7 @@ private slots:
         ViewCache cache;
         BitmapLoadThread loader;
         cache.start(large);
-        cache.add(small, Bitmap(1, 1, ZOV_RGB), ZovFileInfo());
+        cache.add(pixel(small));
         loader.load(large, 160, 120);
         loader.waitIdle();
         QTRY_VERIFY(cache.contains(large));
@@ -82,28 +93,28 @@ private slots:
         ZovFileInfo info;
         QVERIFY(cache.take(large, cached, info));
         QVERIFY(cached == take(loader));
-        QVERIFY(!SharedDecode::isUnderWay(large));
+        QVERIFY(!isUnderWay(large));
     }
 
     void theEarlyDecodeIsAdoptedOnce()
     {
         SharedDecode::startEarly(small);
-        QVERIFY(SharedDecode::isUnderWay(small));
+        QTRY_VERIFY(isUnderWay(small));
         BitmapLoadThread loader;
         loader.load(small, 0, 0);
         loader.waitIdle();
         QCOMPARE(take(loader).width(), 64);
-        QVERIFY(!SharedDecode::isUnderWay(small));
+        QVERIFY(!isUnderWay(small));
     }
 
     void theCacheKeepsTheTwoLastUsed()
     {
         ViewCache cache;
         for (const char *name : { "one", "two", "two", "three" })
-            cache.add(name, Bitmap(1, 1, ZOV_RGB), ZovFileInfo());
+            cache.add(pixel(name));
         QVERIFY(!cache.contains("one") && cache.contains("two"));
         cache.start("two");
-        cache.add("four", Bitmap(1, 1, ZOV_RGB), ZovFileInfo());
+        cache.add(pixel("four"));
         QVERIFY(cache.contains("two") && !cache.contains("three"));
     }
 

@@ -25,6 +25,8 @@ QxtGlobalShortcut::QxtGlobalShortcut(const QKeySequence &shortcut, QObject *pare
     : QObject(parent)
 {
     qApp->installNativeEventFilter(this);
+    // Who belongs to the application object outlives its connection to the display.
+    connect(qApp, &QCoreApplication::aboutToQuit, this, &QxtGlobalShortcut::unregister);
     setShortcut(shortcut);
 }
 

@@ -18,8 +18,15 @@ struct ItemListing {
 };
 
 using ItemQuestion = std::function<std::shared_ptr<ItemListing>()>;
+using CancelCheck = ItemModel::CancelCheck;
+
+void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive);
 
 // The first record is "..".
-ItemQuestion folderQuestion(const QString &folder, bool recursive, const FileViewSettings &settings);
+ItemQuestion folderQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel = {});
+// The same with what the catalog says of the files.
+ItemQuestion openingQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel = {});
 ItemQuestion catalogQuestion(const CatalogRequest &request);
 ItemQuestion filesQuestion(const QStringList &paths);

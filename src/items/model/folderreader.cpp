@@ -9,6 +9,7 @@
 #include "items/model/folderquestion.h"
 #include "metadata/sidecarfile.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <QElapsedTimer>
 
@@ -71,6 +72,7 @@ static ItemModel::Items readItems(
 bool ItemModel::scanFolder(const QString &folder, Items &items, bool recursive, bool showHidden, bool showCompanions,
     QStringList *folders, const CancelCheck &cancel)
 {
+    assertMayWaitForDisk();
     if (cancel && cancel())
         return false;
     FolderWalk walk;
@@ -149,14 +151,44 @@ QVector<ItemData *> readCatalogRequestItems(const CatalogRequest &request)
     return items;
 }
 
-ItemQuestion folderQuestion(const QString &folder, bool recursive, const FileViewSettings &settings)
+ItemQuestion folderQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel)
 {
     return [=, hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles] {
         const auto listing = std::make_shared<ItemListing>();
         listing->items.append(new ItemData(folder, true));
-        ItemModel::scanFolder(folder, listing->items, recursive, hidden, companions, &listing->folders);
+        ItemModel::scanFolder(folder, listing->items, recursive, hidden, companions, &listing->folders, cancel);
         return listing;
     };
+}
+
+ItemQuestion openingQuestion(
+    const QString &folder, bool recursive, const FileViewSettings &settings, const CancelCheck &cancel)
+{
+    return [=, read = folderQuestion(folder, recursive, settings, cancel)] {
+        const auto listing = read();
+        applyCatalog(listing->items, folder, recursive);
+        return listing;
+    };
+}
+
+void applyCatalog(const ItemModel::Items &items, const QString &folder, bool recursive)
+{
+    const CatalogSettings &catalog = catalogSettings();
+    const QHash<QString, CatalogEntry> rows
+        = CDB::instance()->getFolderImages(catalog.toStoredPath(folder), recursive);
+    if (rows.isEmpty())
+        return;
+    for (ItemData *item : items) {
+        const auto row = rows.constFind(
+            recursive ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
+        if (row == rows.constEnd() || item->isParentEntry())
+            continue;
+        item->applyCatalogRow(*row);
+        // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
+        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
+            item->invalidateThumbnail();
+    }
 }
 
 ItemQuestion catalogQuestion(const CatalogRequest &request)

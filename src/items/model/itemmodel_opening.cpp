@@ -80,34 +80,38 @@ void ItemModel::setItems(const Items &items)
     startLoading();
 }
 
-// Empty when the user has given up waiting for the disk.
+// Empty when the user has given up waiting for the disk, which a tree may fill.
 ItemModel::Items ItemModel::readFolderItems(const QString &folder, bool recursive, QStringList *folders) const
 {
-    const auto listing = askDisk(folderQuestion(folder, recursive, *settings)).value_or(nullptr);
+    const auto stopped = std::make_shared<std::atomic<bool>>(false);
+    const ItemQuestion question
+        = openingQuestion(folder, recursive, *settings, [stopped] { return stopped->load(); });
+    const auto listing = askDisk(question).value_or(nullptr);
+    *stopped = !listing;
     if (listing)
         *folders = listing->folders;
     return listing ? listing->take() : Items();
 }
 
-// Empty when the user has stopped it: the tree may be a whole disk.
-static ItemModel::Items readTree(const QString &folder, const FileViewSettings &settings, QStringList *folders)
-{
-    ItemModel::Items items{ new ItemData(folder, true) };
-    const bool hidden = settings.showHiddenFiles, companions = settings.showCompanionFiles;
-    const auto scan = [&](LongWork &work) {
-        ItemModel::scanFolder(folder, items, true, hidden, companions, folders, [&] { return work.stop.load(); });
-    };
-    if (!runLongWork(QString(), scan))
-        qDeleteAll(std::exchange(items, {}));
-    return items;
-}
-
-// A file that another program was writing when the folder was listed.
-static bool hasGrown(const ItemData *item)
+// While it was read, nobody watched the folder, and another program may still be writing a file.
+static std::function<bool()> changeQuestion(const QString &folder, qint64 modified, const ItemModel::Items &items)
 {
     const qint64 recently = QDateTime::currentMSecsSinceEpoch() - 5000;
-    return item->info()->modifiedMsecs() > recently && !item->isDir()
-        && platform::readFileFacts(item->filePath()).size != item->fileSize();
+    QVector<QPair<QString, qint64>> young;
+    for (const ItemData *item : items) {
+        if (item->info()->modifiedMsecs() > recently && !item->isDir())
+            young.append({ item->filePath(), item->fileSize() });
+    }
+    return [=] {
+        return platform::readFileFacts(folder).modified != modified
+            || std::any_of(young.begin(), young.end(),
+                [](const auto &file) { return platform::readFileFacts(file.first).size != file.second; });
+    };
+}
+
+void ItemModel::applyCatalog(const Items &items) const
+{
+    ::applyCatalog(items, path, currentMode == SubfoldersMode);
 }
 
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
@@ -126,25 +130,6 @@ ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
         items.append(new ItemData(entry));
     setUnreadable(!whole, locked);
     return items;
-}
-
-void ItemModel::applyCatalog(const Items &items) const
-{
-    const bool tree = currentMode == SubfoldersMode;
-    const CatalogSettings &catalog = catalogSettings();
-    const QHash<QString, CatalogEntry> rows = CDB::instance()->getFolderImages(catalog.toStoredPath(path), tree);
-    if (rows.isEmpty())
-        return;
-    for (ItemData *item : items) {
-        const auto row
-            = rows.constFind(tree ? catalog.toStoredPath(item->folderPath()) + item->fileName() : item->fileName());
-        if (row == rows.constEnd() || item->isParentEntry())
-            continue;
-        item->applyCatalogRow(*row);
-        // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
-        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
-            item->invalidateThumbnail();
-    }
 }
 
 void ItemModel::prefetchIcons(const Items &items) const
@@ -173,14 +158,11 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
 {
     const QString absolute = QDir::cleanPath(QFileInfo(pathname).absoluteFilePath());
     const ArchivedFile inner = ArchivedFile::fromPath(absolute);
-    const auto target = inner ? platform::FileFacts() : askForFacts(absolute);
-    if (!target) {
-        qDeleteAll(listed); // the user has given up waiting for the disk
-        return false;
-    }
+    const auto target = inner || !listed.isEmpty() ? platform::FileFacts() : askForFacts(absolute);
+    if (!target)
+        return false; // the user has given up waiting for the disk
     releaseLoader();
-    if (!inner && !target->exists) {
-        qDeleteAll(listed);
+    if (!inner && listed.isEmpty() && !target->exists) {
         resetState(NoMode);
         return false;
     }
@@ -199,35 +181,31 @@ bool ItemModel::readPath(const QString &pathname, bool withSubfolders, const QSt
         items = readArchiveFolder(QStringLiteral("/"));
     } else {
         const QString folder = platform::withLastSlash(absolute);
-        QStringList folders;
+        QStringList folders{ folder };
         if (withSubfolders) {
             stopLoading(true);
-            items = readTree(folder, *settings, &folders);
+            items = readFolderItems(folder, true, &folders);
         }
         const int newMode = items.isEmpty() ? FolderMode : SubfoldersMode;
-        if (items.isEmpty() && !listed.isEmpty()) {
-            items = listed;
-            folders = QStringList{ folder };
-        } else if (items.isEmpty()) {
-            items = readFolderItems(folder, false, &folders);
-        }
+        if (items.isEmpty())
+            items = listed.isEmpty() ? readFolderItems(folder, false, &folders) : listed;
         if (items.isEmpty()) {
             startLoading();
             return false;
         }
+        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
         setMode(newMode, absolute);
         archive.clear();
         watchFolders();
         foldersRead = folders;
         setUnreadable(folders.isEmpty());
-        // It was not watched while it was read.
-        if (listed.isEmpty()
-            && (platform::readFileFacts(folder).modified != target->modified
-                || std::any_of(items.begin(), items.end(), hasGrown)))
-            onFolderChanged(path);
-        platform::trace("  ## OPEN DB FOLDER ok  %d\n", int(timer.elapsed()));
-        applyCatalog(items);
-        platform::trace("  ## UPDATE DB FOLDER ok  %d\n", int(timer.elapsed()));
+        if (listed.isEmpty()) {
+            const auto question = changeQuestion(folder, target->modified, items);
+            askDiskAside(nullptr, this, 0, question, [this, folder](bool changed, bool) {
+                if (changed && folder == path)
+                    onFolderChanged(path);
+            });
+        }
         watchNewFolders();
     }
     platform::trace("  ## OPEN FOLDER ok  %d\n", int(timer.elapsed()));
@@ -325,9 +303,9 @@ void ItemModel::setCatalogRequest(const CatalogRequest &catalogRequest, const QS
     setItems(found->take());
 }
 
-void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+// Of folders, all their files.
+static std::shared_ptr<ItemListing> readAdded(const QStringList &paths)
 {
-    stopLoading(true);
     QStringList files;
     FolderWalk walk;
     for (const QString &added : paths) {
@@ -343,7 +321,16 @@ void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndS
                 return true;
             });
     }
-    const Items items = readFileItems(files);
+    return filesQuestion(files)();
+}
+
+void ItemModel::addFiles(const QStringList &paths, int afterRow, bool filterAndSort)
+{
+    const auto found = askDisk([paths] { return readAdded(paths); }).value_or(nullptr);
+    if (!found)
+        return;
+    stopLoading(true);
+    const Items items = found->take();
     const int row = itemAt(afterRow) ? afterRow + 1 : visible.size();
     // Where nothing sorts the list, a filter shows the records again in the order of `all`.
     const int place = itemAt(afterRow) ? all.indexOf(itemAt(afterRow)) + 1 : all.size();

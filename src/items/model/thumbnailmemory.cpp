@@ -88,7 +88,7 @@ void ThumbnailMemory::trim()
 
 void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemData &item)
 {
-    const auto job = std::make_shared<ThumbJob>(item, std::make_shared<ThumbnailSettings>(), CDB::instance(), false);
+    const auto job = std::make_shared<ThumbJob>(item, std::make_shared<ThumbnailSettings>(), CDB::instance(), nullptr);
     job->requestThumbnail(ThumbLoader::displaySize(), ThumbLoader::storeSize());
     const auto work = [this, job, picture] {
         // Scrolled past long ago. If it is still in view, the next paint asks again.

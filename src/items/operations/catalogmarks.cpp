@@ -60,7 +60,7 @@ static QByteArray describeMarks(CDB *catalog, int imageId, const QHash<int, TagR
     return lines.join('\n').toUtf8();
 }
 
-void sendMarksAlong(const QString &path, bool isFolder)
+void MarksToSend::give(const QString &path, bool isFolder)
 {
     CDB *catalog = CDB::instance();
     QHash<QString, int> files;
@@ -72,21 +72,17 @@ void sendMarksAlong(const QString &path, bool isFolder)
         const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
         files.insert(path, catalog->getImageId(folder, fileNameOfPath(path)));
     }
-    QHash<int, TagRow> tags;
     for (auto file = files.cbegin(); file != files.cend(); ++file) {
         if (!catalog->isClassified(*file))
             continue;
-        if (tags.isEmpty())
-            tags = tagsById(catalog->getTagTree(false));
-        platform::setFileNote(file.key(), describeMarks(catalog, *file, tags));
+        if (!categories)
+            categories = tagsById(catalog->getTagTree(false));
+        platform::setFileNote(file.key(), describeMarks(catalog, *file, *categories));
     }
 }
 
-bool receiveMarks(const QString &path, int imageId)
+void receiveMarks(const QByteArray &note, int imageId)
 {
-    const QByteArray note = imageId > 0 ? platform::takeFileNote(path) : QByteArray();
-    if (note.isEmpty())
-        return false;
     QStringList categories = QString::fromUtf8(note).split('\n');
     const QStringList marks = categories.takeFirst().split(' ');
     CDB *catalog = CDB::instance();
@@ -100,5 +96,4 @@ bool receiveMarks(const QString &path, int imageId)
         catalog->importImageKeywords(imageId, categories, false, true);
         catalog->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
     }
-    return true;
 }

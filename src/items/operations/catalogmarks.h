@@ -1,7 +1,11 @@
 // What the catalog alone knows of a file.
 #pragma once
 
+#include "catalog/categorypath.h"
+
 #include <QStringList>
+
+#include <optional>
 
 class ZovFileInfo;
 struct MetadataUpdateOptions;
@@ -17,7 +21,14 @@ void addToAlbum(const QStringList &paths, int albumId);
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options);
 
-// Before a file or folder goes to the trash: the marks go with the files, for the case that the user brings them back.
-void sendMarksAlong(const QString &path, bool isFolder);
-// True when a file that is new to the catalog has brought marks, which its row has now.
-bool receiveMarks(const QString &path, int imageId);
+// Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
+// One for each command, which may delete many thousand.
+class MarksToSend {
+public:
+    void give(const QString &path, bool isFolder);
+
+private:
+    std::optional<QHash<int, TagRow>> categories; // read for the first file that has marks
+};
+// For a file that is new to the catalog: what platform::readFileNote() finds goes into its row.
+void receiveMarks(const QByteArray &note, int imageId);

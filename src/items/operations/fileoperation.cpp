@@ -36,15 +36,16 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
     return QDir().rmdir(path);
 }
 
-static bool removeFromDisk(const FileBase &file, bool toRecycleBin, const std::atomic<bool> &stop)
+static bool removeFromDisk(
+    const FileBase &file, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
 {
     if (toRecycleBin) {
         const QString path = entryPath(file.filePath());
         if (!QFileInfo(path).isSymLink())
-            sendMarksAlong(path, file.isDir());
+            marks.give(path, file.isDir());
         if (platform::moveToTrash({ path }, nullptr))
             return true;
-        platform::takeFileNote(path);
+        platform::removeFileNote(path);
         return false;
     }
     return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
@@ -64,7 +65,7 @@ static void removeFromCatalog(const FileBase &file)
 }
 
 static std::vector<FileOperation::File> deleteLeftSidecars(
-    const QList<FileBase *> &files, bool toRecycleBin, const std::atomic<bool> &stop)
+    const QList<FileBase *> &files, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
 {
     std::vector<FileOperation::File> deleted;
     CompanionFinder finder;
@@ -72,7 +73,7 @@ static std::vector<FileOperation::File> deleteLeftSidecars(
         for (const QString &name :
             file->done && !file->isDir() ? finder.leftSidecars(file->folderPath(), file->fileName()) : QStringList()) {
             FileOperation::File sidecar(file->folderPath() + name);
-            if (QFileInfo::exists(sidecar.filePath()) && removeFromDisk(sidecar, toRecycleBin, stop))
+            if (QFileInfo::exists(sidecar.filePath()) && removeFromDisk(sidecar, toRecycleBin, marks, stop))
                 deleted.push_back(sidecar);
         }
     }
@@ -82,14 +83,15 @@ static std::vector<FileOperation::File> deleteLeftSidecars(
 bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars)
 {
     std::vector<File> left;
+    MarksToSend marks;
     runLongWork(QString(), [&](LongWork &work) {
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
-            file->done = removeFromDisk(*file, toRecycleBin, work.stop);
+            file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
             file->failed = !file->done && !work.stop;
         }
-        left = deleteLeftSidecars(files, toRecycleBin, work.stop);
+        left = deleteLeftSidecars(files, toRecycleBin, marks, work.stop);
     });
 
     DescriptionFile descriptions;

@@ -1,7 +1,6 @@
 #include "items/thumbnails/thumbjob.h"
 
 #include "catalog/cdb.h"
-#include "core/catalogsettings.h"
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
@@ -12,27 +11,28 @@
 #include "items/categories/categorymanager.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "platform/filenote.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
-ThumbJob::ThumbJob(
-    const ItemData &item, std::shared_ptr<const ThumbnailSettings> thumbnailSettings, CDB *database, bool allowed)
+ThumbJob::ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> thumbnailSettings, CDB *database,
+    std::shared_ptr<CatalogPermission> permission)
     : settings(std::move(thumbnailSettings))
     , catalog(item.isArchiveEntry() ? nullptr : database)
     , archivePath(item.archivePath())
-    , mayStore(allowed && catalog && !item.isParentEntry())
+    , permission(catalog && !item.isParentEntry() ? std::move(permission) : nullptr)
     , path(item.filePath())
+    , folder(item.folderPath())
     , storedFolder(catalog ? catalogSettings().toStoredPath(item.folderPath()) : QString())
     , fileName(item.fileName())
     , modified(item.lastModified())
     , fileSize(item.fileSize())
     , isFolder(item.isDir())
+    , isLink(item.info()->isSymLink())
     , thumbnailOutdated(item.flags() & ItemData::ThumbnailStale)
     , metadataRewritten(item.flags() & ItemData::InfoStale)
     , importsKeywords(settings->metadataOptions.importKeywords)
 {
-    // The sidecar of a link lies beside the file that it points to.
-    if (item.info()->isSymLink() && !item.canonicalFilePath().isEmpty())
-        path = item.canonicalFilePath();
 }
 
 void ThumbJob::requestThumbnail(const QSize &display, const QSize &store)
@@ -60,11 +60,30 @@ void ThumbJob::lookupCatalog()
         storedThumbnail = catalog->readThumbnailText(result->imageId);
 }
 
+void ThumbJob::prepareToRead()
+{
+    mayStore = permission && permission->holdsFor(folder);
+    // The sidecar of a link lies beside the file that it points to.
+    const QString target = isLink ? QFileInfo(path).canonicalFilePath() : QString();
+    if (!target.isEmpty())
+        path = target;
+}
+
 void ThumbJob::read()
 {
-    if (cancelled)
+    if (cancelled) {
         failed = true;
-    else if (!wantsThumbnail())
+        return;
+    }
+    prepareToRead();
+    readContent();
+    if (mayStore && firstRead && !isFolder && !failed)
+        note = platform::readFileNote(path);
+}
+
+void ThumbJob::readContent()
+{
+    if (!wantsThumbnail())
         loadInformation();
     else if (readStoredThumbnail())
         result->readMetadataDetails();
@@ -228,6 +247,7 @@ void ThumbJob::loadInformation()
 
 void ThumbJob::reread(bool importKeywords)
 {
+    prepareToRead();
     readFileInformation();
     ZOV_FILEINFO &record = result->info.info;
     if (!isFolder && !(record.flags & ZOV_INFO_SIDECAR_MERGED) && ZOV::prependXmpSidecar(path, &record.metadata))
@@ -286,7 +306,9 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
     mergeMarks();
     if (mayStore && catalogWork != Nothing)
         writeToCatalog();
-    if (mayStore && firstRead && !isFolder && receiveMarks(path, result->imageId)) {
+    if (!note.isEmpty() && result->imageId > 0) {
+        receiveMarks(note, result->imageId);
+        readAside([path = path] { platform::removeFileNote(path); });
         catalog->getRatingColorTag(storedFolder, fileName, result->rating, result->colorLabel, result->tagged);
         result->hasCategories = catalog->imageHasTag(result->imageId);
     }

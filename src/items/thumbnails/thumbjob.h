@@ -1,10 +1,13 @@
 // The work on one item of the thumbnail loader. The loader thread asks the catalog before and tells
 // it afterwards; read() comes between, on any thread, and touches neither item nor catalog, so a
-// job may outlive the list that it was made for.
+// job may outlive the list that it was made for. Only read() may wait for the disk.
 #pragma once
 
+#include "core/catalogsettings.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "items/thumbnails/thumbnailmaker.h"
+
+#include <QMutex>
 
 #include <memory>
 #include <optional>
@@ -12,10 +15,25 @@
 class CDB;
 class ItemData;
 
+// Of one list. Its answer takes a look at the disk. Any thread.
+class CatalogPermission {
+public:
+    bool holdsFor(const QString &folder)
+    {
+        const QMutexLocker lock(&mutex);
+        return filter.isAllowed(folder);
+    }
+
+private:
+    QMutex mutex;
+    CatalogPathFilter filter;
+};
+
 class ThumbJob {
 public:
-    // The catalog may be null. Without `mayStore` it is only read.
-    ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> settings, CDB *catalog, bool mayStore);
+    // The catalog may be null. Without permission it is only read.
+    ThumbJob(const ItemData &item, std::shared_ptr<const ThumbnailSettings> settings, CDB *catalog,
+        std::shared_ptr<CatalogPermission> permission);
 
     // Otherwise only the information is loaded.
     void requestThumbnail(const QSize &display, const QSize &store);
@@ -29,6 +47,7 @@ public:
     std::shared_ptr<ThumbLoadResult> finish();
 
     std::atomic<bool> cancelled{ false };
+    std::atomic<bool> started{ false };
     bool done = false; // guarded by the loader's mutex
     bool forVisibleRow = false;
 
@@ -47,6 +66,8 @@ private:
         int colorLabel = 0;
     };
 
+    void prepareToRead();
+    void readContent();
     bool readStoredThumbnail();
     void makeFolderThumbnail();
     void makeFileThumbnail();
@@ -64,13 +85,16 @@ private:
     const std::shared_ptr<const ThumbnailSettings> settings;
     CDB *const catalog;
     const QString archivePath;
-    const bool mayStore;
+    const std::shared_ptr<CatalogPermission> permission;
+    bool mayStore = false;
     QString path;
+    QString folder;
     QString storedFolder;
     QString fileName;
     QDateTime modified;
     qint64 fileSize;
     bool isFolder;
+    bool isLink;
     bool thumbnailOutdated;
     bool metadataRewritten;
     QSize displaySize;
@@ -81,6 +105,7 @@ private:
     bool firstRead = false;           // the catalog has never been told what is in the file
     std::optional<Marks> marksInFile; // when it has been read
     QByteArray storedThumbnail;
+    QByteArray note; // marks that came with a new file
 
     std::shared_ptr<ThumbLoadResult> result = std::make_shared<ThumbLoadResult>();
     bool failed = false;

@@ -13,10 +13,13 @@
 static const int jobsPerCore = 3;
 static const int rowsPerTransaction = 1000;
 static const int transactionMilliseconds = 2000;
+// Longer than a worker needs to give up the jobs of a former list.
+static const int patienceMs = 3000;
 
 ThumbLoaderThread::ThumbLoaderThread(QObject *parent)
     : QThread(parent)
-    , pathFilter(std::make_unique<CatalogPathFilter>())
+    , permission(std::make_shared<CatalogPermission>())
+    , workers(newDiskPool(idealThreadCount()))
 {
 }
 
@@ -29,7 +32,6 @@ ThumbLoaderThread::~ThumbLoaderThread()
     jobCondition.wakeAll();
     lock.unlock();
     wait();
-    workers.waitForDone();
 }
 
 void ThumbLoaderThread::replaceList(const QString &path, const QVector<ItemData *> &items)
@@ -52,12 +54,9 @@ void ThumbLoaderThread::setFileList(const QString &path, const QVector<ItemData 
 {
     platform::trace("### ThumbLoaderThread :: setFileList(%d)\n", items.size());
     stop();
-    {
-        // It remembers its last answer, and the rules may have changed since.
-        QMutexLocker filterLock(&pathFilterMutex);
-        *pathFilter = CatalogPathFilter();
-    }
     QMutexLocker lock(&mutex);
+    // It remembers its last answer, and the rules may have changed since.
+    permission = std::make_shared<CatalogPermission>();
     catalog = database;
     displaySize = QSize(displayWidth, displayHeight);
     storeSize = QSize(storeWidth, storeHeight);
@@ -137,7 +136,8 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
         return true;
     const JobPointer job = makeJob(*item, std::make_shared<ThumbnailSettings>());
     job->lookupCatalog();
-    job->read();
+    if (!waitForDisk([job] { job->read(); }))
+        return false;
     const std::shared_ptr<ThumbLoadResult> result = job->finish();
     const bool keywordsImported = result->keywordsImported;
     post(0, item, result);
@@ -258,7 +258,7 @@ void ThumbLoaderThread::runPass(int count)
 bool ThumbLoaderThread::loadNextRow()
 {
     QMutexLocker lock(&mutex);
-    const QVector<Step> steps = takeNextSteps(jobsPerCore * workers.maxThreadCount());
+    const QVector<Step> steps = takeNextSteps(jobsPerCore * workers->maxThreadCount());
     if (stopRequested || steps.isEmpty())
         return false;
     lock.unlock();
@@ -267,8 +267,17 @@ bool ThumbLoaderThread::loadNextRow()
     const Step &step = steps.front();
     const JobPointer job = jobs.value(step.row);
     lock.relock();
-    while (!job->done && !stopRequested)
-        jobCondition.wait(&mutex);
+    while (!job->done && !stopRequested) {
+        if (jobCondition.wait(&mutex, patienceMs))
+            continue;
+        if (!job->started)
+            replaceWorkers();
+        lock.unlock();
+        // Other programs use the catalog, too.
+        if (CDB *const database = catalog; database && !database->commitTransaction())
+            database->beginTransaction();
+        lock.relock();
+    }
     if (!job->done)
         return false;
     lock.unlock();
@@ -302,24 +311,40 @@ void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
             job->requestThumbnail(displaySize, storeSize);
         job->lookupCatalog();
         jobs.insert(step.row, job);
-        workers.start([this, job] {
-            zovSetParallel(false);
-            job->read();
-            QMutexLocker lock(&mutex);
-            job->done = true;
-            jobCondition.wakeAll();
-        });
+        startReading(job);
     }
     for (const JobPointer &job : qAsConst(former))
         job->cancelled = true;
 }
 
+void ThumbLoaderThread::startReading(const JobPointer &job)
+{
+    workers->start([board = board, job] {
+        if (job->started.exchange(true))
+            return;
+        zovSetParallel(false);
+        job->read();
+        const QMutexLocker lock(&board->mutex);
+        job->done = true;
+        board->changed.wakeAll();
+    });
+}
+
+// All of them hang, maybe in a folder that the user has left long ago.
+void ThumbLoaderThread::replaceWorkers()
+{
+    workers.reset(newDiskPool(workers->maxThreadCount()));
+    for (const JobPointer &job : qAsConst(jobs)) {
+        if (!job->started)
+            startReading(job);
+    }
+}
+
 ThumbLoaderThread::JobPointer ThumbLoaderThread::makeJob(
     const ItemData &item, const std::shared_ptr<const ThumbnailSettings> &jobSettings)
 {
-    QMutexLocker lock(&pathFilterMutex);
-    const bool mayStore = catalog && !item.isArchiveEntry() && pathFilter->isAllowed(item.folderPath());
-    return std::make_shared<ThumbJob>(item, jobSettings, catalog, mayStore);
+    const QMutexLocker lock(&mutex);
+    return std::make_shared<ThumbJob>(item, jobSettings, catalog, permission);
 }
 
 void ThumbLoaderThread::post(int row, ItemData *item, const std::shared_ptr<ThumbLoadResult> &result)

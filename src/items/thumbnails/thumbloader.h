@@ -2,11 +2,12 @@
 //
 // ThumbLoaderThread walks the list (the current item, then on from the first visible row) and is
 // the only one to talk to the catalog; the files of the next rows are read ahead of it on all
-// cores. Its operations are for the owner's thread, which must stop() it before items are deleted.
+// cores. It never waits for a disk itself, so waiting for it is short. Its operations are for the owner's thread, which must stop() it before items are deleted.
 // ThumbLoader is the GUI side, owned by the list model: it moves the results into the items.
 #pragma once
 
 #include "items/thumbnails/thumbloadresult.h"
+#include "widgets/diskanswer.h"
 
 #include <QHash>
 #include <QMutex>
@@ -18,7 +19,7 @@
 #include <memory>
 
 class CDB;
-class CatalogPathFilter;
+class CatalogPermission;
 class ItemData;
 class QFileInfo;
 class ThumbJob;
@@ -46,8 +47,9 @@ public:
     // which case no loadFinished() follows.
     bool isBusy() const;
 
-    // These two work on the calling thread. checkItem() posts a result for row 0 as a pass would.
+    // Posts a result for row 0 as a pass would. Shown like other long work. GUI thread.
     bool checkItem(ItemData *item, CDB *catalog);
+    // On the calling thread.
     bool updateCatalogEntry(const QFileInfo &file, bool importKeywords);
     // For updateCatalogEntry() on a loader that never got a list.
     void setCatalog(CDB *catalog);
@@ -85,17 +87,24 @@ private:
     void runPass(int count);
     bool loadNextRow();
     void startJobs(const QVector<Step> &steps);
+    void startReading(const JobPointer &job);
+    void replaceWorkers();
     JobPointer makeJob(const ItemData &item, const std::shared_ptr<const ThumbnailSettings> &jobSettings);
     void post(int row, ItemData *item, const std::shared_ptr<ThumbLoadResult> &result);
 
     std::atomic<CDB *> catalog{ nullptr };
-    std::unique_ptr<CatalogPathFilter> pathFilter;
-    QMutex pathFilterMutex; // checkItem() may come during a pass
+    std::shared_ptr<CatalogPermission> permission;
 
-    mutable QMutex mutex;
+    // Workers that hang on a disk outlive this object.
+    struct JobBoard {
+        QMutex mutex;
+        QWaitCondition changed;
+    };
+    const std::shared_ptr<JobBoard> board = std::make_shared<JobBoard>();
+    QMutex &mutex = board->mutex;
+    QWaitCondition &jobCondition = board->changed;
     QWaitCondition workCondition;
     QWaitCondition idleCondition;
-    QWaitCondition jobCondition;
     bool quitRequested = false;
     bool idle = true;
     bool workPending = false;
@@ -115,7 +124,7 @@ private:
     QList<Result> results;
 
     QHash<int, JobPointer> jobs; // by row; the loader thread's alone
-    QThreadPool workers;
+    std::unique_ptr<QThreadPool, LeaveBehind> workers;
 };
 
 class ThumbLoader : public QObject {

@@ -180,11 +180,10 @@ static bool ownsBaseName(const PathParts &file)
     return askListing([&](CompanionFinder &finder) { return finder.ownsBaseName(file.folder, file.fileName()); });
 }
 
-// Files that come from other systems may spell the name in another case. The spellings are tried
-// one by one: listing the folder would make every load as slow as the folder is large.
+// Files that come from other systems may spell the name in another case.
 static QString findSpelling(const QString &folder, const QString &stem)
 {
-    for (const QString &name : sidecarSpellings(stem)) {
+    for (const QString &name : sidecarSpellings(folder, stem)) {
         if (QFileInfo(folder + name).isFile())
             return folder + name;
     }

@@ -9,6 +9,7 @@
 #include "tools/compare/compareframe.h"
 #include "tools/compare/compareviewab.h"
 #include "views/filelist/myhistogram.h"
+#include "widgets/diskanswer.h"
 
 #include <QActionGroup>
 #include <QCheckBox>
@@ -194,9 +195,12 @@ void CompareWidget::setModel(ItemModel *list, const QItemSelectionModel *selecti
             files.append(item->filePath());
     }
     // The views wait for their pictures one after the other; the decoders work side by side.
-    QVector<SharedDecode> decodes;
-    for (const QString &file : qAsConst(files))
-        decodes.append(SharedDecode::of(file));
+    const auto decodes = askDiskBriefly([files] {
+        QVector<SharedDecode> begun;
+        for (const QString &file : files)
+            begun.append(SharedDecode::of(file));
+        return begun;
+    });
     for (int i = 0; i < files.size(); ++i) {
         entries[i].index = model->indexOfFilePath(files[i]);
         loadIntoView(i, files[i]);

@@ -91,7 +91,6 @@ DlgPrint::DlgPrint(QWidget *parent, const QVector<PrintSource> &pages, int shown
     , sources(shownPage < 0 ? pages : pages.mid(qMin(shownPage, pages.size() - 1), 1))
     , hasLayout(sources.size() > 1)
 {
-    loader.setMaxThreadCount(1);
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("&Print"));
     ui->cbPosition->addItems(positionNames());
@@ -120,7 +119,6 @@ DlgPrint::~DlgPrint()
 {
     if (stopLoading)
         *stopLoading = true;
-    loader.waitForDone();
 }
 
 void DlgPrint::keyPressEvent(QKeyEvent *event)
@@ -314,12 +312,12 @@ void DlgPrint::loadPage()
     const int perPage = picturesPerPage(options), first = currentPage * perPage;
     const int side = qMax(64, previewSide / qMax(options.columns, options.rows));
     const auto load
-        = [this, first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
+        = [first, side, pictures = sources.mid(first, perPage), caption = options.caption, stop = stopLoading] {
               PagePictures page;
               page.first = first;
               for (const PrintSource &source : pictures) {
                   if (*stop)
-                      return;
+                      break;
                   const PrintPicture picture = readPicture(source, caption);
                   const QSize box = picture.size.scaled(side, side, Qt::KeepAspectRatio).toSize();
                   const QImage preview = picture.size.isEmpty() ? QImage() : loadPicture(source, box);
@@ -328,12 +326,12 @@ void DlgPrint::loadPage()
                   if (preview.isNull())
                       page.pictures.last().size = QSizeF();
               }
-              QMetaObject::invokeMethod(this, [this, page, stop] {
-                  if (!*stop)
-                      onPageLoaded(page);
-              });
+              return page;
           };
-    QtConcurrent::run(&loader, load);
+    askDiskAside(loader.get(), this, 0, load, [this, stop = stopLoading](const PagePictures &page, bool) {
+        if (!*stop)
+            onPageLoaded(page);
+    });
 }
 
 void DlgPrint::onPageLoaded(const PagePictures &loaded)

@@ -3,9 +3,9 @@
 
 #include "tools/print/printlayout.h"
 #include "tools/print/printpicture.h"
+#include "widgets/diskanswer.h"
 
 #include <QDialog>
-#include <QThreadPool>
 #include <QTimer>
 
 #include <atomic>
@@ -72,5 +72,5 @@ private:
     PagePictures shown;
     QTimer reload;
     std::shared_ptr<std::atomic<bool>> stopLoading;
-    QThreadPool loader;
+    std::unique_ptr<QThreadPool, LeaveBehind> loader{ newDiskPool(1) };
 };

@@ -7,6 +7,7 @@
 #include "image/zovfileinfo.h"
 #include "items/templates/templateengine.h"
 #include "views/picture/mymovie.h"
+#include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
 #include <QPainter>
@@ -75,12 +76,12 @@ SlideLoader::SlideLoader(const SlideRenderer &renderer, QObject *parent)
 
 SlideLoader::~SlideLoader()
 {
+    assertMayWaitForDisk();
     QMutexLocker lock(&mutex);
     quitRequested = true;
     interrupt();
     lock.unlock();
     wait();
-    SharedDecode::waitForCancelled();
 }
 
 // With the mutex held.

@@ -1,5 +1,5 @@
 // Makes the pictures of a slideshow ready for the screen on a thread of its own, so that the next one is there when
-// its time comes. Owned and called by the window of the show.
+// its time comes. Owned and called by the window of the show, which leaves it behind.
 #pragma once
 
 #include "tools/slideshow/slideshowoptions.h"

@@ -68,7 +68,7 @@ Slideshow::Slideshow(const SlideshowOptions &record, QWidget *parent)
     connect(qApp, &QCoreApplication::aboutToQuit, this, &QObject::deleteLater);
 
     placeWindow();
-    loader = std::make_unique<SlideLoader>(renderer());
+    loader.reset(new SlideLoader(renderer()));
     connect(loader.get(), &SlideLoader::loaded, this, &Slideshow::onLoaded);
     raise();
     activateWindow();

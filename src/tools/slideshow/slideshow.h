@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tools/slideshow/slideloader.h"
+#include "widgets/diskanswer.h"
 
 #include <QElapsedTimer>
 #include <QGraphicsScene>
@@ -99,7 +100,7 @@ private:
     MyGraphicsView *view;
     QGraphicsScene scene;
     PixmapItem *item;
-    std::unique_ptr<SlideLoader> loader;
+    std::unique_ptr<SlideLoader, LeaveBehind> loader;
     bool waiting = false; // for the picture at the position
     QElapsedTimer waitingTime;
     Slide ahead;

@@ -254,14 +254,12 @@ InfoExifToolView::InfoExifToolView(PreviewInfo *host)
     : InfoTreeView(host, firstExifToolSlot)
 {
     showHeader();
-    worker.setMaxThreadCount(1);
-    worker.setExpiryTimeout(-1); // the tool stays open as long as its thread lives
+    worker->setExpiryTimeout(-1); // the tool stays open as long as its thread lives
 }
 
 InfoExifToolView::~InfoExifToolView()
 {
-    worker.clear();
-    worker.waitForDone();
+    worker->clear();
 }
 
 bool InfoExifToolView::hasData(const ItemData &item, const PreviewInfo &)
@@ -272,19 +270,17 @@ bool InfoExifToolView::hasData(const ItemData &item, const PreviewInfo &)
 void InfoExifToolView::clearGroups()
 {
     ++request;
-    worker.clear();
+    worker->clear();
     InfoTreeView::clearGroups();
 }
 
 void InfoExifToolView::fill(ItemData &item)
 {
     const bool iptcUtf8 = MyThumbSettings::instance()->defaultCodec == utf8Codec;
-    worker.start([this, path = item.filePath(), iptcUtf8, asked = ++request] {
-        const QByteArray output = ExifTool::readAllTags(path, iptcUtf8);
-        QMetaObject::invokeMethod(this, [this, output, asked] {
-            if (asked == request)
-                showOutput(output);
-        });
+    const auto read = [path = item.filePath(), iptcUtf8] { return ExifTool::readAllTags(path, iptcUtf8); };
+    askDiskAside(worker.get(), this, 0, read, [this, asked = ++request](const QByteArray &output, bool) {
+        if (asked == request)
+            showOutput(output);
     });
 }
 

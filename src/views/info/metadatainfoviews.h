@@ -3,9 +3,9 @@
 #pragma once
 
 #include "views/info/infotreeview.h"
+#include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
-#include <QThreadPool>
 
 class InfoEXIFView : public InfoTreeView {
     Q_DECLARE_TR_FUNCTIONS(InfoExif)
@@ -48,6 +48,6 @@ public:
     void showOutput(const QByteArray &output);
 
 private:
-    QThreadPool worker;
+    std::unique_ptr<QThreadPool, LeaveBehind> worker{ newDiskPool(1) };
     int request = 0;
 };

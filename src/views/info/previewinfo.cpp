@@ -399,10 +399,8 @@ void PreviewInfo::onBeginChangeItems()
 {
     updateTimer.stop();
     batchRunning = true;
-    if (ownPreview && previewView && previewView->isLoading()) {
+    if (ownPreview && previewView && previewView->isLoading())
         interruptedPath = previewView->fileName();
-        previewView->stopLoading();
-    }
 }
 
 void PreviewInfo::onEndChangeItems()
@@ -411,12 +409,10 @@ void PreviewInfo::onEndChangeItems()
     if (!changedPath.isEmpty())
         updateTimer.start(updateDelayMs);
 
-    // A file that is rated right after it was selected still gets its preview.
+    // Joins the load that is under way, unless the file has been written since.
     const QString path = std::exchange(interruptedPath, {});
-    if (!path.isEmpty() && !previewTimer.isActive() && !previewView->isLoading()) {
-        pendingPath = path;
-        previewTimer.start(0);
-    }
+    if (!path.isEmpty() && previewView->isLoading() && previewView->fileName() == path)
+        previewView->set(path, true, true);
 }
 
 void PreviewInfo::onItemChanged(int row, quint32 roles)

@@ -184,7 +184,7 @@ private:
 
     QTimer previewTimer;
     QString pendingPath;
-    QString interruptedPath; // its load was stopped for a change of files
+    QString interruptedPath; // it was loading when a change of files began
     QTimer updateTimer;
     QString changedPath;
     quint32 changedRoles = 0;

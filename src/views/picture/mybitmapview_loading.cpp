@@ -10,26 +10,36 @@
 #include "views/edit/bitmapprocesses.h"
 #include "views/info/infolabel.h"
 #include "views/picture/mymovie.h"
-#include "widgets/threadprogress.h"
+#include "widgets/diskanswer.h"
 
-static int loadForView(
-    const QFileInfo &file, const LoadParams &params, Bitmap &bitmap, ZovFileInfo &info, QString *reason = nullptr)
+namespace {
+
+struct LoadedPicture {
+    int status = ZOV_ABORTED;
+    Bitmap bitmap;
+    ZovFileInfo info;
+    QString reason;
+};
+
+} // namespace
+
+static LoadedPicture readPicture(const QString &path, LoadParams params, bool mayJoin)
 {
     const ZOV_LOAD_PARAMS &request = params.zovParams;
     const bool plainLoad = request.imageIndex == 0 && request.formatIndex < 0 && request.requestedWidth == 0;
-    if (plainLoad && SharedDecode::isUnderWay(file.filePath())) {
-        const SharedDecode decode = SharedDecode::of(file.filePath());
-        const int status = decode.wait(bitmap, info);
-        if (status && reason)
-            *reason = decode.message();
-        return status;
+    LoadedPicture result;
+    if (mayJoin && plainLoad && SharedDecode::isUnderWay(path)) {
+        const SharedDecode decode = SharedDecode::of(path);
+        result.status = decode.wait(result.bitmap, result.info);
+        result.reason = decode.message();
+        return result;
     }
-    LoadParams upright = params;
-    upright.resetOrientationTag = true;
-    const int status = bitmap.load(file.canonicalFilePath(), upright, &info, request.imageIndex);
-    if (status && reason)
-        *reason = QString::fromUtf8(zovGetLastLoadMessage());
-    return status;
+    params.resetOrientationTag = true;
+    result.status
+        = result.bitmap.load(QFileInfo(path).canonicalFilePath(), params, &result.info, request.imageIndex);
+    if (result.status)
+        result.reason = QString::fromUtf8(zovGetLastLoadMessage());
+    return result;
 }
 
 static LoadParams paramsForPage(const QFileInfo &file, int page)
@@ -42,12 +52,15 @@ static LoadParams paramsForPage(const QFileInfo &file, int page)
 bool MyBitmapView::load(const QFileInfo &file, const LoadParams &params, QString *reason)
 {
     clear();
-    Bitmap loaded;
-    ZovFileInfo info;
-    if (loadForView(file, params, loaded, info, reason))
+    const QPointer<MyBitmapView> alive = this;
+    const auto read = [path = file.filePath(), params] { return readPicture(path, params, true); };
+    LoadedPicture loaded = askDisk(read).value_or(LoadedPicture());
+    if (loaded.status && reason)
+        *reason = loaded.reason;
+    if (loaded.status || !alive)
         return false;
     animationRuns = true;
-    showLoaded(file, loaded, info, params.zovParams.imageIndex);
+    showLoaded(file, loaded.bitmap, loaded.info, params.zovParams.imageIndex);
     return true;
 }
 
@@ -65,33 +78,19 @@ bool MyBitmapView::loadPage(const QString &fileName, int index)
 bool MyBitmapView::loadPage(const QFileInfo &file, int index)
 {
     // Not through the shared decode, which picks an icon's best image where this asks for the first.
-    LoadParams params = paramsForPage(file, index);
-    params.resetOrientationTag = true;
-    Bitmap loaded;
-    ZovFileInfo info;
-    if (loaded.load(file.canonicalFilePath(), params, &info, index))
+    const QPointer<MyBitmapView> alive = this;
+    const auto read
+        = [path = file.filePath(), params = paramsForPage(file, index)] { return readPicture(path, params, false); };
+    LoadedPicture loaded = askDisk(read).value_or(LoadedPicture());
+    if (loaded.status || !alive)
         return false;
-    showLoaded(file, loaded, info, index);
+    showLoaded(file, loaded.bitmap, loaded.info, index);
     return true;
 }
 
 bool MyBitmapView::loadWithProgress(const QFileInfo &file, const LoadParams &params)
 {
-    Bitmap loaded;
-    ZovFileInfo info;
-    int status = ZOV_OK;
-    const std::unique_ptr<QThread> thread(QThread::create([&] { status = loadForView(file, params, loaded, info); }));
-    const QPointer<MyBitmapView> alive = this;
-    execThreadWithProgress(thread.get(), this, tr("Loading image..."));
-    if (!alive)
-        return false;
-    if (status) {
-        clear();
-        return false;
-    }
-    animationRuns = true;
-    showLoaded(file, loaded, info, params.zovParams.imageIndex);
-    return true;
+    return load(file, params);
 }
 
 void MyBitmapView::showLoaded(const QFileInfo &file, const Bitmap &loaded, ZovFileInfo &info, int index)

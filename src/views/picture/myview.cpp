@@ -12,6 +12,7 @@
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/longwork.h"
 #include "widgets/threadprogress.h"
@@ -91,7 +92,9 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
 
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
-    if (ArchivedFile::fromPath(file) || (!useThread && !(previewAllowed && takesLongToLoad(file))))
+    const auto inBackground = [file] { return takesLongToLoad(file); };
+    if (ArchivedFile::fromPath(file)
+        || (!useThread && !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
         return change(file);
     loadInBackground(file, useThread);
     return true;
@@ -149,10 +152,14 @@ void MyView::waitLoading()
 {
     if (!isLoading())
         return;
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    loadThread->waitIdle();
-    QGuiApplication::restoreOverrideCursor();
-    takeResult(true);
+    const QPointer<MyView> alive = this;
+    const bool read = loadThread->waitIdle();
+    if (!alive)
+        return;
+    if (read)
+        takeResult(true);
+    else
+        stopLoading();
     pendingFile.clear();
 }
 

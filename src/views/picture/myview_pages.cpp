@@ -9,6 +9,7 @@
 #include "views/media/framefile.h"
 #include "views/media/mediaplayer.h"
 #include "views/media/mediaplayermdk.h"
+#include "widgets/diskanswer.h"
 
 #include <QSvgWidget>
 #include <QTextBrowser>
@@ -75,7 +76,8 @@ void MyView::openMedia(const QString &file, const QString &media, qint64 startPo
 
 bool MyView::openDocument(const QString &file)
 {
-    const uint kind = QFileInfo(file).isFile() ? FileTypeManager::instance()->typeOf(file) : 0;
+    const bool isFile = askDiskBriefly([file] { return QFileInfo(file).isFile(); }).value_or(false);
+    const uint kind = isFile ? FileTypeManager::instance()->typeOf(file) : 0;
     QString text;
     if (kind & FileTypeManager::Svg) {
         if (!svgPage)

@@ -152,7 +152,7 @@ private slots:
         const int id = loadOne(path)->imageId;
         QVERIFY(catalog->setRatingById(id, 4));
         catalog->setImageKeywords(id, { "Family|" }, 1, false);
-        sendMarksAlong(path, false);
+        MarksToSend().give(path, false);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");
             const auto result = loadOne(path);

@@ -8,9 +8,11 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <future>
 #include <memory>
@@ -67,28 +69,92 @@ FileFacts readFileFacts(const QString &path)
     return facts;
 }
 
-static void describeEntries(int folder, std::string path, const RawEntry *raw, FolderEntry *out, int count)
+namespace {
+
+// The time goes into the calls for each file, and they don't wait for one another. So several threads share them:
+// one for each few thousand files, and many as soon as a call has to wait for a disk or a server.
+class Describer {
+public:
+    Describer(int folder, const std::string &path, const std::vector<RawEntry> &raw, FolderEntry *out)
+        : folder(folder)
+        , path(path)
+        , raw(raw)
+        , out(out)
+    {
+    }
+
+    void run();
+
+private:
+    static constexpr int entriesForThread = 2000, entriesAtOnce = 256, slowThreads = 32;
+
+    void help(int end, int atOnce);
+    void describe(int index, std::string &entryPath, bool &marksSupported);
+
+    const int folder;
+    const std::string &path;
+    const std::vector<RawEntry> &raw;
+    FolderEntry *const out;
+    const int cores = qMin(QThread::idealThreadCount(), 8);
+    std::atomic<int> next{ 0 };
+    std::vector<std::future<void>> helpers;
+};
+
+} // namespace
+
+// Each time that the thread gave way to others by itself, a call had to wait.
+static long callsThatWaited()
 {
-    const size_t folderLength = path.size();
+    rusage usage = {};
+    getrusage(RUSAGE_THREAD, &usage);
+    return usage.ru_nvcsw;
+}
+
+void Describer::run()
+{
+    // The first entries tell whether the disk answers at once.
+    constexpr int sample = 4;
+    const int count = int(raw.size());
+    const long before = callsThatWaited();
+    help(qMin(sample, count), sample);
+    const bool waits = callsThatWaited() - before >= sample;
+    const int atOnce = waits ? 1 : entriesAtOnce;
+    const int threads = waits ? qMin(slowThreads, count) : qMin(count / entriesForThread, cores);
+    for (int i = 1; i < threads; ++i)
+        helpers.push_back(std::async(std::launch::async | std::launch::deferred, [=] { help(count, atOnce); }));
+    help(count, atOnce);
+    for (std::future<void> &helper : helpers)
+        helper.get();
+}
+
+void Describer::help(int end, int atOnce)
+{
+    std::string entryPath = path;
     bool marksSupported = true;
-    for (int i = 0; i < count; ++i) {
-        const std::string &name = raw[i].name;
-        FileFacts &facts = out[i].facts;
-        out[i].name = QFile::decodeName(name.c_str());
-        facts = readFacts(folder, name.c_str());
-        // A folder that may be listed but not entered tells no more than this.
-        if (!facts.exists && !facts.isSymLink && errno == EACCES) {
-            facts.isDir = raw[i].type == DT_DIR;
-            facts.isFile = !facts.isDir;
-        }
-        facts.isHidden = name[0] == '.';
-        if (!facts.isHidden && facts.exists && marksSupported) {
-            path.replace(folderLength, std::string::npos, name);
-            bool supported = true;
-            facts.isHidden = hasHiddenMark(path.c_str(), &supported);
-            // Links and mount points answer for another file system.
-            marksSupported = supported || facts.isSymLink || facts.isDir;
-        }
+    for (int begin; next < end && (begin = next.fetch_add(atOnce)) < end;) {
+        for (int i = begin; i < qMin(begin + atOnce, end); ++i)
+            describe(i, entryPath, marksSupported);
+    }
+}
+
+void Describer::describe(int index, std::string &entryPath, bool &marksSupported)
+{
+    const std::string &name = raw[index].name;
+    FileFacts &facts = out[index].facts;
+    out[index].name = QFile::decodeName(name.c_str());
+    facts = readFacts(folder, name.c_str());
+    // A folder that may be listed but not entered tells no more than this.
+    if (!facts.exists && !facts.isSymLink && errno == EACCES) {
+        facts.isDir = raw[index].type == DT_DIR;
+        facts.isFile = !facts.isDir;
+    }
+    facts.isHidden = name[0] == '.';
+    if (!facts.isHidden && facts.exists && marksSupported) {
+        entryPath.replace(path.size(), std::string::npos, name);
+        bool supported = true;
+        facts.isHidden = hasHiddenMark(entryPath.c_str(), &supported);
+        // Links and mount points answer for another file system.
+        marksSupported = supported || facts.isSymLink || facts.isDir;
     }
 }
 
@@ -122,20 +188,8 @@ bool listFolder(const QString &folder, QVector<FolderEntry> *entries)
         return false;
 
     const std::vector<RawEntry> raw = readEntries(stream.get());
-    // The time goes into the calls for each file, and they don't wait for one another.
-    const int count = int(raw.size());
-    const int parts = qBound(1, count / 2000, qMin(QThread::idealThreadCount(), 8));
-    entries->resize(count);
-    FolderEntry *out = entries->data();
-    std::vector<std::future<void>> helpers;
-    for (int part = 0; part < parts; ++part) {
-        const int first = int(qint64(count) * part / parts), end = int(qint64(count) * (part + 1) / parts);
-        const auto policy = part == 0 ? std::launch::deferred : std::launch::async | std::launch::deferred;
-        helpers.push_back(std::async(
-            policy, describeEntries, dirfd(stream.get()), path, raw.data() + first, out + first, end - first));
-    }
-    for (std::future<void> &helper : helpers)
-        helper.get();
+    entries->resize(int(raw.size()));
+    Describer(dirfd(stream.get()), path, raw, entries->data()).run();
 
     const auto unlisted = [](const FolderEntry &entry) {
         const FileFacts &facts = entry.facts;

@@ -22,8 +22,7 @@ SimilarEntryModel::SimilarEntryModel(const QVector<SimilarFiles> &found, Similar
 
 SimilarEntryModel::~SimilarEntryModel()
 {
-    loaders.clear();
-    loaders.waitForDone();
+    loaders->clear();
 }
 
 SimilarFile SimilarEntryModel::entry(const QModelIndex &index) const
@@ -178,16 +177,16 @@ QImage SimilarEntryModel::preview(const QModelIndex &index)
     if (!file || file->previewRequested)
         return file ? file->preview : QImage();
     file->previewRequested = true;
-    loaders.start([this, file] {
-        const QImage image = ZOV::thumbnailImage(file->path, previewSide, previewSide, loadParams, nullptr);
-        QMetaObject::invokeMethod(this, [this, file, image] {
-            file->preview = image;
-            file->previewDone = true;
-            for (int row = 0; row < groups.size(); ++row) {
-                if (groups[row].contains(file))
-                    updateRow(row);
-            }
-        });
+    const auto load = [path = file->path, params = loadParams] {
+        return ZOV::thumbnailImage(path, previewSide, previewSide, params, nullptr);
+    };
+    askDiskAside(loaders.get(), this, 0, load, [this, file](const QImage &image, bool) {
+        file->preview = image;
+        file->previewDone = true;
+        for (int row = 0; row < groups.size(); ++row) {
+            if (groups[row].contains(file))
+                updateRow(row);
+        }
     });
     return QImage();
 }

@@ -4,11 +4,11 @@
 
 #include "image/loadparams.h"
 #include "tools/search/similar/similarfileentry.h"
+#include "widgets/diskanswer.h"
 
 #include <QAbstractItemModel>
 #include <QFileIconProvider>
 #include <QStyledItemDelegate>
-#include <QThreadPool>
 
 class SimilarEntryModel : public QAbstractItemModel {
     Q_OBJECT
@@ -52,7 +52,7 @@ private:
     int columns = 0; // of the largest group at the start
     int markedRow = -1;
     const ThumbLoadParams loadParams;
-    QThreadPool loaders;
+    std::unique_ptr<QThreadPool, LeaveBehind> loaders{ newDiskPool(QThread::idealThreadCount()) };
 };
 
 // Paints a file as its thumbnail with the name below.
