@@ -2,12 +2,12 @@
 #include "browser/dbcheckprocess.h"
 #include "browser/emptyhint.h"
 #include "browser/mylittletoolbar.h"
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "disk/archive/zipfiles.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/catalogmarks.h"
-#include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
@@ -374,6 +374,7 @@ private slots:
                 text = box->text() + " > " + box->defaultButton()->text().remove('&');
                 box->reject();
             });
+            QApplication::setActiveWindow(window.get());
             files()->currentView()->setFocus();
             QTest::keyClick(files()->currentView(), Qt::Key_Delete, modifier);
             return text;
@@ -392,10 +393,10 @@ private slots:
 
     void anAlbumTakesAndGivesFiles()
     {
-        const CatalogFixture catalog;
+        CDB *catalog = CDB::instance();
         CatalogRequest album;
         album.kind = CatalogRequest::Album;
-        album.albumId = catalog.db->addAlbum("Trip");
+        album.albumId = catalog->addAlbum("Trip");
         addToAlbum({ folder + "a.png", folder + "b.png" }, album.albumId);
         files()->showCatalogRequest(album);
         QCOMPARE(rows(*files()->model()), "a.png b.png");
@@ -403,7 +404,7 @@ private slots:
         makePicture("sub/c.png", 10, 10);
         dropFiles(files(), files()->model(), ItemSelection::fromPaths({ folder + "sub/c.png" }), QString(), true);
         QCOMPARE(rows(*files()->model()), "a.png b.png c.png");
-        QCOMPARE(catalog.db->getAlbumImages(album.albumId).size(), 3);
+        QCOMPARE(catalog->getAlbumImages(album.albumId).size(), 3);
         QVERIFY(!keepsOwnOrder(files()->model()));
 
         // Moved by somebody else, a photo stays in its albums.
@@ -444,7 +445,7 @@ private slots:
         select("a.png b.png");
         window->onOpenAll();
         QCOMPARE(opened, 2);
-        files()->selectAllImages();
+        files()->selectAllFiles();
         testing::whenShown<QMessageBox>(window.get(), [](QMessageBox *box) { box->reject(); });
         window->onOpenAll();
         QCOMPARE(opened, 2);

@@ -3,6 +3,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/pathparts.h"
 #include "items/categories/catalogrequest.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmimedata.h"

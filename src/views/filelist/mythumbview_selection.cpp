@@ -165,8 +165,9 @@ void MyThumbView::onItemsAdded(int first, int last)
 // New files come last. Sorted by what is in them, they get their places once they have been read.
 void MyThumbView::onAboutToSort()
 {
-    const QRect shown = currentView()->visualRect(selection->currentIndex());
-    watchingNewFiles = !sinceChoice.isValid() && currentView()->viewport()->rect().intersects(shown);
+    const QAbstractItemView *view = currentView();
+    watchingNewFiles = !sinceChoice.isValid() && selection->hasSelection()
+        && view->viewport()->rect().intersects(view->visualRect(selection->currentIndex()));
 }
 
 void MyThumbView::onSorted()
