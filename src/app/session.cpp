@@ -77,8 +77,10 @@ void Session::save(PageTabs *tabs, bool mayAsk)
                 current = qMax(entries.size() - 1, 0);
         }
     }
-    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk))
+    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk)) {
         entries.clear();
+        origins.clear();
+    }
 
     QSettings &store = AppSettings::instance()->settings();
     store.setValue("Start/session", entries);
