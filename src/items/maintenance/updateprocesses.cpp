@@ -10,6 +10,7 @@
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 
@@ -134,7 +135,9 @@ static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdate
     const QString sidecar = xmpSidecarPath(path, options);
     const QVariantMap inSidecar = QFile::exists(sidecar) ? XmpMetadata(sidecar).propertyMap() : QVariantMap();
     static const QStringList others{ "xmp.Rating", "xmp.Label", "lr.hierarchicalSubject", "dc.subject" };
-    QVariantMap fields = XmpMetadata(path).propertyMap();
+    EditedMetadata own = readEmbeddedMetadata(path);
+    moveIptcIntoXmpPacket(&own.blocks);
+    QVariantMap fields = XmpMetadata(own.blocks).propertyMap();
     for (const QString &key : fields.keys()) {
         if (key.contains('[') || others.contains(key) || inSidecar.contains(key) || !keepsItsSchema(key))
             fields.remove(key);
