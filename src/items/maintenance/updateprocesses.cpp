@@ -35,8 +35,9 @@ static QString storedFolderOf(const QFileInfo &file)
     return catalogSettings().toStoredPath(file.absoluteFilePath().chopped(file.fileName().size()));
 }
 
-MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files)
+MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files, bool ownMarksMayGo)
     : files(files)
+    , ownMarksMayGo(ownMarksMayGo)
     , importKeywords(MyThumbSettings::instance()->metadataOptions.importKeywords)
     , importFaces(MyThumbSettings::instance()->metadataOptions.importFace)
 {
@@ -58,10 +59,16 @@ void MyUpdateDatabaseProcess::run()
     }
 }
 
+void MyUpdateDatabaseProcess::updateFile(const QFileInfo &file)
+{
+    if (!updateCatalogEntry(file, importKeywords, ownMarksMayGo))
+        filesWithOtherMarks.append(file.absoluteFilePath());
+}
+
 void MyUpdateDatabaseProcess::updateFolder(const QFileInfo &folder, CatalogTransaction &transaction)
 {
     forEachFileBelow(folder, cancelled, [&](const QFileInfo &file) {
-        updateCatalogEntry(file, importKeywords);
+        updateFile(file);
         transaction.commitWhenOld();
     });
 }
@@ -75,7 +82,7 @@ void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
     catalog->invalidateImage(imageId);
     if (importFaces && imageId > 0)
         catalog->deleteImageProp(imageId, CDB::personNames);
-    updateCatalogEntry(file, importKeywords);
+    updateFile(file);
 }
 
 MyUpdateFilesProcess::MyUpdateFilesProcess(const QStringList &files)
