@@ -102,6 +102,15 @@ BrokenRenames finishBrokenRenames()
         QVector<RenameJournal::Entry> entries;
         QDataStream(&file) >> step >> entries;
         result.found = true;
+        // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars together.
+        const auto keepsOldName = [](const RenameJournal::Entry &entry) {
+            return isNameTaken(entry.folder + entry.from) && !isNameTaken(entry.folder + entry.to);
+        };
+        if (step == RenameJournal::Direct && std::any_of(entries.begin(), entries.end(), keepsOldName)) {
+            for (RenameJournal::Entry &entry : entries)
+                std::swap(entry.from, entry.to);
+            step = RenameJournal::BackFromTemporary;
+        }
         QVector<RenameJournal::Entry> finished;
         {
             DescriptionFile descriptions;

@@ -11,9 +11,9 @@
 class RenameJournal {
 public:
     enum Step {
-        Direct,          // the old names stay where the new ones were not given yet
-        FromTemporary,   // nothing may keep the name that it has on the way
-        BackFromTemporary // the same, to the old names
+        Direct,            // the old names stay where the new ones were not given yet
+        FromTemporary,     // nothing may keep the name that it has on the way
+        BackFromTemporary, // the same, to the old names
     };
     struct Entry {
         QString folder, from, to; // "from" goes
@@ -36,5 +36,5 @@ struct BrokenRenames {
     bool found = false;
     QStringList leftFiles; // which don't have their new names
 };
-// Of instances that have gone. An old name is removed only where the new one is the same file.
+// Of instances that have gone. A name is removed only where the other one is the same file.
 BrokenRenames finishBrokenRenames();
