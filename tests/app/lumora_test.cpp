@@ -82,8 +82,14 @@ private slots:
         pages->addToolPage(page);
         page->converter()->addFiles({ file("a.png") });
         const std::function<void()> ways[] = { [&] { tabs->closeTab(page); }, [&] { window->close(); } };
+        const QDir folder = QFileInfo(file("a.png")).dir();
+        const QStringList names = folder.entryList(QDir::Files);
         for (const auto &close : ways) {
             QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
+            for (const QString &name : folder.entryList(QDir::Files)) {
+                if (!names.contains(name))
+                    QVERIFY(QFile::remove(folder.filePath(name)));
+            }
             page->findChild<QPushButton *>("pbConvert")->click();
             answerNextBox(QMessageBox::No);
             close();
