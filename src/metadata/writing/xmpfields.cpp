@@ -241,7 +241,8 @@ static QVariantMap fieldsForExifTool(const QString &path, QVariantMap fields, in
             fields.remove(key);
     }
     const bool changesKeywords = !keywords.isEmpty() && applyXmpFields(&metadata.blocks, fields, flags);
-    fields.remove(allKeywordsKey);
+    for (const QLatin1String &key : { allKeywordsKey, addedKeywordsKey, removedKeywordsKey })
+        fields.remove(key);
     if (changesKeywords) {
         QStringList flat, hierarchical;
         XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);

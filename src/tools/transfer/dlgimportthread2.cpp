@@ -182,7 +182,9 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     const QVariantMap fields{ { addedKeywordsKey, keywords } };
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, target))
+    // A film has its categories in the catalog alone. Into a raw file ExifTool writes them.
+    const int flags = XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible);
+    if (!writeXmpFieldsToFile(path, fields, flags, target))
         return false;
     // A sidecar that came along is what the program will read.
     const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;
