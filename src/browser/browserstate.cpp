@@ -12,6 +12,7 @@
 #include "browser/layoutmenu.h"
 #include "browser/mylittletoolbar.h"
 #include "core/appsettings.h"
+#include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumbview.h"
@@ -98,6 +99,7 @@ void BrowserState::finishStart()
                     BrowserWindow::tr("The database is corrupted, please check it before to continue!"));
             }
         });
+        giveSettings(check);
         check->start();
     }
 }

@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
 #include "platform/volumes.h"
 
 #include <QDir>
@@ -32,6 +33,7 @@ void MyCacheThread::count(const QStringList &storedFolders)
     stop();
     stopRequested = false;
     paths = storedFolders;
+    giveSettings(this);
     start();
 }
 

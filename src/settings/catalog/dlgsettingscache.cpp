@@ -119,8 +119,8 @@ void DlgSettingsCache::store()
     settings.thumbInDB = ui->gbUseCache->isChecked();
     const bool isSwitched = settings.useCatalog != ui->gbUseCatalog->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
-    const QString formerBasePath = settings.hasBasePath() ? settings.basePath : QStringLiteral("/");
-    settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
+    const QString formerBasePath = settings.hasBasePath() ? QString(settings.basePath) : QStringLiteral("/");
+    const QString basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
     settings.thumbHeight = ui->sbCacheHeight->value();
     settings.useMaxCache = ui->cbMaxCache->isChecked();
@@ -140,8 +140,14 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
-    if (settings.basePath != formerBasePath)
-        changeCatalog([&] { storeFoldersFor(settings.basePath, formerBasePath); });
+    if (basePath == formerBasePath) {
+        settings.basePath = basePath;
+    } else {
+        changeCatalog([&] {
+            settings.basePath = basePath;
+            storeFoldersFor(basePath, formerBasePath);
+        });
+    }
     if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
         CategoryManager::instance()->catalogHasChanged();
@@ -176,7 +182,7 @@ void DlgSettingsCache::fillCacheList()
         item->setText(DirectoryColumn, shown.endsWith("//") ? shown.chopped(1) : shown);
         item->setData(0, PositionRole, i);
         item->setData(0, StoredPathRole, stored);
-        if (stored.startsWith(settings.hasBasePath() ? settings.basePath : "@"))
+        if (stored.startsWith(settings.hasBasePath() ? QString(settings.basePath) : "@"))
             item->setIcon(DirectoryColumn, warning); // stored under another base path
         folderRows.insert(i, item);
         storedPaths.append(stored);

@@ -273,7 +273,9 @@ public:
             }
             values[key] = texts.size() == 1 ? QVariant(texts.first()) : QVariant(texts);
         }
-        return values.isEmpty() || applyXmpFields(target.written ? target.written : &image->metadata, values, 0);
+        return values.isEmpty()
+            || applyXmpFields(target.written ? target.written : &image->metadata, values, 0,
+                MyThumbSettings::instance()->metadataOptions);
     }
 };
 

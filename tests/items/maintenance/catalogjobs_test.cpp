@@ -304,7 +304,7 @@ private slots:
         page.store();
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
     }
 
     void foldersFollowTheBasePath()

@@ -1,5 +1,6 @@
 #include "views/files/copier/qtcopythread.h"
 
+#include "core/jobsettings.h"
 #include "views/files/copier/copysteps.h"
 
 #include <QCoreApplication>
@@ -48,6 +49,8 @@ void QtCopyThread::restart()
 {
     const QMutexLocker lock(&mutex);
     restartPosted = false;
+    if (!isRunning())
+        giveSettings(this);
     start();
     newRequestCondition.wakeOne();
 }
