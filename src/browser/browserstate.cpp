@@ -14,6 +14,7 @@
 #include "core/appsettings.h"
 #include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
+#include "items/maintenance/catalogalarm.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfolder.h"
@@ -96,7 +97,8 @@ void BrowserState::finishStart()
         connect(check, &DBCheckProcess::checked, this, [this](bool isOk) {
             if (!isOk) {
                 QMessageBox::critical(parts.window, BrowserWindow::tr("Error"),
-                    BrowserWindow::tr("The database is corrupted, please check it before to continue!"));
+                    BrowserWindow::tr("The database is corrupted, please check it before to continue!")
+                        + catalogBackupHint());
             }
         });
         giveSettings(check);

@@ -41,7 +41,7 @@ static bool codesWithLoss(const ZOV_SAVE_PARAMS &target)
         return target.compression == tiffWithJpeg;
     if (const Coding *coding = codingOf(target.formatIndex))
         return target.quality != coding->lossless || (target.quality > 0 && (target.ratio || target.sizeTarget));
-    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli", "dds" });
+    return isOneOf(target.formatIndex, { "jpeg", "jpegli", "guetzli", "dds", "rad" });
 }
 
 // Many pictures have an alpha channel without a use for it.

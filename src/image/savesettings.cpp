@@ -113,7 +113,8 @@ void SaveSettings::writeSave(const QString &group, QSettings *settings) const
 void SaveSettings::readOverrides(QSettings *settings)
 {
     addExtensionIfNeeded = keepOriginalDate = keepEXIF = keepIPTC = keepXMP = keepICC = true;
-    PCXCompress = TIFFOnlyOneStrip = false;
+    PCXCompress = true;
+    TIFFOnlyOneStrip = false;
     TIFFCompress = TIFFBinaryCompress = PDFBinaryCompress = PDFGreyscaleCompress = PDFColorCompress = 0;
     TIFFQuality = PDFJpegQuality = 80;
     SettingsFields fields(*settings, SettingsFields::Load);
@@ -244,7 +245,7 @@ void SaveSettings::toZovSaveOptions(
         record->compression = SOFTCompress;
     } else if (format == "sgi") {
         record->compression = SGICompress;
-    } else if (format == "pcx") {
+    } else if (format == "pcx" || format == "dcx") {
         record->compression = PCXCompress;
     } else if (format == "heic") {
         record->quality = HeicQuality;

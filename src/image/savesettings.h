@@ -64,7 +64,7 @@ public:
     bool PNGInterlaced = false;
     bool GIFInterlaced = false;
     bool IFFCompress = false;
-    bool PCXCompress = false;
+    bool PCXCompress = true; // which many programs insist on
     bool TGACompress = false;
     bool TGABottomUp = false;
     bool SOFTCompress = true;

@@ -7,6 +7,7 @@
 #include "image/display/displaycolor.h"
 #include "image/documentpreview.h"
 #include "image/loadoptions.h"
+#include "image/strangepictures.h"
 #include "platform/trace.h"
 
 #include <QSvgRenderer>
@@ -148,7 +149,7 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     if (QDir::isRelativePath(path))
         return false;
     if (isKind(path, FileTypeManager::Svg)) {
-        const QSize size = QSvgRenderer(path).defaultSize();
+        const QSize size = QSvgRenderer(readSvg(path)).defaultSize();
         if (!size.isEmpty()) {
             info.setPlainImage(size.width(), size.height(), -1, ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
             return true;
@@ -202,7 +203,7 @@ bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int c
 {
     // The size is the file's claim, and a painter addresses no more than this.
     const int longestSide = 32767;
-    QSvgRenderer renderer(path);
+    QSvgRenderer renderer(readSvg(path));
     const QSize size = renderer.defaultSize();
     if (size.isEmpty() || size.width() > longestSide || size.height() > longestSide)
         return false;

@@ -14,6 +14,10 @@ QString findProgram(const QString &folder, const QString &name);
 // What to give to Module::open, or empty when it is not installed. Loads nothing and takes microseconds.
 QString findLibrary(const QString &folder, const QString &name);
 
+// Code that others can replace would run with this user's rights, so file and folder must belong to him or to root and
+// not be writable for everybody. What lies beside the program is as safe as the program.
+bool isSafeToRun(const QString &file);
+
 // Starts it detached, in `folder` when one is given.
 bool startProgram(const QString &program, const QStringList &arguments, const QString &folder = QString());
 

@@ -13,7 +13,7 @@ namespace platform {
 
 class FileCopy {
 public:
-    enum Result { Done, More, ReadFailed, WriteFailed, TargetExists };
+    enum Result { Done, More, ReadFailed, WriteFailed, DiskFull, TooLarge, TargetExists, NameRefused };
 
     FileCopy() = default;
     ~FileCopy();

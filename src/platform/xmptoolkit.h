@@ -49,8 +49,6 @@ public:
     XmpPacket(const XmpPacket &) = delete;
     XmpPacket &operator=(const XmpPacket &) = delete;
 
-    // Takes the XMP of a file of any format. False, with the packet unchanged, when the file does not open.
-    bool readFile(const QString &path);
     QByteArray serialize() const;
 
     std::optional<XmpNode> property(const char *schema, const QByteArray &path) const;

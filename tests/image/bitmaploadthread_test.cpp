@@ -2,6 +2,7 @@
 #include "image/shareddecode.h"
 #include "image/viewcache.h"
 #include "tests/image/testimages.h"
+#include "widgets/diskanswer.h"
 
 using namespace testing;
 

@@ -20,6 +20,7 @@
 #include <QMimeData>
 #include <QUrl>
 
+#include <csignal>
 #include <mutex>
 #include <pthread.h>
 
@@ -221,6 +222,24 @@ private slots:
         QCOMPARE(findProgram(addOns, "ffmpeg/ffmpeg.exe"), own);
         QCOMPARE(runProgram(own, splitArguments("a \"b; c\" \"\""), 10000), 3);
         QCOMPARE(runProgram("sleep", { "60" }, 50), -1);
+
+        for (const QString &open : { own, QFileInfo(own).path() }) {
+            const QFile::Permissions former = QFile::permissions(open);
+            QVERIFY(QFile::setPermissions(open, former | QFile::WriteOther));
+            QVERIFY(findProgram(addOns, "ffmpeg/ffmpeg.exe") != own);
+            QVERIFY(QFile::setPermissions(open, former));
+            QCOMPARE(findProgram(addOns, "ffmpeg/ffmpeg.exe"), own);
+        }
+    }
+
+    // Without it, an overflow leaves no report.
+    void everyThreadHasASpareStack()
+    {
+        stack_t stack = {};
+        const std::unique_ptr<QThread> thread(QThread::create([&] { sigaltstack(nullptr, &stack); }));
+        thread->start();
+        QVERIFY(thread->wait());
+        QVERIFY(stack.ss_size > 0 && !(stack.ss_flags & SS_DISABLE));
     }
 
     void volumesHoldTheirPaths()

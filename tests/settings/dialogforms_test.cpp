@@ -218,8 +218,9 @@ template <class Editor>
 static void editPicture()
 {
     Bitmap picture(600, 400, ZOV_RGB);
+    MetadataEdits::Change change;
     bool applied;
-    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &applied);
+    Editor().execForImage("/photo.jpg", picture, ZovFileInfo(), nullptr, &change, &applied);
 }
 
 template <class Editor>

@@ -4,6 +4,8 @@
 #include "platform/components.h"
 #include "platform/module.h"
 
+#include <QCoreApplication>
+
 #include <optional>
 
 static const struct {
@@ -79,6 +81,8 @@ QVector<PluginEntry> listPlugins(const QString &folder)
         std::optional<PluginEntry> entry = askPlugin(file);
         if (!entry)
             entry = recogniseByName(file.fileName());
+        if (entry && !platform::isSafeToRun(file.filePath()))
+            entry->description = QCoreApplication::translate("AboutWidget", "Not used: others can replace the file");
         if (entry)
             entries.append(*entry);
     }

@@ -10,6 +10,9 @@
 #include <QDir>
 #include <QTemporaryFile>
 
+// A few KB of a stranger's archive may unpack to more than the disk holds.
+static const qint64 largestGlance = 512 << 20;
+
 static const LibArchive &library()
 {
     return *LibArchive::instance();
@@ -169,27 +172,25 @@ QVector<ArchiveEntry> ArchiveReader::listFolder(const QString &folder)
     return entries;
 }
 
-bool ArchiveReader::copyData(QIODevice *target)
+bool ArchiveReader::copyData(QIODevice *target, qint64 mostBytes)
 {
     QByteArray buffer(1 << 16, Qt::Uninitialized);
     ptrdiff_t count;
     while ((count = library().readData(handle, buffer.data(), buffer.size())) > 0) {
-        if ((stop && *stop) || target->write(buffer.constData(), count) != count)
+        mostBytes -= count;
+        if (mostBytes < 0 || (stop && *stop) || target->write(buffer.constData(), count) != count)
             return false;
     }
     auto *file = qobject_cast<QFileDevice *>(target);
     return count == 0 && (!file || file->flush());
 }
 
-bool ArchiveReader::extractToDevice(const QString &innerPath, QIODevice *device)
-{
-    return !findEntry(innerPath).atEnd() && device->open(QIODevice::WriteOnly) && copyData(device);
-}
-
 QString ArchiveReader::extractToTemporary(const QString &innerPath)
 {
     QTemporaryFile file(QDir::tempPath() + "/lumora_temp_XXXXXX." + QFileInfo(innerPath).suffix());
-    if (!extractToDevice(innerPath, &file))
+    const ArchiveEntryIterator entry = findEntry(innerPath);
+    // Most formats tell the size beforehand, though any may lie.
+    if (entry.atEnd() || library().size(entry.entry) > largestGlance || !file.open() || !copyData(&file, largestGlance))
         return {};
     file.setAutoRemove(false);
     return file.fileName();

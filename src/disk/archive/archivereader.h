@@ -8,6 +8,7 @@
 #include <QVector>
 
 #include <atomic>
+#include <limits>
 
 class ArchiveReader;
 class QIODevice;
@@ -59,10 +60,9 @@ public:
     // What lies directly in a folder, with the subfolders that have no entry of their own.
     QVector<ArchiveEntry> listFolder(const QString &folder);
 
-    // The caller deletes the file. Empty on failure.
+    // For a look at an entry that nobody asked to extract, so a huge one is refused. The caller deletes the file.
+    // Empty on failure.
     QString extractToTemporary(const QString &innerPath);
-    // Opens the device and leaves it open.
-    bool extractToDevice(const QString &innerPath, QIODevice *device);
     // Refuses links and entries that would land outside the folder. Empty on failure.
     QString extractToFile(const ArchiveEntryIterator &iterator, const QString &folder);
     // Entries of one inner folder, subfolders with all in them, side by side into the folder. One pass serves all,
@@ -75,7 +75,7 @@ private:
     Q_DISABLE_COPY(ArchiveReader)
 
     QString innerPathOf(const QString &entryPath) const;
-    bool copyData(QIODevice *target);
+    bool copyData(QIODevice *target, qint64 mostBytes = std::numeric_limits<qint64>::max());
     bool isPlainFile(const ArchiveEntryIterator &iterator) const;
     bool extractAs(const ArchiveEntryIterator &iterator, const QString &folder, const QString &name);
 

@@ -38,7 +38,7 @@ static bool isSideFileOf(const QString &name, const QString &baseName)
     return isPictureOrFilm(baseName) && !isPictureOrFilm(name);
 }
 
-QString Shot::freeBaseName(const QString &folder, const std::function<QString(int)> &candidate) const
+QSet<QString> takenBaseNames(const QString &folder)
 {
     QVector<platform::FolderEntry> entries;
     platform::listFolder(folder, &entries);
@@ -48,6 +48,12 @@ QString Shot::freeBaseName(const QString &folder, const std::function<QString(in
         if (!entry.facts.isDir)
             taken.insert(isSideFileOf(entry.name, base) ? baseNameOf(base) : base);
     }
+    return taken;
+}
+
+QString Shot::freeBaseName(const QString &folder, const std::function<QString(int)> &candidate) const
+{
+    const QSet<QString> taken = takenBaseNames(folder);
     int number = 0;
     while (taken.contains(candidate(number).toLower()))
         ++number;

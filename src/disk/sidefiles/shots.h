@@ -11,6 +11,7 @@
 // picture that stays. Whether two paths are one file, also on a card that ignores case: platform::samePath().
 #pragma once
 
+#include <QSet>
 #include <QStringList>
 #include <QVector>
 
@@ -26,6 +27,9 @@ struct Shot {
 
     QStringList names; // the raw file first, else the picture that the others belong to
 };
+
+// In lower case: the base names of all files of a folder, which a new shot would join.
+QSet<QString> takenBaseNames(const QString &folder);
 
 // Each name is in one shot; the shots are in the order of their first names. Two pictures share one only as a raw file
 // and the JPEG or HEIF beside it, or by the user's rules. A sidecar of "a.jpg" and "a.png" goes with the first of them.

@@ -10,6 +10,7 @@
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
 
@@ -34,8 +35,9 @@ static QString storedFolderOf(const QFileInfo &file)
     return catalogSettings().toStoredPath(file.absoluteFilePath().chopped(file.fileName().size()));
 }
 
-MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files)
+MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files, bool ownMarksMayGo)
     : files(files)
+    , ownMarksMayGo(ownMarksMayGo)
     , importKeywords(MyThumbSettings::instance()->metadataOptions.importKeywords)
     , importFaces(MyThumbSettings::instance()->metadataOptions.importFace)
 {
@@ -57,10 +59,16 @@ void MyUpdateDatabaseProcess::run()
     }
 }
 
+void MyUpdateDatabaseProcess::updateFile(const QFileInfo &file)
+{
+    if (!updateCatalogEntry(file, importKeywords, ownMarksMayGo))
+        filesWithOtherMarks.append(file.absoluteFilePath());
+}
+
 void MyUpdateDatabaseProcess::updateFolder(const QFileInfo &folder, CatalogTransaction &transaction)
 {
     forEachFileBelow(folder, cancelled, [&](const QFileInfo &file) {
-        updateCatalogEntry(file, importKeywords);
+        updateFile(file);
         transaction.commitWhenOld();
     });
 }
@@ -74,7 +82,7 @@ void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
     catalog->invalidateImage(imageId);
     if (importFaces && imageId > 0)
         catalog->deleteImageProp(imageId, CDB::personNames);
-    updateCatalogEntry(file, importKeywords);
+    updateFile(file);
 }
 
 MyUpdateFilesProcess::MyUpdateFilesProcess(const QStringList &files)
@@ -127,7 +135,9 @@ static QVariantMap simpleXmpProperties(const QString &path, const MetadataUpdate
     const QString sidecar = xmpSidecarPath(path, options);
     const QVariantMap inSidecar = QFile::exists(sidecar) ? XmpMetadata(sidecar).propertyMap() : QVariantMap();
     static const QStringList others{ "xmp.Rating", "xmp.Label", "lr.hierarchicalSubject", "dc.subject" };
-    QVariantMap fields = XmpMetadata(path).propertyMap();
+    EditedMetadata own = readEmbeddedMetadata(path);
+    moveIptcIntoXmpPacket(&own.blocks);
+    QVariantMap fields = XmpMetadata(own.blocks).propertyMap();
     for (const QString &key : fields.keys()) {
         if (key.contains('[') || others.contains(key) || inSidecar.contains(key) || !keepsItsSchema(key))
             fields.remove(key);

@@ -24,7 +24,7 @@ static QDateTime dateTaken(const QString &path)
         QTime(taken.tm_hour, taken.tm_min, taken.tm_sec), Qt::UTC };
 }
 
-static bool isSamePhoto(const QString &first, const QString &second)
+bool isSamePhoto(const QString &first, const QString &second)
 {
     const QDateTime taken = dateTaken(first);
     return (taken.isValid() && taken == dateTaken(second)) || sameContent(first, second, false);

@@ -6,6 +6,9 @@
 
 class CompanionFinder;
 
+// Perhaps in two versions: the same date taken or the same content.
+bool isSamePhoto(const QString &first, const QString &second);
+
 // The sidecars that would now describe the wrong picture: none that also belongs to a file outside `leaving`,
 // and none at all when the newcomer is another version of the same photo.
 QStringList sidecarsOfReplaced(

@@ -145,13 +145,13 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
     return keywordsImported;
 }
 
-bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords)
+bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords, bool ownMarksMayGo)
 {
     const JobPointer job = makeJob(ItemData(file), std::make_shared<ThumbnailSettings>());
     job->lookupCatalog();
-    job->reread(importKeywords);
+    job->reread(importKeywords, ownMarksMayGo);
     job->finish();
-    return true;
+    return !job->ownMarksStayed;
 }
 
 bool ThumbLoaderThread::showsThumbnail(int row) const

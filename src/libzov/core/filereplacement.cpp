@@ -56,6 +56,19 @@ int ZovFileReplacement::open()
     return handle ? ZOV_OK : ZOV_CANNOT_CREATE;
 }
 
+int ZovFileReplacement::commitSamePicture()
+{
+    ZOV_FILEINFO before = {}, after = {};
+    bool same = true;
+    if (handle && std::fflush(handle) == 0 && zovGetFileInformation(target.c_str(), -1, 0, &before) == 0) {
+        same = zovGetFileInformation(temporaryPath(), before.formatIndex, 0, &after) == 0 && after.width == before.width
+            && after.height == before.height && after.imageCount == before.imageCount;
+    }
+    zovFreeFileInformation(&before);
+    zovFreeFileInformation(&after);
+    return same ? commit() : ZOV_CORRUPT;
+}
+
 int ZovFileReplacement::commit()
 {
     if (!handle || std::fflush(handle) != 0 || std::ferror(handle))

@@ -34,6 +34,9 @@ public:
     // ZOV_WRITE_ERROR when any write to file() has failed, noticed by the writer or not. The new
     // file gets the permissions, the owner and the extended attributes of the old one.
     int commit();
+    // For an edit that leaves the picture alone. ZOV_CORRUPT, and the old file stays, when the new one doesn't open
+    // as that picture: a damaged file may open only as long as nothing in it moves.
+    int commitSamePicture();
 
 private:
     std::string target;

@@ -85,7 +85,7 @@ static int replaceTexts(const char *path, ZOV_STREAM *stream, std::vector<TextCh
     if (!pixelsSeen)
         return ZOV_READ_ERROR;
     fwrite(in.current(), 1, in.left(), out.file());
-    return out.commit();
+    return out.commitSamePicture();
 }
 
 bool zovPngTextIsUtf8(const char *text)

@@ -123,5 +123,5 @@ int zovTiffWriteMetadata(const char *path, ZOV_STREAM *in, const MetadataUpdate 
     if (fseeko(out.file(), tiff.offsetSize(), SEEK_SET) != 0)
         return ZOV_WRITE_ERROR;
     fwrite(link, 1, tiff.offsetSize(), out.file());
-    return out.commit();
+    return out.commitSamePicture();
 }

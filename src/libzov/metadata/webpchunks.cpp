@@ -98,5 +98,5 @@ int zovWebPWriteMetadata(const char *path, ZOV_STREAM *stream, const MetadataUpd
         fwrite("", 1, chunk.size % 2, out.file());
     }
     fwrite(in.current(), 1, in.left(), out.file());
-    return out.commit();
+    return out.commitSamePicture();
 }

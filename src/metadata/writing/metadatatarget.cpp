@@ -47,7 +47,7 @@ static const char *dataOrNull(const QByteArray &bytes)
     return bytes.isEmpty() ? nullptr : bytes.constData();
 }
 
-static EditedMetadata sidecarMetadata(const QString &sidecarPath)
+EditedMetadata readSidecarMetadata(const QString &sidecarPath)
 {
     EditedMetadata metadata;
     const QByteArray packet = readXmpSidecar(sidecarPath);
@@ -76,11 +76,11 @@ EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOpt
 {
     if (options.updateFlags != FollowSetting || options.updateSidecar) {
         const QString target = xmpSidecarPath(path, options);
-        EditedMetadata metadata = sidecarMetadata(target);
+        EditedMetadata metadata = readSidecarMetadata(target);
         if (metadata.fromSidecar)
             return metadata;
         // A new one of its own would hide what the file has read so far from one that it shares.
-        EditedMetadata shared = sidecarMetadata(target.isEmpty() ? target : xmpSidecarToRead(path, options));
+        EditedMetadata shared = readSidecarMetadata(target.isEmpty() ? target : xmpSidecarToRead(path, options));
         if (shared.fromSidecar
             && !(options.sidecarPreserved && isSidecarOfAnother(shared.blockData(ZOV_BLOCK_XMP), fileNameOfPath(path))))
             return shared;
@@ -237,7 +237,7 @@ bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
 {
     const auto as = platform::WriteAs::thisFile(sidecarPath);
     if (QFileInfo(sidecarPath).size() > 0) {
-        const EditedMetadata old = sidecarMetadata(sidecarPath);
+        const EditedMetadata old = readSidecarMetadata(sidecarPath);
         if (old.fromSidecar ? !XmpMetadata(old.blocks).isValid() : readXmpSidecar(sidecarPath).isEmpty())
             return false;
     }

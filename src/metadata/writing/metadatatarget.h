@@ -35,6 +35,7 @@ private:
 
 // What the file itself holds, without any sidecar.
 EditedMetadata readEmbeddedMetadata(const QString &path);
+EditedMetadata readSidecarMetadata(const QString &sidecarPath);
 // The sidecar's packet when sidecars are in use and it has one, else the file's own.
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options);
 bool writeMetadataBlocksToFile(

@@ -1,5 +1,6 @@
 #include "metadata/xmp/xmpmetadata.h"
 
+#include "metadata/writing/metadatatarget.h"
 #include "metadata/xmp/xmpsupport.h"
 #include "platform/trace.h"
 
@@ -139,10 +140,10 @@ void XmpMetadata::load(const ZOV_METADATA_BLOCK *blocks)
 
 void XmpMetadata::loadFile(const QString &path)
 {
-    if (!packet)
-        load(nullptr);
-    if (packet)
-        xmp::attempt([&] { packet->readFile(path); });
+    const bool isSidecar = path.endsWith(".xmp", Qt::CaseInsensitive);
+    const EditedMetadata metadata = isSidecar ? readSidecarMetadata(path) : readEmbeddedMetadata(path);
+    if (!packet || metadata.blocks)
+        load(metadata.blocks);
 }
 
 bool XmpMetadata::save(ZOV_METADATA_BLOCK **head)

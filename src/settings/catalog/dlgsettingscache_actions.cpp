@@ -9,6 +9,7 @@
 #include "items/maintenance/maintenanceprocesses.h"
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgsettingscache.h"
+#include "widgets/longwork.h"
 #include "widgets/threadprogress.h"
 
 #include <QFileDialog>
@@ -117,7 +118,11 @@ void DlgSettingsCache::onRelocate()
     // The row may have been stored under another base path than the present one.
     const CatalogSettings &settings = catalogSettings();
     const QString oldPrefix = oldPath == shown ? stored : settings.toStoredPath(oldPath);
-    changeCatalog([&] { CDB::instance()->relocateFolders(oldPrefix, settings.toStoredPath(newPath)); });
+    const QString newPrefix = settings.toStoredPath(newPath);
+    changeCatalog([&] {
+        runLongWork(tr("Relocating the files in the catalog..."),
+            [=](LongWork &progress) { relocateCatalogFolders(oldPrefix, newPrefix, progress); });
+    });
 }
 
 QMessageBox::StandardButton DlgSettingsCache::askAboutRemoval()

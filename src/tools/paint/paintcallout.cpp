@@ -1,8 +1,8 @@
 #include "tools/paint/paintcallout.h"
 
+#include "image/strangepictures.h"
 #include "tools/paint/paintimage.h"
 
-#include <QFile>
 #include <QPainter>
 #include <QSvgRenderer>
 
@@ -19,8 +19,7 @@ PaintCallout::PaintCallout(const QString &file, QObject *parent)
 void PaintCallout::loadSvg(const QString &file)
 {
     filename = file;
-    QFile drawing(file);
-    svgData = drawing.open(QIODevice::ReadOnly | QIODevice::Text) ? drawing.readAll() : QByteArray();
+    svgData = readSvg(file);
 }
 
 QString PaintCallout::styleText() const

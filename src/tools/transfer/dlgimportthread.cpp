@@ -4,10 +4,10 @@
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
 #include "image/zovfrontend.h"
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/iteminfo.h"
+#include "items/operations/replacedsidecars.h"
 #include "items/templates/templateengine.h"
 #include "platform/filecopy.h"
 #include "platform/lastslash.h"
@@ -72,14 +72,8 @@ void DlgImportThread::run()
 {
     const QVector<ImportFolder> folders = collectFiles(rules.sourceFolder, rules.recursive);
     emit rangeChanged(0, fileCount);
-    for (const ImportFolder &folder : folders) {
-        for (ImportGroup &group : groupFiles(folder)) {
-            if (stopped)
-                return;
-            findCompanions(group);
-            planGroup(folder.path, group);
-        }
-    }
+    for (const ImportFolder &folder : folders)
+        planFolder(folder);
 }
 
 QVector<DlgImportThread::ImportFolder> DlgImportThread::collectFiles(const QString &folder, bool recursive)
@@ -98,101 +92,74 @@ QVector<DlgImportThread::ImportFolder> DlgImportThread::collectFiles(const QStri
         for (const Entry &entry : entries) {
             if (stopped)
                 return false;
-            const QString extension = PathParts(path + entry.name).extension.toLower();
-            if (entry.facts.isFile && (extensionFilter.isEmpty() || extensionFilter.contains(extension)))
+            if (entry.facts.isFile)
                 current.files.append(entry.name);
         }
         fileCount += current.files.size();
-        if (!current.files.isEmpty())
-            found.append(current);
+        found.append(current);
         return true;
     });
     return found;
 }
 
-// By the names, ignoring case. Where "A.jpg" and "a.jpg" are two photos, each keeps what is spelled like it.
-QVector<DlgImportThread::ImportGroup> DlgImportThread::groupFiles(const ImportFolder &folder)
+bool DlgImportThread::isWanted(const QString &name) const
 {
-    QMap<QString, QVector<ImportGroup>> groups;
+    return extensionFilter.isEmpty() || extensionFilter.contains(PathParts('/' + name).extension.toLower());
+}
+
+void DlgImportThread::planFolder(const ImportFolder &folder)
+{
+    int &counter = counters[rules.counter == ImportRules::PerInputFolder ? folder.path : QString()];
+    QHash<QString, int> counterOf;
     for (const QString &name : folder.files) {
-        const bool perFolder = rules.counter == ImportRules::PerInputFolder;
-        const ImportEntry entry{ name, counters[perFolder ? folder.path : QString()]++ };
-        const auto accepts = [&](const ImportGroup &group) {
-            return std::none_of(group.begin(), group.end(), [&](const ImportEntry &member) {
-                return member.ending().compare(entry.ending(), Qt::CaseInsensitive) == 0;
-            });
-        };
-        const auto fits
-            = [&](const ImportGroup &group) { return group.first().baseName() == entry.baseName() && accepts(group); };
-        QVector<ImportGroup> &sameName = groups[entry.baseName().toLower()];
-        auto home = std::find_if(sameName.begin(), sameName.end(), fits);
-        if (home == sameName.end())
-            home = std::find_if(sameName.begin(), sameName.end(), accepts);
-        if (home == sameName.end())
-            sameName.append(ImportGroup{ entry });
-        else
-            home->append(entry);
+        if (isWanted(name))
+            counterOf.insert(name, counter++);
     }
-    QVector<ImportGroup> inOrder;
-    for (const QVector<ImportGroup> &sameName : qAsConst(groups))
-        inOrder += sameName;
-    return inOrder;
+    QVector<Shot> shots = shotsOf(folder.files);
+    std::stable_sort(shots.begin(), shots.end(),
+        [](const Shot &one, const Shot &other) { return one.baseName().toLower() < other.baseName().toLower(); });
+    CompanionFinder finder;
+    for (const Shot &shot : qAsConst(shots)) {
+        if (stopped)
+            return;
+        const Shot wanted = wantedPartOf(shot, folder.path, finder);
+        if (!wanted.names.isEmpty())
+            planShot(wanted, folder.path, counterOf.value(wanted.names.first()));
+    }
 }
 
-void DlgImportThread::findCompanions(ImportGroup &group)
+// The extensions choose photos, whose sidecars follow. Pictures of one base name may share one: each gets it.
+Shot DlgImportThread::wantedPartOf(const Shot &shot, const QString &folder, CompanionFinder &finder) const
 {
-    for (ImportEntry &leader : group) {
-        if (group.size() < 2 || !isPictureOrFilm(leader.name))
+    Shot wanted;
+    std::copy_if(shot.names.begin(), shot.names.end(), std::back_inserter(wanted.names),
+        [this](const QString &name) { return isWanted(name); });
+    for (const QString &photo : QStringList(wanted.names)) {
+        if (!isPictureOrFilm(photo))
             continue;
-        QStringList suffixes = CompanionFiles::instance()->companionSuffixes(leader.ending().mid(1));
-        for (QString &suffix : suffixes)
-            suffix = suffix.toLower();
-        bool leads = false;
-        for (ImportEntry &entry : group) {
-            if (&entry == &leader || entry.role == ImportEntry::Companion
-                || !suffixes.contains(entry.ending().mid(1).toLower()))
-                continue;
-            entry.role = ImportEntry::Companion;
-            leads = true;
+        for (const QString &name : shot.names + finder.companions(folder, photo)) {
+            const bool isOurs = shot.names.contains(name) || name.startsWith(shot.baseName() + '.');
+            if (isOurs && isSidecar(name) && !wanted.names.contains(name))
+                wanted.names.append(name);
         }
-        if (leads && leader.role != ImportEntry::Companion)
-            leader.role = ImportEntry::Main;
     }
+    return wanted;
 }
 
-int DlgImportThread::mainEntryOf(const ImportGroup &group)
+void DlgImportThread::planShot(const Shot &shot, const QString &folder, int counter)
 {
-    const auto isPhoto = [](const ImportEntry &entry) {
-        return QStringList{ ".jpg", ".jpeg", ".heic" }.contains(entry.ending(), Qt::CaseInsensitive);
-    };
-    // The date of a sound or a text that lies beside a photo says nothing about it.
-    const std::function<bool(const ImportEntry &)> choices[]
-        = { [](const ImportEntry &entry) { return entry.role == ImportEntry::Main; }, isPhoto,
-              [](const ImportEntry &entry) { return isPictureOrFilm(entry.name); } };
-    for (const auto &choice : choices) {
-        const auto found = std::find_if(group.begin(), group.end(), choice);
-        if (found != group.end())
-            return int(found - group.begin());
-    }
-    return 0;
-}
-
-void DlgImportThread::planGroup(const QString &folder, ImportGroup &group)
-{
-    std::rotate(group.begin(), group.begin() + mainEntryOf(group), group.begin() + mainEntryOf(group) + 1);
-    const ImportEntry &main = group.first();
-    Place place = targetPath(folder, group);
-    ++groupCount;
+    const Place place = placeOf(shot, folder, counter);
+    ++shotCount;
     if (place.folder.isEmpty())
         return;
     createFolders(place.folder);
-    if (!platform::samePath(folder + main.name, place.folder + place.baseName + main.ending()))
-        avoidOtherTargets(place);
-    showProgress(main.name + "=>" + place.baseName + main.ending());
-    for (const ImportEntry &entry : qAsConst(group)) {
-        const QString target = place.folder + place.baseName + entry.ending();
-        if (!platform::samePath(folder + entry.name, target))
-            transferList.append({ folder + entry.name, target, groupCount });
+    showProgress(shot.names.first() + "=>" + shot.nameOf(shot.names.first(), place.baseName));
+    for (const QString &name : shot.names) {
+        const QString target = place.folder + shot.nameOf(name, place.baseName);
+        if (platform::samePath(folder + name, target) || targets.contains(target))
+            continue;
+        targets.insert(target);
+        transferList.append({ folder + name, target, shotCount });
     }
 }
 
@@ -202,64 +169,108 @@ static QDateTime dateOfFile(const QString &path, ZovFileInfo &info)
         return isVideoExtension(PathParts(path).extension) ? QFileInfo(path).lastModified() : QDateTime();
     tm taken, modified;
     const int found = zovExifGetDates(info.info.metadata, &taken, nullptr, &modified);
-    QDateTime date = found & ZOV_EXIF_DATE_MODIFIED ? dateTimeOf(modified) : QDateTime();
-    if (!date.isValid() && found & ZOV_EXIF_DATE_TAKEN)
-        date = dateTimeOf(taken);
+    QDateTime date = found & ZOV_EXIF_DATE_TAKEN ? dateTimeOf(taken) : QDateTime();
+    if (!date.isValid() && found & ZOV_EXIF_DATE_MODIFIED)
+        date = dateTimeOf(modified);
     return date.isValid() ? date : QFileInfo(path).lastModified();
 }
 
-DlgImportThread::Place DlgImportThread::targetPath(const QString &folder, const ImportGroup &group)
+DlgImportThread::Place DlgImportThread::placeOf(const Shot &shot, const QString &folder, int counter)
 {
-    const ImportEntry &entry = group.first();
-    const QString path = folder + entry.name, suffix = entry.ending().mid(1);
+    const QString name = shot.names.first(), path = folder + name, suffix = PathParts(path).extension;
     const QString destination = platform::withLastSlash(rules.destinationFolder);
+    const auto placeIn = [&](const QString &targetFolder, const Names &names) {
+        return Place{ targetFolder, freeName(shot, folder, targetFolder, names) };
+    };
+    const Names ownName = [base = shot.baseName()](int) { return base; };
     ZovFileInfo info;
     // The raw file of a new camera can't be read, but the JPEG beside it.
     QDateTime date;
-    for (int i = 0; i < group.size() && !date.isValid(); ++i)
-        date = dateOfFile(folder + group[i].name, info);
+    for (int i = 0; i < shot.names.size() && !date.isValid(); ++i)
+        date = dateOfFile(folder + shot.names[i], info);
     const bool isMedia = isVideoExtension(suffix) || FileTypeManager::instance()->is(path, FileTypeManager::Audio);
 
     if (!date.isValid()) {
         if (rules.copyOther)
-            return { destination + "Other Files/", entry.baseName() };
-        for (const ImportEntry &member : group)
-            undated.append(folder + member.name);
+            return placeIn(destination + "Other Files/", ownName);
+        for (const QString &member : shot.names)
+            undated.append(folder + member);
         return {};
     }
     if (rules.from.isValid() && (date.date() < rules.from || date.date() > rules.to))
         return {};
 
     const QString &pattern = isMedia ? rules.videoFolder : rules.photoFolder;
-    Place place{ pattern.isEmpty() ? destination : destination + expandDatePattern(pattern, date) + '/',
-        entry.baseName() };
-    int counter = entry.counter;
+    const QString targetFolder = pattern.isEmpty() ? destination : destination + expandDatePattern(pattern, date) + '/';
     if (rules.counter == ImportRules::PerOutputFolder)
-        counter = counters[place.folder]++;
+        counter = counters[targetFolder]++;
     if (isMedia && !rules.renameMedia)
-        return place;
+        return placeIn(targetFolder, ownName);
 
     TemplateData data;
     data.flags = TemplateData::ForFileName;
     data.setItemSource(new ItemFileInfo(path));
     data.path = path;
     data.loadedImage = &info.info;
-    data.counter = counter + 1;
-    QString name;
-    expandTemplate(name, rules.nameTemplate, folder, entry.name, data);
-    name = withoutForbiddenCharacters(name);
-    if (!name.isEmpty() && !name.startsWith('.')) // it would be hidden
-        place.baseName = name;
-    return place;
+    return placeIn(targetFolder, [&](int number) {
+        data.counter = counter + number + 1;
+        QString text;
+        expandTemplate(text, rules.nameTemplate, folder, name, data);
+        text = withoutForbiddenCharacters(text);
+        return text.isEmpty() || text.startsWith('.') ? shot.baseName() : text; // it would be hidden
+    });
 }
 
-// Photos of one burst share their date. None may take another's place, nor its sidecar, which may come only later.
-void DlgImportThread::avoidOtherTargets(Place &place)
+// The next number that no other photo has: in the template's own counter, else behind the name.
+QString DlgImportThread::freeName(
+    const Shot &shot, const QString &folder, const QString &targetFolder, const Names &names)
 {
-    const QString wanted = place.baseName;
-    for (int number = 1; targetBases.contains(place.folder + place.baseName); ++number)
-        place.baseName = wanted + '-' + QString::number(number);
-    targetBases.insert(place.folder + place.baseName);
+    const bool counts = names(0) != names(1);
+    const auto nameWith
+        = [&](int number) { return counts || !number ? names(number) : names(0) + '-' + QString::number(number); };
+    // Where thousands of photos are called "Holiday_##", each goes on where the last one has found its number.
+    int &next = takenNumbers[targetFolder + (counts ? names(-1000000) : names(0))];
+    int number = counts ? next : 0;
+    for (; !stopped && !mayTake(shot, folder, { targetFolder, nameWith(number) }); next = number)
+        number = qMax(number + 1, next);
+    const QString name = nameWith(number);
+    plannedNames.insert((targetFolder + name).toLower(), (folder + shot.baseName()).toLower());
+    return name;
+}
+
+static QByteArray endOf(const QString &path, qint64 length)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(file.size() - length) ? file.read(length) : QByteArray();
+}
+
+// Photos of one burst share their date, and an earlier import may have written keywords into the copy. Neither changes
+// how a JPEG file ends.
+static bool isPhotoItself(const QString &path, const QString &present)
+{
+    if (!QStringList{ "jpg", "jpeg" }.contains(PathParts(path).extension.toLower()))
+        return isSamePhoto(path, present);
+    const qint64 length = qMin<qint64>(64 << 10, qMin(QFileInfo(path).size(), QFileInfo(present).size()) / 4);
+    return length > 0 && endOf(path, length) == endOf(present, length);
+}
+
+// None may take another's place, nor its sidecar, which may come only later. What has been imported before meets
+// itself, and the user is asked.
+bool DlgImportThread::mayTake(const Shot &shot, const QString &folder, const Place &place)
+{
+    const QString planned = plannedNames.value((place.folder + place.baseName).toLower());
+    const auto targetOf = [&](const QString &name) { return place.folder + shot.nameOf(name, place.baseName); };
+    if ((!planned.isEmpty() && planned != (folder + shot.baseName()).toLower())
+        || targets.contains(targetOf(shot.names.first())))
+        return false;
+    if (!takenNames.contains(place.folder))
+        takenNames.insert(place.folder, takenBaseNames(place.folder));
+    if (!takenNames[place.folder].contains(place.baseName.toLower()))
+        return true;
+    const auto met = std::find_if(
+        shot.names.begin(), shot.names.end(), [&](const QString &name) { return isNameTaken(targetOf(name)); });
+    return met != shot.names.end()
+        && (platform::samePath(folder + *met, targetOf(*met)) || isPhotoItself(folder + *met, targetOf(*met)));
 }
 
 // Names go by faster than a window can show them.
@@ -268,7 +279,7 @@ void DlgImportThread::showProgress(const QString &text)
     if (lastProgress.isValid() && !lastProgress.hasExpired(40))
         return;
     lastProgress.start();
-    emit valueChanged(groupCount);
+    emit valueChanged(shotCount);
     emit labelChanged(text);
 }
 

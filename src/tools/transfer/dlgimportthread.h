@@ -1,8 +1,11 @@
-// Plans an import: walks the source folder, keeps each photo together with its companions, and gives each group a
-// folder and a name after its date. Copies nothing. Serves one run; read the results when startJob() has returned.
+// Plans an import: walks the source folder, keeps the files of each shot together, and gives each shot a folder and a
+// name after its date. A name that another photo of the library has is left to it. Copies nothing. Serves one run; read
+// the results when startJob() has returned.
 #pragma once
 
 #include "disk/folderwalk.h"
+#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/shots.h"
 
 #include <QDate>
 #include <QElapsedTimer>
@@ -29,7 +32,7 @@ struct ImportRules {
 
 struct ImportedFile {
     QString source, target;
-    int group; // a photo and its companions
+    int shot;
 };
 
 class DlgImportThread : public QThread {
@@ -62,39 +65,33 @@ private:
         QStringList files;
     };
 
-    struct ImportEntry {
-        enum Role { Undecided = -1, Main = 0, Companion = 1 };
-
-        // "IMG_1.jpg.xmp" belongs to "IMG_1".
-        QString baseName() const { return name.section('.', 0, 0); }
-        QString ending() const { return name.mid(baseName().size()); }
-
-        QString name;
-        int counter;
-        int role = Undecided;
-    };
-    using ImportGroup = QVector<ImportEntry>;
-
     struct Place {
-        QString folder, baseName; // no folder: the group stays where it is
+        QString folder, baseName; // no folder: the shot stays where it is
     };
+
+    // Of the same shot for the same number; numbered from 0.
+    using Names = std::function<QString(int number)>;
 
     QVector<ImportFolder> collectFiles(const QString &folder, bool recursive);
-    QVector<ImportGroup> groupFiles(const ImportFolder &folder);
-    static void findCompanions(ImportGroup &group);
-    static int mainEntryOf(const ImportGroup &group);
-    void planGroup(const QString &folder, ImportGroup &group);
-    // The main file is the first of the group.
-    Place targetPath(const QString &folder, const ImportGroup &group);
-    void avoidOtherTargets(Place &place);
+    bool isWanted(const QString &name) const;
+    void planFolder(const ImportFolder &folder);
+    Shot wantedPartOf(const Shot &shot, const QString &folder, CompanionFinder &finder) const;
+    // The counter is that of its first file.
+    void planShot(const Shot &shot, const QString &folder, int counter);
+    Place placeOf(const Shot &shot, const QString &folder, int counter);
+    QString freeName(const Shot &shot, const QString &folder, const QString &targetFolder, const Names &names);
+    bool mayTake(const Shot &shot, const QString &folder, const Place &place);
     void showProgress(const QString &text);
 
     const ImportRules rules;
     QStringList extensionFilter;
     std::atomic<bool> stopped{ false };
-    int fileCount = 0, groupCount = 0;
+    int fileCount = 0, shotCount = 0;
     QHash<QString, int> counters;
-    QSet<QString> targetBases;
+    QHash<QString, QSet<QString>> takenNames; // by target folder, as they were before the import
+    QHash<QString, QString> plannedNames;     // the shot that gets one, both without endings and in lower case
+    QHash<QString, int> takenNumbers;         // by the name that all the photos would have without one
+    QSet<QString> targets;
     QElapsedTimer lastProgress;
 };
 

@@ -1,11 +1,17 @@
 #include "tools/transfer/dlgimportthread2.h"
 
+#include "catalog/categorypath.h"
+#include "catalog/cdb.h"
+#include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
+#include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "image/zovfrontend.h"
+#include "items/categories/categorymanager.h"
 #include "items/model/iteminfo.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
 #include "metadata/writing/metadatatarget.h"
@@ -13,14 +19,28 @@
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
-QStringList importKeywords(const QString &categories)
+// "Places|France|Paris" is made if need be. "Paris" may stand anywhere in the tree.
+static int categoryOf(const QString &path)
 {
-    QStringList keywords;
-    for (const QString &category : categories.split(';', Qt::SkipEmptyParts))
-        keywords.append(category.section('|', -1));
+    CDB *catalog = CDB::instance();
+    const QStringList levels = path.split('|', Qt::SkipEmptyParts);
+    int tagId = levels.size() == 1 ? catalog->getTagIdByLabel(levels[0].trimmed()) : -1;
+    for (int i = 0; i < levels.size() && (i ? tagId >= 0 : tagId < 0); ++i)
+        tagId = catalog->addTag(tagId, levels[i].trimmed(), 0, false, {}, {});
+    return tagId;
+}
+
+void DlgImportThread2::findCategories(const QString &text)
+{
+    for (const QString &path : text.split(';', Qt::SkipEmptyParts)) {
+        if (const int tagId = categoryOf(path.trimmed()); tagId >= 0 && !categories.contains(tagId))
+            categories.append(tagId);
+    }
+    const QHash<int, TagRow> tags
+        = categories.isEmpty() ? QHash<int, TagRow>() : tagsById(CDB::instance()->getTagTree(false));
+    for (int tagId : qAsConst(categories))
+        keywords.append(exportedCategoryPath(tagId, tags, CDB::instance()->getOtherTagId()));
     keywords.removeAll(QString());
-    keywords.removeDuplicates();
-    return keywords;
 }
 
 DlgImportThread2::DlgImportThread2(
@@ -40,38 +60,60 @@ static QStringList sourcesOf(const QVector<MyFileDialog::Transfer> &files)
     return sources;
 }
 
-void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categories)
+void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categoryText)
 {
-    keywords = importKeywords(categories);
+    findCategories(categoryText);
     QVector<Transfer> transfers;
     for (const ImportedFile &file : files)
         transfers.append({ file.source, file.target });
     MyFileDialog(parentWidget).transferFiles(&transfers, move);
 
-    // A photo leaves its place only together with its companions.
+    // A photo leaves its place only together with its shot, and a sidecar only when no photo needs it there.
     QSet<int> incomplete;
     QVector<Transfer> arrived, complete;
     for (int i = 0; i < files.size(); ++i) {
         if (transfers[i].arrived) {
             arrived.append(transfers[i]);
         } else {
-            incomplete.insert(files[i].group);
+            incomplete.insert(files[i].shot);
             notImported.append(files[i].source);
         }
     }
     for (int i = 0; i < files.size(); ++i) {
-        if (!incomplete.contains(files[i].group))
+        if (!incomplete.contains(files[i].shot))
             complete.append(transfers[i]);
     }
+    const QStringList sources = sourcesOf(complete);
+    const QSet<QString> leaving(sources.begin(), sources.end());
+    CompanionFinder finder;
+    const auto isNeeded
+        = [&](const Transfer &file) { return isSidecar(file.source) && finder.isShared(file.source, leaving); };
+    complete.erase(std::remove_if(complete.begin(), complete.end(), isNeeded), complete.end());
+
+    unlock(arrived);
     // Who has stopped the writing can begin anew while the sources are there.
     const bool stamped = stampFiles(arrived);
     if (move && stamped)
         notDeleted = MyFileDialog::deleteSources(complete);
     else if (move)
         notDeleted = sourcesOf(complete);
+    assignCategories(arrived);
+    if (move)
+        MyFileDialog::separate(arrived);
     report();
     if (notImported.isEmpty())
         emit finished();
+}
+
+// Photo CDs and locked cards give write-protected files, which could take neither a category nor an edit.
+void DlgImportThread2::unlock(const QVector<Transfer> &files)
+{
+    QVector<Transfer> locked;
+    std::copy_if(files.begin(), files.end(), std::back_inserter(locked),
+        [](const Transfer &file) { return !QFileInfo(file.target).permission(QFile::WriteOwner); });
+    MyFileDialog::separate(locked); // the old file may stay, and stays as it is
+    for (const Transfer &file : qAsConst(locked))
+        QFile::setPermissions(file.target, QFile::permissions(file.target) | QFile::WriteOwner | QFile::WriteUser);
 }
 
 bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)
@@ -125,7 +167,7 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     const QVariantMap fields{ { addedKeywordsKey, keywords } };
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc, target))
+    if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, target))
         return false;
     // A sidecar that came along is what the program will read.
     const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;
@@ -133,6 +175,35 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
         return true;
     target.updateSidecar = true;
     return writeXmpFieldsToFile(path, fields, XmpAlsoIptc, target);
+}
+
+// After the rows of moved files have followed them.
+void DlgImportThread2::assignCategories(const QVector<Transfer> &files)
+{
+    if (categories.isEmpty())
+        return;
+    runLongWork(tr("Assigning categories..."), [&](LongWork &work) {
+        CDB *catalog = CDB::instance();
+        CatalogTransaction changes(catalog);
+        work.count = files.size();
+        for (const Transfer &transfer : files) {
+            ++work.done;
+            const QFileInfo file(transfer.target);
+            if (!isPictureOrFilm(transfer.target))
+                continue;
+            int imageId = -1;
+            for (int tagId : work.stop ? QVector<int>() : categories)
+                imageId = catalog->assignTag(catalogSettings().toStoredPath(folderOfPath(transfer.target)),
+                    file.fileName(), tagId, file.lastModified(), file.size());
+            // When the file is read, its keywords don't become categories once more.
+            if (ZovFileInfo info; imageId > 0 && ZOV::loadInfo(transfer.target, info, true))
+                noteMarksInFile(imageId, info, keywords, options);
+            if (imageId <= 0 && !notStamped.contains(transfer.target))
+                notStamped.append(transfer.target);
+            changes.commitWhenOld();
+        }
+    });
+    CategoryManager::instance()->scheduleUpdateModel();
 }
 
 void DlgImportThread2::report() const

@@ -1,4 +1,4 @@
-// Carries out a planned import: brings the files to their places, stamps them with keywords and an IPTC template,
+// Carries out a planned import: brings the files to their places, stamps them with categories and an IPTC template,
 // and only then deletes the sources of a move. No thread, despite its name; lives on the GUI thread for one import.
 #pragma once
 
@@ -25,10 +25,13 @@ signals:
 private:
     using Transfer = MyFileDialog::Transfer;
 
+    void findCategories(const QString &text);
+    static void unlock(const QVector<Transfer> &files);
     bool stampFiles(const QVector<Transfer> &files);
     bool stampFile(const QString &path) const;
     bool writeTemplate(const QString &path) const;
     bool writeKeywords(const QString &path) const;
+    void assignCategories(const QVector<Transfer> &files);
     void report() const;
 
     const MetadataUpdateOptions options;
@@ -36,9 +39,7 @@ private:
     QWidget *const parentWidget;
     IptcFields iptcTemplate;
     const bool hasTemplate;
-    QStringList keywords;
+    QVector<int> categories; // by id
+    QStringList keywords;    // their paths, as files get them
     QStringList notImported, notStamped, notDeleted;
 };
-
-// The last levels of the categories, each once: "Places|France|Paris;Family" gives "Paris" and "Family".
-QStringList importKeywords(const QString &categories);

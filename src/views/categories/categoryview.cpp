@@ -2,8 +2,10 @@
 
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
 #include "views/categories/albumcollection.h"
 #include "views/categories/dbfiltermodel.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QScopedValueRollback>
@@ -35,11 +37,6 @@ private:
 };
 
 } // namespace
-
-static bool confirm(QWidget *parent, const QString &title, const QString &question)
-{
-    return QMessageBox::warning(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
-}
 
 CategoryView::CategoryView(QWidget *parent, bool categoriesFirst)
     : QTreeView(parent), entries(new DBFilterModel(this, categoriesFirst))
@@ -221,12 +218,12 @@ void CategoryView::fillAlbumMenu(QMenu *menu, const QPersistentModelIndex &album
     menu->addSeparator();
     menu->addAction(tr("Rename"), this, [this, album] { startEditing(album); });
     menu->addAction(tr("Delete"), this, [this, album] {
-        if (confirm(this, tr("Delete album"), tr("Are you sure to delete this album?")))
+        if (confirmWarning(this, tr("Delete album"), tr("Are you sure to delete this album?")))
             entries->deleteAlbum(album);
     });
     menu->addSeparator();
     menu->addAction(tr("Empty"), this, [this, album] {
-        if (!confirm(this, tr("Empty album"), tr("Are you sure to clear this album?")))
+        if (!confirmWarning(this, tr("Empty album"), tr("Are you sure to clear this album?")))
             return;
         entries->clearAlbum(album);
         if (selectionModel()->isSelected(album))
@@ -263,8 +260,13 @@ void CategoryView::deleteCurrent()
 
 void CategoryView::deleteCategories(const Entries &chosen)
 {
-    if (!areEditableCategories(chosen)
-        || !confirm(this, tr("Delete category"), tr("Are you sure to delete this category?")))
+    if (!areEditableCategories(chosen))
+        return;
+    QList<int> tagIds;
+    for (const QModelIndex index : chosen)
+        tagIds.append(entries->nodeFromIndex(index)->tagId);
+    if (!CategoryManager::instance()->confirmDeletion(
+            this, tr("Delete category"), tr("Are you sure to delete this category?"), tagIds))
         return;
     for (const QPersistentModelIndex &index : chosen)
         entries->deleteCategory(index);

@@ -17,13 +17,9 @@ void DescriptionCarrier::pickUp(const QString &source)
 
 void DescriptionCarrier::keepThoseIn(const QString &folder)
 {
-    reader.load(folder);
-    if (reader.isEmpty())
-        return;
-    for (const QString &name : platform::entryNames(folder)) {
-        if (const Description description = read(folder + '/' + name); !description.text.isEmpty())
-            kept.insert(folder + '/' + name, description);
-    }
+    // Also that a file has none: the other folder may describe another one of its name.
+    for (const QString &name : platform::entryNames(folder))
+        kept.insert(folder + '/' + name, read(folder + '/' + name));
 }
 
 void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved)

@@ -98,7 +98,7 @@ DlgFileReplace::Answer DlgFileReplace::askOnce(const QString &source, QString &d
 DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &destination)
 {
     if (QFileInfo(source).isDir() || QFileInfo(destination).isDir())
-        return askAboutFolder();
+        return askAboutFolder(source, destination);
 
     sourcePath = source;
     destinationPath = destination;
@@ -123,17 +123,22 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
     return accepted ? answer : CancelAll;
 }
 
-DlgFileReplace::Answer DlgFileReplace::askAboutFolder()
+DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &source, const QString &destination)
 {
-    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Question, tr("Folder conflict"),
-        tr("The destination contains already a folder with same name, what do you want to do?"), QMessageBox::Abort,
-        parentWidget());
+    const bool canMerge = QFileInfo(source).isDir() && QFileInfo(destination).isDir();
+    const QString text = canMerge
+        ? tr("There is already a folder \"%1\". Do you want to merge the two?\n\nNothing in it is replaced unseen: you "
+             "are asked about each file that both have.")
+        : tr("\"%1\" is a folder in one place and a file in the other. Neither can replace the other.");
+    const QPointer<QMessageBox> box = new QMessageBox(
+        QMessageBox::Question, tr("Folder conflict"), text.arg(destination), QMessageBox::Abort, parentWidget());
+    box->setTextFormat(Qt::PlainText);
     box->setDefaultButton(QMessageBox::Abort);
     const QAbstractButton *skip = box->addButton(tr("Skip"), QMessageBox::ActionRole);
-    const QAbstractButton *overwrite = box->addButton(tr("Overwrite"), QMessageBox::ActionRole);
+    const QAbstractButton *merge = canMerge ? box->addButton(tr("Merge"), QMessageBox::ActionRole) : nullptr;
     box->exec();
     const QAbstractButton *chosen = box ? box->clickedButton() : nullptr;
-    const Answer choice = chosen == skip ? Skip : chosen == overwrite ? Overwrite : CancelAll;
+    const Answer choice = !chosen ? CancelAll : chosen == skip ? Skip : chosen == merge ? Overwrite : CancelAll;
     delete box;
     return choice;
 }

@@ -24,7 +24,7 @@ public:
     Answer ask(const QString &source, QString &destination);
 
 private:
-    Answer askAboutFolder();
+    Answer askAboutFolder(const QString &source, const QString &destination);
     void compareFiles();
     void proposeName();
     QString newName() const;

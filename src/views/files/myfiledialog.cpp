@@ -3,7 +3,9 @@
 #include "catalog/cdb.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
+#include "core/filetypemanager.h"
 #include "core/pathparts.h"
+#include "disk/sidefiles/shots.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/replacedsidecars.h"
@@ -18,8 +20,6 @@
 
 #include <QDir>
 #include <QItemSelectionModel>
-
-#include <numeric>
 
 static QString storedFolderOf(const QString &path)
 {
@@ -68,53 +68,43 @@ void MyFileDialog::begin(const ItemSelection &selection, bool move)
     progressDialog->setCopying(!move);
 }
 
-// Those that share the fate of a picture or film. Others of its kind do so only when the user wants that.
-static QStringList followersOf(const QString &path, CompanionFinder &finder)
+static bool belongsToPhotos(const QString &name)
 {
-    const QString folder = folderOfPath(path), fileName = fileNameOfPath(path);
-    QStringList paths;
-    if (!isPictureOrFilm(fileName))
-        return paths;
-    for (const QString &name : finder.companions(folder, fileName)) {
-        if (CompanionFiles::instance()->useForOther || !isPictureOrFilm(name))
-            paths.append(folder + name);
-    }
-    return paths;
+    return isPictureOrFilm(name) || accompaniesPictures(name)
+        || FileTypeManager::instance()->is(name, FileTypeManager::Audio);
 }
 
-// The entries that belong together. A chosen picture comes first, since its answers also hold for its companions.
-static QVector<QVector<int>> familiesOf(const ItemSelection &selection)
+// The shots among the files, by their places in the list; what is no photo's goes by itself.
+static QVector<QVector<int>> shotsAmong(const QStringList &paths)
 {
-    QVector<int> order(selection.count());
-    std::iota(order.begin(), order.end(), 0);
-    std::stable_partition(order.begin(), order.end(),
-        [&](int i) { return !selection[i].companion && isPictureOrFilm(fileNameOfPath(selection.filePath(i))); });
-    QHash<QString, int> entries;
-    for (int i : qAsConst(order))
-        entries.insert(selection.filePath(i), i);
-
-    QVector<QVector<int>> families;
-    QVector<int> homes(selection.count(), -1);
-    CompanionFinder finder;
-    for (int i : qAsConst(order)) {
-        QVector<int> members{ i };
-        for (const QString &path : followersOf(selection.filePath(i), finder)) {
-            if (entries.contains(path))
-                members.append(entries.value(path));
+    QHash<QString, int> places;
+    QVector<QPair<QString, QStringList>> folders;
+    QHash<QString, int> folderPlaces;
+    QVector<QVector<int>> shots;
+    for (int i = 0; i < paths.size(); ++i) {
+        const QString folder = folderOfPath(paths[i]), name = fileNameOfPath(paths[i]);
+        if (places.contains(paths[i]) || !belongsToPhotos(name)) {
+            shots.append(QVector<int>{ i });
+            continue;
         }
-        const auto settled
-            = std::find_if(members.begin(), members.end(), [&](int member) { return homes[member] >= 0; });
-        const int home = settled == members.end() ? families.size() : homes[*settled];
-        if (home == families.size())
-            families.append(QVector<int>());
-        for (int member : qAsConst(members)) {
-            if (homes[member] >= 0)
-                continue;
-            homes[member] = home;
-            families[home].append(member);
+        places.insert(paths[i], i);
+        if (!folderPlaces.contains(folder)) {
+            folderPlaces.insert(folder, folders.size());
+            folders.append({ folder, {} });
+        }
+        folders[folderPlaces.value(folder)].second.append(name);
+    }
+    for (const auto &[folder, names] : qAsConst(folders)) {
+        for (const Shot &shot : shotsOf(names)) {
+            shots.append(QVector<int>());
+            for (const QString &name : shot.names)
+                shots.last().append(places.value(folder + name));
         }
     }
-    return families;
+    std::sort(shots.begin(), shots.end(), [](const QVector<int> &one, const QVector<int> &other) {
+        return *std::min_element(one.begin(), one.end()) < *std::min_element(other.begin(), other.end());
+    });
+    return shots;
 }
 
 ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
@@ -142,7 +132,7 @@ void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
     const ItemSelection selection = withSidecars(chosen);
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
-    for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : familiesOf(selection)) {
+    for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : shotsAmong(selection.filePaths())) {
         for (int i : family) {
             if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
                 queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder),
@@ -166,9 +156,11 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
 void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
 {
     begin({}, move);
-    const int flags = QtFileCopier::FollowLinks | (move ? int(QtFileCopier::SourceWillGo) : 0);
     for (Transfer &file : *files) {
         descriptions.pickUp(file.source);
+        // What a link leads to stays where it is.
+        const bool goes = move && !QFileInfo(file.source).isSymLink();
+        const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
         const int id = copier->copy(file.source, file.target, flags);
         if (id >= 0)
             requests.insert(id, { nullptr, 0, move, &file });
@@ -216,6 +208,19 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
     return left;
 }
 
+void MyFileDialog::separate(const QVector<Transfer> &files)
+{
+    runLongWork(tr("Copying..."), [&](LongWork &work) {
+        work.count = files.size();
+        for (const Transfer &file : files) {
+            ++work.done;
+            const auto id = platform::fileId(file.target);
+            if (id.second && id == platform::fileId(file.source) && platform::outlasts(file.target, file.source))
+                platform::copyFile(file.source, file.target, platform::WriteAs::thisFile(file.target));
+        }
+    });
+}
+
 static bool removeCopy(const QString &path, const QString &kept)
 {
     return (platform::outlasts(kept, path) || QFileInfo(kept).isSymLink()) && QFile::remove(path);
@@ -241,7 +246,7 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
     const QSet<QString> leaving(paths.begin(), paths.end());
     CompanionFinder finder;
     int row = -1;
-    for (const QVector<int> &members : familiesOf(selection)) {
+    for (const QVector<int> &members : shotsAmong(selection.filePaths())) {
         const int family = members.size() > 1 ? families.size() : -1;
         if (family >= 0)
             families.append(Family());
@@ -312,37 +317,27 @@ void MyFileDialog::queue(const QString &path, ItemData *item, const QString &tar
     }
 }
 
-// Whoever skips what an interrupted copy has brought already still wants the companions that it hasn't.
-static bool hasArrivedBefore(const QString &path, const QString &target)
+// Those that go to one folder, where they may meet another photo.
+void MyFileDialog::joinShots()
 {
-    const platform::FileFacts source = platform::readFileFacts(path), present = platform::readFileFacts(target);
-    return present.isFile && present.size == source.size && present.modified == source.modified;
-}
-
-void MyFileDialog::joinCompanions()
-{
-    QHash<QString, int> idsByPath;
     QList<int> ids = requests.keys();
+    ids.erase(std::remove_if(ids.begin(), ids.end(), [this](int id) { return copier->isDir(id); }), ids.end());
     std::sort(ids.begin(), ids.end());
+    QStringList paths;
     for (int id : qAsConst(ids))
-        idsByPath.insert(copier->sourceFilePath(id), id);
+        paths.append(copier->sourceFilePath(id));
 
-    CompanionFinder finder;
-    QHash<QString, bool> mayMeetOthers; // by target folder
-    QSet<int> joined;
-    for (int id : qAsConst(ids)) {
-        const QString path = copier->sourceFilePath(id), targetFolder = folderOfPath(copier->destinationFilePath(id));
-        if (!mayMeetOthers.contains(targetFolder))
-            mayMeetOthers.insert(targetFolder, requests[id].moves || QFileInfo::exists(targetFolder));
-        if (!mayMeetOthers.value(targetFolder) || copier->isDir(id)
-            || hasArrivedBefore(path, copier->destinationFilePath(id)))
-            continue;
-        for (const QString &follower : followersOf(path, finder)) {
-            const int companion = idsByPath.value(follower, -1);
-            if (companion < 0 || joined.contains(companion))
-                continue;
-            joined.insert(companion);
-            copier->setLeader(companion, id);
+    const auto targetFolder = [this](int id) { return folderOfPath(copier->destinationFilePath(id)); };
+    QHash<QString, bool> mayMeetOthers;
+    for (QVector<int> shot : shotsAmong(paths)) {
+        std::sort(shot.begin(), shot.end());
+        const int leader = ids[shot.first()];
+        const QString folder = targetFolder(leader);
+        if (shot.size() > 1 && !mayMeetOthers.contains(folder))
+            mayMeetOthers.insert(folder, requests[leader].moves || QFileInfo::exists(folder));
+        for (int i = 1; i < shot.size() && mayMeetOthers.value(folder); ++i) {
+            if (targetFolder(ids[shot[i]]) == folder)
+                copier->setLeader(ids[shot[i]], leader);
         }
     }
 }
@@ -351,7 +346,7 @@ void MyFileDialog::run()
 {
     if (requests.isEmpty())
         return;
-    joinCompanions();
+    joinShots();
     transaction = std::make_unique<CatalogTransaction>(CDB::instance());
     progressDialog->exec();
     transaction.reset();
@@ -382,6 +377,7 @@ void MyFileDialog::discardWrongSidecars()
 void MyFileDialog::endFamilies()
 {
     QStringList left;
+    QVector<Transfer> copies;
     for (const Family &family : qAsConst(families)) {
         for (const Arrival &file : family.arrived) {
             if (!isNameTaken(file.source)) {
@@ -394,10 +390,12 @@ void MyFileDialog::endFamilies()
             } else if (file.request.moves && !removeCopy(file.source, file.target)) {
                 giveMarksToCopy(file.target, file.source); // its catalog row has followed the copy
                 left.append(file.source);
+                copies.append({ file.source, file.target });
             }
         }
     }
     families.clear();
+    separate(copies);
     if (!left.isEmpty())
         showNotice(qobject_cast<QWidget *>(parent()), tr("Error"),
             tr("%n file(s) were copied, but could not be removed from their old folder:", nullptr, left.size()) + '\n'

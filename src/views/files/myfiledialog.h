@@ -44,6 +44,8 @@ public:
     void transferFiles(QVector<Transfer> *files, bool move);
     // Gives the ratings and categories to the files that have arrived. Answers the sources that could not go.
     static QStringList deleteSources(const QVector<Transfer> &files);
+    // A move gives a second name to the file. Where the first one has stayed, the copy gets a content of its own.
+    static void separate(const QVector<Transfer> &files);
 
 signals:
     void folderAboutToBeMoved(const QString &pathname);
@@ -69,7 +71,7 @@ private:
 
     void begin(const ItemSelection &selection, bool move);
     void queue(const QString &path, ItemData *item, const QString &target, bool move, int family = -1);
-    void joinCompanions();
+    void joinShots();
     void discardWrongSidecars();
     void run();
     void endFamilies();

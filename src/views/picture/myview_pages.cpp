@@ -4,6 +4,7 @@
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
 #include "core/viewsettings.h"
+#include "image/strangepictures.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 #include "views/media/framefile.h"
@@ -11,12 +12,15 @@
 #include "views/media/mediaplayermdk.h"
 #include "widgets/diskanswer.h"
 
+#include <QDir>
 #include <QSvgWidget>
 #include <QTextBrowser>
 #include <QTextStream>
 
 // Laying out more than this would freeze the window for many seconds.
 static const qint64 mostCharactersShown = 8 * 1024 * 1024;
+
+static const qint64 largestPageFile = 64 << 20;
 
 static bool readText(const QString &path, QString &text)
 {
@@ -29,6 +33,40 @@ static bool readText(const QString &path, QString &text)
         text += "\n...";
     return true;
 }
+
+static QByteArray readPageFile(const QString &folder, const QUrl &link)
+{
+    const QString path = link.isLocalFile() ? link.toLocalFile() : link.scheme().isEmpty() ? link.path() : QString();
+    const QFileInfo info(QFileInfo(QDir(folder), path).canonicalFilePath());
+    QFile file(info.filePath());
+    const bool belongs = info.isFile() && info.filePath().startsWith(QDir(folder).canonicalPath() + '/');
+    return belongs && info.size() <= largestPageFile && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+namespace {
+
+// A page gets the files of its own folder, and no others.
+class WebPage : public QTextBrowser {
+public:
+    using QTextBrowser::QTextBrowser;
+
+    QVariant loadResource(int type, const QUrl &link) override
+    {
+        const auto read = [folder = searchPaths().value(0), link] { return readPageFile(folder, link); };
+        if (type != QTextDocument::ImageResource)
+            return askDiskBriefly(read).value_or(QByteArray());
+        QImage picture = link.scheme() == "data" ? pictureInLink(link.toString(QUrl::FullyDecoded))
+                                                 : plainPicture(askDiskBriefly(read).value_or(QByteArray()));
+        // Without a picture, Qt would open the file by itself.
+        if (picture.isNull()) {
+            picture = QImage(1, 1, QImage::Format_ARGB32);
+            picture.fill(Qt::transparent);
+        }
+        return picture;
+    }
+};
+
+} // namespace
 
 bool MyView::openFrameSidecar(const QString &file)
 {
@@ -82,11 +120,11 @@ bool MyView::openDocument(const QString &file)
     if (kind & FileTypeManager::Svg) {
         if (!svgPage)
             addWidget(svgPage = new QSvgWidget(this));
-        svgPage->load(file);
+        svgPage->load(askDisk([file] { return readSvg(file); }).value_or(QByteArray()));
         setCurrentWidget(svgPage);
     } else if (kind & FileTypeManager::WebPage && readText(file, text)) {
         if (!webPage) {
-            addTextPage(webPage = new QTextBrowser(this));
+            addTextPage(webPage = new WebPage(this));
             webPage->setOpenLinks(false);
         }
         webPage->setSearchPaths({ QFileInfo(file).absolutePath() });

@@ -3,6 +3,7 @@
 #include "disk/archive/zipfiles.h"
 #include "tests/support/testing.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 
 using packvault::Archive;
@@ -118,6 +119,16 @@ private slots:
             QVERIFY(!Archive(zip).extractFileToFolder(name, folder + "out"));
             QVERIFY(!QFile::exists(folder + "escaped"));
         }
+    }
+
+    // Thumbnails unpack each entry of a folder.
+    void aGlanceUnpacksNoHugeEntry()
+    {
+        QCOMPARE(QProcess::execute("sh", { "-c", "cd \"$0\" && truncate -s 1G a.png && echo b >b.png"
+                                                 " && tar --sparse -cf a.tar a.png b.png && rm a.png", folder }), 0);
+        QCOMPARE(ArchiveReader(folder + "a.tar").extractToTemporary("a.png"), "");
+        const QString small = ArchiveReader(folder + "a.tar").extractToTemporary("b.png");
+        QVERIFY(QFile::remove(small));
     }
 };
 

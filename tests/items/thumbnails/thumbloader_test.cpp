@@ -151,7 +151,7 @@ private slots:
         QVERIFY(writeJpeg(path, quadrants(40, 20)));
         const int id = loadOne(path)->imageId;
         QVERIFY(catalog->setRatingById(id, 4));
-        catalog->setImageKeywords(id, { "Family|" }, 1, false);
+        catalog->addImageKeywords(id, { "Family|" }, 1, false);
         MarksToSend().give(path, false);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");

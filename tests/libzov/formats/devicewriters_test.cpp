@@ -40,9 +40,9 @@ private slots:
         QFETCH(int, mode);
         QFETCH(int, tolerance);
         ZovScopedBitmap bitmap;
-        makeBitmap(80, 41, mode, &bitmap); // the judge drops the last pixels of an incomplete byte
+        makeBitmap(75, 41, mode, &bitmap);
         QCOMPARE(save(name, format, bitmap), ZOV_OK);
-        const int off = distance(judgedRgba(name), rgbaOf(&bitmap));
+        const int off = distance(judgedRgba(name + " -crop 75x41+0+0"), rgbaOf(&bitmap));
         QVERIFY2(off <= tolerance, qPrintable(QString::number(off)));
     }
 
@@ -57,7 +57,7 @@ private slots:
         QTest::newRow("nlm") << QByteArray("nlm") << QSize(255, 9) << QSize(256, 9);
         QTest::newRow("otb") << QByteArray("otb") << QSize(9, 255) << QSize(9, 256);
         QTest::newRow("ngg") << QByteArray("ngg") << QSize(65535, 2) << QSize(65536, 2);
-        QTest::newRow("palm") << QByteArray("palm") << QSize(65535, 2) << QSize(65536, 2);
+        QTest::newRow("palm") << QByteArray("palm") << QSize(65520, 2) << QSize(65521, 2);
         QTest::newRow("degas") << QByteArray("degas") << QSize(640, 400) << QSize(641, 400);
     }
     void whatDoesNotFitIsRefused()

@@ -246,6 +246,12 @@ private slots:
         // Transparency is stored over white, and these values survive that exactly.
         const QByteArray pixel = "PF<3";
         std::memcpy(bitmap.data, pixel.constData(), 4);
+        QCOMPARE(zovSaveBitmap("one.psd", &bitmap, nullptr), ZOV_OK);
+        QCOMPARE(judgedRgba("one.psd[0]"), pixel);
+        ZovScopedBitmap back;
+        ZOV_FILEINFO info;
+        QCOMPARE(load("one.psd", &back, 0, &info), ZOV_OK);
+        QCOMPARE(info.holds, ZOV_HOLDS_NO_MORE); // the layer that it takes is none of the user's
         void *pages;
         QCOMPARE(zovMultiPageBegin(&pages, "layers.psd", 2, nullptr), ZOV_OK);
         zovMultiPageAddBitmap(pages, &bitmap, nullptr);

@@ -58,6 +58,7 @@ static QString faultOf(const Sample &sample)
         params.formatIndex = zovGetFormatIndexByName(qPrintable(format));
     // As the tools were run that made the references
     params.pdfDpi = 40;
+    params.hdrGamma = 1;
     params.rawBrightness = 1;
     params.rawSrgb = 1;
     params.rawCameraBalance = 0;

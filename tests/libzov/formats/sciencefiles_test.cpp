@@ -160,15 +160,27 @@ private slots:
         QCOMPARE(info.holds, expected);
     }
 
-    void lightGrowsWithItsFactor()
+    // Greys of 36 to 218, as light and as the levels of a screen, and what we write for others
+    void lightBecomesWhatAScreenShows()
     {
-        testing::writeFile("light.hdr",
-            QByteArray("#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 2\n") + "\x80\x80\x80\x80" + "\x20\x20\x20\x80");
+        const QByteArray greys = QByteArray::fromHex("24486d91b6da");
+        testing::writeFile("greys.pgm", "P5 6 1 255 " + greys);
+        run("convert greys.pgm -colorspace RGB light.hdr; convert greys.pgm levels.hdr");
         ZOV_LOAD_PARAMS params;
         zovSetDefaultLoadParams(&params);
-        QCOMPARE(greysOf("light.hdr", params).toHex(), QByteArray("7f1f"));
-        params.hdrGamma = 2.2f;
-        QCOMPARE(greysOf("light.hdr", params).toHex(), QByteArray("ff46"));
+        QVERIFY(distance(greysOf("light.hdr", params), greys) <= 6); // the screen's curve is not quite a power
+        QVERIFY(distance(greysOf("levels.hdr", params), greys) <= 1);
+
+        ZovScopedBitmap bitmap;
+        QCOMPARE(load("greys.pgm", &bitmap), ZOV_OK);
+        QCOMPARE(zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB), ZOV_OK);
+        QCOMPARE(zovSaveBitmap("ours.rad", &bitmap, nullptr), ZOV_OK);
+        QCOMPARE(greysOf("ours.rad", params), greys);
+        QVERIFY(distance(run("convert hdr:ours.rad -colorspace sRGB -depth 8 gray:-"), greys) <= 6);
+        // Our older files hold plain levels behind a header without a signature.
+        testing::writeFile(
+            "older.rad", QByteArray("FORMAT=32-bit_rle_rgbe\n\n-Y 1 +X 2\n") + "\x80\x80\x80\x80" + "\x90\x90\x90\x7E");
+        QCOMPARE(greysOf("older.rad", params).toHex(), QByteArray("8024"));
     }
 
     void dpxIsWrittenInEitherByteOrder()
@@ -202,7 +214,7 @@ private slots:
         run("convert a.ppm -colorspace Gray -type Grayscale grey.pgm");
         const char *source = name == "a.fits" ? "grey.pgm" : "a.ppm";
         QCOMPARE(save(source, name.toUtf8(), params), ZOV_OK);
-        // The file says that its light is linear, which ImageMagick would undo.
+        // ImageMagick takes the light of every film scan for linear, and would undo that.
         QCOMPARE(distance(judgedRgba(name + " -set colorspace sRGB"), judgedRgba(source)), 0);
     }
 

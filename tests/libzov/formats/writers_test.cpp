@@ -9,7 +9,7 @@ using namespace qtpictures;
 
 // Their pixels come back close, not equal.
 static const QByteArrayList lossyFormats
-    = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "dds", "pdf", "ps", "uyvy", "uyvyi" };
+    = { "jpeg", "guetzli", "webp", "heic", "avif", "jp2", "jxr", "bmp565", "dds", "pdf", "ps", "rad", "uyvy", "uyvyi" };
 // The reader has to be told what these files hold.
 static const QByteArrayList headerlessFormats = { "raw", "rawe", "uyvy", "uyvyi" };
 
@@ -61,7 +61,10 @@ private slots:
             QVERIFY(back.colorMap && back.colorMap->green[0] == 204);
             back.colorMap->red[0] = back.colorMap->green[0] = back.colorMap->blue[0] = 255;
         }
-        const Difference off = difference(imageOf(back), imageOf(bitmap));
+        QImage shown = imageOf(back);
+        if (name == "palm") // has white on its right up to a whole word
+            shown = shown.copy(0, 0, bitmap.width, bitmap.height);
+        const Difference off = difference(shown, imageOf(bitmap));
         if (lossyFormats.contains(name))
             QVERIFY2(off.mean < 4, qPrintable(QString::number(off.mean)));
         else

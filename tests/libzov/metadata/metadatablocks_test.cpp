@@ -217,6 +217,18 @@ private slots:
         QCOMPARE(zovPngSetComment("a.png", nullptr), 0);
         QVERIFY(testing::readFile("a.png") == plain);
     }
+
+    // It opens only as long as its directory keeps its order.
+    void aDamagedFileStaysWhenItWouldNotOpenAfterwards()
+    {
+        const QByteArray damaged = testing::readFile(testing::dataPath("libzov/metadata/damaged.tif"));
+        QVERIFY(testing::writeFile("damaged.tif", damaged));
+        ZOV_IPTC iptc = {};
+        zovIptcSetDataset(&iptc, 90, "Oslo");
+        QCOMPARE(zovWriteIptcXmpToFile("damaged.tif", &iptc, nullptr, -1), ZOV_CORRUPT);
+        zovIptcFree(&iptc);
+        QVERIFY(testing::readFile("damaged.tif") == damaged);
+    }
 };
 
 TEST_CLASS(MetadataBlocksTest)

@@ -195,16 +195,46 @@ private slots:
         }
     }
 
-    void packetInAFileOfAnyKind()
+    void aMissingFileChangesNothing()
     {
-        QTemporaryDir folder;
-        Blocks blocks("<xmp:Rating>4</xmp:Rating>");
-        XmpMetadata(blocks.head).save(&blocks.head);
-        QVERIFY(testing::writeFile(folder.filePath("ä.dat"), blocks.packet()));
-        XmpMetadata xmp(folder.filePath("ä.dat"));
+        XmpMetadata xmp(Blocks("<xmp:Rating>4</xmp:Rating>").head);
+        xmp.loadFile("/missing.xmp");
         QCOMPARE(xmp.rating(), 4);
-        xmp.loadFile(folder.filePath("missing.xmp"));
-        QCOMPARE(xmp.rating(), 4);
+    }
+
+    // The toolkit follows each level by calling itself.
+    void tooManyLevels()
+    {
+        const auto nested = [](int levels) {
+            const QByteArray item = "<rdf:Bag><rdf:li>", end = "</rdf:li></rdf:Bag>";
+            return "<dc:source>" + item.repeated(levels / 2) + end.repeated(levels / 2) + "</dc:source>";
+        };
+        const std::pair<QByteArray, bool> cases[] = {
+            { nested(100), true },
+            { "<!-- '<a> --><dc:format><![CDATA[" + QByteArray("<b>").repeated(1000) + "]]></dc:format>", true },
+            { nested(100000), false },
+            { "<!-- " + QByteArray("</a>").repeated(100000) + " -->" + nested(100000), false },
+            { "<dc:format xml:lang='" + QByteArray("></a>").repeated(100000) + "'/>" + nested(100000), false },
+        };
+        for (const auto &[properties, valid] : cases) {
+            Blocks blocks(properties);
+            QCOMPARE(XmpMetadata(blocks.head).isValid(), valid);
+            const QString text = QString::fromUtf8(blocks.packet());
+            blocks.setPacket(QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2));
+            QCOMPARE(XmpMetadata(blocks.head).isValid(), valid);
+        }
+    }
+
+    // The toolkit would write such an address back bare.
+    void marksInANamespace()
+    {
+        const QByteArray address = "http://shop.example/?a=1&amp;b=&lt;&quot;/";
+        Blocks blocks("<shop:order xmlns:shop='" + address + "'>4711</shop:order><dc:source>A</dc:source>");
+        XmpMetadata xmp(blocks.head);
+        xmp.setRating(3);
+        QVERIFY(xmp.save(&blocks.head));
+        QVERIFY2(blocks.packet().contains("xmlns:shop=\"" + address + '"'), blocks.packet());
+        QCOMPARE(XmpMetadata(blocks.head).value("dc.source"), "A");
     }
 };
 

@@ -2,6 +2,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
+#include "platform/paths.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/dialogs.h"
@@ -76,8 +77,14 @@ class ImportTest : public ModelTestBase {
     }
 
     // Answers what the user was told.
-    QStringList import(const ImportRules &rules, bool move, const QString &categories = {}, const QString &iptc = {},
-        MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions)
+    static QStringList import(const ImportRules &rules, bool move, const QString &categories = {},
+        const QString &iptc = {}, MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions)
+    {
+        return import(planned(rules), move, categories, iptc, options);
+    }
+
+    static QStringList import(const QVector<ImportedFile> &files, bool move, const QString &categories = {},
+        const QString &iptc = {}, MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions)
     {
         QStringList messages;
         QObject user;
@@ -87,7 +94,7 @@ class ImportTest : public ModelTestBase {
         });
         DlgImportThread2 transfer(options, move, iptc, nullptr);
         connect(&transfer, &DlgImportThread2::finished, &user, [&] { messages.append("finished"); });
-        transfer.start(planned(rules), categories);
+        transfer.start(files, categories);
         return messages;
     }
 
@@ -107,12 +114,6 @@ private slots:
             QCOMPARE(expandDatePattern(c.key(), date), c.value());
     }
 
-    void takesTheLastLevelsOfTheCategories()
-    {
-        QCOMPARE(importKeywords("a|x;b|x;;x"), QStringList{ "x" });
-        QCOMPARE(importKeywords("Places|France|Paris;Family"), QStringList({ "Paris", "Family" }));
-    }
-
     void keepsCompanionsTogether()
     {
         makePhotos({ "1/IMG_1.jpg", "1/IMG_2.jpg", "2/b.png" });
@@ -129,9 +130,112 @@ private slots:
         byDate.copyOther = true;
         QCOMPARE(plan(byDate).filter("Other Files/"), QStringList{ "2/notes.txt>Other Files/notes.txt" });
         byDate.copyOther = false;
+        byDate.extensions = "jpg";
+        QCOMPARE(plan(byDate),
+            QStringList({ "1/IMG_1.jpg>2024/P01.jpg", "1/IMG_1.xmp>2024/P01.xmp", "1/IMG_2.jpg>2024/P02.jpg",
+                "2/old.jpg>2019/P01.jpg" }));
         byDate.extensions = "JPG; txt";
         byDate.from = byDate.to = QDate(2019, 12, 31);
         QCOMPARE(plan(byDate), QStringList{ "2/old.jpg>2019/P01.jpg" });
+    }
+
+    void aNameEndsAtItsLastDot()
+    {
+        ImportRules byMonth = rules();
+        byMonth.photoFolder = "[Y-m]";
+        makePhotos({ "2015.07.14 Paris.jpg" }, QDate(2015, 7, 14).startOfDay());
+        makePhotos({ "2015.08.02 Rome.jpg" }, QDate(2015, 8, 2).startOfDay());
+        QVERIFY(testing::writeFile(card() + "2015.08.02 Rome.jpg.xmp", "sidecar"));
+        QCOMPARE(plan(byMonth),
+            QStringList({ "2015.07.14 Paris.jpg>2015-07/2015.07.14 Paris.jpg",
+                "2015.08.02 Rome.jpg>2015-08/2015.08.02 Rome.jpg",
+                "2015.08.02 Rome.jpg.xmp>2015-08/2015.08.02 Rome.jpg.xmp" }));
+        byMonth.nameTemplate = "Trip";
+        QCOMPARE(plan(byMonth).last(), "2015.08.02 Rome.jpg.xmp>2015-08/Trip.jpg.xmp");
+    }
+
+    void anEditedPhotoStaysInTheYearWhenItWasTaken()
+    {
+        makePhotos({ "a.jpg" });
+        ExifTool::instance()->writeTags(card() + "a.jpg",
+            { "-DateTimeOriginal=2019:05:06 07:08:09", "-ModifyDate=2024:01:02 03:04:05" }, false, false);
+        ImportRules byYear = rules();
+        byYear.photoFolder = "[Y]";
+        QCOMPARE(plan(byYear), QStringList{ "a.jpg>2019/a.jpg" });
+    }
+
+    // Pictures of their own; those of makePhotos() are all alike.
+    void makeGrey(const QString &folder, int first, int count) const
+    {
+        for (int i = first; i < first + count; ++i) {
+            QImage image(32, 32, QImage::Format_Grayscale8);
+            image.fill(10 * i);
+            QVERIFY(QDir().mkpath(folder) && image.save(folder + QString("%1.jpg").arg(i)));
+        }
+    }
+
+    void aSecondCardGoesOnWithTheNumbers()
+    {
+        ImportRules holiday = rules();
+        holiday.nameTemplate = "Holiday_##";
+        makeGrey(card(), 1, 2);
+        QCOMPARE(import(holiday, true, "Holiday"), QStringList{ "finished" });
+        makeGrey(card(), 3, 2);
+        make("card/4.CR2 card/4.xmp");
+        const QStringList second{ "3.jpg>Holiday_03.jpg", "4.CR2>Holiday_04.CR2", "4.jpg>Holiday_04.jpg",
+            "4.xmp>Holiday_04.xmp" };
+        QCOMPARE(plan(holiday), second);
+        // What has been imported meets itself, though it has got keywords.
+        QCOMPARE(import(holiday, false, "Holiday"), QStringList{ "finished" });
+        QCOMPARE(plan(holiday), second);
+
+        holiday.nameTemplate.clear();
+        makeGrey(library(), 3, 1);
+        QVERIFY(QFile::rename(library() + "3.jpg", library() + "4.jpg"));
+        QCOMPARE(plan(holiday), QStringList({ "3.jpg>3.jpg", "4.CR2>4-1.CR2", "4.jpg>4-1.jpg", "4.xmp>4-1.xmp" }));
+    }
+
+    void aSharedSidecarStaysWithThePhotoThatStays()
+    {
+        makePhotos({ "a.jpg", "b.jpg" });
+        make("card/a.CR2 card/a.xmp card/b.xmp card/b.jpg.pp3");
+        ImportRules photos = rules();
+        photos.extensions = "jpg";
+        QCOMPARE(import(photos, true), QStringList{ "finished" });
+        QCOMPARE(filesIn(card()), QStringList({ "a.CR2", "a.xmp" }));
+        QCOMPARE(filesIn(library()), QStringList({ "a.jpg", "a.xmp", "b.jpg", "b.jpg.pp3", "b.xmp" }));
+        QVERIFY(platform::fileId(card() + "a.xmp") != platform::fileId(library() + "a.xmp"));
+    }
+
+    void categoriesGoToTheCatalogAndTheFiles()
+    {
+        makePhotos({ "a.jpg" });
+        make("card/film.mp4");
+        QVERIFY(QFile::setPermissions(card() + "a.jpg", QFile::ReadOwner));
+        CDB *catalog = CDB::instance();
+        const int places = catalog->addTag(-1, "Places", 0, false, {}, {});
+        const int paris
+            = catalog->addTag(catalog->addTag(places, "France", 0, false, {}, {}), "Paris", 0, false, {}, {});
+        QCOMPARE(import(rules(), false, "Places|France|Paris; Sea trip"), QStringList{ "finished" });
+        const int trip = catalog->getTagIdByLabel("Sea trip"), tags = catalog->getTagTree(false).size();
+        for (const char *name : { "a.jpg", "film.mp4" }) {
+            const int image = catalog->getImageId(library(), name);
+            QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
+            QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
+        }
+        QCOMPARE(ExifTool::instance()->run(library() + "a.jpg", { "-s3", "-HierarchicalSubject" }).simplified(),
+            "Places|France|Paris, Sea trip");
+        QVERIFY(QFile::permissions(library() + "a.jpg") & QFile::WriteOwner);
+        QVERIFY(!(QFile::permissions(card() + "a.jpg") & QFile::WriteOwner));
+
+        // Reading the file makes no second "Paris".
+        ItemModel model;
+        model.setThumbnailMode(false);
+        model.openFolder(library());
+        model.setThumbnailsEnabled(true);
+        model.startLoading();
+        QTRY_VERIFY(model.itemAt(model.findRow("a.jpg"))->isLoaded(false));
+        QCOMPARE(catalog->getTagTree(false).size(), tags);
     }
 
     void noPhotoGetsThePlaceOfAnother()
@@ -243,13 +347,14 @@ private slots:
     {
         makePhotos({ "a.jpg", "b.jpg" });
         make("card/a.xmp");
+        const QVector<ImportedFile> files = planned(rules());
         QVERIFY(testing::writeFile(library() + "a.xmp", "of another photo"));
         QObject user;
         testing::whileShown<QDialog>(&user, [](QDialog *dialog) {
             if (dialog->inherits("DlgFileReplace"))
                 dialog->findChild<QAbstractButton *>("pbSkip")->click();
         });
-        const QStringList messages = import(rules(), true);
+        const QStringList messages = import(files, true);
         QCOMPARE(messages.size(), 1);
         QVERIFY(messages[0].contains("card/a.xmp"));
         QCOMPARE(filesIn(card()), QStringList({ "a.jpg", "a.xmp" }));

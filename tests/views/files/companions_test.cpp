@@ -26,11 +26,13 @@ class CompanionsTest : public ModelTestBase {
         return files.join(' ');
     }
 
-    ItemSelection selected(ItemModel &model, const QString &name) const
+    ItemSelection selected(ItemModel &model, const QString &names) const
     {
         ItemSelection selection;
         selection.setModel(&model);
-        selection.append(ItemSelection::Item(QPersistentModelIndex(model.indexOfFilePath(folder + "from/" + name))));
+        for (const QString &name : names.split('+'))
+            selection.append(
+                ItemSelection::Item(QPersistentModelIndex(model.indexOfFilePath(folder + "from/" + name))));
         if (CompanionFiles::instance()->useForOther)
             selection.addCompanions();
         return selection;
@@ -105,6 +107,15 @@ private slots:
                                     << "pbRename b"
                                     << ""
                                     << "a.dng=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
+        // Whichever of the shot meets another, one answer holds for all, and before anything has gone.
+        for (const char *met : { "to/a.dng", "to/a.jpg", "to/a.xmp" }) {
+            const QString old = QString(met).mid(3) + "=old";
+            QTest::addRow("other name for a shot that meets %s", met)
+                << three + ' ' + met << "copy a.jpg+a.dng alone"
+                << "pbRename b" << all << old + " b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
+            QTest::addRow("skip a shot that meets %s", met) << three + ' ' + met << "move a.jpg+a.dng alone"
+                                                            << "pbSkip" << all << old;
+        }
         QTest::newRow("overwrite") << taken + " to/a.xmp"
                                    << "copy a.dng"
                                    << "pbReplace" << all << all;

@@ -189,13 +189,50 @@ private slots:
         QCOMPARE(readFile(at("from/x")), "only");
     }
 
+    // Two cards, each with a folder of this name
+    void mergedFoldersReplaceNothingUnseen()
+    {
+        make({ "100CANON/1=new", "100CANON/2=2", "100CANON/sub/1=new", "100CANON/sub/3=3", "to/100CANON/1=old",
+            "to/100CANON/sub/1=old" });
+        copier->moveFiles(at("100CANON"), at("to"));
+        QVERIFY(!run({ &QtFileCopier::overwrite, &QtFileCopier::skip, &QtFileCopier::overwrite }));
+        QCOMPARE(asked.size(), 3);
+        QCOMPARE(contents(scratch->path()),
+            QStringList({ "100CANON/sub/1=new", "to/100CANON/1=new", "to/100CANON/2=2", "to/100CANON/sub/1=old",
+                "to/100CANON/sub/3=3" }));
+    }
+
+    void skipAllSkipsOnlyWhatExists()
+    {
+        make({ "x=new", "100CANON/1=new", "100CANON/2=2", "to/x=old", "to/100CANON/1=old" });
+        copier->copy(at("x"), at("to"));
+        copier->copyFiles(at("100CANON"), at("to"));
+        QVERIFY(!run({ &QtFileCopier::skipAll }));
+        QCOMPARE(asked.size(), 1);
+        QCOMPARE(contents(at("to")), QStringList({ "100CANON/1=old", "100CANON/2=2", "x=old" }));
+    }
+
+    void aNameThatTheDiskCannotHoldGetsAnother()
+    {
+        make({ "x=1" });
+        const int id = copier->copy(at("x"), at("to/") + QString(300, 'x'));
+        connect(copier.get(), &QtFileCopier::error, copier.get(), [&](int, QtFileCopier::Error error, bool stopped) {
+            QCOMPARE(error, QtFileCopier::NameRefused);
+            if (stopped)
+                copier->rename(id, at("to/short"));
+        });
+        QSignalSpy done(copier.get(), &QtFileCopier::done);
+        QVERIFY(done.wait(testing::patienceMs));
+        QCOMPARE(contents(at("to")), QStringList{ "short=1" });
+    }
+
     void skippedFolderKeepsItsFiles()
     {
         make({ "a/1=1", "b/2=2", "to/a/keep=k", "to/b/keep=k" });
         copier->moveFiles(at("a"), at("to"));
         copier->moveFiles(at("b"), at("to"));
-        QVERIFY(!run({ &QtFileCopier::skipAll }));
-        QCOMPARE(asked.size(), 1);
+        QVERIFY(!run({ &QtFileCopier::skip, &QtFileCopier::skip }));
+        QCOMPARE(asked.size(), 2);
         make({ "c=3" });
         copier->copy(at("c"), at("to"));
         QVERIFY(run());
@@ -223,7 +260,7 @@ private slots:
             run({ &QtFileCopier::overwrite });
         }
 
-        QCOMPARE(asked, Errors({ QtFileCopier::DestinationExists, QtFileCopier::CannotWriteDestination }));
+        QCOMPARE(asked, Errors({ QtFileCopier::DestinationExists, QtFileCopier::FileTooLarge }));
         QCOMPARE(contents(at("to")), QStringList{ "x=old" });
         QCOMPARE(readFile(other.filePath("x")), large);
     }

@@ -107,7 +107,7 @@ void zovSetDefaultLoadParams(ZOV_LOAD_PARAMS *params)
     params->rawAutoBrightness = 1;
     params->rawBrightness = 0.6f;
     params->exrGamma = 1;
-    params->hdrGamma = 1;
+    params->hdrGamma = 2.2f;
     params->dpxInRgb = 1;
     params->pdfDpi = 72;
 }

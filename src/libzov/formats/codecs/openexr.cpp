@@ -2,12 +2,12 @@
 // luminance-chroma form. The display window of the first part is delivered.
 #include "libzov/core/parallel.h"
 #include "libzov/formats/codecs/codecsupport.h"
+#include "libzov/formats/common/samples.h"
 
 #include <ImfCRgbaFile.h>
 
 #include <algorithm>
 #include <atomic>
-#include <cmath>
 #include <cstring>
 #include <map>
 #include <vector>
@@ -71,7 +71,7 @@ public:
     {
         for (size_t half = 0; half < values.size(); ++half) {
             values[half] = exr.ImfHalfToFloat(ImfHalf(half));
-            levels[half] = levelOf(values[half], exponent);
+            levels[half] = zovLevelOfLight(values[half], exponent);
         }
     }
 
@@ -81,7 +81,7 @@ public:
             // The file's colours are multiplied by alpha.
             const float alpha = layer.hasAlpha ? values[pixel->a] : 1;
             const auto level = [&](ImfHalf half) {
-                return alpha > 0 && alpha < 1 ? levelOf(values[half] / alpha, exponent) : levels[half];
+                return alpha > 0 && alpha < 1 ? zovLevelOfLight(values[half] / alpha, exponent) : levels[half];
             };
             *target++ = level(pixel->r);
             if (layer.hasColour) {
@@ -89,18 +89,11 @@ public:
                 *target++ = level(pixel->b);
             }
             if (layer.hasAlpha)
-                *target++ = levelOf(alpha, 1);
+                *target++ = zovLevelOfLight(alpha, 1);
         }
     }
 
 private:
-    static uint8_t levelOf(float value, float power)
-    {
-        return !(value > 0) ? 0
-            : value >= 1    ? 255
-                            : uint8_t((power == 1 ? value : std::pow(value, power)) * 255 + 0.5f);
-    }
-
     float exponent;
     std::vector<float> values;
     std::vector<uint8_t> levels;

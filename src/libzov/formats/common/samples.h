@@ -3,6 +3,8 @@
 
 #include "libzov/core/zovcodec.h"
 
+#include <cmath>
+
 struct ZovSampleFormat {
     enum Kind { Unsigned, Signed, Real } kind = Unsigned;
     int bytes = 2; // reals have 4 or 8
@@ -21,3 +23,9 @@ int zovReadHighBytes(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const ZOV_IMAGE_
 // 8 bits; it will report the file's own depth.
 int zovLoadStretched(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, ZOV_IMAGE_HEADER *header, const ZovSampleFormat &format,
     double lowestStart = 1e300);
+
+// For linear light, of which 1 is white. The power is one by the screen's gamma.
+inline uint8_t zovLevelOfLight(float light, float power)
+{
+    return !(light > 0) ? 0 : light >= 1 ? 255 : uint8_t((power == 1 ? light : std::pow(light, power)) * 255 + 0.5f);
+}

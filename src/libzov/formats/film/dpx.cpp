@@ -416,8 +416,8 @@ static void writeHeader(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, int com
     out.real(0);
     out.number(255);
     out.real(2.047f);
-    zovWriteByte(components == 4 ? Rgba : Rgb, stream);
-    for (const int value : { 2, 2, 8 })
+    constexpr int video = 6; // the curve and the colours of screens
+    for (const int value : { int(components == 4 ? Rgba : Rgb), video, video, 8 })
         zovWriteByte(value, stream);
     out.half(0);
     out.half(0);

@@ -1,5 +1,6 @@
-// Pictures with more light than a screen: Radiance files, read with or without a factor, and float maps.
+// Pictures with more light than a screen: Radiance files and float maps.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/common/samples.h"
 
 #include <algorithm>
 #include <cmath>
@@ -155,73 +156,84 @@ static int sideAfter(std::string_view line, char letter, size_t *position)
     return *position == std::string_view::npos ? 0 : std::atoi(std::string(line.substr(*position + 1)).c_str());
 }
 
-static int zovLoadRadiance(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+// Two axes with their directions. The usual "-Y 480 +X 640" has its first line at the top.
+static bool readResolution(std::string_view line, ZOV_IMAGE_HEADER *header)
 {
+    size_t xPosition, yPosition;
+    const int x = sideAfter(line, 'X', &xPosition), y = sideAfter(line, 'Y', &yPosition);
+    if (x < 1 || y < 1 || x > ZOV_MAX_SIDE || y > ZOV_MAX_SIDE)
+        return false;
+    const bool hasColumns = xPosition < yPosition;
+    *header = hasColumns ? zovImageHeader(y, x, 24) : zovImageHeader(x, y, 24);
+    if (!hasColumns && yPosition > 0 && line[yPosition - 1] == '+')
+        header->origin |= ZOV_ORIGIN_BOTTOM;
+    if (!hasColumns && line[xPosition - 1] == '-')
+        header->origin |= ZOV_ORIGIN_RIGHT;
+    return true;
+}
+
+static int loadRadiance(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, bool needsSignature)
+{
+    const int64_t start = zovTell(stream);
+    char mark[10];
+    const std::string_view head(mark, zovRead(mark, 1, sizeof mark, stream));
+    const bool hasSignature = head == "#?RADIANCE" || head.substr(0, 6) == "#?RGBE";
+    if (needsSignature && !hasSignature)
+        return ZOV_NOT_THIS_FORMAT;
     ZovBuffer data;
+    zovSeek(stream, start);
     if (int status = zovReadRest(stream, &data))
         return status;
     ByteReader in(data.data(), data.size());
-    while (!in.atEnd() && !readTextLine(in, 511).empty()) {}
-    const std::string_view resolution = readTextLine(in, 31);
-    size_t xPosition, yPosition;
-    const int x = sideAfter(resolution, 'X', &xPosition), y = sideAfter(resolution, 'Y', &yPosition);
-    if (x < 1 || y < 1 || x > ZOV_MAX_SIDE || y > ZOV_MAX_SIDE)
+    float storedGamma = 1; // some programs store the levels of a screen, and say so by 0.45
+    for (std::string_view line; !in.atEnd() && !(line = readTextLine(in, 511)).empty();) {
+        if (line.substr(0, 6) == "GAMMA=")
+            storedGamma = std::strtof(std::string(line.substr(6)).c_str(), nullptr);
+    }
+    ZOV_IMAGE_HEADER header;
+    if (!readResolution(readTextLine(in, 31), &header))
         return ZOV_NOT_THIS_FORMAT;
-    ZOV_IMAGE_HEADER header
-        = yPosition < xPosition ? zovImageHeader(x, y, 24, "Radiance") : zovImageHeader(y, x, 24, "Radiance");
-    RgbeLines lines(in, header.width, true);
-    return putRgbe(ctx, &header, &lines, levelTable(plainLevel));
+    header.compression = ZOV_COMPRESSION_RLE;
+    RgbeLines lines(in, header.width, !hasSignature);
+    // Our older files have no signature, and their levels are not light.
+    if (!hasSignature)
+        return putRgbe(ctx, &header, &lines, levelTable(plainLevel));
+    const float gamma = ctx->params.hdrGamma * (storedGamma > 0.1f && storedGamma < 10 ? storedGamma : 1);
+    const float power = gamma > 0 ? 1 / gamma : 1;
+    return putRgbe(ctx, &header, &lines, levelTable([power](int exponent, int mantissa) {
+        return zovLevelOfLight(std::ldexp(float(mantissa), exponent - 128 - 8), power);
+    }));
+}
+
+static int zovLoadRadiance(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+{
+    return loadRadiance(stream, ctx, false);
 }
 
 static int zovLoadHdri(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr size_t longestHeader = 1025;
-    constexpr std::string_view signature = "#?RADIANCE";
-    char mark[signature.size()];
-    ZovBuffer data;
-    if (zovRead(mark, 1, sizeof mark, stream) != sizeof mark || std::string_view(mark, sizeof mark) != signature)
-        return ZOV_NOT_THIS_FORMAT;
-    if (int status = zovReadRest(stream, &data))
-        return status;
-    ByteReader in(data.data(), data.size());
-    in.skip(1);
-    const std::string_view text(reinterpret_cast<const char *>(in.current()), std::min(in.left(), longestHeader));
-    in.skip(std::min(text.find("\n\n"), text.size() - std::min<size_t>(text.size(), 2)) + 2);
-    const std::string resolution(readTextLine(in, 1023));
-    int width = 0, height = 0;
-    if (std::sscanf(resolution.c_str(), "-Y %d +X %d", &height, &width) != 2 || width < 1 || width > ZOV_MAX_SIDE)
-        return ZOV_NOT_THIS_FORMAT;
-    ZOV_IMAGE_HEADER header = zovImageHeader(width, height, 24, "HDRI");
-    header.compression = ZOV_COMPRESSION_RLE;
-    const float factor = ctx->params.hdrGamma;
-    RgbeLines lines(in, width, false);
-    return putRgbe(ctx, &header, &lines, levelTable([factor](int exponent, int mantissa) {
-        const double light = std::ldexp(mantissa, exponent - 128 - 8) * factor;
-        return light > 1 ? 255 : light < 0 ? 0 : int(light * 255);
-    }));
+    return loadRadiance(stream, ctx, true);
 }
 
 static int zovSaveRadiance(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     if (ctx->sourceType != ZOV_TRUE_COLOR)
         return ZOV_TYPE_NOT_WRITABLE;
-    // Mantissas from 128 on, and how far they were moved for that
-    uint8_t mantissa[256] = {}, shift[256] = { 128 };
-    for (int value = 1; value < 256; ++value) {
-        while (value << shift[value] < 128)
-            ++shift[value];
-        mantissa[value] = uint8_t(value << shift[value]);
-    }
+    constexpr float screenGamma = 2.2f;
+    float light[256];
+    for (int level = 0; level < 256; ++level)
+        light[level] = std::pow(float(level) / 255, screenGamma);
     ZOV_SAVE_HEADER header = zovSaveHeader(24);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
-        zovPrintf(stream, "FORMAT=32-bit_rle_rgbe\n\n-Y %d +X %d\n", ctx->height, ctx->width);
+        zovPrintf(stream, "#?RADIANCE\nFORMAT=32-bit_rle_rgbe\n\n-Y %d +X %d\n", ctx->height, ctx->width);
         std::vector<uint8_t> row(4 * size_t(ctx->width));
         return zovForEachLine(ctx, header, [&](const uint8_t *line) {
-            for (int x = 0; x < ctx->width; ++x, line += 3) {
-                const int common = std::min({ shift[line[0]], shift[line[1]], shift[line[2]] });
+            for (size_t x = 0; x < size_t(ctx->width); ++x, line += 3) {
+                int exponent;
+                std::frexp(light[std::max({ line[0], line[1], line[2] })], &exponent);
                 for (int i = 0; i < 3; ++i)
-                    row[4 * size_t(x) + i] = uint8_t(mantissa[line[i]] >> std::min(shift[line[i]] - common, 8));
-                row[4 * size_t(x) + 3] = uint8_t(128 - common);
+                    row[4 * x + i] = uint8_t(std::min(std::ldexp(light[line[i]], 8 - exponent) + 0.5f, 255.0f));
+                row[4 * x + 3] = uint8_t(128 + exponent);
             }
             return zovWrite(row.data(), row.size(), stream) ? ZOV_OK : ZOV_WRITE_ERROR;
         });
@@ -244,7 +256,9 @@ static int zovLoadPfm(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     };
     int width = 0, height = 0;
     float scale = 0;
-    if (std::sscanf(nextLine().c_str(), "%d %d", &width, &height) != 2
+    // Each side may have a line of its own.
+    const int sides = std::sscanf(nextLine().c_str(), "%d %d", &width, &height);
+    if ((sides != 2 && (sides != 1 || std::sscanf(nextLine().c_str(), "%d", &height) != 1))
         || std::sscanf(nextLine().c_str(), "%f", &scale) != 1 || scale == 0 || !std::isfinite(scale) || width < 1
         || width > ZOV_MAX_SIDE)
         return ZOV_NOT_THIS_FORMAT;

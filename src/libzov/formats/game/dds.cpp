@@ -199,8 +199,14 @@ static int zovReadDdsHeader(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, DdsSurfac
     }
     if (!(pixelFlags & alphaFlag))
         masks.alpha = 0;
-    if (pixelFlags & luminanceFlag)
+    if (pixelFlags & luminanceFlag) {
+        // Some programs count three levels to a pixel, or give the only one the mask of another byte.
+        if (surface->bits > 16 || (surface->bits == 8 && !masks.alpha)) {
+            surface->bits = masks.alpha ? 16 : 8;
+            masks = { 0xFF, 0xFF, 0xFF, masks.alpha ? 0xFF00u : 0 };
+        }
         masks.green = masks.blue = masks.red;
+    }
     if (surface->bits == 0) {
         surface->bits = 32;
         masks = { 0xFF0000, 0xFF00, 0xFF, 0xFF000000 };

@@ -121,10 +121,13 @@ static void zovWritePalmDatabaseHeader(ZOV_STREAM *stream, const char *name)
 static int zovSavePalm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
 {
     const bool isBinary = ctx->sourceType == ZOV_BINARY;
-    if ((!isBinary && (ctx->sourceType != ZOV_GREY || ctx->colorsUsed > 16)) || !zovSidesFitIn16Bits(ctx))
+    // The handheld's viewers want lines of whole words. What is added stays white.
+    const int width = (ctx->width + 15) / 16 * 16;
+    if ((!isBinary && (ctx->sourceType != ZOV_GREY || ctx->colorsUsed > 16)) || std::max(width, ctx->height) > 0xFFFF)
         return ZOV_TYPE_NOT_WRITABLE;
     const PalmDepth depth = palmDepths[isBinary ? 0 : ctx->colorsUsed <= 4 ? 1 : 2];
     ZOV_SAVE_HEADER header = zovSaveHeader(depth.bits, ZOV_LINE_WHITE_IS_ZERO);
+    header.bytesPerPlane = width * depth.bits / 8;
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) {
         constexpr char name[] = "test.pdb";
         constexpr uint32_t recordAt = databaseHeaderSize + recordEntrySize, recordIsNew = 0x406F8000;
@@ -136,7 +139,7 @@ static int zovSavePalm(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         zovWriteByte(depth.type, stream);
         zovWriteZeros(16, stream);
         zovWriteLongBE(0xFFFFFFFF, stream);
-        zovWriteWordBE(uint16_t(ctx->width), stream);
+        zovWriteWordBE(uint16_t(width), stream);
         zovWriteWordBE(uint16_t(ctx->height), stream);
         return zovWriteRawLines(stream, ctx, header);
     });

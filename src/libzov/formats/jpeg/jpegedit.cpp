@@ -99,7 +99,7 @@ try {
         return status;
     if (lacksJfifHeader(list.entries))
         list.entries.insert(list.entries.begin(), { JpegApp0, { 'J', 'F', 'I', 'F', 0, 1, 1, 1, 1, 44, 1, 44, 0, 0 } });
-    return zovJpegWriteSections(&list, path);
+    return zovJpegWriteSections(&list, path, true);
 } catch (const std::bad_alloc &) {
     return ZOV_NO_MEMORY;
 }

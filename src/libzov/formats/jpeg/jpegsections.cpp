@@ -209,7 +209,7 @@ std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list)
     return bytes;
 }
 
-int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path)
+int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path, bool samePicture)
 {
     for (const ZOV_JPEG_SECTION &entry : list->entries) {
         if (entry.payload.size() > largestSegmentPayload)
@@ -225,5 +225,5 @@ int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path)
         if (part.size)
             fwrite(part.data, 1, part.size, out.file());
     }
-    return out.commit();
+    return samePicture ? out.commitSamePicture() : out.commit();
 }

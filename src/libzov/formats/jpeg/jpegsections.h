@@ -62,7 +62,7 @@ struct ZOV_JPEG_SECTIONS {
 int zovJpegOpenSections(const char *path, ZOV_JPEG_SECTIONS *list);
 int zovJpegReadSections(JpegBytes bytes, ZOV_JPEG_SECTIONS *list);
 // Corrects the multi-picture index and writes a new file, or puts it in the place of the one that was opened.
-int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path);
+int zovJpegWriteSections(ZOV_JPEG_SECTIONS *list, const char *path, bool samePicture = false);
 // The start-of-image marker and the entries.
 std::vector<uint8_t> zovJpegJoinSections(const ZOV_JPEG_SECTIONS &list);
 

@@ -25,6 +25,7 @@ struct Layer {
 
     int32_t top, left, bottom, right;
     std::vector<Channel> channels;
+    bool isPlain; // shown as it is, and nothing is said of it but its name
 };
 
 struct Document {
@@ -38,6 +39,7 @@ struct Document {
     size_t firstLayerChannels = 0;
     bool namesExtraChannels = false, declaresTransparency = false, hasLayers = false, hasPaths = false;
     std::vector<Layer> layers; // those with pixels
+    bool isOneLayer = false;   // which is the whole picture, and there only for the transparency
 };
 
 } // namespace
@@ -123,6 +125,21 @@ static int zovReadPsdResources(ZOV_STREAM *stream, Document *psd, ZOV_LOAD_CONTE
     return ZOV_OK;
 }
 
+// The stream stands behind the channels, and ends behind the record.
+static bool readLayerDetails(ZOV_STREAM *stream)
+{
+    constexpr std::string_view shownAsItIs("8BIMnorm\xFF\0\0\0", 12);
+    char blending[12] = {};
+    zovRead(blending, 1, sizeof blending, stream);
+    const uint32_t size = zovReadLongBE(stream);
+    const int64_t end = zovTell(stream) + size;
+    const bool hasMask = zovReadLongBE(stream), hasRanges = zovReadLongBE(stream);
+    const int nameSize = (getc_unlocked(stream->file) + 4) / 4 * 4;
+    zovSeek(stream, end);
+    return std::string_view(blending, sizeof blending) == shownAsItIs && !hasMask && !hasRanges
+        && size == 8 + uint32_t(nameSize);
+}
+
 // A damaged table leaves the document without layers.
 static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
 {
@@ -136,8 +153,7 @@ static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
         const int channels = zovReadWordBE(stream);
         for (int i = 0; i < std::min(channels, maxChannels); ++i)
             layer.channels.push_back({ int16_t(zovReadWordBE(stream)), 0, readLength(stream, *psd) });
-        zovSkip(stream, 12);
-        zovSkip(stream, zovReadLongBE(stream));
+        layer.isPlain = readLayerDetails(stream);
         if (channels > maxChannels || zovTell(stream) > std::min(end, stream->size) || std::feof(stream->file)) {
             layers.clear();
             break;
@@ -153,6 +169,10 @@ static void readLayerTable(ZOV_STREAM *stream, int64_t end, Document *psd)
         if (layer.right > layer.left && layer.bottom > layer.top)
             psd->layers.push_back(std::move(layer));
     }
+    const Layer *only = signedCount == -1 && psd->layers.size() == 1 ? &psd->layers.front() : nullptr;
+    psd->isOneLayer = only && only->isPlain && only->channels.size() == 4 && only->channel(psdAlphaChannel)
+        && !only->top && !only->left && only->bottom == psd->height && only->right == psd->width && psd->mode == PsdRgb
+        && psd->channels == 4 && offset + 1 >= end;
 }
 
 // Documents of 16 bits leave the usual table empty and have theirs in a block behind the mask.
@@ -404,17 +424,17 @@ static int zovReadPsd(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovReadPsdResources(stream, &psd, ctx))
         return status;
     zovReadPsdLayers(stream, &psd);
-    if (psd.hasLayers || psd.hasPaths)
+    if ((psd.hasLayers && !psd.isOneLayer) || psd.hasPaths)
         ctx->info.holds |= ZOV_HOLDS_LAYERS;
 
-    ctx->imageCount = 1 + int(psd.layers.size());
+    ctx->imageCount = psd.isOneLayer ? 1 : 1 + int(psd.layers.size());
     if (ctx->imageIndex > 0 && ctx->imageIndex < ctx->imageCount)
         return readImage(stream, ctx, psd, &psd.layers[ctx->imageIndex - 1]);
     if (thumbnailServes(psd, ctx) && zovSeek(stream, psd.thumbnailOffset)) {
         ctx->info.flags |= ZOV_INFO_FROM_THUMBNAIL;
         return zovReadJpegEx(stream, ctx, "PSD thumbnail", 0, psd.width, psd.height, 8, 1, 0, 0);
     }
-    return readImage(stream, ctx, psd, nullptr);
+    return readImage(stream, ctx, psd, psd.isOneLayer ? psd.layers.data() : nullptr);
 }
 
 static int zovWritePsd(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)

@@ -5,6 +5,7 @@
 #include "libzov/formats/photoshop/psd.h"
 #include "libzov/metadata/photoshopresources.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -33,6 +34,7 @@ struct Page {
     Bytes palette;
     std::vector<Channel> channels; // packed when there are several
     bool isOverWhite = false;      // as the merged picture of a document with transparency
+    bool isTransparent = false;
 };
 
 struct PsdWriter {
@@ -102,6 +104,11 @@ static int collectPixels(ZOV_SAVE_CONTEXT *ctx, Page *page)
     if (page->mode == PsdIndexed)
         page->palette.add(header.palette, 768);
     const int status = zovForEachLine(ctx, header, [&](uint8_t *row) {
+        if (header.planes == 4 && !page->isTransparent) {
+            const uint8_t *alpha = row + 3 * size_t(header.bytesPerPlane);
+            page->isTransparent
+                = std::any_of(alpha, alpha + page->width, [](uint8_t opacity) { return opacity < 255; });
+        }
         if (page->isOverWhite)
             blendWithWhite(row, page->width);
         for (Page::Channel &channel : page->channels) {
@@ -223,9 +230,18 @@ static int zovPsdMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
     page.channels.resize((ctx->bitsPerPixel + 7) / 8);
     const bool isMerged = int(writer->pages.size()) + 1 == writer->declaredPages && writer->declaredPages > 1;
     page.isOverWhite = isMerged && page.channels.size() == 4;
+    Page merged = page;
     if (int status = collectPixels(ctx, &page))
         return status;
+    const bool needsLayer = writer->declaredPages == 1 && page.isTransparent;
     writer->pages.push_back(std::move(page));
+    if (!needsLayer)
+        return ZOV_OK;
+    // A merged picture alone has no transparency: others take its fourth channel for a saved selection.
+    merged.isOverWhite = true;
+    if (int status = collectPixels(ctx, &merged))
+        return status;
+    writer->pages.push_back(std::move(merged));
     return ZOV_OK;
 }
 

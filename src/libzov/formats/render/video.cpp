@@ -214,7 +214,7 @@ static int zovLoadElectricImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (int status = zovLoadBegin(ctx, &header))
         return status;
     const int status = readElementRuns(stream, ctx, std::max((bits + 1) / 8, 1), bits < 8 ? header.bytesPerPlane : 0);
-    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, bits == 8 ? palette : nullptr);
+    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, bits <= 8 ? palette : nullptr);
     return status;
 }
 
@@ -256,14 +256,14 @@ struct BrenderMap {
 } // namespace
 
 // Pixels belong to the last map that has none yet.
-static std::vector<BrenderMap> readBrenderMaps(ZOV_STREAM *stream)
+static std::vector<BrenderMap> readBrenderMaps(ZOV_STREAM *stream, int64_t offset)
 {
-    enum : uint32_t { mapChunk = 3, pixelChunk = 0x21 };
+    enum : uint32_t { mapChunk = 3, newerMapChunk = 0x3D, pixelChunk = 0x21 };
     constexpr size_t mostMaps = 16;
     std::vector<BrenderMap> maps;
-    for (int64_t offset = 16; maps.size() <= mostMaps && zovSeek(stream, offset) && zovBytesLeft(stream) > 8;) {
+    while (maps.size() <= mostMaps && zovSeek(stream, offset) && zovBytesLeft(stream) > 8) {
         const uint32_t kind = zovReadLongBE(stream), size = zovReadLongBE(stream);
-        if (kind == mapChunk) {
+        if (kind == mapChunk || kind == newerMapChunk) {
             BrenderMap map;
             map.type = getc_unlocked(stream->file);
             for (int *field : { &map.rowBytes, &map.width, &map.height })
@@ -281,12 +281,9 @@ static std::vector<BrenderMap> readBrenderMaps(ZOV_STREAM *stream)
     return maps;
 }
 
-static int loadIndexedBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
+static int loadIndexedBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const std::vector<BrenderMap> &maps)
 {
-    enum { indexedType = 3, tableType = 7 };
-    const std::vector<BrenderMap> maps = readBrenderMaps(stream);
-    if (maps.empty() || maps[0].type != indexedType || !maps[0].pixels || maps[0].rowBytes < maps[0].width)
-        return ZOV_NOT_THIS_FORMAT;
+    constexpr int tableType = 7;
     uint8_t table[256][4] = {}, palette[256][3];
     const bool hasTable = maps.size() > 1 && maps[1].type == tableType && maps[1].pixels;
     if (hasTable && zovSeek(stream, maps[1].pixels))
@@ -300,30 +297,35 @@ static int loadIndexedBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovLoadBrender(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    enum { fiveBits = 4, fiveSixFive = 5 };
+    enum { indexedType = 3, fiveBits = 4, fiveSixFive = 5, firstOfThreeBytes = 6, lastOfFourBytes = 8 };
     constexpr std::string_view shortOpening("\0\0\0\x3D\0\0\0\x15", 8);
     constexpr std::string_view longOpening("\0\0\0\x12\0\0\0\x08\0\0\0\x02\0\0\0\x02", 16);
     const bool isShort = zovHasBytesAt(stream, 0, shortOpening);
     if (!isShort && !zovHasBytesAt(stream, 0, longOpening))
         return ZOV_NOT_THIS_FORMAT;
-    const int fields = isShort ? 8 : 24, headerSize = isShort ? 46 : 62;
-    uint8_t bytes[7];
-    zovSeek(stream, fields);
-    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
-    const int type = in.u8();
-    in.skip(2);
-    const uint32_t width = in.be16(), height = in.be16();
-    if (width < 1 || width > longestSide || height < 1 || height > longestSide
-        || stream->size != int64_t(width) * height * 2 + headerSize)
-        return isShort ? int(ZOV_NOT_THIS_FORMAT) : loadIndexedBrender(stream, ctx);
-    ZOV_IMAGE_HEADER header = zovImageHeader(int(width), int(height), 16, "Brender");
-    header.flags = type == fiveSixFive ? ZOV_LINE_555_GAP : type == fiveBits ? ZOV_LINE_555 : ZOV_LINE_444_LOW;
+    std::vector<BrenderMap> maps = readBrenderMaps(stream, isShort ? 0 : int64_t(longOpening.size()));
+    if (maps.empty())
+        return ZOV_NOT_THIS_FORMAT;
+    BrenderMap &map = maps[0];
+    // The first chunk of some such files is shorter than it says.
+    if (isShort && stream->size == 2 * int64_t(map.width) * map.height + 46)
+        map.pixels = 38;
+    const int pixelBytes = map.type == indexedType ? 1 : 2;
+    const bool isDeeper = map.type >= firstOfThreeBytes && map.type <= lastOfFourBytes;
+    if (!map.pixels || isDeeper || map.width < 1 || map.height < 1)
+        return ZOV_NOT_THIS_FORMAT;
+    map.rowBytes = std::max(map.rowBytes, map.width * pixelBytes);
+    if (map.type == indexedType)
+        return loadIndexedBrender(stream, ctx, maps);
+    ZOV_IMAGE_HEADER header = zovImageHeader(map.width, map.height, 16, "Brender");
+    header.flags = map.type == fiveSixFive ? ZOV_LINE_565 : map.type == fiveBits ? ZOV_LINE_555 : ZOV_LINE_444_LOW;
+    header.bytesPerPlane = map.rowBytes;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    zovSeek(stream, fields + 30);
+    zovSeek(stream, map.pixels);
     const int status = zovFillLines(ctx, [&](int, uint8_t *line) {
-        const int read = zovReadExactly(stream, line, 2 * size_t(width));
-        for (uint32_t x = 0; x < width; ++x)
+        const int read = zovReadExactly(stream, line, size_t(map.rowBytes));
+        for (int x = 0; x < map.width; ++x)
             std::swap(line[2 * x], line[2 * x + 1]);
         return read;
     });

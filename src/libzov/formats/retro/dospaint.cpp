@@ -332,7 +332,7 @@ static int zovLoadBob(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 
 static int zovLoadMacPaint(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    constexpr uint32_t newestVersion = 2;
+    constexpr uint32_t newestVersion = 3;
     constexpr int binaryHeader = 128, headerSize = 512, lineBytes = 72;
     uint8_t head[132];
     ByteReader in = zovReadHead(stream, head);

@@ -1,10 +1,13 @@
 #include "platform/components.h"
 
 #include <QDir>
+#include <QMutex>
 #include <QProcess>
+#include <QSet>
 #include <QStandardPaths>
 
 #include <dlfcn.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
 
@@ -62,6 +65,28 @@ static bool isNativeFile(const QString &path)
     return file.open(QIODevice::ReadOnly) && file.read(2) != "MZ";
 }
 
+bool platform::isSafeToRun(const QString &file)
+{
+    const QString real = QFileInfo(file).canonicalFilePath(), folder = QFileInfo(real).path();
+    static const QString ownFolder = QFileInfo("/proc/self/exe").canonicalPath();
+    if (real.isEmpty() || folder == ownFolder)
+        return !real.isEmpty();
+    const auto isOurs = [](const QString &path) {
+        struct stat entry;
+        return stat(QFile::encodeName(path).constData(), &entry) == 0
+            && (entry.st_uid == geteuid() || entry.st_uid == 0) && !(entry.st_mode & S_IWOTH);
+    };
+    if (isOurs(real) && isOurs(folder))
+        return true;
+    static QMutex mutex;
+    static QSet<QString> named;
+    const QMutexLocker locker(&mutex);
+    if (!named.contains(real))
+        qWarning("%s is not used: others can replace it.", qUtf8Printable(real));
+    named.insert(real);
+    return false;
+}
+
 static QString findInFolder(const QString &folder, const QStringList &names, bool executable)
 {
     // Asked for a dozen codecs at every start, and mostly about a folder that isn't there.
@@ -70,7 +95,7 @@ static QString findInFolder(const QString &folder, const QStringList &names, boo
     for (const QString &name : names) {
         for (const QString &spelling : { name, name.toLower() }) {
             const QString path = QDir(folder).absoluteFilePath(spelling);
-            if (isNativeFile(path) && (!executable || QFileInfo(path).isExecutable()))
+            if (isNativeFile(path) && (!executable || QFileInfo(path).isExecutable()) && platform::isSafeToRun(path))
                 return path;
         }
     }

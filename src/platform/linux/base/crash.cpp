@@ -7,6 +7,8 @@
 #include <QUuid>
 
 #include <atomic>
+#include <dlfcn.h>
+#include <memory>
 #include <pthread.h>
 #include <semaphore.h>
 #include <spawn.h>
@@ -66,7 +68,54 @@ bool isSanitized()
 #endif
 }
 
+// An overflow leaves no room on the thread's own stack for the signal handler.
+class SpareStack {
+public:
+    SpareStack()
+    {
+        const stack_t stack = { memory.get(), 0, size };
+        sigaltstack(&stack, nullptr);
+    }
+    ~SpareStack()
+    {
+        const stack_t none = { nullptr, SS_DISABLE, 0 };
+        sigaltstack(&none, nullptr);
+    }
+
+private:
+    static constexpr size_t size = 64 * 1024;
+    const std::unique_ptr<char[]> memory{ new char[size] };
+};
+
+struct ThreadStart {
+    void *(*routine)(void *);
+    void *argument;
+};
+
+void *runWithSpareStack(void *start)
+{
+    const SpareStack stack;
+    const ThreadStart thread = *std::unique_ptr<ThreadStart>(static_cast<ThreadStart *>(start));
+    return thread.routine(thread.argument);
+}
+
 } // namespace
+
+#ifndef __SANITIZE_ADDRESS__
+// Takes the place of the system's function for the whole process: Qt and the codecs start threads, too.
+extern "C" __attribute__((visibility("default"))) int pthread_create(
+    pthread_t *thread, const pthread_attr_t *attributes, void *(*routine)(void *), void *argument) noexcept
+{
+    static const auto create = reinterpret_cast<decltype(&pthread_create)>(dlsym(RTLD_NEXT, "pthread_create"));
+    auto *start = new (std::nothrow) ThreadStart{ routine, argument };
+    if (!start)
+        return EAGAIN;
+    const int error = create(thread, attributes, runWithSpareStack, start);
+    if (error)
+        delete start;
+    return error;
+}
+#endif
 
 bool platform::installCrashHandler(const QString &folder, DumpCallback callback, void *context)
 {
@@ -86,10 +135,8 @@ bool platform::installCrashHandler(const QString &folder, DumpCallback callback,
         return false;
     pthread_detach(reporter);
 
-    // An overflow leaves no room on the thread's own stack.
-    static char spareStack[64 * 1024];
-    const stack_t stack = { spareStack, 0, sizeof spareStack };
-    sigaltstack(&stack, nullptr);
+    static const auto *const ownStack = new SpareStack; // of the main thread
+    Q_UNUSED(ownStack)
 
     struct sigaction action = {};
     action.sa_sigaction = onFatalSignal;

@@ -28,6 +28,24 @@ static bool isWhole(const std::string &path)
     return !path.empty() && path[0] == '/';
 }
 
+// By the errno of the call that has just failed.
+static FileCopy::Result writeFailure()
+{
+    switch (errno) {
+    case ENOSPC:
+    case EDQUOT:
+        return FileCopy::DiskFull;
+    case EFBIG: // memory cards end at 4 GB
+        return FileCopy::TooLarge;
+    case ENAMETOOLONG:
+    case EINVAL:
+    case EILSEQ:
+        return FileCopy::NameRefused;
+    default:
+        return FileCopy::WriteFailed;
+    }
+}
+
 FileCopy::~FileCopy()
 {
     if (source >= 0)
@@ -81,7 +99,7 @@ FileCopy::Result FileCopy::copyThroughBuffer()
     for (ssize_t done = 0; done < count;) {
         const ssize_t written = TEMP_FAILURE_RETRY(write(target.descriptor(), buffer.get() + done, count - done));
         if (written <= 0)
-            return WriteFailed;
+            return written ? writeFailure() : WriteFailed;
         done += written;
     }
     copied += count;
@@ -105,7 +123,7 @@ FileCopy::Result FileCopy::commit(const WriteAs &as)
     fchmod(target.descriptor(), mode);
     futimens(target.descriptor(), times);
     if (durable && !target.sync())
-        return WriteFailed;
+        return writeFailure();
     if (durable && sourceHasChanged())
         return ReadFailed;
     switch (target.publish(as)) {
@@ -114,7 +132,7 @@ FileCopy::Result FileCopy::commit(const WriteAs &as)
     case PendingFile::NameTaken:
         return TargetExists;
     default:
-        return WriteFailed;
+        return writeFailure();
     }
 }
 

@@ -1,3 +1,4 @@
+#include "platform/components.h"
 #include "platform/module.h"
 
 #include <QFile>
@@ -20,6 +21,8 @@ Module::~Module()
 bool Module::open(const QString &file)
 {
     close();
+    if (file.contains('/') && !isSafeToRun(file))
+        return false;
     // Codec libraries leave threads and thread-local destructors behind; their code has to stay mapped.
     handle = openLibrary(file, RTLD_NODELETE);
     return handle;

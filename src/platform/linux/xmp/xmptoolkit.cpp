@@ -1,7 +1,7 @@
 #include "platform/xmptoolkit.h"
 
-#include <QFile>
 #include <QRegularExpression>
+#include <QTextCodec>
 
 #include <exempi/xmp.h>
 
@@ -138,6 +138,71 @@ QByteArray undisguised(const QByteArray &value)
     return value == disguisedLanguage ? defaultLanguage : value;
 }
 
+// The toolkit calls itself for each level, so a few KB of tags would use up the stack.
+constexpr int mostLevels = 256;
+
+bool isTooDeep(QByteArray packet)
+{
+    const bool bigEndian = packet.startsWith('\0') || packet.startsWith("\xFE\xFF");
+    if (bigEndian || packet.startsWith("\xFF\xFE") || packet.mid(1).startsWith('\0'))
+        packet = QTextCodec::codecForName(bigEndian ? "UTF-16BE" : "UTF-16LE")->toUnicode(packet).toUtf8();
+
+    static const std::pair<const char *, const char *> passages[]
+        = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" } };
+    int levels = 0;
+    for (int at = 0; (at = packet.indexOf('<', at)) >= 0;) {
+        const auto passage = std::find_if(std::begin(passages), std::end(passages),
+            [&](const auto &p) { return !std::strncmp(packet.constData() + at, p.first, std::strlen(p.first)); });
+        if (passage != std::end(passages)) {
+            at = packet.indexOf(passage->second, at + int(std::strlen(passage->first)));
+            if (at < 0)
+                return false;
+            continue;
+        }
+        const bool closes = packet.mid(at, 2) == "</";
+        for (char quote = 0; ++at < packet.size() && (quote || packet[at] != '>');) {
+            if (packet[at] == quote)
+                quote = 0;
+            else if (!quote && (packet[at] == '"' || packet[at] == '\''))
+                quote = packet[at];
+        }
+        if (closes)
+            --levels;
+        else if (packet[at - 1] != '/' && ++levels > mostLevels)
+            return true;
+    }
+    return false;
+}
+
+// The only place where the toolkit gets what a stranger wrote.
+XmpPtr parse(const QByteArray &packet)
+{
+    if (isTooDeep(packet))
+        throw XmpError{ 203, QString::fromLatin1(errorText(203)) };
+    Session session;
+    const XmpPtr parsed = xmp_new(packet.constData(), packet.size());
+    require(parsed);
+    return parsed;
+}
+
+// The toolkit writes the addresses of namespaces as they are, and no parser takes the packet when one holds an '&'.
+QByteArray escapeNamespaces(QByteArray packet)
+{
+    const QByteArray declaration = " xmlns:", value = "=\"";
+    for (int at = 0; (at = packet.indexOf(declaration, at)) >= 0;) {
+        at += declaration.size();
+        const int end = packet.indexOf(value, at);
+        Text address;
+        if (end < 0 || !xmp_prefix_namespace_uri(packet.mid(at, end - at).constData(), address))
+            continue;
+        const QByteArray plain = address.bytes(), escaped = QString::fromUtf8(plain).toHtmlEscaped().toUtf8();
+        at = end + value.size();
+        if (escaped != plain && packet.mid(at, plain.size() + 1) == plain + '"')
+            packet.replace(at, plain.size(), escaped);
+    }
+    return packet;
+}
+
 XmpPtr meta(void *handle)
 {
     return static_cast<XmpPtr>(handle);
@@ -262,11 +327,7 @@ XmpPacket::XmpPacket(const char *text, size_t length)
 {
     const QByteArray packet = disguiseDefaultLanguage(QByteArray::fromRawData(text, int(length)));
     source = sourceWithOldNames(packet);
-    {
-        Session session;
-        handle = xmp_new(packet.constData(), packet.size());
-        require(handle);
-    }
+    handle = parse(packet);
     if (!source.isEmpty())
         mendDescription(*this, source);
 }
@@ -275,36 +336,6 @@ XmpPacket::~XmpPacket()
 {
     std::lock_guard guard(toolkitMutex);
     xmp_free(meta(handle));
-}
-
-bool XmpPacket::readFile(const QString &path)
-{
-    // The toolkit's file handler finds only packets with a wrapper, which most sidecars lack.
-    if (QFile sidecar(path); path.endsWith(".xmp", Qt::CaseInsensitive) && sidecar.open(QIODevice::ReadOnly)) {
-        const QByteArray content = sidecar.readAll();
-        XmpPacket parsed(content.constData(), content.size());
-        std::swap(handle, parsed.handle);
-        std::swap(source, parsed.source);
-        return true;
-    }
-    Session session;
-    Owned<XmpFilePtr> file(xmp_files_open_new(QFile::encodeName(path).constData(), XMP_OPEN_READ), xmp_files_free);
-    // There is a handle even for a file that is missing.
-    if (!file || !xmp_files_get_file_info(file.get(), nullptr, nullptr, nullptr, nullptr))
-        return false;
-    Text text;
-    XmpPacketInfo place;
-    xmp_files_get_xmp_xmpstring(file.get(), text, &place);
-    const QByteArray packet = disguiseDefaultLanguage(text.bytes());
-    XmpPtr read
-        = packet == text.bytes() ? xmp_files_get_new_xmp(file.get()) : xmp_new(packet.constData(), packet.size());
-    xmp_files_close(file.get(), XMP_CLOSE_NOOPTION);
-    if (!read)
-        read = xmp_new_empty();
-    require(read);
-    xmp_free(meta(std::exchange(handle, read)));
-    source = sourceWithOldNames(packet);
-    return true;
 }
 
 QByteArray XmpPacket::serialize() const
@@ -320,11 +351,17 @@ QByteArray XmpPacket::serialize() const
         restoreOldNames(whole, source);
         return undisguiseOldNames(whole.serialize());
     }
-    Session session;
-    Text text;
-    require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
-    const QByteArray attribute = "xml:lang=\"";
-    return text.bytes().replace(attribute + disguisedLanguage, attribute + defaultLanguage);
+    QByteArray packet;
+    {
+        Session session;
+        Text text;
+        require(xmp_serialize_and_format(meta(handle), text, 0, 0, "", "", 0));
+        const QByteArray attribute = "xml:lang=\"";
+        packet = escapeNamespaces(text.bytes()).replace(attribute + disguisedLanguage, attribute + defaultLanguage);
+    }
+    // Nobody must store a packet that can't be read again.
+    const Owned<XmpPtr> parsed(parse(packet), xmp_free);
+    return packet;
 }
 
 std::optional<XmpNode> XmpPacket::property(const char *schema, const QByteArray &path) const

@@ -40,6 +40,9 @@ protected:
     bool removeSource()
     {
         const bool realFolder = request.isFolder && !QFileInfo(source).isSymLink();
+        // What the user has left out stays, and its folder with it.
+        if (realFolder && !QDir(source).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+            return finishCanceled();
         return (realFolder ? QDir().rmdir(source) : QFile::remove(source)) || fail(QtFileCopier::CannotRemoveSource);
     }
     bool linkTo(const QString &path)
@@ -81,7 +84,7 @@ struct OverwriteNode : ChainNode {
         const bool same = platform::samePath(source, destination);
         if (attempt.removeFailed && !same)
             return removeSource();
-        if (!attempt.overwrite)
+        if (!attempt.overwrite && !(attempt.merge && QFileInfo(destination).isDir()))
             return fail(QtFileCopier::DestinationExists);
         if (same)
             return true;
@@ -226,6 +229,12 @@ struct CopyFileNode : ChainNode {
             return fail(QtFileCopier::CannotReadSource);
         case FileCopy::TargetExists:
             return fail(QtFileCopier::DestinationExists);
+        case FileCopy::DiskFull:
+            return fail(QtFileCopier::DiskFull);
+        case FileCopy::TooLarge:
+            return fail(QtFileCopier::FileTooLarge);
+        case FileCopy::NameRefused:
+            return fail(QtFileCopier::NameRefused);
         default:
             return fail(QtFileCopier::CannotWriteDestination);
         }

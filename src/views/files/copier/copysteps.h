@@ -10,6 +10,7 @@ struct CopyAttempt {
     int id;
     bool canceled;
     bool overwrite;
+    bool merge;        // a folder into the one that is there
     bool removeFailed; // an earlier attempt has made the copy
     QtFileCopier::Error error = QtFileCopier::NoError;
 };

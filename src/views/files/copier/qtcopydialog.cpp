@@ -1,5 +1,7 @@
 #include "views/files/copier/qtcopydialog.h"
 
+#include "core/filenames.h"
+#include "core/pathparts.h"
 #include "ui_qtcopydialog.h"
 #include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgfilereplace.h"
@@ -182,9 +184,9 @@ void QtCopyDialog::onError(int id, QtFileCopier::Error error, bool stopped)
 
 void QtCopyDialog::askToReplace(int id)
 {
-    QString destination = entries[id].destination;
+    QString destination = copier->destinationFilePath(id);
     const QPointer<DlgFileReplace> dialog = new DlgFileReplace(this);
-    const int answer = dialog->ask(entries[id].source, destination);
+    const int answer = dialog->ask(copier->sourceFilePath(id), destination);
     if (!dialog)
         return;
     delete dialog;
@@ -216,15 +218,29 @@ static bool liesInFile(QString path)
     return QFileInfo(path).isFile();
 }
 
+static QString allowedName(const QString &path)
+{
+    QString name = withoutForbiddenCharacters(fileNameOfPath(path));
+    name.replace('"', '\'').replace('|', '-');
+    const PathParts parts('/' + name);
+    const QString ending = parts.extension.isEmpty() ? QString() : '.' + parts.extension;
+    return shortenedName(parts.baseName, [&](const QString &stem) { return stem + ending; });
+}
+
 void QtCopyDialog::askAfterFailure(int id, QtFileCopier::Error error)
 {
-    const CopyEntry entry = entries[id];
-    const bool packed = error == QtFileCopier::SourceMissing && liesInFile(entry.source);
+    const QString source = copier->sourceFilePath(id), destination = copier->destinationFilePath(id);
+    const bool packed = error == QtFileCopier::SourceMissing && liesInFile(source);
     const QString text = packed ? tr("The file could not be unpacked from its archive.") : errorText(error);
-    const QPointer<QtOtherDialog> dialog = new QtOtherDialog(entry.source, entry.destination, text, this);
+    QString otherName = allowedName(destination);
+    const bool isAboutName = error == QtFileCopier::NameRefused
+        || (error == QtFileCopier::CannotCreateDestinationDirectory && otherName != fileNameOfPath(destination));
+    const QPointer<QtOtherDialog> dialog
+        = new QtOtherDialog(source, destination, text, this, isAboutName ? otherName : QString());
     const int choice = dialog->exec();
     if (!dialog)
         return;
+    otherName = dialog->newName();
     delete dialog;
     if (!copier)
         return;
@@ -236,6 +252,9 @@ void QtCopyDialog::askAfterFailure(int id, QtFileCopier::Error error)
         return copier->skip();
     case QtOtherDialog::SkipAll:
         return copier->skipAll();
+    case QtOtherDialog::Rename:
+        entries[id].destination = folderOfPath(destination) + otherName;
+        return copier->rename(id, folderOfPath(destination) + otherName);
     default:
         return copier->retry();
     }
@@ -268,6 +287,12 @@ QString QtCopyDialog::errorText(QtFileCopier::Error error)
         return tr("Cannot write destination file.");
     case QtFileCopier::CannotRemoveSource:
         return tr("Cannot remove source.");
+    case QtFileCopier::DiskFull:
+        return tr("The disk is full.");
+    case QtFileCopier::FileTooLarge:
+        return tr("The file is too large for this disk.");
+    case QtFileCopier::NameRefused:
+        return tr("The disk cannot hold a file of this name.");
     default:
         return tr("Error code: %1").arg(int(error));
     }

@@ -1,6 +1,10 @@
 #include "views/files/copier/qtcopythread.h"
 
+#include "core/filenames.h"
 #include "core/jobsettings.h"
+#include "core/pathparts.h"
+#include "disk/sidefiles/sidefile.h"
+#include "platform/folderlisting.h"
 #include "views/files/copier/copysteps.h"
 
 #include <QCoreApplication>
@@ -29,6 +33,7 @@ void QtCopyThread::copy(const QMap<int, CopyRequest> &batch)
     if (requests.isEmpty()) {
         cancelAllRequested = false;
         progressRequested = false;
+        companions.clear();
         batchFiles.clear();
         movedFiles.clear();
         if (autoReset) {
@@ -76,12 +81,26 @@ void QtCopyThread::visitTree(int id, const std::function<void(QueuedRequest &)> 
         visitTree(child, visit);
 }
 
-void QtCopyThread::visitCompanions(int leader, const std::function<void(QueuedRequest &)> &visit)
+void QtCopyThread::visitShot(int member, const std::function<void(QueuedRequest &)> &visit)
 {
-    for (QueuedRequest &request : requests) {
-        if (request.leader == leader)
-            visit(request);
-    }
+    const int leader = requests.value(member).leader;
+    const int first = leader < 0 ? member : leader;
+    visitTree(first, visit);
+    for (int companion : companions.value(first))
+        visitTree(companion, visit);
+}
+
+// With the rest of its shot, as long as nothing of that has gone. Whoever skips what an interrupted copy has brought
+// already still wants what it hasn't.
+void QtCopyThread::leaveOut(int id)
+{
+    const QueuedRequest left = requests.value(id);
+    const bool alone = left.wasThere || (left.leader >= 0 && !requests.contains(left.leader));
+    const auto cancel = [](QueuedRequest &request) { request.canceled = true; };
+    if (alone)
+        visitTree(id, cancel);
+    else
+        visitShot(id, cancel);
 }
 
 void QtCopyThread::removeTree(int id)
@@ -112,7 +131,7 @@ void QtCopyThread::cancel(int id)
 void QtCopyThread::skip()
 {
     const QMutexLocker lock(&mutex);
-    visitTree(waitingId, [](QueuedRequest &request) { request.canceled = true; });
+    leaveOut(waitingId);
     wake();
 }
 
@@ -136,9 +155,13 @@ void QtCopyThread::overwrite()
     const QMutexLocker lock(&mutex);
     if (waitingId < 0)
         return;
-    visitTree(waitingId, [](QueuedRequest &request) { request.consent = GivenForFolder; });
+    // Two folders may be merged with all that lies below, but each file that both have is a question of its own.
+    const bool isFolder = requests[waitingId].isFolder;
+    visitShot(waitingId, [isFolder](QueuedRequest &request) {
+        if (request.isFolder == isFolder)
+            request.consent = GivenForAnother;
+    });
     requests[waitingId].consent = Given;
-    visitCompanions(waitingId, [](QueuedRequest &request) { request.consent = GivenForFolder; });
     wake();
 }
 
@@ -162,8 +185,10 @@ void QtCopyThread::setDestination(int id, const QString &path)
 void QtCopyThread::setLeader(int companion, int leader)
 {
     const QMutexLocker lock(&mutex);
-    if (const auto request = requests.find(companion); request != requests.end())
+    if (const auto request = requests.find(companion); request != requests.end()) {
         request->leader = leader;
+        companions[leader].append(companion);
+    }
 }
 
 void QtCopyThread::resetOverwrite()
@@ -222,8 +247,16 @@ void QtCopyThread::processRequest(int id)
     emit started(id);
     for (;;) {
         CopyAttempt attempt = prepareAttempt(id);
+        if (const int companion = takenCompanion(attempt); companion >= 0) {
+            attempt.error = QtFileCopier::DestinationExists;
+            if (!waitForAnswer(attempt, companion)) {
+                const QMutexLocker locker(&mutex);
+                leaveOut(companion);
+            }
+            continue;
+        }
         const bool handled = runCopySteps(attempt);
-        if (!handled && waitForAnswer(attempt))
+        if (!handled && waitForAnswer(attempt, id))
             continue;
         if (attempt.error)
             emit error(id, attempt.error, false);
@@ -239,7 +272,12 @@ bool QtCopyThread::mayOverwrite(const QueuedRequest &request) const
 {
     if (request.consent == Given || request.flags & QtFileCopier::NonInteractive)
         return true;
-    return request.consent != MustAsk && (request.consent == GivenForFolder || overwriteAllSet)
+    if (request.consent == MustAsk)
+        return false;
+    // Where folders are merged, our user lays the old descriptions over the new ones.
+    if (!request.treeRoot.isEmpty() && fileNameOfPath(request.destinationPath) == descriptionFileName)
+        return true;
+    return (request.consent == GivenForAnother || overwriteAllSet)
         && !batchFiles.contains(request.destinationPath.toLower());
 }
 
@@ -253,19 +291,48 @@ CopyAttempt QtCopyThread::prepareAttempt(int id)
 {
     const QMutexLocker lock(&mutex);
     const QueuedRequest &request = requests[id];
-    return { request, this, id, isStopped(request), mayOverwrite(request), request.removeFailed };
+    // "Skip all" is said of files.
+    const bool merge = request.isFolder && skipAllErrors.contains(QtFileCopier::DestinationExists);
+    return { request, this, id, isStopped(request), mayOverwrite(request), merge, request.removeFailed };
+}
+
+// The companion whose name is taken, or -1. The user is asked before anything of the shot has gone: afterwards it
+// could neither stay nor get another name as a whole.
+int QtCopyThread::takenCompanion(const CopyAttempt &attempt)
+{
+    QMutexLocker lock(&mutex);
+    const QVector<int> ids = companions.value(attempt.id);
+    lock.unlock();
+    if (ids.isEmpty() || attempt.canceled || (!attempt.overwrite && isNameTaken(attempt.request.destinationPath)))
+        return -1;
+    const auto isTaken = [this](int id) {
+        const CopyAttempt companion = prepareAttempt(id);
+        return !companion.canceled && !companion.overwrite && isNameTaken(companion.request.destinationPath);
+    };
+    const auto taken = std::find_if(ids.begin(), ids.end(), isTaken);
+    return taken == ids.end() ? -1 : *taken;
+}
+
+static bool isEarlierCopy(const CopyRequest &request)
+{
+    const platform::FileFacts source = platform::readFileFacts(request.sourcePath),
+                              present = platform::readFileFacts(request.destinationPath);
+    return present.isFile && present.size == source.size && present.modified == source.modified;
 }
 
 // False when nobody is to be asked.
-bool QtCopyThread::waitForAnswer(const CopyAttempt &attempt)
+bool QtCopyThread::waitForAnswer(const CopyAttempt &attempt, int askedId)
 {
+    const bool wasThere = attempt.error == QtFileCopier::DestinationExists
+        && isEarlierCopy(askedId == attempt.id ? attempt.request : prepareAttempt(askedId).request);
     const QMutexLocker lock(&mutex);
+    requests[askedId].wasThere = wasThere;
     requests[attempt.id].removeFailed = attempt.error == QtFileCopier::CannotRemoveSource;
     if (attempt.request.flags & QtFileCopier::NonInteractive || stopRequested || skipAllErrors.contains(attempt.error))
         return false;
-    waitingId = attempt.id;
+    waitingId = askedId;
     waitingError = attempt.error;
-    emit error(attempt.id, attempt.error, true);
+    emit error(askedId, attempt.error, true);
     while (waitingId >= 0)
         answerCondition.wait(&mutex);
     requests[attempt.id].canceled |= cancelAllRequested;
@@ -281,8 +348,10 @@ void QtCopyThread::finishRequest(int id, bool failed)
     if (request.isMove && !request.isFolder && !failed)
         movedFiles.insert(id);
     // Where a file has not gone, its companions would meet another.
-    if (failed && !request.removeFailed)
-        visitCompanions(id, [](QueuedRequest &companion) { companion.canceled = true; });
+    if (failed && !request.removeFailed && !request.wasThere) {
+        for (int companion : companions.value(id))
+            visitTree(companion, [](QueuedRequest &companion) { companion.canceled = true; });
+    }
     // What is left in a folder that failed fails with it.
     removeTree(id);
     ++unheardCount;

@@ -58,25 +58,28 @@ signals:
 
 private:
     // What the user has said about replacing the destination.
-    enum Consent { NotAsked, GivenForFolder, Given, MustAsk };
+    enum Consent { NotAsked, GivenForAnother, Given, MustAsk };
 
     struct QueuedRequest : CopyRequest {
         bool canceled = false;
         bool removeFailed = false; // the data have arrived, the source is still there
         Consent consent = NotAsked;
+        bool wasThere = false; // the destination is what an interrupted copy has brought
     };
 
     void run() override;
     void restart();
     CopyAttempt prepareAttempt(int id);
-    bool waitForAnswer(const CopyAttempt &attempt);
+    int takenCompanion(const CopyAttempt &attempt);
+    bool waitForAnswer(const CopyAttempt &attempt, int askedId);
     void finishRequest(int id, bool failed);
 
     // The caller holds the lock.
     bool mayOverwrite(const QueuedRequest &request) const;
     bool isStopped(const QueuedRequest &request) const;
     void visitTree(int id, const std::function<void(QueuedRequest &)> &visit);
-    void visitCompanions(int leader, const std::function<void(QueuedRequest &)> &visit);
+    void leaveOut(int id);
+    void visitShot(int member, const std::function<void(QueuedRequest &)> &visit);
     void removeTree(int id);
     void wake();
     void waitForListeners();
@@ -85,6 +88,7 @@ private:
     QWaitCondition newRequestCondition;
     QWaitCondition answerCondition;
     QMap<int, QueuedRequest> requests;
+    QHash<int, QVector<int>> companions; // of one shot, by their leader
     // What this batch reads or has written; in lower case, since memory cards ignore it.
     QSet<QString> batchFiles;
     QSet<int> movedFiles; // by id

@@ -1,7 +1,7 @@
 #include "views/files/copier/qtfilecopier.h"
 
 #include "core/pathparts.h"
-#include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/shots.h"
 #include "platform/entrynames.h"
 #include "views/files/copier/qtcopythread.h"
 
@@ -109,12 +109,17 @@ static QFileInfoList entriesInCopyOrder(const QString &folder)
         entries.append(QFileInfo(folder + '/' + name));
     const auto files = std::stable_partition(entries.begin(), entries.end(), std::mem_fn(&QFileInfo::isDir));
     const auto plainFiles = std::stable_partition(files, entries.end(), std::mem_fn(&QFileInfo::isSymLink));
-    // Companions come right after the file whose fate they share.
-    const auto place = [](const QFileInfo &entry) {
-        return qMakePair(entry.fileName().section('.', 0, 0).toLower(), !isPictureOrFilm(entry.fileName()));
-    };
-    std::stable_sort(plainFiles, entries.end(),
-        [&](const QFileInfo &one, const QFileInfo &other) { return place(one) < place(other); });
+    // The files of one shot go together, and the answers for the first hold for the others.
+    QStringList names;
+    std::transform(plainFiles, entries.end(), std::back_inserter(names), std::mem_fn(&QFileInfo::fileName));
+    QHash<QString, int> places;
+    for (const Shot &shot : shotsOf(names)) {
+        for (const QString &name : shot.names)
+            places.insert(name, places.size());
+    }
+    std::sort(plainFiles, entries.end(), [&](const QFileInfo &one, const QFileInfo &other) {
+        return places.value(one.fileName()) < places.value(other.fileName());
+    });
     return entries;
 }
 
@@ -243,16 +248,31 @@ void QtFileCopier::rename(int id, const QString &filename)
     if (currentState != WaitingForAnswer)
         return;
     if (requests.contains(id)) {
-        const QString oldName = fileNameOfPath(requests[id].destinationPath), newName = fileNameOfPath(filename);
-        moveTree(id, requests[id].destinationPath.size(), filename);
-        for (int companion : requests.keys()) {
-            const QString path = requests[companion].destinationPath;
-            if (requests[companion].leader == id)
-                moveTree(companion, path.size(),
-                    folderOfPath(filename) + companionNameFor(fileNameOfPath(path), oldName, newName));
-        }
+        const QList<int> members = shotOf(id);
+        Shot shot;
+        for (int member : members)
+            shot.names.append(fileNameOfPath(requests[member].destinationPath));
+        const QString asked = fileNameOfPath(requests[id].destinationPath), newName = fileNameOfPath(filename);
+        const QString ending = asked.mid(shot.baseName().size());
+        const QString baseName
+            = newName.endsWith(ending) ? newName.chopped(ending.size()) : PathParts(filename).baseName;
+        for (int i = 0; i < members.size(); ++i)
+            moveTree(members[i], requests[members[i]].destinationPath.size(),
+                members[i] == id ? filename : folderOfPath(filename) + shot.nameOf(shot.names[i], baseName));
     }
     retry();
+}
+
+// Its leader first, while that is still to go.
+QList<int> QtFileCopier::shotOf(int id) const
+{
+    const int leader = requests[id].leader < 0 ? id : requests[id].leader;
+    QList<int> members;
+    for (auto request = requests.begin(); request != requests.end(); ++request) {
+        if (request.key() == leader || request->leader == leader)
+            members.append(request.key());
+    }
+    return members;
 }
 
 // What lies in a folder follows it.

@@ -20,9 +20,9 @@ struct CopyRequest {
     QString destinationPath;
     bool isMove = false;
     bool isFolder = false;
-    int flags = 0; // QtFileCopier::CopyFlag bits
+    int flags = 0;    // QtFileCopier::CopyFlag bits
     QString treeRoot; // the queued folder that this lies in, or empty
-    int leader = -1;  // the request whose fate a companion shares
+    int leader = -1;  // the first request of the shot that this belongs to
 };
 
 class QtFileCopier : public QObject {
@@ -57,6 +57,9 @@ public:
         CannotWriteDestination,
         CannotRemoveSource,
         Canceled,
+        DiskFull,
+        FileTooLarge,
+        NameRefused,
     };
     Q_ENUM(Error)
 
@@ -69,7 +72,7 @@ public:
     // source of the wrong kind; copies are also refused while a batch runs.
     int copy(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
     int move(const QString &sourceFile, const QString &destination, CopyFlags flags = 0);
-    // The companion is skipped, replaces and gets its name as the other file does, which was queued before it.
+    // Both are of one shot: an answer holds for all of it, and questions come before its first file, the leader, goes.
     void setLeader(int companion, int leader);
     // Called on the worker's thread, once the user has agreed and before the other file goes.
     void setBeforeReplacing(const std::function<void(const QString &source, const QString &destination)> &act);
@@ -127,6 +130,7 @@ private:
     int expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree);
     void submit(const Requests &batch);
     void forget(int id);
+    QList<int> shotOf(int id) const;
     void moveTree(int id, int oldLength, const QString &newPath);
     void setState(State state);
     void answer(void (QtCopyThread::*slot)());

@@ -1,0 +1,77 @@
+#include "image/strangepictures.h"
+
+#include "libzov/formats/common/inflate.h"
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImageReader>
+#include <QXmlStreamReader>
+
+static const qint64 largestDrawing = 128 << 20;
+static const qint64 mostPixels = 100'000'000;
+// Qt calls itself for each.
+static const int mostLevels = 256;
+
+QImage plainPicture(const QByteArray &data)
+{
+    QBuffer buffer;
+    buffer.setData(data);
+    QImageReader reader(&buffer);
+    static const QByteArrayList formats{ "png", "jpeg", "gif", "webp" };
+    const QSize size = reader.size();
+    return formats.contains(reader.format()) && qint64(size.width()) * size.height() <= mostPixels ? reader.read()
+                                                                                                   : QImage();
+}
+
+QImage pictureInLink(const QString &link)
+{
+    const QString mark = "base64,";
+    const int start = link.lastIndexOf(mark);
+    if (!link.startsWith("data:") || start < 0)
+        return {};
+    return plainPicture(QByteArray::fromBase64(link.mid(start + mark.size()).toLatin1()));
+}
+
+// The text of style sheets stays, since only an instruction before the drawing fetches one from elsewhere. Entities are
+// resolved on the way, so that no link can hide in them.
+static QByteArray withOwnLinks(const QByteArray &drawing)
+{
+    QXmlStreamReader in(drawing);
+    in.setNamespaceProcessing(false);
+    QByteArray result;
+    QXmlStreamWriter out(&result);
+    for (int levels = 0; !in.atEnd();) {
+        in.readNext();
+        if (in.isStartElement()) {
+            if (++levels > mostLevels)
+                return {};
+            out.writeStartElement(in.qualifiedName().toString());
+            for (const QXmlStreamAttribute &attribute : in.attributes()) {
+                const QString name = attribute.qualifiedName().toString(), value = attribute.value().toString();
+                if (!name.endsWith("href") || value.startsWith('#') || !pictureInLink(value).isNull())
+                    out.writeAttribute(name, value);
+            }
+        } else if (in.isEndElement()) {
+            --levels;
+            out.writeEndElement();
+        } else if (in.isCharacters()) {
+            out.writeCharacters(in.text().toString());
+        }
+    }
+    return in.hasError() ? QByteArray() : result;
+}
+
+QByteArray readSvg(const QString &path)
+{
+    QFile file(path);
+    if (!QFileInfo(path).isFile() || !file.open(QIODevice::ReadOnly))
+        return {};
+    QByteArray drawing = file.read(largestDrawing + 1);
+    if (drawing.startsWith("\x1F\x8B")) {
+        std::vector<uint8_t> text;
+        if (zovInflate(drawing.constData(), size_t(drawing.size()), largestDrawing, &text) != ZOV_OK)
+            return {};
+        drawing = QByteArray(reinterpret_cast<const char *>(text.data()), int(text.size()));
+    }
+    return drawing.size() > largestDrawing ? QByteArray() : withOwnLinks(drawing);
+}

@@ -1,0 +1,13 @@
+// What a drawing or a web page may bring along. Qt follows each link in them: to devices that never end, to the file
+// itself, or to pictures that are nobody else's business. Any thread.
+#pragma once
+
+#include <QImage>
+
+// The drawing as Qt may get it, unpacked and with links only into itself. Empty when it is damaged or too large.
+QByteArray readSvg(const QString &path);
+
+// Null unless these are the bytes of a picture that links to nothing.
+QImage plainPicture(const QByteArray &data);
+// The picture that a "data:" link holds.
+QImage pictureInLink(const QString &link);
