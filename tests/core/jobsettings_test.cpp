@@ -17,7 +17,7 @@ static void changeSettings(int value)
 {
     MyThumbSettings::instance()->commentCodec = value;
     MyThumbSettings::instance()->metadataOptions.colorLabels = QVector<MetadataUpdateEntry>(value);
-    *LoadOptions::instance() = {};
+    *LoadOptions::instance() = LoadOptions();
     LoadOptions::instance()->PDFDpi = value;
 }
 
@@ -44,7 +44,7 @@ private slots:
     void cleanup()
     {
         MyThumbSettings::destroyInstance();
-        *LoadOptions::instance() = {};
+        *LoadOptions::instance() = LoadOptions();
     }
 
     void jobsGoOnWithTheSettingsOfTheirStart()

@@ -1,4 +1,5 @@
 // Actions on what a picture carries besides its pixels, and the change to another colour profile.
+#include "core/mythumbsettings.h"
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
 #include "libzov/core/zov.h"
