@@ -52,9 +52,11 @@ void giveSettings(QThread *thread)
     const auto connection = std::make_shared<QMetaObject::Connection>();
     // The signal comes from the new thread, just before run().
     const auto enter = [settings = JobSettings(), connection] {
-        QObject::disconnect(*connection); // the next run gets its own
         static thread_local std::optional<JobScope> scope;
         scope.emplace(settings);
+        // The next run gets its own. This function goes with the connection, so nothing may follow.
+        const QMetaObject::Connection ended = *connection;
+        QObject::disconnect(ended);
     };
     *connection = QObject::connect(thread, &QThread::started, thread, enter, Qt::DirectConnection);
 }
