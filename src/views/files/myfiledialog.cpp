@@ -159,7 +159,7 @@ void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
     for (Transfer &file : *files) {
         descriptions.pickUp(file.source);
         // What a link leads to stays where it is.
-        const bool goes = move && !QFileInfo(file.source).isSymLink();
+        const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
         const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
         const int id = copier->copy(file.source, file.target, flags);
         if (id >= 0)

@@ -9,6 +9,7 @@
 #include "image/bitmaploadthread.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
@@ -223,8 +224,7 @@ bool MyView::ensureDevelopedImage()
 void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
 {
     const QSizeF before = view->imageSize();
-    const QTransform scale
-        = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
+    const QTransform scale = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
     const QPoint center = scale.map(view->visibleImageRect().center());
     const int zoom = qRound(view->zoomX() * 100 / scale.m11());
     pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
@@ -287,7 +287,9 @@ bool MyView::loadImage(const QString &file)
                                                    : loadSingleIcon(file))
             return true;
     }
-    return view->load(file, LoadParams(file, -1, LoadParams::Viewing), &failure);
+    LoadParams params(file, -1, LoadParams::Viewing);
+    params.zovParams.flags |= ZOV_LOAD_SHOW_DAMAGED;
+    return view->load(file, params, &failure);
 }
 
 bool MyView::loadSingleIcon(const QString &file)
