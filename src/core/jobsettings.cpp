@@ -1,7 +1,5 @@
 #include "core/jobsettings.h"
 
-#include <optional>
-
 static std::vector<JobSettings::Entry (*)()> &knownRecords()
 {
     static std::vector<JobSettings::Entry (*)()> records;
@@ -52,8 +50,7 @@ void giveSettings(QThread *thread)
     const auto connection = std::make_shared<QMetaObject::Connection>();
     // The signal comes from the new thread, just before run().
     const auto enter = [settings = JobSettings(), connection] {
-        static thread_local std::optional<JobScope> scope;
-        scope.emplace(settings);
+        static thread_local const JobScope scope(settings); // each run has a thread of its own
         // The next run gets its own. This function goes with the connection, so nothing may follow.
         const QMetaObject::Connection ended = *connection;
         QObject::disconnect(ended);
