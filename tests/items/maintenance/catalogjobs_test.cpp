@@ -398,7 +398,7 @@ private slots:
             f.rate(f.path(name), 3);
         f.rate(f.path("p/sub/new.jpg"), 5);
         LongWork progress;
-        std::thread([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); }).join();
+        std::thread(withSettings([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); })).join();
         QList<int> ratings;
         for (const char *name : { "p/both.jpg", "p/old.jpg", "p/new.jpg", "p/nowhere.jpg", "p/sub/both.jpg",
                  "p/sub/old.jpg", "p/sub/new.jpg", "p/sub/nowhere.jpg" })
