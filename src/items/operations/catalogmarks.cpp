@@ -23,6 +23,23 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());
 }
 
+void addToAlbum(const QStringList &paths, int albumId)
+{
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction transaction(catalog);
+    QVector<int> imageIds;
+    for (const QString &path : paths) {
+        const QFileInfo file(path);
+        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
+        int imageId = catalog->getImageId(folder, file.fileName());
+        if (imageId <= 0 && file.exists())
+            imageId = catalog->getOrCreateImageId(folder, file.fileName(), file.lastModified(), file.size());
+        if (imageId > 0)
+            imageIds.append(imageId);
+    }
+    catalog->addImagesToAlbum(imageIds, albumId);
+}
+
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options)
 {

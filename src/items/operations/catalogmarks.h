@@ -14,6 +14,9 @@ struct MetadataUpdateOptions;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
+// A file that the catalog does not know yet gets a row, when it exists.
+void addToAlbum(const QStringList &paths, int albumId);
+
 // After marks were written into a file: what its catalog row and the file have in common now. Any thread.
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options);

@@ -7,6 +7,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
@@ -266,6 +267,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         }
     }
     run();
+    if (!arrivedPaths.isEmpty())
+        ItemModelManager::instance()->onFilesMoved(model);
     if (!model)
         return;
 
