@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
 #include "items/maintenance/catalogalarm.h"
 #include "widgets/notice.h"
 #include "widgets/theme/theme.h"
@@ -28,7 +29,7 @@ private:
 
 void runWithProgress(const QString &text, const std::function<void()> &job)
 {
-    const std::unique_ptr<QThread> thread(QThread::create(job));
+    const std::unique_ptr<QThread> thread(QThread::create(withSettings(job)));
     execThreadWithProgress(thread.get(), nullptr, text);
 }
 
@@ -102,5 +103,5 @@ void openCatalogInBackground(QWidget *window)
         if (catalogSettings().useCatalog && !opening->result())
             CatalogStartup::warnNotOpen(window);
     });
-    opening->setFuture(QtConcurrent::run([] { return CDB::instance()->isOpen; }));
+    opening->setFuture(QtConcurrent::run(withSettings([] { return CDB::instance()->isOpen; })));
 }

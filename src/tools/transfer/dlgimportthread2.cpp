@@ -172,8 +172,8 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
     // Programs that find a text in XMP don't look further.
     const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
-    return writeIptcMetadata(
-               &metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly, MyThumbSettings::instance()->utf8Save)
+    return writeIptcMetadata(&metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly,
+               MyThumbSettings::instance()->metadataOptions.utf8Save)
         && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
 }
 
