@@ -4,6 +4,7 @@
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
 #include "core/displaytext.h"
+#include "core/jobsettings.h"
 #include "items/maintenance/catalogalarm.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/renamejournal.h"
@@ -32,7 +33,7 @@ private:
 
 void runWithProgress(const QString &text, const std::function<void()> &job)
 {
-    const std::unique_ptr<QThread> thread(QThread::create(job));
+    const std::unique_ptr<QThread> thread(QThread::create(withSettings(job)));
     execThreadWithProgress(thread.get(), nullptr, text);
 }
 
@@ -104,7 +105,7 @@ void CatalogStartup::finishRenames(QWidget *window)
                     renames.leftFiles.size())
                     + "\n\n" + firstNames(renames.leftFiles));
     });
-    finishing->setFuture(QtConcurrent::run(finishBrokenRenames));
+    finishing->setFuture(QtConcurrent::run(withSettings([] { return finishBrokenRenames(); })));
 }
 
 } // namespace
@@ -128,5 +129,5 @@ void openCatalogInBackground(QWidget *window)
             CatalogStartup::warnNotOpen(window);
         CatalogStartup::finishRenames(window);
     });
-    opening->setFuture(QtConcurrent::run([] { return CDB::instance()->isOpen; }));
+    opening->setFuture(QtConcurrent::run(withSettings([] { return CDB::instance()->isOpen; })));
 }

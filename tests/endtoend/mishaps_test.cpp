@@ -236,14 +236,14 @@ private slots:
         QVERIFY(select(green));
         press("ctrl+1");
         QVERIFY(eventually([&] { return ratings() == QStringList{ "b.jpg 1" }; }));
+        QVERIFY(eventually([&] { return contentsOf(photos()).value("b.xmp").contains("Rating"); }));
         const Contents before = contentsOf(photos());
-        QVERIFY(before.value("b.xmp").contains("Rating"));
         BLOCK_OR_SKIP(folder.block());
 
         press("ctrl+3");
         QVERIFY(dismiss("Error"));
         press("ctrl+shift+r");
-        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("Problem"));
+        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("Info"));
         press("Delete");
         QVERIFY(answer("^Delete items$", "alt+y") && dismiss("Error"));
         QVERIFY(select(red));

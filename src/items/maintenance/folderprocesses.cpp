@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/itemmodel.h"
@@ -31,6 +32,7 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     QPointer<QDialog> dialog = progress;
     const QPointer<QWidget> parent = progress->parentWidget();
     connect(this, &QThread::finished, dialog, &QDialog::reject, Qt::QueuedConnection);
+    giveSettings(this);
     start();
     dialog->exec();
     stopIt(); // Abort closes the dialog early

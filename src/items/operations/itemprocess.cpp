@@ -4,6 +4,7 @@
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
@@ -41,14 +42,14 @@ static void workThrough(std::vector<JobItem> &items, int threads, const ItemProc
     runLongWork(QCoreApplication::translate("ItemProcess", "Changing files, please wait..."), [&](LongWork &progress) {
         progress.count = int(items.size());
         // Several threads switch the library's own ones off.
-        zovParallelTasks(progress.count, threads, [&](int i) {
+        zovParallelTasks(progress.count, threads, withSettings([&](int i) {
             if (progress.stop)
                 return;
             const Written change = work(items[i].path);
             if (change != Written::Nothing)
                 items[i].result = WrittenFile(items[i].path, change);
             ++progress.done;
-        });
+        }));
     });
 }
 
@@ -225,11 +226,11 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
     const bool rehearsed = runLongWork(text, [&](LongWork &progress) {
         progress.count = paths.size();
-        zovParallelTasks(paths.size(), QThread::idealThreadCount(), [&](int i) {
+        zovParallelTasks(paths.size(), QThread::idealThreadCount(), withSettings([&](int i) {
             if (!progress.stop)
                 change(paths[i], consent);
             ++progress.done;
-        });
+        }));
     });
     // What can't follow a turn is only found on the way. Its files come again, once the user has agreed.
     QStringList waiting = rehearsed ? paths : QStringList();

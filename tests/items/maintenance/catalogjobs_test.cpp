@@ -367,7 +367,7 @@ private slots:
         page.store();
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
     }
 
     void marksStayWithTheirFiles()
@@ -386,7 +386,7 @@ private slots:
             QCOMPARE(QList<int>({ rating(mine), rating(deeper), rating(other) }), QList<int>({ 3, 4, -1 }));
         }
         setBasePath(f.path("p"), QMessageBox::No);
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
 
         // The folder itself has got another place.
         setBasePath(f.path("p"), QMessageBox::Yes);
@@ -404,7 +404,7 @@ private slots:
             f.rate(f.path(name), 3);
         f.rate(f.path("p/sub/new.jpg"), 5);
         LongWork progress;
-        std::thread([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); }).join();
+        std::thread(withSettings([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); })).join();
         QList<int> ratings;
         for (const char *name : { "p/both.jpg", "p/old.jpg", "p/new.jpg", "p/nowhere.jpg", "p/sub/both.jpg",
                  "p/sub/old.jpg", "p/sub/new.jpg", "p/sub/nowhere.jpg" })

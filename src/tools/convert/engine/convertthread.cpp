@@ -1,6 +1,7 @@
 #include "tools/convert/engine/convertthread.h"
 
 #include "core/filenames.h"
+#include "core/jobsettings.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -67,6 +68,7 @@ ConvertThread::ConvertThread(const ConvertSettings &settings, int cores, QObject
     , memory(std::make_unique<MemoryGate>(this->cores * memoryOfOneCore))
 {
     qRegisterMetaType<ConvertThread::MapInfo>("ConvertThread::MapInfo");
+    giveSettings(this);
 }
 
 ConvertThread::~ConvertThread()
@@ -151,12 +153,12 @@ void ConvertThread::run()
                 continue;
             }
             places.acquire();
-            pool.start([this, item, &places] {
+            pool.start(withSettings([this, item, &places] {
                 const bool parallel = zovSetParallel(false);
                 convertItem(item);
                 zovSetParallel(parallel);
                 places.release();
-            });
+            }));
         }
     }
     pool.waitForDone();
