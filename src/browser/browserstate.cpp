@@ -12,7 +12,9 @@
 #include "browser/layoutmenu.h"
 #include "browser/mylittletoolbar.h"
 #include "core/appsettings.h"
+#include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
+#include "items/maintenance/catalogalarm.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfolder.h"
@@ -95,9 +97,11 @@ void BrowserState::finishStart()
         connect(check, &DBCheckProcess::checked, this, [this](bool isOk) {
             if (!isOk) {
                 QMessageBox::critical(parts.window, BrowserWindow::tr("Error"),
-                    BrowserWindow::tr("The database is corrupted, please check it before to continue!"));
+                    BrowserWindow::tr("The database is corrupted, please check it before to continue!")
+                        + catalogBackupHint());
             }
         });
+        giveSettings(check);
         check->start();
     }
 }

@@ -11,6 +11,7 @@
 
 #include <QElapsedTimer>
 #include <QPair>
+#include <QSet>
 #include <QStringList>
 
 #include <atomic>
@@ -24,6 +25,8 @@ class CDB {
 public:
     enum Version { UsableVersion = 0, NeedsUpgrade = 1, TooNew = 2 };
     enum FolderScope { WholeCatalog = 0, OneFolder = 1, WithSubfolders = 2 };
+    // Moved files were opened in their new place; a folder that is only stored in another form was not.
+    enum NewerRows { UnderNewPath, UnderOldPath };
     enum TagTest { AnyTag = 0, AllTags = 1, NoTag = 2 };
     // The kinds of image properties. The last two hold what a row and its file have in common. A file loses only
     // keywords and marks that stand there, and a row only those that the user has not changed since.
@@ -78,6 +81,8 @@ public:
     static bool backupDatabaseFile();
     // Sound also while another program writes. The target appears only when it is whole.
     static bool copyDatabaseTo(const QString &target);
+    // Of those beside the catalog that can be read; empty when there is none.
+    static QString newestBackup();
     int upgradeDatabase(bool keepThumbnails); // 0, or the number of the step that failed
     int upgradeSchema();
 
@@ -161,7 +166,9 @@ public:
     void moveImageById(int imageId, const QString &newFolder, const QString &newName, bool isFolder);
     void renameImage(int imageId, const QString &newName);
     void renameFolder(int imageId, const QString &parentFolder, const QString &oldName, const QString &newName);
-    void relocateFolders(const QString &oldPrefix, const QString &newPrefix);
+    // Where a file has a row under both paths, the newer one keeps its marks, and gets those that it lacks.
+    void relocateFolders(const QString &oldPrefix, const QString &newPrefix, NewerRows newer = UnderNewPath,
+        const QSet<int> &stayingImages = {});
 
     void deleteImage(const QString &folder, const QString &name);
     void deleteImageById(int imageId);
@@ -216,7 +223,7 @@ public:
     void unassignTag(int imageId, int tagId);
     void clearImageTags(int imageId);
     // The bits of separators: 1 "|", 2 "/", 4 "\", 8 ":", 16 ".".
-    void setImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
+    void addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
     // Takes over what has changed in the file since the last time. With `all`, also the keywords whose categories
     // the user has removed since.
     void importImageKeywords(int imageId, const QStringList &keywords, bool useOther, bool all);
@@ -329,10 +336,10 @@ private:
     void deleteImagesWhere(const QByteArray &condition, const SqlValues &values);
     void deleteFolderIfEmpty(int folderId);
     void placeImage(int imageId, int folderId, const QString &name);
+    QList<TextNumber> foldersToRename(const QString &oldPrefix, const QString &newPrefix);
     void renameSubtree(const QString &oldPrefix, const QString &newPrefix);
     void mergeFolder(int folderId, int targetId);
     int tagForKeyword(const QString &keyword, int separators, bool useOther, bool create = true);
-    void addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther);
     int findTag(int parentId, const QString &label);
     void addTagSetMembers(int tagSetId, const QList<int> &tagIds);
 

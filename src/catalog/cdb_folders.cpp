@@ -132,22 +132,24 @@ void CDB::mergeFolder(int folderId, int targetId)
     deleteFolderById(folderId);
 }
 
-void CDB::renameSubtree(const QString &oldPrefix, const QString &newPrefix)
+// When one prefix lies below the other, a folder may get the path of one that is still to move: that one comes first.
+QList<TextNumber> CDB::foldersToRename(const QString &oldPrefix, const QString &newPrefix)
 {
-    if (oldPrefix == newPrefix)
-        return;
     QList<TextNumber> folders
         = queryTextNumbers("SELECT Pathname, FolderID FROM Folders WHERE Pathname>=? AND Pathname<? ORDER BY Pathname",
             { oldPrefix, endOfSubtree(oldPrefix) });
-
-    // When one prefix lies below the other, a folder may get the path of one that is still to move:
-    // that one goes first.
     const bool growing = newPrefix.size() > oldPrefix.size();
     std::stable_sort(folders.begin(), folders.end(), [=](const TextNumber &a, const TextNumber &b) {
         return growing ? a.text.size() > b.text.size() : a.text.size() < b.text.size();
     });
+    return folders;
+}
 
-    for (const TextNumber &folder : qAsConst(folders)) {
+void CDB::renameSubtree(const QString &oldPrefix, const QString &newPrefix)
+{
+    if (oldPrefix == newPrefix)
+        return;
+    for (const TextNumber &folder : foldersToRename(oldPrefix, newPrefix)) {
         const QString path = newPrefix + folder.text.mid(oldPrefix.size());
         const int existingId = getFolderId(path);
         if (existingId < 0)
@@ -200,27 +202,37 @@ void CDB::renameFolder(int imageId, const QString &parentFolder, const QString &
     });
 }
 
-void CDB::relocateFolders(const QString &oldPrefix, const QString &newPrefix)
+void CDB::relocateFolders(
+    const QString &oldPrefix, const QString &newPrefix, NewerRows newer, const QSet<int> &stayingImages)
 {
     const QString from = folderKey(oldPrefix), to = folderKey(newPrefix);
-    if (from.isEmpty() || from == "/" || to.isEmpty() || to == "/")
+    if (from.isEmpty() || from == "/" || to.isEmpty() || to == "/" || from == to)
         return;
     write(UserData, [&] {
-        const QList<TextNumber> folders = queryTextNumbers(
-            "SELECT Pathname, FolderID FROM Folders WHERE Pathname>=? AND Pathname<?", { from, endOfSubtree(from) });
-        // Files that have been opened in their new place have two rows. What the user set there is the newer.
-        for (const TextNumber &folder : from.startsWith(to) || to.startsWith(from) ? QList<TextNumber>() : folders) {
+        for (const TextNumber &folder : foldersToRename(from, to)) {
             const QString path = to + folder.text.mid(from.size());
+            if (stayingImages.isEmpty() && !hasFolder(path)) {
+                execBound("UPDATE Folders SET Pathname=? WHERE FolderID=?", { path, folder.number });
+                continue;
+            }
+            const int targetId = addFolder(path);
             QList<TextNumber> files;
             getFolderFiles(folder.number, files);
             for (const TextNumber &file : qAsConst(files)) {
-                if (getImageId(path, file.text) < 0)
+                if (stayingImages.contains(file.number))
                     continue;
-                giveMarksToCopy(file.number, path, file.text, {}, 0);
-                deleteImageById(file.number);
+                const int presentId = getImageIdInFolder(file.text, targetId);
+                if (presentId >= 0 && newer == UnderNewPath) {
+                    giveMarksToCopy(file.number, path, file.text, {}, 0);
+                    deleteImageById(file.number);
+                    continue;
+                }
+                giveMarksToCopy(presentId, folder.text, file.text, {}, 0);
+                placeImage(file.number, targetId, file.text);
             }
+            deleteFolderIfEmpty(folder.number);
+            deleteFolderIfEmpty(targetId);
         }
-        renameSubtree(from, to);
     });
 }
 

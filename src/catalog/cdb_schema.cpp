@@ -170,6 +170,27 @@ bool CDB::backupDatabaseFile()
     return QFile::copy(path, backupPathBeside(path));
 }
 
+// A damaged catalog that was put aside has such a name, too.
+static bool isUsableBackup(const QString &path)
+{
+    SqlConnection probe;
+    QByteArray version;
+    return !QFile::exists(path + "-journal") && probe.open(path.toUtf8(), SqlConnection::Access::existing)
+        && schema::readVersion(probe, version) == SQLITE_OK
+        && (version == schema::currentVersion || schema::needsUpgrade(version))
+        && probe.query("SELECT count(*) FROM Images", {}, {}) == SQLITE_OK;
+}
+
+QString CDB::newestBackup()
+{
+    const QDir folder(AppSettings::instance()->catalogFolder());
+    for (const QString &name : folder.entryList({ "Lumora-*.db" }, QDir::Files, QDir::Time)) {
+        if (isUsableBackup(folder.filePath(name)))
+            return folder.filePath(name);
+    }
+    return {};
+}
+
 static bool copyPages(const QString &from, const QString &to)
 {
     SqlConnection source, target;

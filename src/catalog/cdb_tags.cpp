@@ -181,19 +181,12 @@ int CDB::tagForKeyword(const QString &keyword, int separators, bool useOther, bo
 
 void CDB::addImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
 {
-    for (const QString &keyword : keywords) {
-        const int tagId = tagForKeyword(keyword, separators, useOther);
-        if (tagId >= 0)
-            assignTagRaw(imageId, tagId);
-    }
-}
-
-void CDB::setImageKeywords(int imageId, const QStringList &keywords, int separators, bool useOther)
-{
     write(Cached, [&] {
-        clearImageTags(imageId);
-        addImageKeywords(imageId, keywords, separators, useOther);
-        setImageProp(imageId, fileKeywords, keywords);
+        for (const QString &keyword : keywords) {
+            const int tagId = tagForKeyword(keyword, separators, useOther);
+            if (tagId >= 0)
+                assignTagRaw(imageId, tagId);
+        }
     });
 }
 

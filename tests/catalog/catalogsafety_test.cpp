@@ -1,5 +1,6 @@
 // Old, foreign, damaged, locked and full catalogs, several threads, and a program that is killed.
 #include "image/zovfileinfo.h"
+#include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
 
 #include <QRandomGenerator>
@@ -134,6 +135,20 @@ private slots:
         QCOMPARE(f.number("SELECT count(*) FROM Thumbs.Datas"), 0);
     }
 
+    void theNewestUsableBackupIsNamed()
+    {
+        const CatalogFixture f;
+        f.rate("/p/a", 1);
+        QCOMPARE(CDB::newestBackup(), "");
+        for (const char *name : { "Lumora-2024_01_01.db", "Lumora-2024_01_02.db" }) {
+            QVERIFY(CDB::copyDatabaseTo(f.path(name)));
+            platform::setFileTimes(f.path(name), 0,
+                platform::fileTime(QDateTime(QDate::fromString(QString(name).mid(7, 10), "yyyy_MM_dd"), {})));
+        }
+        testing::writeFile(f.path("Lumora-2024_01_03.db"), QByteArray(9000, 'n'));
+        QCOMPARE(CDB::newestBackup(), f.path("Lumora-2024_01_02.db"));
+    }
+
     void damageIsFound()
     {
         const CatalogFixture f;
@@ -237,7 +252,7 @@ private slots:
                 const CatalogTransaction transaction(f.db);
                 for (int i = 0; i < 200; ++i) {
                     const QString name = QString("%1-%2").arg(t).arg(i);
-                    f.db->setImageKeywords(f.rate(QString("/%1/").arg(i) + name, 1), { "Shared|" + name }, 1, false);
+                    f.db->addImageKeywords(f.rate(QString("/%1/").arg(i) + name, 1), { "Shared|" + name }, 1, false);
                 }
             });
         }

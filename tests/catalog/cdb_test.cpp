@@ -186,7 +186,8 @@ private slots:
             { { "Family|" }, 1, true, { "Family" } },
         };
         for (const auto &c : cases) {
-            f.db->setImageKeywords(id, c.keywords, c.separators, c.useOther);
+            f.db->clearImageTags(id);
+            f.db->addImageKeywords(id, c.keywords, c.separators, c.useOther);
             QCOMPARE(categoriesOf(f.db, id), c.paths);
         }
     }
@@ -195,8 +196,8 @@ private slots:
     {
         const CatalogFixture f;
         const int a = f.rate("/p/a", 0), b = f.rate("/p/b", 0);
-        f.db->setImageKeywords(a, { "Family", "Friends" }, 1, false);
-        f.db->setImageKeywords(b, { "Friends", "Loop" }, 1, false);
+        f.db->addImageKeywords(a, { "Family", "Friends" }, 1, false);
+        f.db->addImageKeywords(b, { "Friends", "Loop" }, 1, false);
         f.db->exec("UPDATE Tags SET ParentID=TagID WHERE Label='Loop'");
         QVERIFY(f.db->renameTag(4, "Family") != 0);
         f.db->mergeTags({ 3, 4 }, 3);
@@ -219,9 +220,9 @@ private slots:
     {
         const CatalogFixture f;
         CDB *db = f.db;
-        db->setImageKeywords(f.rate("/p/both", 5), { "Family", "Pets" }, 1, false);
-        db->setImageKeywords(f.rate("/p/sub/family", 1), { "Family" }, 1, false);
-        db->setImageKeywords(f.rate("/p 2/pets", 5), { "Pets" }, 1, false);
+        db->addImageKeywords(f.rate("/p/both", 5), { "Family", "Pets" }, 1, false);
+        db->addImageKeywords(f.rate("/p/sub/family", 1), { "Family" }, 1, false);
+        db->addImageKeywords(f.rate("/p 2/pets", 5), { "Pets" }, 1, false);
         f.rate("/p/none", 5);
         db->setColorLabel("/p/", "none", 2, 0, {});
         db->setTagged("/p/sub/", "family", true, 0, {});

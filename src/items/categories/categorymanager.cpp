@@ -320,6 +320,17 @@ void CategoryManager::onManyDeleted()
     scheduleUpdateModel();
 }
 
+QStringList CategoryManager::keywordsOf(const QVector<int> &tagIds)
+{
+    QStringList keywords;
+    for (int id : tagIds) {
+        const CategoryNode *node = nodeOfCategory(id);
+        if (node && !node->hidden)
+            keywords.append(node->path());
+    }
+    return keywords;
+}
+
 QList<int> CategoryManager::nodeIdsForCategory(int tagId)
 {
     QList<int> ids;

@@ -15,6 +15,7 @@
 class ItemData;
 class QModelIndex;
 class QPersistentModelIndex;
+struct CatalogFileEntry;
 struct MetadataUpdateOptions;
 struct TagRow;
 struct ThumbLoadResult;
@@ -48,6 +49,9 @@ public:
     void editCategoryById(QWidget *parentWidget, int tagId);
     void moveCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
     void mergeCategories(QWidget *parentWidget, const QList<QPersistentModelIndex> &indexes);
+    // Only the question, with what else goes.
+    bool confirmDeletion(
+        QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds);
 
     // The two halves of a move by dragging. The manager takes the dropped copy, also when it refuses it.
     bool insertDropped(CategoryNode *parent, CategoryNode *copy);
@@ -55,6 +59,7 @@ public:
 
     QList<int> nodeIdsForCategory(int tagId); // the tag, then its ancestors
     QString pathOfCategory(int tagId);        // with hidden levels and "Other"
+    QStringList keywordsOf(const QVector<int> &tagIds); // as files name them, without those that aren't exported
     int otherRootId() const;
     QStringList shortcuts() const;
 
@@ -103,6 +108,8 @@ private:
     void insertCopies(const CategoryNode *fresh, CategoryNode *live, int first, int last);
     void insertNode(CategoryNode *parent, CategoryNode *node, int row);
     void moveToSortedRow(CategoryNode *node);
+    void replaceKeywords(QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds,
+        int targetId);
     void moveBelow(CategoryNode *node, CategoryNode *parent);
     void remember(CategoryNode *subtree);
     void forget(CategoryNode *subtree);

@@ -2,8 +2,12 @@
 #include "items/categories/categorymanager.h"
 
 #include "catalog/cdb.h"
+#include "core/mythumbsettings.h"
 #include "items/categories/dlgkeywordproperties.h"
 #include "items/categories/dlgkeywordtree.h"
+#include "items/operations/markwriter.h"
+#include "metadata/writing/xmpfields.h"
+#include "widgets/notice.h"
 
 static int tagIdOf(const QModelIndex &index)
 {
@@ -81,6 +85,58 @@ void CategoryManager::mergeCategories(QWidget *parentWidget, const QList<QPersis
     // The root is no category: assignments that were moved to it would be lost.
     if (!target || *target < 0)
         return;
+    const QList<CatalogFileEntry> files
+        = CDB::instance()->getImagesWithTags(ids, {}, false, CDB::WholeCatalog, QString());
     CDB::instance()->mergeTags(ids, *target);
     updateCountsFor({});
+    replaceKeywords(parentWidget, files, ids.toVector(), *target);
+}
+
+// A keyword that stays in a file would bring the merged category back when the file is read again. Where the user keeps
+// categories out of his files, he is asked about those that have the keyword.
+void CategoryManager::replaceKeywords(
+    QWidget *parentWidget, const QList<CatalogFileEntry> &files, const QVector<int> &tagIds, int targetId)
+{
+    const QStringList removed = keywordsOf(tagIds), added = keywordsOf({ targetId });
+    const auto isRemoved = [&](QString keyword) {
+        keyword.chop(keyword.endsWith('|'));
+        return std::any_of(removed.begin(), removed.end(),
+            [&](const QString &path) { return path == keyword || path.section('|', -1) == keyword; });
+    };
+    MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
+    QList<CatalogFileEntry> written = files;
+    if (!options.exportKeywords && !options.updateSidecar) {
+        written.clear();
+        for (const CatalogFileEntry &file : files) {
+            const QStringList inFile = CDB::instance()->getImageProp(file.entry.imageId, CDB::fileKeywords);
+            if (std::any_of(inFile.begin(), inFile.end(), isRemoved))
+                written.append(file);
+        }
+        if (written.isEmpty()
+            || !confirmWarning(parentWidget, tr("Merge with..."),
+                tr("%n file(s) have the old category as a keyword, which brings it back when they are read again.\n\n"
+                   "Do you want to replace it in the files, too?",
+                    nullptr, written.size())))
+            return;
+        options.exportKeywords = true;
+    }
+    for (const CatalogFileEntry &file : qAsConst(written))
+        MarkWriter::instance()->add(catalogSettings().fromStoredPath(file.path),
+            { file.entry.imageId, { { addedKeywordsKey, added }, { removedKeywordsKey, removed } }, options, {} });
+}
+
+bool CategoryManager::confirmDeletion(
+    QWidget *parentWidget, const QString &title, const QString &question, const QList<int> &tagIds)
+{
+    QSet<int> deleted;
+    for (int id : tagIds) {
+        if (CategoryNode *node = nodeOfCategory(id))
+            node->forEach([&](const CategoryNode *below) { deleted.insert(below->tagId); });
+    }
+    const int files
+        = CDB::instance()->getImagesWithTags(deleted.values(), {}, false, CDB::WholeCatalog, QString()).size();
+    const QSet<int> subcategories = deleted - QSet<int>(tagIds.begin(), tagIds.end());
+    return confirmWarning(parentWidget, title,
+        question + "\n\n" + tr("Subcategories that will be deleted, too: %1").arg(subcategories.size()) + '\n'
+            + tr("Files that will lose a category: %1").arg(files));
 }

@@ -16,7 +16,7 @@ class CatalogAlarm {
 
 public:
     static QString reasonFor(int resultCode);
-    static void warn(QWidget *window, const QString &text);
+    static void warn(QWidget *window, const QString &text, bool isDamaged);
 };
 
 QString CatalogAlarm::reasonFor(int resultCode)
@@ -41,25 +41,34 @@ QString CatalogAlarm::reasonFor(int resultCode)
 }
 
 // Rating a hundred files fails a hundred times, and is worth one message.
-void CatalogAlarm::warn(QWidget *window, const QString &text)
+void CatalogAlarm::warn(QWidget *window, const QString &text, bool isDamaged)
 {
     static QPointer<QMessageBox> box;
     if (!box)
-        box = showNotice(window, tr("Catalog"), text);
+        box = showNotice(window, tr("Catalog"), isDamaged ? text + catalogBackupHint() : text);
 }
 
 } // namespace
+
+QString catalogBackupHint()
+{
+    const QString backup = CDB::newestBackup();
+    return backup.isEmpty() ? QString()
+                            : "\n\n"
+            + CatalogAlarm::tr("The newest backup is %1\nTo use it, end the program and rename it to Lumora.db")
+                  .arg(backup);
+}
 
 void watchCatalogFailures(QWidget *window)
 {
     static QPointer<QWidget> parent;
     parent = window;
-    const auto warnSoon = [](const QString &text) {
+    const auto warnSoon = [](const QString &text, bool isDamaged) {
         QMetaObject::invokeMethod(
             qApp,
-            [text] {
+            [=] {
                 if (parent)
-                    CatalogAlarm::warn(parent, text);
+                    CatalogAlarm::warn(parent, text, isDamaged);
             },
             Qt::QueuedConnection);
     };
@@ -67,10 +76,12 @@ void watchCatalogFailures(QWidget *window)
     CDB *catalog = CDB::instance();
     catalog->setFailureHandler([=](int resultCode) {
         warnSoon(CatalogAlarm::tr("Your last change could not be stored in the catalog.\n\n%1")
-                     .arg(CatalogAlarm::reasonFor(resultCode)));
+                     .arg(CatalogAlarm::reasonFor(resultCode)),
+            resultCode == SQLITE_CORRUPT || resultCode == SQLITE_NOTADB);
     });
     if (!catalog->replacedCatalog.isEmpty())
         warnSoon(CatalogAlarm::tr("The catalog could not be read, and a new one has been made.\n\n"
                                   "The old file has been kept as %1")
-                     .arg(catalog->replacedCatalog));
+                     .arg(catalog->replacedCatalog),
+            true);
 }

@@ -28,7 +28,7 @@ void MyExportCatalogProcess::run()
     succeeded = cancelled || (written && file.commit());
 }
 
-// False when the catalog does not answer: a list without categories would erase them when it is imported.
+// False when the catalog does not answer: a list without categories would be taken for a whole one.
 bool MyExportCatalogProcess::readFiles()
 {
     CDB *catalog = CDB::instance();
@@ -45,11 +45,17 @@ bool MyExportCatalogProcess::readFiles()
     QHash<int, QStringList> categories;
     for (const auto &[imageId, tagId] : catalog->getImagesTags(imageIds, &hasAssignments))
         categories[imageId].append(paths.value(tagId));
+    QHash<int, QStringList> albums;
+    for (const TextNumber &album : catalog->getAlbums()) {
+        for (const CatalogFileEntry &file : catalog->getAlbumImages(album.number))
+            albums[file.entry.imageId].append(album.text);
+    }
 
     for (const auto &[storedPath, entry] : entries) {
-        if (allFiles || categories.contains(entry.imageId))
-            files.append({ catalogSettings().fromStoredPath(storedPath), withRatingLabel ? entry.rating : 0,
-                withRatingLabel ? entry.colorLabel : 0, categories.value(entry.imageId) });
+        if (allFiles || categories.contains(entry.imageId) || albums.contains(entry.imageId))
+            files.append({ catalogSettings().fromStoredPath(storedPath),
+                storedPath.startsWith('@') ? storedPath : QString(), withRatingLabel ? entry.rating : 0,
+                withRatingLabel ? entry.colorLabel : 0, categories.value(entry.imageId), albums.value(entry.imageId) });
     }
     return hasTags && hasAssignments;
 }
@@ -76,16 +82,28 @@ bool MyExportCatalogProcess::writeXml(QIODevice *device) const
     for (const File &file : files) {
         xml.writeStartElement("File");
         xml.writeAttribute("filename", xmlPath(file.path));
+        if (!file.pathBelowBase.isEmpty())
+            xml.writeAttribute("stored", xmlPath(file.pathBelowBase));
         if (file.rating)
             xml.writeAttribute("rating", QString::number(file.rating));
         if (file.colorLabel)
             xml.writeAttribute("label", QString::number(file.colorLabel));
         for (const QString &category : file.categories)
             xml.writeTextElement("Keywords", xmlText(category));
+        for (const QString &album : file.albums)
+            xml.writeTextElement("Album", xmlText(album));
         xml.writeEndElement();
     }
     xml.writeEndDocument();
     return !xml.hasError();
+}
+
+static QString jsonList(const char *name, const QStringList &texts)
+{
+    QStringList lines;
+    for (const QString &text : texts)
+        lines.append(tabs(4) + jsonString(text));
+    return lines.isEmpty() ? QString() : QString(",\n\t\t\t\"%1\":[\n").arg(name) + lines.join(",\n") + "\n\t\t\t]";
 }
 
 bool MyExportCatalogProcess::writeJson(QIODevice *device) const
@@ -96,16 +114,13 @@ bool MyExportCatalogProcess::writeJson(QIODevice *device) const
     out << "{\n\t\"filelist\":[\n";
     for (const File &file : files) {
         out << "\t\t{\n\t\t\t\"file\":" << jsonString(file.path);
+        if (!file.pathBelowBase.isEmpty())
+            out << ",\n\t\t\t\"stored\":" << jsonString(file.pathBelowBase);
         if (file.rating)
             out << ",\n\t\t\t\"rating\": " << file.rating;
         if (file.colorLabel)
             out << ",\n\t\t\t\"label\": " << file.colorLabel;
-        if (!file.categories.isEmpty()) {
-            QStringList lines;
-            for (const QString &category : file.categories)
-                lines.append(tabs(4) + jsonString(category));
-            out << ",\n\t\t\t\"keywords\":[\n" << lines.join(",\n") << "\n\t\t\t]";
-        }
+        out << jsonList("keywords", file.categories) << jsonList("albums", file.albums);
         out << (&file == &files.last() ? "\n\t\t}\n" : "\n\t\t},\n");
     }
     out << "\n]\n}\n";
@@ -136,6 +151,23 @@ void MyImportCatalogProcess::run()
     succeeded = cancelled || !xml.hasError();
 }
 
+// On another computer the photos lie below another base path. Lists without the path below it are searched for the
+// name of the folder that has become the base.
+static QString existingPath(const QString &path, const QString &pathBelowBase)
+{
+    const CatalogSettings &settings = catalogSettings();
+    if (!settings.hasBasePath() || QFileInfo::exists(path))
+        return path;
+    QString below = settings.fromStoredPath(pathBelowBase);
+    if (below.isEmpty()) {
+        const QString baseName = '/' + QString(settings.basePath).section('/', -2, -2) + '/';
+        const int start = path.indexOf(baseName);
+        if (start >= 0)
+            below = QString(settings.basePath) + path.mid(start + baseName.size());
+    }
+    return QFileInfo::exists(below) ? below : path;
+}
+
 void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
 {
     CatalogTransaction transaction(CDB::instance());
@@ -144,25 +176,29 @@ void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
             xml.skipCurrentElement();
             continue;
         }
-        const QString filePath = pathFromXml(xml.attributes().value("filename").toString());
-        const int rating = xml.attributes().value("rating").toInt();
-        const int colorLabel = xml.attributes().value("label").toInt();
-        QStringList categories;
+        const QXmlStreamAttributes attributes = xml.attributes();
+        const QString path = pathFromXml(attributes.value("filename").toString());
+        const QString pathBelowBase = pathFromXml(attributes.value("stored").toString());
+        Marks marks;
+        marks.rating = attributes.value("rating").toInt();
+        marks.colorLabel = attributes.value("label").toInt();
         while (xml.readNextStartElement()) {
             // The last "|" makes a path of a top category too, which as a flat keyword would find any namesake.
             if (xml.name() == "Keywords")
-                categories.append(xml.readElementText() + '|');
+                marks.categories.append(xml.readElementText() + '|');
+            else if (xml.name() == "Album")
+                marks.albums.append(xml.readElementText());
             else
                 xml.skipCurrentElement();
         }
-        if (!xml.hasError()) // half an entry would take categories away
-            importFile(filePath, categories, rating, colorLabel);
+        if (!xml.hasError()) // the last text may be half a name
+            importFile(existingPath(path, pathBelowBase), marks);
         transaction.commitWhenOld();
     }
 }
 
-void MyImportCatalogProcess::importFile(
-    const QString &filePath, const QStringList &categories, int rating, int colorLabel)
+// What the user has set since the export stays.
+void MyImportCatalogProcess::importFile(const QString &filePath, const Marks &marks)
 {
     const QFileInfo file(filePath);
     if (!file.exists()) {
@@ -177,17 +213,17 @@ void MyImportCatalogProcess::importFile(
 
     constexpr int barSeparator = 1;
     const int imageId = database->getImageId(folder, name);
-    if (imageId > 0) {
-        // Keywords that come from a picture may get lost unnoticed, and are read again. These are the user's own.
-        database->clearImageTags(imageId);
-        database->setImageKeywords(imageId, categories, barSeparator, false);
-        database->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
-        // What was rated since the export counts more.
-        if (rating > 0 && database->getRating(imageId) == 0)
-            database->setRatingById(imageId, qMin(rating, 5));
-        if (colorLabel > 0 && database->getColorLabel(imageId) == 0)
-            database->setColorLabelById(imageId, qMin(colorLabel, 10));
+    if (imageId <= 0)
+        return;
+    database->addImageKeywords(imageId, marks.categories, barSeparator, false);
+    for (const QString &album : marks.albums) {
+        const int albumId = database->getAlbumId(album);
+        database->addImagesToAlbum({ imageId }, albumId > 0 ? albumId : database->addAlbum(album));
     }
+    if (marks.rating > 0 && database->getRating(imageId) == 0)
+        database->setRatingById(imageId, qMin(marks.rating, 5));
+    if (marks.colorLabel > 0 && database->getColorLabel(imageId) == 0)
+        database->setColorLabelById(imageId, qMin(marks.colorLabel, 10));
 }
 
 #include "moc_catalogfiles.cpp"

@@ -1,5 +1,4 @@
-// The catalog file: the path and categories of each catalogued file, written as XML or JSON and read back
-// from XML. The workers are local objects of their commands (catalogtransfer.h) and run once.
+// The catalog file: what the user gave each catalogued file, written as XML or JSON and read back from XML. The workers are local objects of their commands (catalogtransfer.h) and run once.
 #pragma once
 
 #include "items/thumbnails/thumbloader.h"
@@ -10,7 +9,7 @@ class QXmlStreamReader;
 
 class MyExportCatalogProcess : public MyProgressThreadBase {
 public:
-    // Without allFiles, only the files that have a category.
+    // Without allFiles, only the files that have a category or are in an album.
     MyExportCatalogProcess(const QString &path, bool withRatingLabel, bool allFiles);
 
     bool succeeded = false; // or was cancelled, which leaves no file
@@ -21,9 +20,11 @@ protected:
 private:
     struct File {
         QString path;
+        QString pathBelowBase; // as the catalog stores it, when that begins with "@"
         int rating = 0;
         int colorLabel = 0;
         QStringList categories;
+        QStringList albums;
     };
 
     bool readFiles();
@@ -53,8 +54,15 @@ protected:
     void run() override;
 
 private:
+    struct Marks {
+        int rating = 0;
+        int colorLabel = 0;
+        QStringList categories;
+        QStringList albums;
+    };
+
     void readFileList(QXmlStreamReader &xml);
-    void importFile(const QString &filePath, const QStringList &categories, int rating, int colorLabel);
+    void importFile(const QString &filePath, const Marks &marks);
 
     const QString path;
     std::atomic<bool> cancelled{ false };

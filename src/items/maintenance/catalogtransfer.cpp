@@ -60,8 +60,8 @@ QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, boo
 
     SettingsHelper helper("CatalogExport");
     helper.addPair({ ui.leFilename, "filename" });
-    helper.addPair({ ui.cbAll, "all" });
-    helper.addPair({ ui.cbRating, "rating" });
+    helper.addPair({ ui.cbAll, "all", true });
+    helper.addPair({ ui.cbRating, "rating", true });
     restoreDialogState(helper, nullptr);
 
     QString name;
@@ -133,5 +133,6 @@ void runCatalogImport(QWidget *parent)
         QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr(
                 "%n file(s) of the list were not found and have been left out.", nullptr, process.missingFiles));
+    emit CategoryManager::instance()->albumsChanged();
     ItemModelManager::instance()->reloadCatalogEntries();
 }

@@ -2,13 +2,18 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
+#include "items/operations/catalogmarks.h"
+#include "platform/lastslash.h"
 #include "platform/volumes.h"
+#include "widgets/diskanswer.h"
+#include "widgets/longwork.h"
 
 #include <QDir>
 
 #include <filesystem>
 
-bool canBeListed(const QString &folder)
+static bool canBeListed(const QString &folder)
 {
     std::error_code error;
     std::filesystem::directory_iterator(QFile::encodeName(folder).constData(), error);
@@ -32,6 +37,7 @@ void MyCacheThread::count(const QStringList &storedFolders)
     stop();
     stopRequested = false;
     paths = storedFolders;
+    giveSettings(this);
     start();
 }
 
@@ -49,6 +55,34 @@ void MyCacheThread::run()
         CDB::instance()->getFolderStats(paths.at(i), files, bytes);
         emit updatedCacheInfo(i, files, bytes);
     }
+}
+
+void relocateCatalogFolders(const QString &oldPrefix, const QString &newPrefix, LongWork &progress)
+{
+    assertMayWaitForDisk();
+    CDB *catalog = CDB::instance();
+    const QString from = platform::withLastSlash(catalogSettings().fromStoredPath(oldPrefix));
+    const QString to = platform::withLastSlash(catalogSettings().fromStoredPath(newPrefix));
+    QList<TextNumber> folders, files;
+    catalog->listFolders(folders);
+    QSet<int> staying;
+    for (const TextNumber &folder : qAsConst(folders)) {
+        const QString path = platform::withLastSlash(catalogSettings().fromStoredPath(folder.text));
+        if (progress.stop)
+            return;
+        if (QDir::isRelativePath(path) || !path.startsWith(from) || !QFileInfo(path).isDir())
+            continue;
+        catalog->getFolderFiles(folder.number, files);
+        for (const TextNumber &file : qAsConst(files)) {
+            if (!QFileInfo::exists(path + file.text))
+                continue;
+            staying.insert(file.number);
+            const QString copy = to + path.mid(from.size()) + file.text;
+            if (QFileInfo::exists(copy))
+                giveMarksToCopy(path + file.text, copy);
+        }
+    }
+    catalog->relocateFolders(oldPrefix, newPrefix, CDB::UnderNewPath, staying);
 }
 
 void MyProcess::run()

@@ -7,9 +7,14 @@
 
 #include <atomic>
 
-// Entries are deleted on the word of these two, so in doubt a file is there.
-bool canBeListed(const QString &folder);
+struct LongWork;
+
+// Entries are deleted on the word of this, so in doubt a file is there.
 bool isGone(const QString &path);
+
+// For folders, given as the catalog stores them, that have got another path. Files that are still in their old place
+// keep their rows, and what is also in the new place gets the marks that it lacks. Reads the disk.
+void relocateCatalogFolders(const QString &oldPrefix, const QString &newPrefix, LongWork &progress);
 
 // Counts the files and thumbnail bytes of folders in the background. The page owns it.
 class MyCacheThread : public QThread {

@@ -10,12 +10,15 @@
 
 class CatalogTransaction;
 
-// "Update catalog from files"
+// "Update catalog from files". Ratings and labels that the user has set in the catalog alone stay at first; a second run
+// on those files replaces them when he agrees.
 class MyUpdateDatabaseProcess : public ThumbLoaderThread {
     Q_OBJECT
 
 public:
-    explicit MyUpdateDatabaseProcess(const QStringList &files);
+    explicit MyUpdateDatabaseProcess(const QStringList &files, bool ownMarksMayGo = false);
+
+    QStringList filesWithOtherMarks; // to be read after the run
 
 signals:
     void progressStarted(int count);
@@ -28,10 +31,12 @@ protected:
     void run() override;
 
 private:
+    void updateFile(const QFileInfo &file);
     void updateFolder(const QFileInfo &folder, CatalogTransaction &transaction);
     void updateSelectedFile(const QFileInfo &file);
 
     const QStringList files;
+    const bool ownMarksMayGo;
     const bool importKeywords;
     const bool importFaces;
     CatalogPathFilter allowedFolders;

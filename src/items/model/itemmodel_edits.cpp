@@ -18,18 +18,6 @@ static bool exportsCategories()
     return metadataOptions().exportKeywords || metadataOptions().updateSidecar;
 }
 
-// Without those that the user doesn't export.
-static QStringList keywordsOfCategories(const QVector<int> &ids)
-{
-    QStringList keywords;
-    for (int id : ids) {
-        const CategoryNode *node = CategoryManager::instance()->nodeOfCategory(id);
-        if (node && !node->hidden)
-            keywords.append(node->path());
-    }
-    return keywords;
-}
-
 // A result that is on its way from the loader would bring the old values back.
 bool ItemModel::pauseLoaderFor(const Rows &rows)
 {
@@ -263,14 +251,15 @@ void ItemModel::removeAllCategories(const Rows &rows)
         item->clearCategories();
         item->updateCategoryFlag();
         if (exportsCategories() && !ids.isEmpty())
-            writeBehind(item, { { removedKeywordsKey, keywordsOfCategories(ids) } });
+            writeBehind(item, { { removedKeywordsKey, CategoryManager::instance()->keywordsOf(ids) } });
     });
     CategoryManager::instance()->requestUpdate();
 }
 
 void ItemModel::writeCategoriesToFiles(const Rows &rows, const QVector<int> &added, const QVector<int> &removed)
 {
-    const QStringList newKeywords = keywordsOfCategories(added), oldKeywords = keywordsOfCategories(removed);
+    const QStringList newKeywords = CategoryManager::instance()->keywordsOf(added);
+    const QStringList oldKeywords = CategoryManager::instance()->keywordsOf(removed);
     if (!exportsCategories() || (newKeywords.isEmpty() && oldKeywords.isEmpty()))
         return;
     for (int row : rows) {

@@ -245,8 +245,9 @@ void ThumbJob::loadInformation()
     result->orientationApplied = turnSizeUpright();
 }
 
-void ThumbJob::reread(bool importKeywords)
+void ThumbJob::reread(bool importKeywords, bool mayGo)
 {
+    ownMarksMayGo = mayGo;
     prepareToRead();
     readFileInformation();
     ZOV_FILEINFO &record = result->info.info;
@@ -265,7 +266,9 @@ int ThumbJob::mergedMark(int inCatalog, int shared, int inFile, bool writtenToFi
 {
     // Rows of older catalogs don't know what they took from the file.
     const bool unknown = writtenToFiles && !firstRead && shared == 0;
-    const bool setByUser = inCatalog != shared && !unknown && !result->readOnRequest;
+    bool setByUser = inCatalog != shared && !unknown;
+    if (result->readOnRequest)
+        setByUser = inCatalog != shared && inCatalog > 0 && !ownMarksMayGo;
     return inFile > 0 && !setByUser ? inFile : inCatalog;
 }
 
@@ -283,6 +286,8 @@ void ThumbJob::mergeMarks()
     const Marks inFile = marksInFile.value_or(Marks());
     result->rating = mergedMark(present.rating, shared.rating, inFile.rating, options.xmpRating);
     result->colorLabel = mergedMark(present.colorLabel, shared.colorLabel, inFile.colorLabel, options.xmpLabel);
+    ownMarksStayed = (inFile.rating > 0 && inFile.rating != result->rating)
+        || (inFile.colorLabel > 0 && inFile.colorLabel != result->colorLabel);
 }
 
 void ThumbJob::writeToCatalog()

@@ -41,10 +41,13 @@ public:
 
     void lookupCatalog();
     void read();
-    // Reads the file's information and its sidecar whatever the catalog holds.
-    void reread(bool importKeywords);
+    // Reads the file's information and its sidecar whatever the catalog holds. Marks that were set here and nowhere
+    // else give way to the file's only if they may.
+    void reread(bool importKeywords, bool ownMarksMayGo);
     // Writes what is new into the catalog and gives the result away; null when there is none.
     std::shared_ptr<ThumbLoadResult> finish();
+
+    bool ownMarksStayed = false; // the file has others
 
     std::atomic<bool> cancelled{ false };
     std::atomic<bool> started{ false };
@@ -87,6 +90,7 @@ private:
     const QString archivePath;
     const std::shared_ptr<CatalogPermission> permission;
     bool mayStore = false;
+    bool ownMarksMayGo = false;
     QString path;
     QString folder;
     QString storedFolder;

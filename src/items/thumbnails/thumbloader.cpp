@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemdata.h"
 #include "items/thumbnails/thumbjob.h"
@@ -144,13 +145,13 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
     return keywordsImported;
 }
 
-bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords)
+bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords, bool ownMarksMayGo)
 {
     const JobPointer job = makeJob(ItemData(file), std::make_shared<ThumbnailSettings>());
     job->lookupCatalog();
-    job->reread(importKeywords);
+    job->reread(importKeywords, ownMarksMayGo);
     job->finish();
-    return true;
+    return !job->ownMarksStayed;
 }
 
 bool ThumbLoaderThread::showsThumbnail(int row) const
@@ -234,6 +235,7 @@ void ThumbLoaderThread::run()
 
 void ThumbLoaderThread::runPass(int count)
 {
+    const JobScope scope(settings->allSettings);
     CDB *const database = catalog;
     emit loadStarted(count);
     for (bool more = true; more;) {
@@ -319,9 +321,10 @@ void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
 
 void ThumbLoaderThread::startReading(const JobPointer &job)
 {
-    workers->start([board = board, job] {
+    workers->start([board = board, job, settings = settings] {
         if (job->started.exchange(true))
             return;
+        const JobScope scope(settings->allSettings);
         zovSetParallel(false);
         job->read();
         const QMutexLocker lock(&board->mutex);

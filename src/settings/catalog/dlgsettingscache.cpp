@@ -9,8 +9,10 @@
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "platform/lastslash.h"
+#include "platform/volumes.h"
 #include "settings/catalog/folderruledelegates.h"
 #include "ui_dlgsettingscache.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QToolButton>
@@ -49,8 +51,6 @@ DlgSettingsCache::DlgSettingsCache(QWidget *parent)
     connect(ui->pbImportLumora, &QPushButton::clicked, this, &DlgSettingsCache::onImportLumoraDb);
     connect(ui->gbUseCache, &QGroupBox::toggled, ui->pbRebuild, &QWidget::setEnabled);
     connect(ui->cbMaxCache, &QCheckBox::toggled, ui->sbMax, &QWidget::setEnabled);
-    disconnect(ui->wDbBase->button, &QToolButton::clicked, ui->wDbBase, &PathEditWidget::editPath);
-    connect(ui->wDbBase->button, &QToolButton::clicked, this, &DlgSettingsCache::onChooseBasePath);
 
     ui->lwFolderList->setItemDelegateForColumn(ChoiceColumn, new ChoiceItemDelegate(this));
     ui->lwFolderList->setItemDelegateForColumn(PathColumn, new PathItemDelegate(this));
@@ -99,13 +99,31 @@ void DlgSettingsCache::load()
     fillCacheList();
 }
 
-// Stored in the other form, the folders would not be found any more.
-static void storeFoldersFor(const QString &basePath, const QString &formerBasePath)
+// Stored in the other form, the folders would not be found any more. What the catalog knows stays with its files, unless
+// the former folder itself has gone: then it is the one that has got another path.
+void DlgSettingsCache::changeBasePath(const QString &basePath)
 {
-    if (basePath != "/")
-        CDB::instance()->relocateFolders(basePath, "@");
-    else if (QFileInfo(formerBasePath).isDir())
-        CDB::instance()->relocateFolders("@", formerBasePath);
+    const QString former = catalogSettings().basePath;
+    const bool hadBasePath = catalogSettings().hasBasePath();
+    const auto hasMoved = [=] { return !QFileInfo(former).isDir() && !platform::isVolumeAbsent(former); };
+    const bool filesStay = hadBasePath && !askDisk(hasMoved).value_or(false);
+    changeCatalog([=] {
+        catalogSettings().basePath = basePath;
+        const CatalogTransaction transaction(CDB::instance());
+        if (filesStay)
+            CDB::instance()->relocateFolders("@", former, CDB::UnderOldPath);
+        if (catalogSettings().hasBasePath())
+            CDB::instance()->relocateFolders(basePath, "@", CDB::UnderOldPath);
+    });
+}
+
+static bool confirmsBasePath(QWidget *parent)
+{
+    const auto answer = QMessageBox::warning(parent, DlgSettingsCache::tr("Catalog - Absolute/Relative paths"),
+        DlgSettingsCache::tr("Changing 'base path' may disconnect files stored in database. \nDo it only if you want to "
+                             "share same folder between several computers. \n\nDo you want to change the 'base path'?"),
+        QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
+    return answer == QMessageBox::Yes;
 }
 
 void DlgSettingsCache::store()
@@ -119,8 +137,6 @@ void DlgSettingsCache::store()
     settings.thumbInDB = ui->gbUseCache->isChecked();
     const bool isSwitched = settings.useCatalog != ui->gbUseCatalog->isChecked();
     settings.useCatalog = ui->gbUseCatalog->isChecked();
-    const QString formerBasePath = settings.hasBasePath() ? settings.basePath : QStringLiteral("/");
-    settings.basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.thumbWidth = ui->sbCacheWidth->value();
     settings.thumbHeight = ui->sbCacheHeight->value();
     settings.useMaxCache = ui->cbMaxCache->isChecked();
@@ -140,8 +156,10 @@ void DlgSettingsCache::store()
         settings.folder.append(rule == "*" ? rule : platform::withLastSlash(rule));
         settings.folderFlag.append(item->data(ChoiceColumn, Qt::UserRole).toBool());
     }
-    if (settings.basePath != formerBasePath)
-        changeCatalog([&] { storeFoldersFor(settings.basePath, formerBasePath); });
+    const QString basePath = platform::withLastSlash(ui->wDbBase->line->text());
+    settings.basePath = platform::withLastSlash(settings.basePath);
+    if (basePath != QString(settings.basePath) && confirmsBasePath(this))
+        changeBasePath(basePath);
     if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
         CategoryManager::instance()->catalogHasChanged();
@@ -176,7 +194,7 @@ void DlgSettingsCache::fillCacheList()
         item->setText(DirectoryColumn, shown.endsWith("//") ? shown.chopped(1) : shown);
         item->setData(0, PositionRole, i);
         item->setData(0, StoredPathRole, stored);
-        if (stored.startsWith(settings.hasBasePath() ? settings.basePath : "@"))
+        if (stored.startsWith(settings.hasBasePath() ? QString(settings.basePath) : "@"))
             item->setIcon(DirectoryColumn, warning); // stored under another base path
         folderRows.insert(i, item);
         storedPaths.append(stored);
@@ -216,16 +234,6 @@ void DlgSettingsCache::onGetSize()
     const ThumbAppearance &appearance = MyThumbSettings::instance()->appearance;
     ui->sbCacheWidth->setValue(appearance.displayWidth);
     ui->sbCacheHeight->setValue(appearance.displayHeight);
-}
-
-void DlgSettingsCache::onChooseBasePath()
-{
-    const auto answer = QMessageBox::warning(this, tr("Catalog - Absolute/Relative paths"),
-        tr("Changing 'base path' may disconnect files stored in database. \nDo it only if you want to share same "
-           "folder between several computers. \n\nDo you want to change the 'base path'?"),
-        QMessageBox::Yes | QMessageBox::No);
-    if (answer == QMessageBox::Yes)
-        ui->wDbBase->editPath();
 }
 
 void DlgSettingsCache::addRule(const QString &folder, bool included)

@@ -37,7 +37,6 @@ private slots:
     void onGetSize();
     void onRelocate();
     void onImportLumoraDb();
-    void onChooseBasePath();
     void on_pbAddFolder_clicked();
     void on_pbAddFolder2_clicked();
     void on_pbDelFolder_clicked();
@@ -60,6 +59,7 @@ private:
     void importClassicRatings(const QString &path);
 
     // Runs the action while no file list is loading, and has everything read the catalog again afterwards.
+    void changeBasePath(const QString &basePath);
     void changeCatalog(const std::function<void()> &action);
 
     std::unique_ptr<Ui::DlgSettingsCacheClass> ui;

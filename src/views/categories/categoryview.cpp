@@ -2,8 +2,10 @@
 
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
+#include "items/categories/categorymanager.h"
 #include "views/categories/albumcollection.h"
 #include "views/categories/dbfiltermodel.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QScopedValueRollback>
@@ -35,11 +37,6 @@ private:
 };
 
 } // namespace
-
-static bool confirm(QWidget *parent, const QString &title, const QString &question)
-{
-    return QMessageBox::warning(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
-}
 
 CategoryView::CategoryView(QWidget *parent, bool categoriesFirst)
     : QTreeView(parent), entries(new DBFilterModel(this, categoriesFirst))
@@ -83,8 +80,31 @@ void CategoryView::onSelectionChanged(const QItemSelection &selected, const QIte
     }
     for (const QModelIndex &index : deselected.indexes())
         excluded.removeAll(index);
+    unmarkWhatGoesUnheeded(selected);
     if (!selectingQuietly)
         emitRequest();
+}
+
+// An album, a person and the like can't be combined. The list would show them alone, whatever else is marked.
+void CategoryView::unmarkWhatGoesUnheeded(const QItemSelection &newlySelected)
+{
+    const QModelIndexList marked = selectionModel()->selectedIndexes();
+    const auto alone = std::find_if(
+        marked.begin(), marked.end(), [this](const QModelIndex &index) { return entries->standsAlone(index); });
+    if (marked.size() < 2 || alone == marked.end())
+        return;
+    QModelIndex newest = newlySelected.contains(currentIndex()) ? currentIndex() : newlySelected.indexes().value(0);
+    if (excluding || !newest.isValid())
+        newest = *alone;
+    const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
+    if (entries->standsAlone(newest)) {
+        selectionModel()->select(newest, QItemSelectionModel::ClearAndSelect);
+        return;
+    }
+    for (const QModelIndex &index : marked) {
+        if (entries->standsAlone(index))
+            selectionModel()->select(index, QItemSelectionModel::Deselect);
+    }
 }
 
 void CategoryView::emitRequest()
@@ -117,20 +137,6 @@ void CategoryView::setMode(int scope)
 {
     mode = scope;
     repeatRequest();
-}
-
-bool CategoryView::notSingleAlbumSelected() const
-{
-    const QModelIndexList selected = selectionModel()->selectedIndexes();
-    return selected.size() != 1 || !entries->isAlbum(selected.first());
-}
-
-void CategoryView::removeFromSelectedAlbum(const ItemSelection &files)
-{
-    if (notSingleAlbumSelected())
-        return;
-    entries->removeFromAlbum(files, selectionModel()->selectedIndexes().first());
-    emitRequest();
 }
 
 void CategoryView::mousePressEvent(QMouseEvent *event)
@@ -221,12 +227,12 @@ void CategoryView::fillAlbumMenu(QMenu *menu, const QPersistentModelIndex &album
     menu->addSeparator();
     menu->addAction(tr("Rename"), this, [this, album] { startEditing(album); });
     menu->addAction(tr("Delete"), this, [this, album] {
-        if (confirm(this, tr("Delete album"), tr("Are you sure to delete this album?")))
+        if (confirmWarning(this, tr("Delete album"), tr("Are you sure to delete this album?")))
             entries->deleteAlbum(album);
     });
     menu->addSeparator();
     menu->addAction(tr("Empty"), this, [this, album] {
-        if (!confirm(this, tr("Empty album"), tr("Are you sure to clear this album?")))
+        if (!confirmWarning(this, tr("Empty album"), tr("Are you sure to clear this album?")))
             return;
         entries->clearAlbum(album);
         if (selectionModel()->isSelected(album))
@@ -263,8 +269,13 @@ void CategoryView::deleteCurrent()
 
 void CategoryView::deleteCategories(const Entries &chosen)
 {
-    if (!areEditableCategories(chosen)
-        || !confirm(this, tr("Delete category"), tr("Are you sure to delete this category?")))
+    if (!areEditableCategories(chosen))
+        return;
+    QList<int> tagIds;
+    for (const QModelIndex index : chosen)
+        tagIds.append(entries->nodeFromIndex(index)->tagId);
+    if (!CategoryManager::instance()->confirmDeletion(
+            this, tr("Delete category"), tr("Are you sure to delete this category?"), tagIds))
         return;
     for (const QPersistentModelIndex &index : chosen)
         entries->deleteCategory(index);

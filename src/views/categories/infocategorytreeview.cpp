@@ -112,12 +112,10 @@ void InfoCategoryTreeView::deleteCurrent()
 
 void InfoCategoryTreeView::askAndDelete(const QPersistentModelIndex &index)
 {
-    const auto answer = QMessageBox::warning(
-        this, tr("Delete category"), tr("Are you sure to delete this category?"), QMessageBox::Yes | QMessageBox::No);
-    if (answer != QMessageBox::Yes)
-        return;
-    categories()->checkAndSave(); // while every ticked category still exists
-    categories()->deleteCategory(index);
+    categories()->checkAndSave(); // while every ticked category still exists, and for the number of files
+    if (CategoryManager::instance()->confirmDeletion(this, tr("Delete category"),
+            tr("Are you sure to delete this category?"), { categories()->nodeFromIndex(index)->tagId }))
+        categories()->deleteCategory(index);
 }
 
 #include "moc_infocategorytreeview.cpp"

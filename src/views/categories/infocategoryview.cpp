@@ -351,10 +351,13 @@ void InfoCategoryView::onClearOrphaned()
 void InfoCategoryView::onClearAll()
 {
     checkAndSave();
-    if (QMessageBox::question(this, tr("Delete all categories"), tr("Do you want to delete all categories?"))
-        != QMessageBox::Yes)
+    CategoryManager *manager = CategoryManager::instance();
+    QList<int> top;
+    for (const CategoryNode *node : qAsConst(manager->root()->children))
+        top.append(node->tagId);
+    if (!manager->confirmDeletion(this, tr("Delete all categories"), tr("Do you want to delete all categories?"), top))
         return;
-    CategoryManager::instance()->deleteAllCategories();
+    manager->deleteAllCategories();
     onAssignmentsChanged();
 }
 

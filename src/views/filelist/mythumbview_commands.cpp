@@ -2,6 +2,7 @@
 #include "views/filelist/mythumbview.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/maintenance/updateprocesses.h"
 #include "items/model/itemmodel.h"
@@ -10,6 +11,7 @@
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
 #include "views/folders/dlgrenamefile.h"
+#include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
 static const int itemsAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
@@ -197,16 +199,25 @@ void MyThumbView::transferSelection(bool move)
 
 void MyThumbView::updateCatalogFromFiles()
 {
-    files->stopLoading();
+    files->stopLoading(true);
     MyUpdateDatabaseProcess process(selectionSource().filePaths(itemsAndFolders));
-    execProcessWithProgress(&process, true, this, tr("Updating catalog, please wait..."));
+    const QString text = tr("Updating catalog, please wait...");
+    execProcessWithProgress(&process, true, this, text);
+    const QStringList others = process.filesWithOtherMarks;
+    if (!others.isEmpty()
+        && confirmWarning(this, tr("Update catalog from files"),
+            tr("%n file(s) have another rating or color label than you have set in the catalog:", nullptr, others.size())
+                + "\n\n" + firstNames(others) + "\n\n" + tr("Do you want to replace yours with those of the files?"))) {
+        MyUpdateDatabaseProcess replacing(others, true);
+        execProcessWithProgress(&replacing, true, this, text);
+    }
     files->clearThumbnails();
     files->startLoading();
 }
 
 void MyThumbView::updateFilesFromCatalog()
 {
-    files->stopLoading();
+    files->stopLoading(true);
     MyUpdateFilesProcess process(selectionSource().filePaths(itemsAndFolders));
     execProcessWithProgress(&process, true, this, tr("Updating files, please wait..."));
     files->startLoading();

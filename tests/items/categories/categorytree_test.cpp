@@ -35,7 +35,7 @@ private slots:
         manager = CategoryManager::instance();
         f->db->deleteAllTags();
         manager->updateModel();
-        f->db->setImageKeywords(
+        f->db->addImageKeywords(
             f->rate("/p/a", 0), { "Animals|Ant", "Animals|Bee", "Animals|Cat", "Zoo|Dog" }, 1, false);
         manager->updateModel();
         model = std::make_unique<CategoryModel>(nullptr, true);

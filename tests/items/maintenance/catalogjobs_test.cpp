@@ -16,6 +16,7 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "tests/support/imagelibrary.h"
+#include "widgets/longwork.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -23,6 +24,8 @@
 #include <QScopedValueRollback>
 #include <QSemaphore>
 #include <QTreeWidget>
+
+#include <thread>
 
 class WaitingWorker : public MyProgressThreadBase {
 public:
@@ -48,6 +51,20 @@ class CatalogJobsTest : public QObject {
 
     static void run(QThread &&process) { run(process); }
     static void run(QThread &process) { execThreadWithProgress(&process, nullptr); }
+
+    static void setBasePath(const QString &basePath, QMessageBox::StandardButton answer)
+    {
+        DlgSettingsCache page;
+        page.load();
+        page.findChild<PathEditWidget *>("wDbBase")->line->setText(basePath);
+        bool asked = false;
+        testing::whenShown<QMessageBox>(&page, [&](QMessageBox *box) {
+            asked = true;
+            box->button(answer)->click();
+        });
+        page.store();
+        QVERIFY(asked);
+    }
 
 private slots:
     void initTestCase() { testing::startImageLibrary(); }
@@ -108,13 +125,19 @@ private slots:
 
         f.rate("@/.hidden.jpg", 4);
         f.rate("/vanished/c.jpg", 2);
+        f.rate("@/gone.jpg", 3);
+        f.rate(f.path("empty/unmounted.jpg"), 5);
         QFile::rename(a, f.path("p/renamed.jpg"));
-        MyAddFolderProcess3 checking;
-        checking.folders = QStringList{ "/vanished/", f.path("p/") };
-        checking.startJob(nullptr);
-        QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
-                     f.ratingOf("/vanished/c.jpg") }),
-            QList<int>({ -1, 0, 4, 2 }));
+        for (bool onlyUnclassified : { true, false }) {
+            MyAddFolderProcess3 checking;
+            checking.folders = QStringList{ "/vanished/", f.path("p/"), f.path("empty/") };
+            checking.onlyUnclassified = onlyUnclassified;
+            checking.startJob(nullptr);
+            QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
+                         f.ratingOf("/vanished/c.jpg"), f.ratingOf("@/gone.jpg"),
+                         f.ratingOf(f.path("empty/unmounted.jpg")) }),
+                QList<int>({ -1, 0, 4, 2, onlyUnclassified ? 3 : -1, 5 }));
+        }
     }
 
     void aFullDiskIsTold()
@@ -175,21 +198,28 @@ private slots:
         const QString known = addPicture(f, "p/sub/a.jpg"), unknown = addPicture(f, "p/b.jpg");
         const QByteArray unknownBefore = testing::readFile(unknown);
         const int id = f.rate(known, 4);
-        f.db->setImageKeywords(id, { "Places|Paris" }, 1, false);
+        f.db->addImageKeywords(id, { "Places|Paris" }, 1, false);
         MyUpdateFilesProcess writing({ f.path("p") });
         run(writing);
         QCOMPARE(writing.failedFiles, QStringList());
         QCOMPARE(XmpMetadata(known).values("lr.hierarchicalSubject"), QStringList("Places|Paris"));
         QCOMPARE(testing::readFile(unknown), unknownBefore);
 
-        f.db->setImageKeywords(id, { "Pets" }, 1, false);
+        f.db->clearImageTags(id);
         f.db->setRatingById(id, 1);
         for (bool import : { false, true }) {
             MyThumbSettings::instance()->metadataOptions.importKeywords = import;
-            run(MyUpdateDatabaseProcess({ known }));
-            QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList(import ? "Paris" : "Pets"));
+            MyUpdateDatabaseProcess reading({ known });
+            run(reading);
+            QCOMPARE(f.db->getImagesTagLabels({ id }), import ? QStringList("Paris") : QStringList());
+            QCOMPARE(reading.filesWithOtherMarks, QStringList(known));
+            QCOMPARE(f.ratingOf(known), 1);
         }
+        run(MyUpdateDatabaseProcess({ known }, true));
         QCOMPARE(f.ratingOf(known), 4);
+        MyUpdateDatabaseProcess again({ f.path("p") });
+        run(again);
+        QCOMPARE(again.filesWithOtherMarks, QStringList());
     }
 
     void aSidecarKeepsItsOwnValues()
@@ -240,7 +270,7 @@ private slots:
     {
         const CatalogFixture f;
         const QString path = addPicture(f, "p/a&b\x01.jpg");
-        f.db->setImageKeywords(f.rate(path, 2), { "Family\x02|", "Places|Paris" }, 1, false);
+        f.db->addImageKeywords(f.rate(path, 2), { "Family\x02|", "Places|Paris" }, 1, false);
         f.rate("/p/uncategorized.jpg", 1);
         run(MyExportCatalogProcess(f.path("out.xml"), true, false));
         run(MyExportCatalogProcess(f.path("out.json"), true, true));
@@ -262,6 +292,39 @@ private slots:
         QCOMPARE(importing.missingFiles, 0);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
+    }
+
+    void anImportAdds()
+    {
+        const CatalogFixture f;
+        const QString path = addPicture(f, "anna/Photos/2024/a\x01.jpg");
+        const int id = f.rate(path, 2);
+        f.db->addImageKeywords(id, { "Pets|" }, 1, false);
+        f.db->addImagesToAlbum({ id }, f.db->addAlbum("Trip"));
+        run(MyExportCatalogProcess(f.path("absolute.xml"), true, true));
+        catalogSettings().basePath = f.path("anna/Photos/");
+        f.db->relocateFolders(catalogSettings().basePath, "@");
+        run(MyExportCatalogProcess(f.path("base.xml"), true, true));
+
+        // On the other computer
+        for (const char *place : { "absolute.xml Photos", "base.xml Pictures" }) {
+            const QString base = f.path("bob/" + QString(place).section(' ', 1) + '/');
+            catalogSettings().basePath = base;
+            QDir().mkpath(base);
+            QVERIFY(QDir().rename(QFileInfo(path).path(), base + "2024"));
+            f.db->emptyDatabase(false, true);
+            f.db->addImageKeywords(f.rate("@2024/a\x01.jpg", 5), { "Family|" }, 1, false);
+            MyImportCatalogProcess importing(f.path(QString(place).section(' ', 0, 0)));
+            run(importing);
+            QCOMPARE(importing.missingFiles, 0);
+            const int there = f.db->getImageId("@2024/", "a\x01.jpg");
+            QStringList labels = f.db->getImagesTagLabels({ there });
+            labels.sort();
+            QCOMPARE(labels, QStringList({ "Family", "Pets" }));
+            QCOMPARE(f.db->getRating(there), 5);
+            QCOMPARE(f.db->getAlbumImages(f.db->getAlbumId("Trip")).size(), 1);
+            QVERIFY(QDir().rename(base + "2024", QFileInfo(path).path()));
+        }
     }
 
     void classicDatabases()
@@ -304,22 +367,49 @@ private slots:
         page.store();
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
     }
 
-    void foldersFollowTheBasePath()
+    void marksStayWithTheirFiles()
     {
         const CatalogFixture f;
-        const QString path = addPicture(f, "p/sub/a.jpg");
-        f.rate(path, 3);
-        for (const QString &basePath : { f.path("p"), QString() }) {
-            DlgSettingsCache page;
-            page.load();
-            page.findChild<PathEditWidget *>("wDbBase")->line->setText(basePath);
-            page.store();
-            QCOMPARE(f.ratingOf(catalogSettings().toStoredPath(path)), 3);
+        const auto rating = [&](const QString &path) {
+            const QFileInfo file(path);
+            return f.db->getRating(f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
+        };
+        const QString mine = addPicture(f, "p/sub/a.jpg"), other = addPicture(f, "q/sub/a.jpg");
+        const QString deeper = addPicture(f, "p/sub/sub/a.jpg");
+        f.rate(mine, 3);
+        f.rate(deeper, 4);
+        for (const char *base : { "p", "q", "p/sub", "p", "" }) {
+            setBasePath(*base ? f.path(base) : QString(), QMessageBox::Yes);
+            QCOMPARE(QList<int>({ rating(mine), rating(deeper), rating(other) }), QList<int>({ 3, 4, -1 }));
         }
-        QCOMPARE(f.ratingOf(path), 3);
+        setBasePath(f.path("p"), QMessageBox::No);
+        QCOMPARE(QString(catalogSettings().basePath), "/");
+
+        // The folder itself has got another place.
+        setBasePath(f.path("p"), QMessageBox::Yes);
+        QVERIFY(QDir().rename(f.path("p"), f.path("moved")));
+        setBasePath(f.path("moved"), QMessageBox::Yes);
+        QCOMPARE(rating(f.path("moved/sub/a.jpg")), 3);
+    }
+
+    void relocatingLeavesWhatIsThere()
+    {
+        const CatalogFixture f;
+        for (const char *name : { "p/both.jpg", "p/old.jpg", "p/sub/both.jpg", "p/sub/new.jpg" })
+            addPicture(f, name);
+        for (const char *name : { "p/both.jpg", "p/old.jpg", "p/new.jpg", "p/nowhere.jpg" })
+            f.rate(f.path(name), 3);
+        f.rate(f.path("p/sub/new.jpg"), 5);
+        LongWork progress;
+        std::thread(withSettings([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); })).join();
+        QList<int> ratings;
+        for (const char *name : { "p/both.jpg", "p/old.jpg", "p/new.jpg", "p/nowhere.jpg", "p/sub/both.jpg",
+                 "p/sub/old.jpg", "p/sub/new.jpg", "p/sub/nowhere.jpg" })
+            ratings.append(f.ratingOf(f.path(name)));
+        QCOMPARE(ratings, QList<int>({ 3, 3, -1, -1, 3, -1, 5, 3 }));
     }
 };
 

@@ -1,8 +1,10 @@
+#include "core/mythumbsettings.h"
 #include "items/categories/categorycompletermodel.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/markwriter.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
@@ -20,6 +22,8 @@
 #include "views/categories/infocategoryview.h"
 
 #include <QListWidget>
+#include <QMessageBox>
+#include <QScopedValueRollback>
 
 class CategoryPanelsTest : public ModelTestBase {
     Q_OBJECT
@@ -181,6 +185,11 @@ private slots:
         QVERIFY(requests.last().tagged && requests.last().excludedTagIds.isEmpty());
         click("All", Qt::ControlModifier);
         QCOMPARE(requests.last().kind, CatalogRequest::AllImages);
+        QCOMPARE(view.selectionModel()->selectedIndexes().size(), 1);
+        const int soFar = requests.size();
+        click("Animals", Qt::ControlModifier);
+        QCOMPARE(requests.size(), soFar + 1);
+        QCOMPARE(requests.last().tagIds, QList<int>{ animals });
     }
 
     void renamedLabelsAreFoundByTheirNewNames()
@@ -270,7 +279,7 @@ private slots:
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
         QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
-        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
+        QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
     }
 
     void listsOutliveTheirCatalogEntries()
@@ -315,6 +324,55 @@ private slots:
             manager->mergeCategories(&panel, { entry(tree, "Dog") });
             QCOMPARE(labelsOf("a.png"), target == "Documents" ? target : "Dog");
         }
+    }
+
+    // Also where the user keeps categories out of his files by now: the old one would come back from there.
+    void mergingReplacesTheKeyword_data()
+    {
+        QTest::addColumn<bool>("stillExports");
+        QTest::newRow("exported") << true;
+        QTest::newRow("asked") << false;
+    }
+
+    void mergingReplacesTheKeyword()
+    {
+        QFETCH(bool, stillExports);
+        const QScopedValueRollback<bool> exports(MyThumbSettings::instance()->metadataOptions.exportKeywords, true);
+        const QString path = model->itemAt(model->findRow("a.png"))->filePath();
+        model->assignCategory({ model->findRow("a.png") }, dog);
+        MarkWriter::instance()->finish();
+        QCOMPARE(XmpMetadata(path).values("lr.hierarchicalSubject"), QStringList("Animals|Dog"));
+
+        MyThumbSettings::instance()->metadataOptions.exportKeywords = stillExports;
+        InfoCategoryView panel;
+        select("a.png", panel);
+        const auto *tree = panel.findChild<QTreeView *>()->model();
+        QObject scope;
+        answerDialog([&](QDialog *dialog) {
+            auto *view = dialog->findChild<QTreeView *>();
+            view->setCurrentIndex(entry(view->model(), "Documents"));
+            testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+        });
+        manager->mergeCategories(&panel, { entry(tree, "Dog") });
+        MarkWriter::instance()->finish();
+        QCOMPARE(XmpMetadata(path).values("dc.subject"), QStringList("Documents"));
+        QVERIFY(!XmpMetadata(path).values("lr.hierarchicalSubject").contains("Animals|Dog"));
+    }
+
+    void deletingTellsWhatGoes()
+    {
+        InfoCategoryView panel;
+        select("a.png", panel);
+        auto *tree = panel.findChild<InfoCategoryTreeView *>();
+        tree->setCurrentIndex(entry(tree->model(), "Animals"));
+        QString text;
+        testing::whenShown<QMessageBox>(&panel, [&](QMessageBox *box) {
+            text = box->text();
+            QTest::keyClick(box, Qt::Key_Return);
+        });
+        tree->deleteCurrent();
+        QVERIFY2(text.endsWith("too: 1\nFiles that will lose a category: 1"), qPrintable(text));
+        QCOMPARE(labelsOf("a.png"), "Dog");
     }
 
     void setPanelsAssignAndFollow()

@@ -1,4 +1,5 @@
 #include "tools/search/faces/dlgtagphoto.h"
+#include "core/jobsettings.h"
 #include "ui_dlgtagphoto.h"
 
 #include "core/appsettings.h"
@@ -111,7 +112,7 @@ void DlgTagPhoto::start(const Job &job)
 {
     waiting = std::make_unique<CursorScope>(Qt::WaitCursor);
     updateControls();
-    watcher.setFuture(QtConcurrent::run(job));
+    watcher.setFuture(QtConcurrent::run(withSettings(job)));
 }
 
 void DlgTagPhoto::onFacesReady()
@@ -161,7 +162,13 @@ void DlgTagPhoto::updateControls()
     ui->pbWrite->setEnabled(ready);
 }
 
-// A face that is found again keeps its name.
+// The same face: each region has the other's centre, which a pet beside a face has not.
+static bool isSameFace(const QRectF &a, const QRectF &b)
+{
+    return a.contains(b.center()) && b.contains(a.center());
+}
+
+// Finds nothing of what the user or another program has named, such as a profile or a pet, so that stays.
 void DlgTagPhoto::searchFaces()
 {
     TagFutureResult known;
@@ -170,14 +177,15 @@ void DlgTagPhoto::searchFaces()
     changed = true;
     start([known, certainty = ui->sbThreshold->value()] {
         TagFutureResult result = known;
-        result.entries = findFaces(known.image, certainty);
-        for (TagEntry &found : result.entries) {
-            for (const TagEntry &old : known.entries) {
-                if (old.region.rect.contains(found.region.rect.center())) {
-                    found.region.name = old.region.name;
-                    found.details = old.details;
-                }
-            }
+        auto &entries = result.entries;
+        entries.erase(std::remove_if(entries.begin(), entries.end(),
+                          [](const TagEntry &entry) { return entry.region.name.isEmpty() && entry.details.isEmpty(); }),
+            entries.end());
+        const QVector<TagEntry> kept = entries;
+        for (const TagEntry &found : findFaces(known.image, certainty)) {
+            const auto isFound = [&](const TagEntry &old) { return isSameFace(old.region.rect, found.region.rect); };
+            if (std::none_of(kept.begin(), kept.end(), isFound))
+                entries.append(found);
         }
         return result;
     });
