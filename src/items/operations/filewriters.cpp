@@ -284,10 +284,11 @@ static bool repeatDatesInFile(const QString &path, const EditedMetadata &former,
     if (fields.isEmpty() && !inIptc)
         return true;
     EditedMetadata metadata = readEmbeddedMetadata(path);
-    return applyXmpFields(&metadata.blocks, fields, 0)
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    return applyXmpFields(&metadata.blocks, fields, 0, options)
         && (!inIptc
-            || storeIptcRecord(&metadata.blocks, &record, MyThumbSettings::instance()->utf8Save,
-                zovIptcDigestIsCurrent(metadata.blocks)))
+            || storeIptcRecord(
+                &metadata.blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(metadata.blocks)))
         && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
 }
 
