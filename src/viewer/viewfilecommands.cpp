@@ -177,7 +177,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     change(files->model(), files->selection()->currentRow());
 
     // An edit that is older, but not in the file yet, would take it back.
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    const MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
     QVariantMap marks;
     if (options.xmpRating && item->rating() != rating)
         marks["xmp.Rating"] = item->rating();
@@ -185,7 +185,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
         marks[colorLabelKey] = item->colorLabel();
     MetadataEdits &edits = window->bitmapView()->metadataEdits();
     if (!marks.isEmpty() && !edits.isEmpty())
-        edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc); });
+        edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc, options); });
     window->scheduleUpdate();
 }
 

@@ -78,16 +78,20 @@ private slots:
 
     void aRunningBatchAsksBeforeItsTabGoes()
     {
+        const QTemporaryDir photos[2];
         auto *page = new ConvertWindow(window.get());
         pages->addToolPage(page);
-        page->converter()->addFiles({ file("a.png") });
         const std::function<void()> ways[] = { [&] { tabs->closeTab(page); }, [&] { window->close(); } };
-        for (const auto &close : ways) {
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(QFile::copy(file("a.png"), photos[i].filePath("a.png")));
+            page->converter()->addFiles({ photos[i].filePath("a.png") });
             QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
             page->findChild<QPushButton *>("pbConvert")->click();
             answerNextBox(QMessageBox::No);
-            close();
+            ways[i]();
             QVERIFY(tabs->indexOf(page) >= 0 && window->isVisible());
+            QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
+            QVERIFY(QDir(photos[0].path()).removeRecursively());
         }
     }
 

@@ -366,7 +366,7 @@ private slots:
                 };
                 const auto apply = [&](const char *key, const QVariant &value) {
                     f.window->edits()->changeMetadata([=](ZOV_METADATA_BLOCK **blocks) {
-                        return applyXmpFields(blocks, { { key, value } }, XmpAlsoIptc);
+                        return applyXmpFields(blocks, { { key, value } }, XmpAlsoIptc, options);
                     });
                 };
                 const auto read = [&](const char *key) {

@@ -22,7 +22,7 @@ void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &ex
     const MetadataUpdateOptions &options);
 
 // Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
-// One for each command, which may delete many thousand.
+// Albums that he deletes meanwhile stay deleted. One for each command, which may delete many thousand.
 class MarksToSend {
 public:
     void give(const QString &path, bool isFolder);

@@ -95,7 +95,7 @@ Written writeXmpEdits(
     }
     return rewriteFile(path, keepsDates(), [&] {
         EditedMetadata metadata = readMetadataForWrite(path, options);
-        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0)
+        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0, options)
             && writeMetadataBlocksToFile(path, metadata, options);
     });
 }
@@ -113,7 +113,8 @@ static bool embedIptc(
 
     IptcRecord utf8(*record);
     convertIptcRecordCharset(&utf8, IptcUtf8);
-    if (!storeIptcRecord(&metadata.blocks, &utf8, MyThumbSettings::instance()->utf8Save, mode != IptcOnly))
+    if (!storeIptcRecord(
+            &metadata.blocks, &utf8, MyThumbSettings::instance()->metadataOptions.utf8Save, mode != IptcOnly))
         return false;
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;

@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/filedialogs.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -312,7 +313,7 @@ void DlgExport::onTimer()
     progressBar->setValue(0);
     progressBar->show();
     progressTimer.start();
-    encoder.setFuture(QtConcurrent::run([job = job] { job->run(); }));
+    encoder.setFuture(QtConcurrent::run(withSettings([job = job] { job->run(); })));
 }
 
 void DlgExport::onEncoded()

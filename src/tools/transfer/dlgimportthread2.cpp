@@ -172,8 +172,8 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
     // Programs that find a text in XMP don't look further.
     const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
-    return writeIptcMetadata(
-               &metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly, MyThumbSettings::instance()->utf8Save)
+    return writeIptcMetadata(&metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly,
+               MyThumbSettings::instance()->metadataOptions.utf8Save)
         && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
 }
 
@@ -182,7 +182,9 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     const QVariantMap fields{ { addedKeywordsKey, keywords } };
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, target))
+    // A film has its categories in the catalog alone. Into a raw file ExifTool writes them.
+    const int flags = XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible);
+    if (!writeXmpFieldsToFile(path, fields, flags, target))
         return false;
     // A sidecar that came along is what the program will read.
     const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;

@@ -2,6 +2,7 @@
 #include "views/picture/myview.h"
 
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
@@ -207,7 +208,8 @@ bool MyView::ensureDevelopedImage()
     Bitmap developed;
     ZovFileInfo info;
     const LoadParams params = paramsForDevelopment(file);
-    const std::unique_ptr<QThread> thread(QThread::create([&] { developed.load(file, params, &info, 0); }));
+    const std::unique_ptr<QThread> thread(
+        QThread::create(withSettings([&] { developed.load(file, params, &info, 0); })));
     const QPointer<MyView> alive = this;
     execThreadWithProgress(thread.get(), this, tr("Loading image..."));
     if (!alive || view->fileName() != file)

@@ -242,7 +242,7 @@ private slots:
         QCOMPARE(search(options, { "pathname2 is [" + root + "aXb]" }), "aXb/pond.bmp");
         options.folder = root + "aXb/";
         QCOMPARE(search(options), "aXb/pond.bmp");
-        catalogSettings().basePath.clear();
+        catalogSettings().basePath = QString();
     }
 
     void conditionsSurviveStorage()

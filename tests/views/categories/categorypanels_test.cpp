@@ -279,7 +279,7 @@ private slots:
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
         QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
-        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
+        QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
     }
 
     void listsOutliveTheirCatalogEntries()

@@ -95,7 +95,7 @@ private slots:
         QObject scope;
         testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
             for (QAbstractButton *button : box->buttons()) {
-                if (button->text() == "Overwrite")
+                if (button->text() == "Merge")
                     button->click();
             }
         });

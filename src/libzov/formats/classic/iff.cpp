@@ -312,11 +312,11 @@ static int zovWriteIff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const int planes = trueColor ? 24 : zovBitsForColors(ctx->colorsUsed);
     ZOV_SAVE_HEADER header = trueColor ? zovSaveHeader(24) : zovIndexedSaveHeader(8, ZOV_LINE_BYTE_PER_PIXEL);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) -> int {
-        constexpr int masking = 2, squarePixels = 0x0101;
+        constexpr int squarePixels = 0x0101;
         writeChunkHead(stream, "FORM", 0);
         writeChunkHead(stream, "ILBMBMHD", 20);
-        for (const int value : { ctx->width, ctx->height, 0, 0, planes << 8 | masking,
-                 ctx->params.compression ? 0x100 : 0, 0, squarePixels, ctx->width, ctx->height })
+        for (const int value : { ctx->width, ctx->height, 0, 0, planes << 8, ctx->params.compression ? 0x100 : 0, 0,
+                 squarePixels, ctx->width, ctx->height })
             zovWriteWordBE(uint16_t(value), stream);
         if (!trueColor) {
             writeChunkHead(stream, "CMAP", 3 << planes);

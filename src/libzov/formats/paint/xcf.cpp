@@ -64,7 +64,7 @@ private:
 
     ByteReader in;
     int version = 0;
-    uint64_t pixelsRead = 0;
+    uint64_t pixelsRead = 0, propertiesRead = 0;
 };
 
 } // namespace
@@ -167,6 +167,9 @@ void XcfFile::readLayerProperties(Layer *layer)
     for (;;) {
         const uint32_t type = in.be32(), length = in.be32();
         const ByteReader behind = in;
+        // No honest file has its layers share them.
+        if (++propertiesRead > in.size() / 8)
+            in.skip(in.size() + 1);
         if (type == end || !in.ok())
             return;
         if (type == opacity) {
