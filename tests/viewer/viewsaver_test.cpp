@@ -478,9 +478,14 @@ private slots:
             if (isShared)
                 QVERIFY(writeFile(f.path("b.dng"), "raw"));
             QVERIFY(f.open("a.png"));
+            const ItemModel *list = f.window->files()->model();
+            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.png"))); };
+            QVERIFY(replaced());
+            replaced()->setRating(5, false);
             f.user.answers = QStringList{ f.path("b.png"), "Yes" };
             f.window->onSaveCopy();
             QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));
         }
