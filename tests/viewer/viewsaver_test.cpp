@@ -6,6 +6,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
