@@ -274,6 +274,7 @@ private slots:
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
         QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
+        MarkWriter::instance()->finish();
         QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
     }
 
