@@ -3,7 +3,11 @@
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/catalogsettings.h"
+#include "core/displaytext.h"
+#include "core/jobsettings.h"
 #include "items/maintenance/catalogalarm.h"
+#include "items/model/itemmodelmanager.h"
+#include "items/operations/renamejournal.h"
 #include "widgets/notice.h"
 #include "widgets/theme/theme.h"
 #include "widgets/threadprogress.h"
@@ -20,6 +24,7 @@ public:
     static bool checkVersion();
     static void makeDailyBackup();
     static void warnNotOpen(QWidget *window);
+    static void finishRenames(QWidget *window);
 
 private:
     static bool upgrade();
@@ -28,7 +33,7 @@ private:
 
 void runWithProgress(const QString &text, const std::function<void()> &job)
 {
-    const std::unique_ptr<QThread> thread(QThread::create(job));
+    const std::unique_ptr<QThread> thread(QThread::create(withSettings(job)));
     execThreadWithProgress(thread.get(), nullptr, text);
 }
 
@@ -82,6 +87,27 @@ void CatalogStartup::warnNotOpen(QWidget *window)
         window, tr("Catalog problem"), tr("There is a problem to open catalog, check your settings or folder used!"));
 }
 
+// Of a program that was killed. The files may lie on a slow disk.
+void CatalogStartup::finishRenames(QWidget *window)
+{
+    auto *finishing = new QFutureWatcher<BrokenRenames>(window);
+    QObject::connect(finishing, &QFutureWatcherBase::finished, window, [finishing, window] {
+        finishing->deleteLater();
+        const BrokenRenames renames = finishing->result();
+        if (!renames.found)
+            return;
+        ItemModelManager::instance()->stopAll(nullptr);
+        ItemModelManager::instance()->reloadCatalogEntries();
+        ItemModelManager::instance()->resumeAll(nullptr);
+        if (!renames.leftFiles.isEmpty())
+            showNotice(window, tr("Batch rename"),
+                tr("The program was ended while it renamed files. %n file(s) did not get their new names:", nullptr,
+                    renames.leftFiles.size())
+                    + "\n\n" + firstNames(renames.leftFiles));
+    });
+    finishing->setFuture(QtConcurrent::run(withSettings([] { return finishBrokenRenames(); })));
+}
+
 } // namespace
 
 bool prepareCatalog()
@@ -101,6 +127,7 @@ void openCatalogInBackground(QWidget *window)
         watchCatalogFailures(window);
         if (catalogSettings().useCatalog && !opening->result())
             CatalogStartup::warnNotOpen(window);
+        CatalogStartup::finishRenames(window);
     });
-    opening->setFuture(QtConcurrent::run([] { return CDB::instance()->isOpen; }));
+    opening->setFuture(QtConcurrent::run(withSettings([] { return CDB::instance()->isOpen; })));
 }

@@ -13,6 +13,7 @@
 #include "core/listfile.h"
 #include "tools/slideshow/slideshowlaunch.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 // The values of AppSettings::startInFull.
 enum { InViewer, InFullScreenViewer, InFullScreenBrowser, InBrowser };
@@ -115,7 +116,7 @@ void Launcher::openFiles(const QStringList &files, int layout, bool atStartUp)
     } else if (place != InViewer) {
         pages->open(files.first(), atStartUp);
         modes->enterPageFullScreen();
-    } else if (settings->singleView && files.size() > 1) {
+    } else if (files.size() > 1 && (settings->singleView || !mayOpenTabs(window, files.size()))) {
         pages->openAsList(files, !atStartUp);
     } else {
         for (const QString &file : files)

@@ -17,6 +17,7 @@
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfilesmenu.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/notice.h"
 #include "widgets/opendialogs.h"
 #include "widgets/tabs/mytabbar.h"
 
@@ -195,7 +196,7 @@ void PageManager::openAsList(const QStringList &files, bool newTab)
 
 void PageManager::openFiles(const QStringList &files)
 {
-    if (files.size() > 1 && AppSettings::instance()->singleView)
+    if (files.size() > 1 && (AppSettings::instance()->singleView || !mayOpenTabs(window, files.size())))
         return openAsList(files, true);
     for (const QString &file : files)
         open(file, true);

@@ -4,7 +4,10 @@
 #include "app/pagetabs.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
+#include "items/categories/catalogrequest.h"
+#include "items/model/itemmodel.h"
 #include "viewer/baseviewwindow.h"
+#include "viewer/viewfilelist.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
 
@@ -34,9 +37,32 @@ bool Session::isWanted(QWidget *window, bool mayAsk)
     return wanted;
 }
 
+// What the catalog had found, when the viewer pages through that. Else it is the file's folder.
+static QByteArray originOf(const AbstractWindow *page)
+{
+    const auto *viewer = qobject_cast<const AbstractViewWindow *>(page);
+    const ItemModel *list = viewer ? viewer->files()->model() : nullptr;
+    const bool isFound = list && list->catalogRequest().kind != CatalogRequest::Empty;
+    return isFound ? list->catalogRequest().toBytes() : QByteArray();
+}
+
+// False when the file is no longer found.
+static bool openAmongFound(PageManager *pages, const QString &file, const CatalogRequest &origin)
+{
+    if (origin.kind == CatalogRequest::Empty)
+        return false;
+    ItemModel list;
+    list.setCatalogRequest(origin, ":catalog");
+    if (list.findRow(file) < 0)
+        return false;
+    pages->openInViewer(file, {}, {}, &list, true);
+    return true;
+}
+
 void Session::save(PageTabs *tabs, bool mayAsk)
 {
     QStringList entries;
+    QVariantList origins;
     int current = -1;
     if (!tabs->viewers().isEmpty()) {
         for (const AbstractWindow *page : tabs->pages<AbstractWindow>()) {
@@ -44,16 +70,21 @@ void Session::save(PageTabs *tabs, bool mayAsk)
                 entries.append(browserEntry);
             else if (qobject_cast<const BaseViewWindow *>(page) && QFileInfo(page->currentFilename()).isAbsolute())
                 entries.append(page->currentFilename());
+            if (origins.size() < entries.size())
+                origins.append(originOf(page));
             // Not every tab has an entry.
             if (page == tabs->currentWidget())
                 current = qMax(entries.size() - 1, 0);
         }
     }
-    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk))
+    if (!entries.isEmpty() && !isWanted(tabs->window(), mayAsk)) {
         entries.clear();
+        origins.clear();
+    }
 
     QSettings &store = AppSettings::instance()->settings();
     store.setValue("Start/session", entries);
+    store.setValue("Start/sessionOrigins", origins);
     store.setValue("Start/sessionIdx", current);
 }
 
@@ -62,6 +93,7 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
     AppSettings *settings = AppSettings::instance();
     const QStringList entries = settings->settings().value("Start/session").toStringList();
     const int current = settings->settings().value("Start/sessionIdx", 0).toInt();
+    const QVariantList origins = settings->settings().value("Start/sessionOrigins").toList();
     if (entries.isEmpty())
         return;
     tabs->updateLayout();
@@ -78,7 +110,8 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
             pages->startBrowser(settings->settings().value("Start/PathBrowser").toString(), layout);
         } else if (QFile::exists(entries[i])) {
             const QScopedValueRollback<uint> noQuestions(settings->showAgain, 0xffff);
-            pages->open(entries[i], true);
+            if (!openAmongFound(pages, entries[i], CatalogRequest::fromBytes(origins.value(i).toByteArray())))
+                pages->open(entries[i], true);
         }
         if (i <= current)
             currentPage = tabs->currentWidget();

@@ -12,6 +12,7 @@
 #include "browser/layoutmenu.h"
 #include "browser/mylittletoolbar.h"
 #include "core/appsettings.h"
+#include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/maintenance/catalogalarm.h"
 #include "items/model/itemmodel.h"
@@ -100,6 +101,7 @@ void BrowserState::finishStart()
                         + catalogBackupHint());
             }
         });
+        giveSettings(check);
         check->start();
     }
 }

@@ -3,10 +3,12 @@
 #include "browser/browserdocks.h"
 #include "browser/browsernavigation.h"
 #include "browser/browserwindow.h"
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "items/categories/catalogrequest.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
@@ -18,6 +20,7 @@
 #include "views/categories/infocategorytreeview.h"
 #include "views/categories/infocategoryview.h"
 #include "views/filelist/mythumbview.h"
+#include "views/files/deletequestion.h"
 #include "views/files/dropitems.h"
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/myfolderview.h"
@@ -134,24 +137,23 @@ void FileCommands::deleteFocused()
 
 bool FileCommands::removeFromAlbum()
 {
-    CategoryView *filter = parts.docks->catalogFilter();
-    // An album may still be marked in the filter while the list shows the tagged files.
-    if (parts.files->model()->mode() != ItemModel::CatalogMode || !filter || filter->notSingleAlbumSelected())
+    ItemModel *model = parts.files->model();
+    const int album = model->catalogRequest().album();
+    if (album < 0)
         return false;
-    filter->removeFromSelectedAlbum(source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete)));
-    return true;
-}
-
-bool FileCommands::confirmDeletion(int count, int chosenCount)
-{
-    QString title = BrowserWindow::tr("Delete items");
-    QString question = BrowserWindow::tr("Are you sure to delete these %n item(s)?", nullptr, count);
-    if (count != chosenCount) {
-        title = BrowserWindow::tr("Delete items & companions");
-        question = BrowserWindow::tr("Are you sure to delete these %n item(s) - %1 item(s) selected?", nullptr, count)
-                       .arg(chosenCount);
+    const ItemSelection files = source().selectionAsk(itemFlags(CompanionFiles::instance()->useForDelete));
+    if (files.isEmpty())
+        return true;
+    QVector<int> imageIds;
+    for (const ItemSelection::Item &file : files) {
+        if (const ItemData *item = file.itemData())
+            imageIds.append(item->imageId());
     }
-    return QMessageBox::warning(parts.window, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    const int row = files.row(0);
+    CDB::instance()->removeImageFromAlbum(imageIds, album);
+    model->checkContentOfCurrent();
+    parts.files->selectionModel()->setCurrentRow(qMin(row, model->rowCount() - 1));
+    return true;
 }
 
 void FileCommands::deleteSelectedItems(bool toRecycleBin)
@@ -161,10 +163,9 @@ void FileCommands::deleteSelectedItems(bool toRecycleBin)
         return;
     parts.info->checkChanges();
     const int flags = itemFlags(CompanionFiles::instance()->useForDelete) | SelectionSource::Tagged;
-    int chosenCount = 0;
-    ItemSelection items = source().selectionAsk(flags, &chosenCount, true);
+    ItemSelection items = source().selectionAsk(flags, nullptr, true);
     items.removeSharedCompanions();
-    if (items.isEmpty() || (AppSettings::instance()->confirmDel && !confirmDeletion(items.size(), chosenCount)))
+    if (items.isEmpty() || !DeleteQuestion(items, toRecycleBin).ask(parts.window))
         return;
     parts.files->deleteSelection(items, toRecycleBin);
     parts.folders->checkCurrentFolder();

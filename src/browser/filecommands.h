@@ -32,7 +32,6 @@ public:
 private:
     SelectionSource source() const;
     void deleteFocused();
-    bool confirmDeletion(int count, int chosenCount);
 
     const BrowserParts &parts;
 };

@@ -115,7 +115,7 @@ void ItemCommands::removeFromShownCategory()
     if (request.kind == CatalogRequest::Filter && request.tagIds.size() == 1 && request.tagIds.first() >= 0) {
         parts.files->removeCategory(request.tagIds.first());
         parts.files->model()->checkContentOfCurrent();
-    } else if (request.kind == CatalogRequest::Album && request.albumId >= 0) {
+    } else {
         parts.fileCommands->removeFromAlbum();
     }
 }

@@ -20,6 +20,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/notice.h"
 
 #include <QDesktopServices>
 #include <QFileDialog>
@@ -75,7 +76,10 @@ void OpenCommands::openSelected()
 
 void OpenCommands::openEachSelected()
 {
-    for (const QString &path : selectedPaths(SelectionSource::Selected))
+    const QStringList paths = selectedPaths(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    if (!mayOpenTabs(parts.window, paths.size()))
+        return;
+    for (const QString &path : paths)
         openFileInTab(path, true);
 }
 

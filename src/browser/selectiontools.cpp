@@ -113,8 +113,7 @@ void SelectionTools::sendByFtp()
 
 void SelectionTools::uploadToWeb()
 {
-    const ItemSelection selection = committedSelection().selectionWithCount(SelectionSource::Selected);
-    const QString file = selection.count() > 0 ? selection.at(0).localFilePath() : QString();
+    const QString file = committedSelection().openWithFiles(SelectionSource::Selected).value(0);
     if (file.isEmpty())
         return;
     const QPointer<DlgUpload> dialog = new DlgUpload(parts.window);

@@ -56,6 +56,7 @@ public:
     QByteArray thumbPath;    // UTF-8
     QString replacedCatalog; // where a file that was no usable catalog has been put
     std::atomic<int> tagAlbumId{ -1 };
+    std::atomic<bool> severalTimeZones{ false }; // in which the catalog has been used
     std::atomic<int> thumbCompression{ 1 };
     std::atomic<int> thumbWidth{ 0 }, thumbHeight{ 0 };
 
@@ -117,6 +118,9 @@ public:
         ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
     bool readImageInfo(const QString &folder, const QString &name, const QDateTime &modified, qint64 size, int &imageId,
         ZovFileInfo *info, int &itemFlags, int &rating, int &colorLabel, bool &tagged);
+
+    // Dates are stored as local time, so after a journey they may be some hours off.
+    bool isStoredDate(const QByteArray &stored, const QDateTime &modified) const;
 
     // False for a row that was made only to hold a rating, a category or a place in an album: the keywords and
     // marks of its file are still to be imported.
@@ -294,6 +298,7 @@ private:
     int runUpgrade(const std::function<int()> &firstSteps);
     int upgradeFrom205(bool keepThumbnails);
     void findTagAlbum();
+    void noteTimeZone();
     int ready();
 
     // Runs the steps under the lock as one change, which is taken back when a statement of it fails.

@@ -14,12 +14,24 @@ static CatalogEntry collectEntry(const SqlRow &row)
     return { row.integer(0), row.bigInteger(1), row.bytes(2), row.integer(3), row.integer(4), row.integer(5) != 0 };
 }
 
-static bool describesFile(const CatalogEntry &entry, const QDateTime &modified, qint64 size)
+static bool isSameSize(const CatalogEntry &entry, qint64 size)
 {
-    if (size == 0)
-        return entry.size == 0;
     // Older catalogs hold only the low 32 bits of a size.
-    return (entry.size == size || entry.size == qint32(size)) && entry.modifiedDate == catalogDateText(modified);
+    return entry.size == size || entry.size == qint32(size);
+}
+
+bool CDB::isStoredDate(const QByteArray &stored, const QDateTime &modified) const
+{
+    const QByteArray date = catalogDateText(modified);
+    if (date == stored || !severalTimeZones)
+        return date == stored;
+    const auto wallClock = [](const QString &text) {
+        return QDateTime(QDate::fromString(text.left(8), "yyyyMMdd"), QTime::fromString(text.mid(9)), Qt::UTC);
+    };
+    const QDateTime then = wallClock(stored), now = wallClock(date);
+    constexpr int quarterHour = 15 * 60, farthest = 26 * 3600; // from Baker Island to Kiribati
+    return then.isValid() && now.isValid() && then.secsTo(now) % quarterHour == 0
+        && qAbs(then.secsTo(now)) <= farthest;
 }
 
 static bool readStoredMeta(const QByteArray &storedText, ZovFileInfo &info, int &itemFlags)
@@ -203,8 +215,10 @@ bool CDB::readImage(const QString &folder, const QString &name, const QDateTime 
     colorLabel = entry.colorLabel;
     tagged = entry.tagged;
 
-    if (meta.isEmpty() || !describesFile(entry, modified, size))
+    if (meta.isEmpty() || !isSameSize(entry, size) || (size != 0 && !isStoredDate(entry.modifiedDate, modified)))
         return false;
+    if (size != 0 && entry.modifiedDate != catalogDateText(modified))
+        write(Cached, [&] { updateSizeAndDate(imageId, size, modified); });
     if (!info)
         return true;
     if (!readStoredMeta(meta, *info, itemFlags))

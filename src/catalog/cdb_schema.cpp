@@ -11,6 +11,7 @@
 #include <QDir>
 #include <QFile>
 #include <QRandomGenerator>
+#include <QTimeZone>
 
 #include <sqlite3.h>
 
@@ -263,6 +264,7 @@ int CDB::setUpConnection()
     if (used && version != "2.05")
         addMissingParts();
     findTagAlbum();
+    noteTimeZone();
     return SQLITE_OK;
 }
 
@@ -387,6 +389,7 @@ void CDB::addMissingParts()
         "Prop INTEGER, Value TEXT NOT NULL);",
         "CREATE TABLE IF NOT EXISTS Search(SearchID INTEGER PRIMARY KEY, Label TEXT NOCASE, Value TEXT, "
         "UNIQUE (SearchID, Label));",
+        "CREATE TABLE IF NOT EXISTS TimeZones(Name TEXT PRIMARY KEY);",
         "CREATE INDEX IF NOT EXISTS Tags_ID_idx on Tags(ID);",
         "CREATE INDEX IF NOT EXISTS Tags_ParentID_idx on Tags(ParentID);",
         // Without these two, deleting one image or looking for one category reads a whole table.
@@ -403,6 +406,16 @@ void CDB::rebuildTagTrigger()
 {
     db.exec("DROP TRIGGER delete_cat; ");
     db.exec(tagTrigger);
+}
+
+void CDB::noteTimeZone()
+{
+    const QString here = QString::fromLatin1(QTimeZone::systemTimeZoneId());
+    QStringList known;
+    db.query("SELECT Name FROM TimeZones", {}, [&](const SqlRow &row) { known.append(row.text(0)); });
+    if (!known.contains(here))
+        db.query("INSERT OR IGNORE INTO TimeZones (Name) VALUES(?)", { here });
+    severalTimeZones = known.size() > known.count(here);
 }
 
 void CDB::findTagAlbum()

@@ -4,7 +4,31 @@
 #include "platform/lastslash.h"
 #include "platform/volumes.h"
 
+#include <QReadWriteLock>
 #include <QSettings>
+
+struct CatalogBasePath::Shared {
+    QReadWriteLock lock;
+    QString path;
+};
+
+CatalogBasePath::CatalogBasePath()
+    : shared(std::make_shared<Shared>())
+{
+}
+
+CatalogBasePath &CatalogBasePath::operator=(const QString &path)
+{
+    const QWriteLocker lock(&shared->lock);
+    shared->path = path;
+    return *this;
+}
+
+CatalogBasePath::operator QString() const
+{
+    const QReadLocker lock(&shared->lock);
+    return shared->path;
+}
 
 CatalogSettings &catalogSettings()
 {
@@ -49,7 +73,7 @@ void CatalogSettings::save(QSettings *settings) const
     settings->setValue("cacheComp", cacheComp);
     settings->setValue("excludeRemovable", excludeRemovable);
     settings->setValue("excludeCD", excludeCD);
-    settings->setValue("basePath", basePath);
+    settings->setValue("basePath", QString(basePath));
     settings->setValue("useMaxCache", useMaxCache);
     settings->setValue("maxCache", maxCache);
     settings->setValue("thumbWidth", thumbWidth);
@@ -98,37 +122,44 @@ bool CatalogSettings::isPathAllowed(const QString &folderPath) const
     return allowed;
 }
 
+static bool isBasePath(const QString &path)
+{
+    return !path.isEmpty() && path != "/";
+}
+
 bool CatalogSettings::hasBasePath() const
 {
-    return !basePath.isEmpty() && basePath != "/";
+    return isBasePath(basePath);
 }
 
 QString CatalogSettings::toStoredPath(const QString &path) const
 {
-    if (!hasBasePath())
+    const QString base = basePath;
+    if (!isBasePath(base))
         return path;
-    if (path.startsWith(basePath))
-        return '@' + path.mid(basePath.size());
-    return path + '/' == basePath ? QStringLiteral("@") : path;
+    if (path.startsWith(base))
+        return '@' + path.mid(base.size());
+    return path + '/' == base ? QStringLiteral("@") : path;
 }
 
 QString CatalogSettings::fromStoredPath(const QString &path) const
 {
-    if (!hasBasePath() || !path.startsWith('@'))
+    const QString base = basePath;
+    if (!isBasePath(base) || !path.startsWith('@'))
         return path;
-    return basePath + path.mid(path.startsWith("@/") ? 2 : 1);
+    return base + path.mid(path.startsWith("@/") ? 2 : 1);
 }
 
 QString CatalogSettings::absolutePath(const QString &path) const
 {
     const bool hasDrive = path.size() > 3 && path[1] == ':' && path[2] == '/';
-    return path.startsWith('/') || hasDrive ? path : basePath + path;
+    return path.startsWith('/') || hasDrive ? path : QString(basePath) + path;
 }
 
 bool CatalogPathFilter::isAllowed(const QString &folderPath)
 {
     if (folderPath != lastPath) {
-        lastAnswer = settings->isPathAllowed(folderPath);
+        lastAnswer = settings.isPathAllowed(folderPath);
         lastPath = folderPath;
     }
     return lastAnswer;

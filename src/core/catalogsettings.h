@@ -4,7 +4,24 @@
 
 #include <QStringList>
 
+#include <memory>
+
 class QSettings;
+
+// Empty or "/": none. When it changes, the catalog's rows follow at once, so all copies of the settings share it: jobs
+// that go on would not find them any more. Any thread.
+class CatalogBasePath {
+public:
+    CatalogBasePath();
+
+    CatalogBasePath &operator=(const QString &path);
+    operator QString() const;
+
+private:
+    struct Shared;
+
+    std::shared_ptr<Shared> shared;
+};
 
 struct CatalogSettings {
     bool useCatalog = true;
@@ -15,7 +32,7 @@ struct CatalogSettings {
     bool excludeCD = true;
     QStringList folder;     // rules: a folder with its last "/", or "*"
     QList<bool> folderFlag; // for each rule: true includes, false excludes
-    QString basePath;       // empty or "/": none
+    CatalogBasePath basePath;
     bool useMaxCache = false;
     int maxCache = 100; // MiB
     bool dbCheck = false;
@@ -40,15 +57,10 @@ CatalogSettings &catalogSettings();
 // Remembers the last answer of isPathAllowed, for callers that ask once for each file. One thread.
 class CatalogPathFilter {
 public:
-    explicit CatalogPathFilter(const CatalogSettings *settings = &catalogSettings())
-        : settings(settings)
-    {
-    }
-
     bool isAllowed(const QString &folderPath);
 
 private:
-    const CatalogSettings *settings;
+    CatalogSettings settings = catalogSettings();
     QString lastPath;
     bool lastAnswer = false;
 };

@@ -31,7 +31,7 @@ bool isKnownFormatAvailable(int id)
 bool isCameraRawFile(const QString &name)
 {
     static const char *const endings[] = { ".crw", ".nef", ".mos", ".raf", ".mrw", ".orf", "ori", ".pef", ".srf",
-        ".x3f", ".cr2", ".cr3", ".dcr", ".dng", ".arw", ".srw", ".3fr", ".rw2", ".rwz", ".fff", "nrw" };
+        ".x3f", ".cr2", ".cr3", ".dcr", ".dng", ".arw", ".srw", ".3fr", ".rw2", ".rwl", ".rwz", ".fff", "nrw" };
     return std::any_of(std::begin(endings), std::end(endings),
         [&](const char *ending) { return name.endsWith(QLatin1String(ending), Qt::CaseInsensitive); });
 }

@@ -56,6 +56,7 @@ static void listFields(QSettings &settings, SettingsFields::Direction direction,
     listKeywordFields(settings, direction, options);
     listXmpFields(settings, direction, options);
     listLabelFields(settings, direction, options);
+    SettingsFields(settings, direction, "IPTC").field("utf8Save", options.utf8Save);
 }
 
 static QString translated(const char *text)

@@ -1,5 +1,5 @@
-// How catalog data is exchanged with the metadata inside files: the groups "Keywords", "XMP" and
-// "ColorLabel". A value; MyThumbSettings holds the stored one.
+// How metadata are written into files, and how catalog data is exchanged with them: the groups "Keywords", "XMP" and
+// "ColorLabel", and what others say of it. A value; MyThumbSettings holds the stored one.
 #pragma once
 
 #include <QStringList>
@@ -40,6 +40,7 @@ struct MetadataUpdateOptions {
     bool xmpRatingImport = true;
     bool xmpLabelImport = true;
     bool xmpComment = false;
+    bool utf8Save = true;                     // IPTC texts; else in the user's encoding
     QVector<MetadataUpdateEntry> colorLabels; // ten once loaded, by label number
     // -1 follow updateSidecar, 0 embedded only, 1 sidecar unless JPEG, TIFF or PNG, 2 always sidecar
     int updateFlags = -1;

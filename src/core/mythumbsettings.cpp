@@ -86,7 +86,6 @@ static void listEncodingFields(QSettings &settings, SettingsFields::Direction di
 {
     SettingsFields f(settings, direction);
     f.field("IPTC/defaultCodec", s.defaultCodec);
-    f.field("IPTC/utf8Save", s.utf8Save);
     f.field("Metadata/commentCodec", s.commentCodec);
     f.field("Metadata/useUtf8ForDescription", s.useUtf8ForDescription);
     f.readOnly("Metadata/forceUtf8ForDescription", s.forceUtf8ForDescription);

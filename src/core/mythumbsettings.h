@@ -1,17 +1,16 @@
-// Everything the browser and the thumbnail views are configured with. A copyable value; the
-// instance lives on the GUI thread, and workers are given copies of the members they need.
+// Everything the browser and the thumbnail views are configured with. A copyable value.
 // The main window loads it, and saves and destroys it at the end.
 #pragma once
 
 #include "core/catalogsettings.h"
 #include "core/fileviewsettings.h"
+#include "core/jobsettings.h"
 #include "core/metadataupdateoptions.h"
-#include "core/mysingleton.h"
 #include "core/thumbappearance.h"
 
 #include <QSize>
 
-class MyThumbSettings : public MySingleton<MyThumbSettings> {
+class MyThumbSettings : public SettingsRecord<MyThumbSettings> {
 public:
     enum OpenKind { OpenImage, OpenAudio, OpenVideo, OpenText, OpenDocument, OpenArchive, OpenOther, OpenKindCount };
     enum OpenAction { OpenNothing, OpenAssociated, OpenInViewer };
@@ -83,7 +82,6 @@ public:
 
     // "IPTC" and "Metadata"; the codecs are numbers for codecByIndex()
     int defaultCodec = 0;
-    bool utf8Save = true;
     int commentCodec = 0;
     bool useUtf8ForDescription = false;
     bool forceUtf8ForDescription = false;

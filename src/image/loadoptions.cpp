@@ -66,13 +66,6 @@ static void listFields(SettingsFields &fields, LoadOptions &options)
     fields.readOnly("GIFFullLoading", options.GIFFullLoading);
 }
 
-LoadOptions *LoadOptions::instance()
-{
-    // Never destroyed: workers may still read it while the program ends.
-    static auto *options = new LoadOptions;
-    return options;
-}
-
 void LoadOptions::read(const QString &group, QSettings *settings)
 {
     LoadOptions stored;

@@ -1,16 +1,13 @@
-// The user's load preferences, and the save preferences behind them. The process-wide record is
-// changed on the GUI thread only; workers read it, and long jobs take a copy. Members are spelled
-// like their settings keys.
+// The user's load preferences, and the save preferences behind them. A copyable value. Members are spelled like their
+// settings keys.
 #pragma once
 
+#include "core/jobsettings.h"
 #include "image/savesettings.h"
 
-class LoadOptions {
+class LoadOptions : public SettingsRecord<LoadOptions> {
 public:
     enum RawMode { RawEmbeddedPreview = 0, RawHalfSize = 1, RawFullSize = 2 };
-
-    // Never null; holds the defaults until read() is called.
-    static LoadOptions *instance();
 
     void read(const QString &group, QSettings *settings);
     void write(const QString &group, QSettings *settings) const;

@@ -1,5 +1,6 @@
 #include "image/losses.h"
 
+#include "libzov/core/damagedfiles.h"
 #include "libzov/core/pixellayout.h"
 
 #include <QCoreApplication>
@@ -113,6 +114,7 @@ uint Loss::guardedIn(const ZovFileInfo &file)
     const ZOV_FILEINFO &info = file.info;
     const bool hasPages = info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED);
     return (hasPages ? uint(Pages) : 0) | (info.holds & ZOV_HOLDS_LAYERS ? uint(Layers) : 0)
+        | (info.flags & ZOV_INFO_DAMAGED ? uint(Damaged) : 0)
         | (file.isValid() && (info.holds & ZOV_HOLDS_NO_MORE) ? 0 : uint(Unknown));
 }
 
@@ -164,6 +166,7 @@ QString Loss::names(uint losses)
         { Comment, Texts::tr("the comment") },
         { SomeMetadata, Texts::tr("some metadata") },
         { AllMetadata, Texts::tr("all metadata") },
+        { Damaged, Texts::tr("what can't be read of the damaged picture") },
         { Unknown, Texts::tr("parts that only other programs know") },
     };
     QStringList names;

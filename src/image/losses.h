@@ -12,8 +12,9 @@ enum Flag : uint {
     RawData = 0x1,
     Document = 0x2,
     Layers = 0x4,
-    Pages = 0x8, // further pages, frames or sizes. Who writes them all takes this one out.
-    Original = RawData | Document | Layers | Pages,
+    Pages = 0x8,       // further pages, frames or sizes. Who writes them all takes this one out.
+    Damaged = 0x20000, // what could not be read, but may be by other means
+    Original = RawData | Document | Layers | Pages | Damaged,
     // The file stays a picture, but a poorer one.
     Pictures = 0x10, // a gain map, the other half of a stereo pair, a film
     Channels = 0x20,
@@ -31,7 +32,7 @@ enum Flag : uint {
     // save it all the same.
     Unknown = 0x10000,
     // A batch neither replaces nor deletes a file of which these would go.
-    Guarded = Layers | Pages | Unknown,
+    Guarded = Layers | Pages | Damaged | Unknown,
 };
 
 // `file` tells of the original, as a load or ZOV::readInfo() fills it. `picture` is what is to be

@@ -70,7 +70,7 @@ static void removeFormerIptc(ZOV_METADATA_BLOCK **blocks, const ZOV_METADATA_BLO
     }
     zovRemoveMetadataBlocks(blocks, ZOV_BLOCK_PHOTOSHOP);
     if (!isIptcRecordEmpty(&record))
-        storeIptcRecord(blocks, &record, MyThumbSettings::instance()->utf8Save, false);
+        storeIptcRecord(blocks, &record, MyThumbSettings::instance()->metadataOptions.utf8Save, false);
 }
 
 static void removeFormer(ZOV_FILEINFO &file, const ZOV_FILEINFO &then, int flags)

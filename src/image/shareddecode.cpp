@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "image/fileversion.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
 
@@ -17,6 +18,7 @@ struct Decode {
         , version(version)
         , params(LoadParams::forViewer(path))
     {
+        params.zovParams.flags |= ZOV_LOAD_SHOW_DAMAGED;
     }
 
     const QString path;

@@ -19,6 +19,7 @@
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
 #include "viewer/viewsaver.h"
+#include "views/files/deletequestion.h"
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
 #include "views/files/openwith.h"
@@ -62,29 +63,15 @@ ItemSelection ViewFileCommands::selectFile(bool withCompanions) const
     return selection;
 }
 
-bool ViewFileCommands::confirmDeletion(const QString &file, int count)
-{
-    const QFontMetrics metrics = window->fontMetrics();
-    const QString name = metrics.elidedText(fileNameOfPath(file), Qt::ElideMiddle, 30 * metrics.horizontalAdvance('X'));
-    const QString question = count > 1
-        ? tr("Are you sure to delete \n\"%1\" (%2 items)?").arg(name, QString::number(count))
-        : window->isModified() ? tr("Would you like to discard your edits and delete \n\"%1\"?").arg(name)
-                               : tr("Are you sure to delete \n\"%1\"?").arg(name);
-    return QMessageBox::warning(window, tr("Delete items"), question, QMessageBox::Yes | QMessageBox::No)
-        == QMessageBox::Yes;
-}
-
 void ViewFileCommands::deleteFile(bool toRecycleBin)
 {
     if (!fileItem())
         return;
     ItemSelection selection = selectFile(CompanionFiles::instance()->useForDelete);
     selection.removeSharedCompanions();
-    const bool asks = AppSettings::instance()->confirmDel;
-    if (asks && !confirmDeletion(selection.filePath(0), selection.count()))
-        return;
-    const bool askedAboutEdits = asks && selection.count() == 1;
-    if (!askedAboutEdits && !window->canLeaveImage())
+    DeleteQuestion question(selection, toRecycleBin);
+    question.withEdits = window->isModified();
+    if (!question.ask(window) || (!AppSettings::instance()->confirmDel && !window->canLeaveImage()))
         return;
     // Saving may have given the window another file.
     if (selection.filePath(0) != window->currentFilename())
@@ -190,7 +177,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
     change(files->model(), files->selection()->currentRow());
 
     // An edit that is older, but not in the file yet, would take it back.
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    const MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
     QVariantMap marks;
     if (options.xmpRating && item->rating() != rating)
         marks["xmp.Rating"] = item->rating();
@@ -198,7 +185,7 @@ void ViewFileCommands::mark(const std::function<void(ItemModel *, int)> &change)
         marks[colorLabelKey] = item->colorLabel();
     MetadataEdits &edits = window->bitmapView()->metadataEdits();
     if (!marks.isEmpty() && !edits.isEmpty())
-        edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc); });
+        edits.add([=](ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, marks, XmpAlsoIptc, options); });
     window->scheduleUpdate();
 }
 

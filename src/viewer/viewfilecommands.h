@@ -41,7 +41,6 @@ private:
     ItemData *fileItem() const;
     ItemData *itemWithPosition() const;
     ItemSelection selectFile(bool withCompanions) const;
-    bool confirmDeletion(const QString &file, int count);
     bool settleEdits();
     QStringList filesToHandOver();
 

@@ -1,6 +1,7 @@
 #include "viewer/viewfollower.h"
 
 #include "core/pathparts.h"
+#include "libzov/core/damagedfiles.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewfilelist.h"
@@ -66,6 +67,8 @@ void ViewFollower::noteFile(const Bitmap &pixels)
     closeNotice();
     inFile = pixels;
     tried = {};
+    if (window->bitmapView()->fileInfo().info.flags & ZOV_INFO_DAMAGED)
+        showNotice(tr("\"%1\" is damaged. You see what can be read of it."));
     scheduleCheck(); // begins to watch once the user has stopped paging
 }
 
@@ -117,6 +120,8 @@ void ViewFollower::takeResult()
         inFile = bitmap;
         return;
     }
+    if (info.info.flags & ZOV_INFO_DAMAGED)
+        return;
 
     MyBitmapView *view = window->bitmapView();
     const int page = view->hasAnimation() ? 0 : view->currentPage();
@@ -130,7 +135,7 @@ void ViewFollower::takeResult()
         if (page > 0)
             view->loadPage(QFileInfo(file), page);
     } else {
-        showNotice(file);
+        showNotice(tr("\"%1\" has been changed since it was opened. You see your own edits."));
     }
 }
 
@@ -143,14 +148,14 @@ void ViewFollower::closeNotice()
     std::exchange(notice, nullptr)->deleteLater();
 }
 
-void ViewFollower::showNotice(const QString &file)
+// "%1" stands for the file's name.
+void ViewFollower::showNotice(const QString &message)
 {
     closeNotice();
     auto *bar = new QFrame(window->view()->parentWidget());
     bar->setAutoFillBackground(true);
     bar->setBackgroundRole(QPalette::ToolTipBase);
-    auto *text = new QLabel(
-        tr("\"%1\" has been changed since it was opened. You see your own edits.").arg(fileNameOfPath(file)), bar);
+    auto *text = new QLabel(message.arg(fileNameOfPath(window->view()->fileName())), bar);
     text->setTextFormat(Qt::PlainText);
     text->setForegroundRole(QPalette::ToolTipText);
     text->setWordWrap(true);

@@ -1,6 +1,6 @@
 // Follows the shown file when other programs or other windows of ours change it. A picture without edits is replaced by
-// the new one as soon as that can be read; with edits, or undo steps, the user is told. Where the picture is the same, only
-// the metadata are read again, and a file that is gone or incomplete changes nothing. A part of the window.
+// the new one as soon as that can be read; with edits, or undo steps, the user is told. Where the picture is the same,
+// only the metadata are read again, and a file that is gone or incomplete changes nothing. A part of the window.
 #pragma once
 
 #include "image/bitmaploadthread.h"
@@ -31,7 +31,7 @@ public:
 private:
     void startLoading();
     void takeResult();
-    void showNotice(const QString &file);
+    void showNotice(const QString &message);
     void closeNotice();
 
     AbstractViewWindow *const window;

@@ -14,6 +14,7 @@
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "items/operations/replacedsidecars.h"
+#include "libzov/core/damagedfiles.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -31,8 +32,8 @@
 #include <QScopedValueRollback>
 
 // An edit makes the view's information that of its own image, and these are the file's.
-static const uint lastingLosses
-    = Loss::RawData | Loss::Document | Loss::Layers | Loss::Pictures | Loss::Channels | Loss::Depth | Loss::ColorModel;
+static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Damaged | Loss::Pictures
+    | Loss::Channels | Loss::Depth | Loss::ColorModel;
 
 static bool isWritable(int format)
 {
@@ -199,7 +200,8 @@ void ViewSaver::exportImage()
     {
         const QScopedValueRollback<bool> guard(busy, true);
         const QPointer<DlgExport> dialog = new DlgExport(window);
-        dialog->init(window->currentFilename(), Bitmap(window->bitmapView()->bitmap()));
+        dialog->init(
+            window->currentFilename(), Bitmap(window->bitmapView()->bitmap()), lossesWhenLoaded & Loss::Damaged);
         if (dialog)
             written = dialog->exportedFile();
         delete dialog;
@@ -450,6 +452,7 @@ void ViewSaver::adopt(const Target &target)
     file.valid = ZovFileInfo::Image;
     file.info.formatIndex = target.format;
     file.info.fileSize = QFileInfo(target.path).size();
+    file.info.flags &= ~ZOV_INFO_DAMAGED;
     file.info.holds = ZOV_HOLDS_NO_MORE | (writtenWithLoss ? ZOV_CODED_WITH_LOSS : 0);
     lossesWhenLoaded = 0;
     window->files()->adoptFile(target.path);

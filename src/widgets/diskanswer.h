@@ -5,9 +5,9 @@
 // or deletes is waited for, see widgets/longwork.h.
 #pragma once
 
+#include "core/jobsettings.h"
 #include "platform/folderlisting.h"
 
-#include <QCoreApplication>
 #include <QFutureWatcher>
 #include <QSemaphore>
 #include <QThreadPool>
@@ -15,11 +15,6 @@
 #include <functional>
 #include <memory>
 #include <optional>
-
-inline bool isGuiThread()
-{
-    return qApp && QThread::currentThread() == qApp->thread();
-}
 
 // What waits for a disk, or for a thread that reads, begins with this. The GUI thread asks by the functions below.
 inline void assertMayWaitForDisk()
@@ -82,7 +77,7 @@ void askDiskAside(QThreadPool *pool, QObject *receiver, int waitMs, Ask ask, Tak
         done->release();
     };
     if (pool)
-        pool->start(run);
+        pool->start(withSettings(run));
     else
         readAside(run);
     if (waitMs > 0 && done->tryAcquire(1, waitMs)) {

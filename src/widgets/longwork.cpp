@@ -1,5 +1,6 @@
 #include "widgets/longwork.h"
 
+#include "core/jobsettings.h"
 #include "widgets/diskanswer.h"
 #include "widgets/threadprogress.h"
 
@@ -91,7 +92,7 @@ static void showWhileRunning(const QString &text, LongWork &state, const std::fu
 bool runLongWork(const QString &text, const std::function<void(LongWork &)> &work)
 {
     LongWork state;
-    const std::unique_ptr<QThread> thread(QThread::create([&] { work(state); }));
+    const std::unique_ptr<QThread> thread(QThread::create(withSettings([&] { work(state); })));
     thread->start();
     if (thread->wait(unnoticedMs))
         return true;
@@ -122,7 +123,7 @@ void readAside(const std::function<void()> &read)
         const std::lock_guard lock(readers().mutex);
         ++readers().running;
     }
-    pool->start([read = std::function<void()>(read)]() mutable {
+    pool->start([read = std::function<void()>(withSettings(read))]() mutable {
         read();
         read = nullptr; // with all that it holds
         const std::lock_guard lock(readers().mutex);

@@ -27,11 +27,12 @@ void showMessage(QWidget *parent, const QString &title, const QString &text, QMe
     delete box;
 }
 
-bool confirmWarning(QWidget *parent, const QString &title, const QString &text)
+bool confirmWarning(
+    QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
 {
     const QPointer<QMessageBox> box
         = createBox(parent, title, text, QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No);
-    box->setDefaultButton(QMessageBox::No);
+    box->setDefaultButton(onEnter);
     const bool agreed = box->exec() == QMessageBox::Yes && box;
     delete box;
     return agreed;
@@ -44,4 +45,13 @@ bool mayReplace(QWidget *parent, const QString &title, const QString &path)
         || confirmWarning(parent, title,
             QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
                 .arg(file.fileName()));
+}
+
+bool mayOpenTabs(QWidget *parent, int count)
+{
+    constexpr int many = 10;
+    return count <= many
+        || confirmWarning(parent, QCoreApplication::translate("Lumora", "Open"),
+            QCoreApplication::translate(
+                "Lumora", "Open %n tabs? Each of them keeps its picture in memory.", nullptr, count));
 }

@@ -1,5 +1,7 @@
 #include "widgets/threadprogress.h"
 
+#include "core/jobsettings.h"
+
 #include <QApplication>
 #include <QBoxLayout>
 #include <QCloseEvent>
@@ -89,6 +91,7 @@ void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, 
     QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
 
     runningThreads.append(thread);
+    giveSettings(thread);
     thread->start(QThread::InheritPriority);
     QApplication::setOverrideCursor(Qt::WaitCursor);
     dialog->exec();

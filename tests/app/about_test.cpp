@@ -20,11 +20,14 @@ private slots:
         QTemporaryDir folder;
         for (const char *name : { "LWF.DLL", "libopenjp2.so.7", "stranger.so", "clip.txt" })
             testing::writeFile(folder.filePath(name), "no code");
+        testing::writeFile(folder.filePath("open.so"), "no code");
+        QVERIFY(QFile::setPermissions(folder.filePath("open.so"), QFile::ReadOwner | QFile::WriteOther));
         QStringList found;
         for (const PluginEntry &entry : listPlugins(folder.path()))
             found.append(entry.description);
         found.sort();
-        QCOMPARE(found, QStringList({ "JPEG-2000 format (read/write)", "LuraWave format (read/write)" }));
+        QCOMPARE(found, QStringList({ "JPEG-2000 format (read/write)", "LuraWave format (read/write)",
+                            "Not used: others can replace this file" }));
     }
 };
 

@@ -1,14 +1,18 @@
 #include "app/about/aboutwindow.h"
 #include "app/convertwindow.h"
+#include "app/session.h"
 #include "app/toolcommands.h"
 #include "browser/browserviewwindow.h"
 #include "browser/browserwindow.h"
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/viewsettings.h"
 #include "disk/archive/zipfiles.h"
+#include "items/categories/catalogrequest.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/mainwindow.h"
 #include "tests/support/testing.h"
@@ -74,16 +78,20 @@ private slots:
 
     void aRunningBatchAsksBeforeItsTabGoes()
     {
+        const QTemporaryDir photos[2];
         auto *page = new ConvertWindow(window.get());
         pages->addToolPage(page);
-        page->converter()->addFiles({ file("a.png") });
         const std::function<void()> ways[] = { [&] { tabs->closeTab(page); }, [&] { window->close(); } };
-        for (const auto &close : ways) {
+        for (int i = 0; i < 2; ++i) {
+            QVERIFY(QFile::copy(file("a.png"), photos[i].filePath("a.png")));
+            page->converter()->addFiles({ photos[i].filePath("a.png") });
             QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
             page->findChild<QPushButton *>("pbConvert")->click();
             answerNextBox(QMessageBox::No);
-            close();
+            ways[i]();
             QVERIFY(tabs->indexOf(page) >= 0 && window->isVisible());
+            QTRY_VERIFY(page->findChild<QPushButton *>("pbConvert")->isVisible());
+            QVERIFY(QDir(photos[0].path()).removeRecursively());
         }
     }
 
@@ -154,6 +162,28 @@ private slots:
         pages->open(file("c.png"));
         pages->closePage(tabs->currentPage());
         QTRY_COMPARE(selectedInBrowser(), file("c.png"));
+    }
+
+    void theNextStartPagesThroughTheSameAlbum()
+    {
+        CatalogRequest request;
+        request.kind = CatalogRequest::Album;
+        request.albumId = CDB::instance()->addAlbum("Trip");
+        addToAlbum({ file("a.png"), file("c.png") }, request.albumId);
+        ItemModel album;
+        album.setCatalogRequest(request, ":catalog");
+        pages->openInViewer(file("c.png"), {}, {}, &album, true);
+        pages->open(file("b.png"), true);
+
+        AppSettings::instance()->settings().setValue("Start/sessionFlag", 1);
+        Session::save(tabs, false);
+        AppSettings::instance()->settings().setValue("Start/sessionFlag", 2);
+        openWindow();
+        Session::restore(pages, tabs, -1);
+        QTRY_COMPARE(tabTexts(), QString("c.png [b.png]"));
+        QCOMPARE(tabs->viewers().first()->files()->fileCount(), 2);
+        tabs->viewers().last()->files()->completeList();
+        QCOMPARE(tabs->viewers().last()->files()->fileCount(), 4);
     }
 
     void archivesOpenInTheBrowser()

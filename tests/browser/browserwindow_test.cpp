@@ -2,16 +2,21 @@
 #include "browser/dbcheckprocess.h"
 #include "browser/emptyhint.h"
 #include "browser/mylittletoolbar.h"
+#include "catalog/cdb.h"
 #include "core/appsettings.h"
 #include "disk/archive/zipfiles.h"
+#include "items/categories/catalogrequest.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "tests/image/testimages.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/convertstatus.h"
 #include "views/categories/categoryview.h"
+#include "views/filelist/itemviewparts.h"
 #include "views/filelist/mythumbview.h"
+#include "views/files/myfiledialog.h"
 #include "views/folders/myfolderview.h"
 #include "views/folders/recentfolder.h"
 #include "views/folders/toolbarsearch.h"
@@ -355,6 +360,95 @@ private slots:
         files()->currentView()->setFocus();
         QTest::keyClick(files()->currentView(), Qt::Key_Delete);
         QCOMPARE(onDisk(), "b.png note.txt sub");
+    }
+
+    void theQuestionSaysWhatIsDeletedAndHow()
+    {
+        AppSettings::instance()->confirmDel = true;
+        AppSettings::instance()->useRecycleBin = true;
+        makePicture("c.png", 20, 30);
+        files()->model()->checkContentOfCurrent();
+        const auto question = [this](Qt::KeyboardModifier modifier) {
+            QString text;
+            testing::whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+                text = box->text() + " > " + box->defaultButton()->text().remove('&');
+                box->reject();
+            });
+            QApplication::setActiveWindow(window.get());
+            files()->currentView()->setFocus();
+            QTest::keyClick(files()->currentView(), Qt::Key_Delete, modifier);
+            return text;
+        };
+        select("a.png");
+        QCOMPARE(question(Qt::NoModifier), "Move \"a.png\" to the trash? > Yes");
+        QCOMPARE(question(Qt::ShiftModifier), "Delete \"a.png\" for good? > No");
+        select("a.png b.png");
+        QCOMPARE(question(Qt::ShiftModifier), "Delete these 2 items for good?\n\na.png\nb.png > No");
+        files()->tagCurrent();
+        files()->selectNone();
+        QCOMPARE(question(Qt::NoModifier), "Move the 2 tagged items to the trash?\n\na.png\nb.png > Yes");
+        files()->clearAllTags();
+        QCOMPARE(onDisk(), "a.png b.png c.png note.txt sub");
+    }
+
+    void anAlbumTakesAndGivesFiles()
+    {
+        CDB *catalog = CDB::instance();
+        CatalogRequest album;
+        album.kind = CatalogRequest::Album;
+        album.albumId = catalog->addAlbum("Trip");
+        addToAlbum({ folder + "a.png", folder + "b.png" }, album.albumId);
+        files()->showCatalogRequest(album);
+        QCOMPARE(rows(*files()->model()), "a.png b.png");
+
+        makePicture("sub/c.png", 10, 10);
+        dropFiles(files(), files()->model(), ItemSelection::fromPaths({ folder + "sub/c.png" }), QString(), true);
+        QCOMPARE(rows(*files()->model()), "a.png b.png c.png");
+        QCOMPARE(catalog->getAlbumImages(album.albumId).size(), 3);
+        QVERIFY(!keepsOwnOrder(files()->model()));
+
+        // Moved by somebody else, a photo stays in its albums.
+        MyFileDialog().moveFiles(ItemSelection::fromPaths({ folder + "sub/c.png" }), folder);
+        QVERIFY(files()->model()->indexOfFilePath(folder + "c.png").isValid());
+
+        // Whatever is marked in the filter, the list shows the album.
+        select("b.png");
+        files()->currentView()->setFocus();
+        QTest::keyClick(files()->currentView(), Qt::Key_Delete);
+        QCOMPARE(rows(*files()->model()), "a.png c.png");
+        QCOMPARE(onDisk(), "a.png b.png c.png note.txt sub");
+
+        AppSettings::instance()->confirmDel = true;
+        QString question;
+        testing::whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            question = box->text();
+            box->reject();
+        });
+        select("a.png");
+        window->onDeleteFile();
+        QCOMPARE(question, "Delete \"a.png\" from the disk for good?");
+
+        files()->showTagFiles();
+        QVERIFY(!takesDroppedFiles(files()->model()));
+    }
+
+    void manyTabsNeedAnAnswer()
+    {
+        for (int i = 0; i < 11; ++i)
+            makePicture(QString("%1.png").arg(i), 4, 4);
+        files()->model()->checkContentOfCurrent();
+        int opened = 0;
+        connect(window.get(),
+            qOverload<const QString &, const Bitmap &, const ZovFileInfo &, const ItemModel *, bool>(
+                &BrowserWindow::openNewTab),
+            this, [&] { ++opened; });
+        select("a.png b.png");
+        window->onOpenAll();
+        QCOMPARE(opened, 2);
+        files()->selectAllFiles();
+        testing::whenShown<QMessageBox>(window.get(), [](QMessageBox *box) { box->reject(); });
+        window->onOpenAll();
+        QCOMPARE(opened, 2);
     }
 
     void docksAreFilledWhenTheyComeOnScreen()

@@ -67,6 +67,16 @@ private slots:
         QVERIFY(!isCurrent(f.date.addSecs(1), size) && foundId == id);
         QVERIFY(!isCurrent(f.date, size + 1) && !isCurrent(f.date, 0));
 
+        // In another time zone the file's date reads otherwise.
+        const QDateTime there = f.date.addSecs(-9 * 3600);
+        QVERIFY(!isCurrent(there, size));
+        f.db->exec("INSERT INTO TimeZones VALUES('Nowhere')");
+        f.db->close();
+        QVERIFY(f.db->open());
+        QVERIFY(!isCurrent(there.addSecs(1), size) && !isCurrent(f.date.addSecs(27 * 3600), size));
+        QVERIFY(isCurrent(there, size));
+        QCOMPARE(f.number("SELECT ModifiedDate='20240101 18:04:05' FROM Images"), 1);
+
         f.db->exec("UPDATE Images SET Meta=x'610109'; UPDATE Thumbs.Datas SET Data=x'610109'");
         QVERIFY(!isCurrent(f.date, size) && !hasThumbnail(f.db, id));
     }

@@ -236,14 +236,14 @@ private slots:
         QVERIFY(select(green));
         press("ctrl+1");
         QVERIFY(eventually([&] { return ratings() == QStringList{ "b.jpg 1" }; }));
+        QVERIFY(eventually([&] { return contentsOf(photos()).value("b.xmp").contains("Rating"); }));
         const Contents before = contentsOf(photos());
-        QVERIFY(before.value("b.xmp").contains("Rating"));
         BLOCK_OR_SKIP(folder.block());
 
         press("ctrl+3");
         QVERIFY(dismiss("Error"));
         press("ctrl+shift+r");
-        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("Problem"));
+        QVERIFY(answer("^Lossless Operation$", "alt+y") && dismiss("Info"));
         press("Delete");
         QVERIFY(answer("^Delete items$", "alt+y") && dismiss("Error"));
         QVERIFY(select(red));
@@ -479,7 +479,19 @@ private slots:
         };
         rename.isDone = [&] { return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" }); };
         rename.check = [&] {
-            QVERIFY(hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before));
+            const auto isWhole
+                = [&] { return hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before); };
+            QVERIFY(isWhole());
+            // The next start leaves each file one name.
+            const QProcess *next = home->start({ "." });
+            QVERIFY(eventually([&] { return contentsOf(photos()).size() == before.size(); }));
+            QVERIFY(repeatUntil(
+                [] {
+                    press("Escape"); // what it has to tell
+                    press("ctrl+q");
+                },
+                [&] { return next->state() == QProcess::NotRunning; }));
+            QVERIFY(isWhole());
             putBack(before, { photos() });
         };
         killAtEveryStep(rename);

@@ -159,7 +159,7 @@ private slots:
         QVERIFY(ratingsAre({ "DSC_0001.JPG 4", "DSC_0002.JPG 2" }));
         press("space");
         press("Delete");
-        QVERIFY(answer("^Delete file$", "alt+y"));
+        QVERIFY(answer("^Delete items$", "alt+y"));
         QVERIFY(eventually([] { return patchesOf(violet).isEmpty(); }));
         QVERIFY(answer("^Compare", "Escape"));
         QVERIFY(hasThumbnails({ red, green }));

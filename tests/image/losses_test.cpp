@@ -121,6 +121,23 @@ private slots:
         }
     }
 
+    // With the user's consent a batch reads damaged files. It neither deletes nor replaces them.
+    void aDamagedFileIsGuarded()
+    {
+        const QString path = folder.filePath("damaged.jpg");
+        const QByteArray whole = encoded(noise(64, 64), "JPG");
+        for (const bool isWhole : { true, false }) {
+            QVERIFY(writeFile(path, isWhole ? whole : whole.left(whole.size() * 9 / 10)));
+            LoadParams params;
+            Bitmap bitmap;
+            ZovFileInfo info;
+            QCOMPARE(bitmap.load(path, params, &info) == ZOV_OK, isWhole);
+            params.zovParams.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
+            QCOMPARE(bitmap.load(path, params, &info), ZOV_OK);
+            QCOMPARE(Loss::guardedIn(info), isWhole ? 0u : uint(Loss::Damaged));
+        }
+    }
+
     void theTargetCountsToo()
     {
         QImage picture(4, 4, QImage::Format_RGBA8888);

@@ -150,6 +150,8 @@ static QStringList cutOrOverlapping(const QWidget *dialog)
         const bool isIcon = qobject_cast<const QAbstractButton *>(control) && control->property("text") == "";
         if (!isIcon && (control->width() < needed.width() || control->height() < needed.height()))
             faults << "cut: " + describe(control);
+        if (control->inherits("QDoubleSpinBox") && !control->inherits("DecimalSpinBox"))
+            faults << "reads one decimal sign only: " + describe(control);
         for (const QWidget *other : controls) {
             if (control < other && placeOf(control).intersects(placeOf(other)))
                 faults << "overlapping: " + describe(control) + " and " + describe(other);

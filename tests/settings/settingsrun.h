@@ -22,7 +22,7 @@ inline void restart()
     AppSettings::destroyInstance();
     QSettings &store = AppSettings::instance()->settings();
     AppSettings::instance()->load(store);
-    *LoadOptions::instance() = {};
+    *LoadOptions::instance() = LoadOptions();
     LoadOptions::instance()->read("Load", &store);
     LoadOptions::instance()->saveSettings.readSave("Save", &store);
     MyThumbSettings::destroyInstance();

@@ -231,6 +231,24 @@ private slots:
         }
     }
 
+    // A photo from a damaged card, of which the last tenth is missing
+    void whatIsLeftOfAPhotoIsShownButNeverReplacesIt()
+    {
+        ViewerFixture f;
+        QVERIFY(writeJpeg(f.path("rescued.jpg"), noise(200, 100)));
+        const QByteArray content = readFile(f.path("rescued.jpg"));
+        QVERIFY(writeFile(f.path("rescued.jpg"), content.left(content.size() * 9 / 10)));
+        QVERIFY(f.open("rescued.jpg"));
+        QCOMPARE(f.shownSize(), QSize(200, 100));
+        const auto labels = f.window->findChildren<QLabel *>();
+        QVERIFY(std::any_of(
+            labels.begin(), labels.end(), [](const QLabel *label) { return label->text().contains("is damaged"); }));
+        f.window->onRotate90();
+        QVERIFY(!f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Save a copy" });
+        QCOMPARE(readFile(f.path("rescued.jpg")), content.left(content.size() * 9 / 10));
+    }
+
     void saveKeepsARatingWrittenMeanwhile()
     {
         ViewerFixture f;
@@ -348,7 +366,7 @@ private slots:
                 };
                 const auto apply = [&](const char *key, const QVariant &value) {
                     f.window->edits()->changeMetadata([=](ZOV_METADATA_BLOCK **blocks) {
-                        return applyXmpFields(blocks, { { key, value } }, XmpAlsoIptc);
+                        return applyXmpFields(blocks, { { key, value } }, XmpAlsoIptc, options);
                     });
                 };
                 const auto read = [&](const char *key) {

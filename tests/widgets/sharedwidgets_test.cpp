@@ -11,6 +11,7 @@
 #include "widgets/dlgmessage.h"
 #include "widgets/elidedlabel.h"
 #include "widgets/fields/autocorrectedits.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/fields/languagecombobox.h"
 #include "widgets/fields/mytreeviewcombobox.h"
 #include "widgets/flowlayout.h"
@@ -42,6 +43,43 @@ class SharedWidgetsTest : public QObject {
     }
 
 private slots:
+    // People copy numbers from web pages and type on keypads, in every country.
+    void decimalSigns()
+    {
+        const struct {
+            const char *typed;
+            double value;
+        } cases[] = {
+            { "52.5163", 52.5163 },
+            { "52,5163", 52.5163 },
+            { "1.234,5", 1234.5 },
+            { "1,234.5", 1234.5 },
+            { "-8.25", -8.25 },
+            { "52.516349999", 52.5163 },
+            { "7", 7 },
+        };
+        for (const QLocale &locale : { QLocale(QLocale::German), QLocale(QLocale::English), QLocale::c() }) {
+            DecimalSpinBox box;
+            box.setLocale(locale);
+            box.setRange(-5000, 5000);
+            box.setDecimals(4);
+            box.setSuffix(" in.");
+            auto *line = box.findChild<QLineEdit *>();
+            for (const auto &c : cases) {
+                for (bool pasted : { false, true }) {
+                    box.setValue(1);
+                    box.selectAll();
+                    if (pasted)
+                        line->insert(c.typed);
+                    else
+                        QTest::keyClicks(line, c.typed);
+                    box.interpretText();
+                    QCOMPARE(box.value(), c.value);
+                }
+            }
+        }
+    }
+
     void rememberedAnswers()
     {
         tickAndPress(QMessageBox::No);

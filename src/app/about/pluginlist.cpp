@@ -78,11 +78,14 @@ QVector<PluginEntry> listPlugins(const QString &folder)
     for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files)) {
         if (!QDir::match(patterns, file.fileName()) && !file.isExecutable())
             continue;
+        if (!platform::isSafeToRun(file.filePath())) {
+            const QString reason = QCoreApplication::translate("AboutWidget", "Not used: others can replace this file");
+            entries.append({ file.fileName(), reason, QString() });
+            continue;
+        }
         std::optional<PluginEntry> entry = askPlugin(file);
         if (!entry)
             entry = recogniseByName(file.fileName());
-        if (entry && !platform::isSafeToRun(file.filePath()))
-            entry->description = QCoreApplication::translate("AboutWidget", "Not used: others can replace the file");
         if (entry)
             entries.append(*entry);
     }

@@ -5,6 +5,7 @@
 
 #include <QDate>
 #include <QDateTime>
+#include <QFileInfo>
 #include <QNetworkReply>
 #include <QRandomGenerator>
 
@@ -14,7 +15,7 @@ static const char checkpointMark[] = "GBP1";
 
 ReportSender::ReportSender(const QString &checkpointFile, QObject *parent)
     : QObject(parent)
-    , checkpointFile(checkpointFile)
+    , checkpointFile(QFileInfo(checkpointFile).absoluteFilePath())
 {
 }
 

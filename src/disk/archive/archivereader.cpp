@@ -10,9 +10,6 @@
 #include <QDir>
 #include <QTemporaryFile>
 
-// A few KB of a stranger's archive may unpack to more than the disk holds.
-static const qint64 largestGlance = 512 << 20;
-
 static const LibArchive &library()
 {
     return *LibArchive::instance();

@@ -60,8 +60,9 @@ public:
     // What lies directly in a folder, with the subfolders that have no entry of their own.
     QVector<ArchiveEntry> listFolder(const QString &folder);
 
-    // For a look at an entry that nobody asked to extract, so a huge one is refused. The caller deletes the file.
-    // Empty on failure.
+    // A few KB of a stranger's archive may unpack to more than the disk holds, so nothing larger is extracted unasked.
+    static constexpr qint64 largestGlance = 512 << 20;
+    // For a look at an entry that nobody asked to extract. The caller deletes the file. Empty on failure.
     QString extractToTemporary(const QString &innerPath);
     // Refuses links and entries that would land outside the folder. Empty on failure.
     QString extractToFile(const ArchiveEntryIterator &iterator, const QString &folder);

@@ -10,7 +10,7 @@
 #include <QSettings>
 
 static const char *const rawExtensions[] = { "crw", "nef", "mos", "raf", "mrw", "orf", "ori", "pef", "srf", "x3f",
-    "cr2", "cr3", "dcr", "dng", "arw", "srw", "3fr", "rw2", "rwz", "fff", "nrw" };
+    "cr2", "cr3", "dcr", "dng", "arw", "srw", "3fr", "rw2", "rwl", "rwz", "fff", "nrw" };
 
 static QStringList partsOf(const QString &list)
 {

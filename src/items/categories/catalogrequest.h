@@ -1,6 +1,7 @@
 // What the Catalog Filter asks of the catalog. A plain value: the file list keeps the last one and runs it again.
 #pragma once
 
+#include <QByteArray>
 #include <QList>
 #include <QMetaType>
 #include <QString>
@@ -21,6 +22,13 @@ struct CatalogRequest {
         , matchAll(matchAll)
     {
     }
+
+    // The album whose files these are, or -1.
+    int album() const { return kind == Album ? albumId : -1; }
+
+    // For the settings.
+    QByteArray toBytes() const;
+    static CatalogRequest fromBytes(const QByteArray &bytes);
 
     int kind = Empty;
     int albumId = -1;

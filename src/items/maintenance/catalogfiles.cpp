@@ -160,10 +160,10 @@ static QString existingPath(const QString &path, const QString &pathBelowBase)
         return path;
     QString below = settings.fromStoredPath(pathBelowBase);
     if (below.isEmpty()) {
-        const QString baseName = '/' + settings.basePath.section('/', -2, -2) + '/';
+        const QString baseName = '/' + QString(settings.basePath).section('/', -2, -2) + '/';
         const int start = path.indexOf(baseName);
         if (start >= 0)
-            below = settings.basePath + path.mid(start + baseName.size());
+            below = QString(settings.basePath) + path.mid(start + baseName.size());
     }
     return QFileInfo::exists(below) ? below : path;
 }

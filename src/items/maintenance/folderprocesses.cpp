@@ -2,10 +2,12 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
 #include "items/maintenance/maintenanceprocesses.h"
 #include "items/maintenance/progressdialogs.h"
 #include "items/model/itemmodel.h"
 #include "items/thumbnails/thumbloader.h"
+#include "platform/entrynames.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
 
@@ -30,6 +32,7 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     QPointer<QDialog> dialog = progress;
     const QPointer<QWidget> parent = progress->parentWidget();
     connect(this, &QThread::finished, dialog, &QDialog::reject, Qt::QueuedConnection);
+    giveSettings(this);
     start();
     dialog->exec();
     stopIt(); // Abort closes the dialog early
@@ -139,7 +142,7 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
 {
     QList<TextNumber> entries;
     const int folderId = catalog->getFolderId(catalogSettings().toStoredPath(folder));
-    if (folderId < 0 || !canBeListed(folder) || platform::isVolumeAbsent(folder)
+    if (folderId < 0 || platform::entryNames(folder).isEmpty() || platform::isVolumeAbsent(folder)
         || catalog->getFolderFiles(folderId, entries) != 0)
         return {};
 
@@ -149,7 +152,7 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
     for (const TextNumber &entry : qAsConst(entries)) {
         known.insert(entry.text);
         if (isGone(folder + '/' + entry.text))
-            catalog->deleteImageById(entry.number);
+            catalog->deleteUnclassifiedImage(entry.number, onlyUnclassified);
     }
 
     QVector<ItemData *> newFiles;

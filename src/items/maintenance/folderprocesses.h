@@ -70,7 +70,8 @@ protected:
     void run() override;
 };
 
-// Drops the entries of files that have gone and adds the files that have come, in folders that the catalog knows.
+// Drops the entries of files that have gone and adds the files that have come, in folders that the catalog knows. One
+// that is missing or empty may be a share or an encrypted folder that isn't open just now: its entries stay.
 class MyAddFolderProcess3 : public CatalogFolderProcess {
     Q_OBJECT
 
@@ -78,6 +79,7 @@ public:
     void startJob(QWidget *parent);
 
     QStringList folders;
+    bool onlyUnclassified = true; // of what has gone, entries that the user has classified stay
 
 protected:
     void run() override;

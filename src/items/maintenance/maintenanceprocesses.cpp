@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/jobsettings.h"
 #include "items/operations/catalogmarks.h"
 #include "platform/lastslash.h"
 #include "platform/volumes.h"
@@ -12,7 +13,7 @@
 
 #include <filesystem>
 
-bool canBeListed(const QString &folder)
+static bool canBeListed(const QString &folder)
 {
     std::error_code error;
     std::filesystem::directory_iterator(QFile::encodeName(folder).constData(), error);
@@ -36,6 +37,7 @@ void MyCacheThread::count(const QStringList &storedFolders)
     stop();
     stopRequested = false;
     paths = storedFolders;
+    giveSettings(this);
     start();
 }
 

@@ -9,8 +9,7 @@
 
 struct LongWork;
 
-// Entries are deleted on the word of these two, so in doubt a file is there.
-bool canBeListed(const QString &folder);
+// Entries are deleted on the word of this, so in doubt a file is there.
 bool isGone(const QString &path);
 
 // For folders, given as the catalog stores them, that have got another path. Files that are still in their old place

@@ -1,5 +1,6 @@
 #include "items/maintenance/progressdialogs.h"
 
+#include "core/jobsettings.h"
 #include "ui_myprogressdialog.h"
 
 #include <QLabel>
@@ -29,6 +30,7 @@ QProgressBar *MyProgressDialogEx::bar() const
 void MyProgressDialogEx::run(QThread *thread)
 {
     connect(thread, &QThread::finished, this, &QDialog::reject);
+    giveSettings(thread);
     thread->start(QThread::InheritPriority);
     exec();
     thread->wait(); // Abort closes the window at once

@@ -196,7 +196,8 @@ struct CatalogMarks {
 } // namespace
 
 // Empty when the file says the same already.
-static QVariantMap fieldsThatDiffer(const CatalogMarks &marks, const XmpMetadata &inFile)
+static QVariantMap fieldsThatDiffer(
+    const CatalogMarks &marks, const XmpMetadata &inFile, const MetadataUpdateOptions &options)
 {
     CDB *catalog = CDB::instance();
     const int shared = catalog->sharedMarks(marks.imageId);
@@ -205,7 +206,7 @@ static QVariantMap fieldsThatDiffer(const CatalogMarks &marks, const XmpMetadata
     QVariantMap fields;
     if (holdsOverFile(marks.rating, shared & 0xFF, inFile.rating()))
         fields["xmp.Rating"] = marks.rating;
-    if (holdsOverFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile)))
+    if (holdsOverFile(marks.colorLabel, shared >> 8, colorLabelOf(inFile, options)))
         fields[colorLabelKey] = marks.colorLabel;
     if (!marks.exported.isEmpty() || !removed.isEmpty()) {
         fields[addedKeywordsKey] = marks.exported;
@@ -219,7 +220,8 @@ static void noteWritten(const CatalogMarks &marks, const QString &path, const Me
     CDB *catalog = CDB::instance();
     const EditedMetadata written = readMetadataForWrite(path, options);
     const XmpMetadata xmp(written.blocks);
-    catalog->noteFileMarks(marks.imageId, marks.rating | marks.colorLabel << 8, xmp.rating() | colorLabelOf(xmp) << 8);
+    catalog->noteFileMarks(
+        marks.imageId, marks.rating | marks.colorLabel << 8, xmp.rating() | colorLabelOf(xmp, options) << 8);
     catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
 }
 
@@ -249,7 +251,7 @@ void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
             return;
     }
 
-    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, fileOptions).blocks));
+    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, fileOptions).blocks), options);
     if (fields.isEmpty())
         return;
     if (fileOptions.updateSidecar) {

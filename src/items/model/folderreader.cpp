@@ -186,7 +186,7 @@ void applyCatalog(const ItemModel::Items &items, const QString &folder, bool rec
             continue;
         item->applyCatalogRow(*row);
         // The catalog would hand out a folder's old thumbnail: it compares no dates where there is no size.
-        if (item->isDir() && row->modifiedDate != catalogDateText(item->lastModified()))
+        if (item->isDir() && !CDB::instance()->isStoredDate(row->modifiedDate, item->lastModified()))
             item->invalidateThumbnail();
     }
 }

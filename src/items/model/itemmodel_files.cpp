@@ -300,6 +300,8 @@ bool ItemModel::deleteIndexes(const ItemSelection &selection, bool toRecycleBin)
 
 void ItemModel::followFolderRename(const QString &oldFolder, const QString &newFolder)
 {
+    if (currentMode == CatalogMode)
+        return checkContentOfCurrent();
     const QString shown = currentMode == ArchiveMode ? archive : showsFolder() ? path : QString();
     if (!shown.startsWith(oldFolder))
         return;

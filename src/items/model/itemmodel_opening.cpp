@@ -268,7 +268,9 @@ void ItemModel::copyFrom(const ItemModel &other)
     else if (whole && other.currentMode == NoMode)
         mode = FolderMode;
     const QStringList folders = other.foldersRead;
+    const CatalogRequest origin = *other.request;
     setMode(mode, other.pathname());
+    *request = origin;
     archive = other.archive;
     if (showsFolder())
         foldersRead = folders;

@@ -60,6 +60,14 @@ void ItemModelManager::resumeAll(ItemModel *owner)
     }
 }
 
+void ItemModelManager::onFilesMoved(ItemModel *source)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        if (model && model->mode() == ItemModel::CatalogMode)
+            model->checkContentOfCurrent();
+    }
+}
+
 void ItemModelManager::onFilesWritten(const QVector<WrittenFile> &files)
 {
     for (const QPointer<ItemModel> &model : modelsExcept(nullptr)) {

@@ -23,6 +23,8 @@ public:
     void resumeAll(ItemModel *owner);
     // After maintenance, between those two: every record asks the catalog for its id and its marks again.
     void reloadCatalogEntries();
+    // Into other folders. What the catalog finds may hold them still.
+    void onFilesMoved(ItemModel *source);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
     // The folder tree or a list has given a folder another name; both paths end with a slash.

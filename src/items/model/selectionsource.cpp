@@ -3,6 +3,7 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/markwriter.h"
 
 #include <QMessageBox>
 #include <QPushButton>
@@ -110,6 +111,7 @@ QStringList SelectionSource::filePaths(int flags) const
 
 QStringList SelectionSource::openWithFiles(int flags) const
 {
+    MarkWriter::instance()->finish(); // others are about to read them
     return selectionAsk(flags).localFilePaths();
 }
 

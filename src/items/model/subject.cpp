@@ -8,6 +8,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/model/temporaryfilelist.h"
+#include "items/operations/markwriter.h"
 #include "widgets/longwork.h"
 
 Subject::Subject(const ItemSelection &files)
@@ -36,8 +37,10 @@ Subject::Subject(const QString &path, bool changed, const Bitmap &shown, const Z
 
 QStringList Subject::filesToRead() const
 {
-    if (!changed && where != Nowhere)
+    if (!changed && where != Nowhere) {
+        MarkWriter::instance()->finish();
         return files.localFilePaths();
+    }
     const QString copy = picture.isNull() ? QString() : storeAside();
     return copy.isEmpty() ? QStringList() : QStringList(copy);
 }

@@ -1,6 +1,7 @@
 #include "items/model/thumbnailmemory.h"
 
 #include "catalog/cdb.h"
+#include "core/jobsettings.h"
 #include "items/thumbnails/thumbjob.h"
 #include "items/thumbnails/thumbloader.h"
 
@@ -110,7 +111,7 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
         QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);
     };
     // The newest first: they are the ones in view.
-    QThreadPool::globalInstance()->start(work, ++fetches);
+    QThreadPool::globalInstance()->start(withSettings(work), ++fetches);
 }
 
 #include "moc_thumbnailmemory.cpp"

@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "items/operations/renamefile.h"
+#include "items/operations/renamejournal.h"
 #include "platform/entrynames.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -163,6 +164,9 @@ public:
     {
     }
 
+    RenameJournal::Entry names() const { return { entry.folder, from, to, entry.isDir }; }
+    bool isForCopy() const { return entry.copied; }
+
     bool giveNewName()
     {
         if (entry.copied && from == entry.oldName) {
@@ -231,6 +235,16 @@ static void takeBack(const std::vector<NameChange> &changes, DescriptionFile &de
         change->takeNewNameBack();
     for (const NameChange &change : changes)
         change.takeDescriptionBack(descriptions);
+}
+
+static QVector<RenameJournal::Entry> namesForJournal(const std::vector<NameChange> &changes, RenameJournal::Step step)
+{
+    QVector<RenameJournal::Entry> entries;
+    for (const NameChange &change : changes) {
+        if (step != RenameJournal::Direct || !change.isForCopy())
+            entries.append(change.names());
+    }
+    return entries;
 }
 
 // With Always the names change even where the descriptions can't follow.
@@ -337,15 +351,25 @@ bool renameAll(const QVector<BatchRenameEntry> &chosen, const std::function<void
         else if (inTwoSteps)
             copies.append(entry.folder + between);
     }
-    if (!changeNames(toTemporary, advance))
-        return false;
+    RenameJournal journal;
+    const auto note = [&](RenameJournal::Step step, const std::vector<NameChange> &changes) {
+        journal.write(step, namesForJournal(changes, step));
+    };
+    if (inTwoSteps) {
+        note(RenameJournal::BackFromTemporary, back);
+        if (!changeNames(toTemporary, advance))
+            return false;
+    }
+    note(inTwoSteps ? RenameJournal::FromTemporary : RenameJournal::Direct, toFinal);
     if (changeNames(toFinal, advance)) {
         discardOrphans(entries);
         return true;
     }
-    if (inTwoSteps)
+    if (inTwoSteps) {
+        note(RenameJournal::BackFromTemporary, back);
         changeNames(
             back, [] {}, Condition::Always);
+    }
     for (const QString &copy : qAsConst(copies))
         QFile::remove(copy);
     return false;

@@ -2,6 +2,7 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
+#include "catalog/imagealbums.h"
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
 #include "image/zovfileinfo.h"
@@ -23,6 +24,23 @@ void giveMarksToCopy(const QString &path, const QString &copy)
     catalog->giveMarksToCopy(imageId, stored(copy), fileNameOfPath(copy), file.lastModified(), file.size());
 }
 
+void addToAlbum(const QStringList &paths, int albumId)
+{
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction transaction(catalog);
+    QVector<int> imageIds;
+    for (const QString &path : paths) {
+        const QFileInfo file(path);
+        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
+        int imageId = catalog->getImageId(folder, file.fileName());
+        if (imageId <= 0 && file.exists())
+            imageId = catalog->getOrCreateImageId(folder, file.fileName(), file.lastModified(), file.size());
+        if (imageId > 0)
+            imageIds.append(imageId);
+    }
+    catalog->addImagesToAlbum(imageIds, albumId);
+}
+
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options)
 {
@@ -34,12 +52,17 @@ void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &ex
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }
 
-// "4 2", then one category a line.
+// Before the name of an album; no path of a category begins with it.
+static const QChar albumSign = '|';
+
+// "4 2", then one category or album a line.
 static QByteArray describeMarks(CDB *catalog, int imageId, const QHash<int, TagRow> &tags)
 {
     QStringList lines{ QString("%1 %2").arg(catalog->getRating(imageId)).arg(catalog->getColorLabel(imageId)) };
     for (const auto &[image, tagId] : catalog->getImagesTags({ imageId }))
         lines.append(categoryPathFromRows(tagId, tags));
+    for (const QString &album : albumsOfImage(catalog, imageId))
+        lines.append(albumSign + album);
     return lines.join('\n').toUtf8();
 }
 
@@ -66,16 +89,20 @@ void MarksToSend::give(const QString &path, bool isFolder)
 
 void receiveMarks(const QByteArray &note, int imageId)
 {
-    QStringList categories = QString::fromUtf8(note).split('\n');
-    const QStringList marks = categories.takeFirst().split(' ');
+    QStringList lines = QString::fromUtf8(note).split('\n'), categories;
+    const QStringList marks = lines.takeFirst().split(' ');
     CDB *catalog = CDB::instance();
     if (const int rating = marks.value(0).toInt(); rating > 0)
         catalog->setRatingById(imageId, qMin(rating, 5));
     if (const int colorLabel = marks.value(1).toInt(); colorLabel > 0)
         catalog->setColorLabelById(imageId, qMin(colorLabel, 10));
+    for (const QString &line : qAsConst(lines)) {
+        if (!line.startsWith(albumSign))
+            categories.append(line + '|'); // makes a path of a top category too
+        else if (const int albumId = catalog->getAlbumId(line.mid(1)); albumId > 0)
+            catalog->addImagesToAlbum({ imageId }, albumId);
+    }
     if (!categories.isEmpty()) {
-        for (QString &category : categories)
-            category += '|'; // makes a path of a top category too
         catalog->importImageKeywords(imageId, categories, false, true);
         catalog->deleteImageProp(imageId, CDB::fileKeywords); // they come from no picture
     }

@@ -14,12 +14,15 @@ struct MetadataUpdateOptions;
 // thread.
 void giveMarksToCopy(const QString &path, const QString &copy);
 
+// A file that the catalog does not know yet gets a row, when it exists.
+void addToAlbum(const QStringList &paths, int albumId);
+
 // After marks were written into a file: what its catalog row and the file have in common now. Any thread.
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options);
 
 // Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
-// One for each command, which may delete many thousand.
+// Albums that he deletes meanwhile stay deleted. One for each command, which may delete many thousand.
 class MarksToSend {
 public:
     void give(const QString &path, bool isFolder);

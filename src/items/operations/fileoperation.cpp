@@ -64,6 +64,16 @@ static void removeFromCatalog(const FileBase &file)
         catalog->deleteFolderTree(catalogSettings().toStoredPath(path + '/'));
 }
 
+bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
+{
+    const File file(path);
+    MarksToSend marks;
+    if (!removeFromDisk(file, toRecycleBin, marks, {}))
+        return false;
+    removeFromCatalog(file);
+    return true;
+}
+
 static std::vector<FileOperation::File> deleteLeftSidecars(
     const QList<FileBase *> &files, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
 {

@@ -1,4 +1,4 @@
-// Deleting files and folders together with their descriptions and catalog rows. GUI thread.
+// Deleting files and folders together with their descriptions and catalog rows. GUI thread, but for deleteFile().
 #pragma once
 
 #include <QList>
@@ -46,6 +46,9 @@ private:
 // Sets `done` of each that is gone; true when all are. The user may stop it when it takes long. The last photo that a
 // sidecar belongs to takes it along; `sidecars` gets the paths of those.
 bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars = nullptr);
+
+// One file and its catalog row alone. In the trash it keeps its marks. Any thread.
+bool deleteFile(const QString &path, bool toRecycleBin);
 
 // With all that is in it, for good. Links are removed, never entered.
 bool removeFolder(const QString &path, const std::atomic<bool> &stop = {});

@@ -20,6 +20,8 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmppackets.h"
 
+#include <QRegularExpression>
+
 static bool keepsDates()
 {
     return AppSettings::instance()->metaKeepDate;
@@ -95,7 +97,7 @@ Written writeXmpEdits(
     }
     return rewriteFile(path, keepsDates(), [&] {
         EditedMetadata metadata = readMetadataForWrite(path, options);
-        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0)
+        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0, options)
             && writeMetadataBlocksToFile(path, metadata, options);
     });
 }
@@ -113,7 +115,8 @@ static bool embedIptc(
 
     IptcRecord utf8(*record);
     convertIptcRecordCharset(&utf8, IptcUtf8);
-    if (!storeIptcRecord(&metadata.blocks, &utf8, MyThumbSettings::instance()->utf8Save, mode != IptcOnly))
+    if (!storeIptcRecord(
+            &metadata.blocks, &utf8, MyThumbSettings::instance()->metadataOptions.utf8Save, mode != IptcOnly))
         return false;
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP);
     return (iptc.isEmpty() && xmp.isEmpty()) || writeIptcXmpToFile(path, iptc, xmp) == 0;
@@ -190,26 +193,14 @@ Written writeDescription(const QString &path, const QString &description, const 
     return change == Written::Failed && comment.isEmpty() && !hasComment(path) ? Written::Nothing : change;
 }
 
-// Many programs believe these before EXIF. ExifTool changes them as well.
-static bool xmpHasDates(const ZOV_METADATA_BLOCK *blocks, const NewFileDates &dates)
-{
-    const XmpMetadata xmp(blocks);
-    const auto repeats
-        = [&](const QDateTime &date, const char *key) { return date.isValid() && !xmp.value(key).isEmpty(); };
-    return repeats(dates.taken, "exif.DateTimeOriginal") || repeats(dates.digitized, "xmp.CreateDate")
-        || repeats(dates.modified, "xmp.ModifyDate");
-}
-
 // It overwrites the date tags that a JPEG file has, and adds none.
-static bool libraryCanWriteDates(const QString &path, const NewFileDates &dates)
+static bool libraryCanWriteDates(const QString &path, const EditedMetadata &metadata, const NewFileDates &dates)
 {
-    const EditedMetadata metadata = readEmbeddedMetadata(path);
     const int wanted = (dates.taken.isValid() ? ZOV_EXIF_DATE_TAKEN : 0)
         | (dates.digitized.isValid() ? ZOV_EXIF_DATE_DIGITIZED : 0)
         | (dates.modified.isValid() ? ZOV_EXIF_DATE_MODIFIED : 0);
     return hasFormatOnDisk(path, KnownFormat::Jpeg)
-        && (zovExifGetDates(metadata.blocks, nullptr, nullptr, nullptr) & wanted) == wanted
-        && !(ExifTool::isInstalled() && xmpHasDates(metadata.blocks, dates));
+        && (zovExifGetDates(metadata.blocks, nullptr, nullptr, nullptr) & wanted) == wanted;
 }
 
 static bool writeJpegDates(const QString &path, const NewFileDates &dates)
@@ -224,17 +215,89 @@ static bool writeJpegDates(const QString &path, const NewFileDates &dates)
         == 0;
 }
 
-static bool repeatDatesInSidecar(const QString &path, const NewFileDates &dates)
+static QDateTime dateTaken(const ZOV_METADATA_BLOCK *blocks)
 {
-    const std::pair<const char *, QDateTime> keys[]
-        = { { "exif.DateTimeOriginal", dates.taken }, { "photoshop.DateCreated", dates.taken },
-              { "xmp.CreateDate", dates.digitized }, { "xmp.ModifyDate", dates.modified } };
+    tm taken = {};
+    if (!(zovExifGetDates(blocks, &taken, nullptr, nullptr) & ZOV_EXIF_DATE_TAKEN))
+        return QDateTime();
+    return QDateTime(QDate(taken.tm_year + 1900, taken.tm_mon + 1, taken.tm_mday),
+        QTime(taken.tm_hour, taken.tm_min, taken.tm_sec), Qt::UTC);
+}
+
+// The date with as many parts as the text has, and in its zone.
+static QString inFormOf(const QString &text, const QDateTime &date)
+{
+    static const QRegularExpression parts(R"(^\d{4}(-\d\d(-\d\d(T\d\d:\d\d(:\d\d)?)?)?)?)");
+    const QString full = date.toString(u"yyyy-MM-ddTHH:mm:ss");
+    const int length = parts.match(text).capturedLength();
+    return length ? full.left(length) + text.mid(length) : full;
+}
+
+// What repeats the EXIF dates in XMP, where many programs look first. "Date created" belongs to them only if it says
+// the same: that of a scan is the date of the old photo.
+static QVariantMap repeatedDates(const ZOV_METADATA_BLOCK *blocks, const QDateTime &formerTaken, const NewFileDates &dates)
+{
+    const XmpMetadata xmp(blocks);
     QVariantMap fields;
-    for (const auto &[key, date] : keys) {
-        if (date.isValid())
-            fields[key] = date.toString(u"yyyy-MM-ddTHH:mm:ss");
+    const auto repeat = [&](const char *key, const QDateTime &date) {
+        const QString text = xmp.value(key);
+        if (date.isValid() && !text.isEmpty())
+            fields[key] = inFormOf(text, date);
+    };
+    repeat("exif.DateTimeOriginal", dates.taken);
+    repeat("xmp.CreateDate", dates.digitized);
+    repeat("xmp.ModifyDate", dates.modified);
+    const QString created = xmp.value("photoshop.DateCreated");
+    if (formerTaken.isValid() && inFormOf(created, formerTaken) == created)
+        repeat("photoshop.DateCreated", dates.taken);
+    return fields;
+}
+
+static bool repeatDateInIptc(ZOV_IPTC *record, const QDateTime &formerTaken, const QDateTime &taken)
+{
+    const QByteArray day = iptcValues(record, IptcDateCreated).value(0), time = iptcValues(record, IptcTimeCreated).value(0);
+    const auto dayOf = [](const QDateTime &date) { return date.toString(u"yyyyMMdd").toLatin1(); };
+    const auto timeOf = [&](const QDateTime &date) {
+        return time.isEmpty() ? time : date.toString(u"HHmmss").toLatin1() + time.mid(6);
+    };
+    if (!taken.isValid() || !formerTaken.isValid() || day != dayOf(formerTaken) || time != timeOf(formerTaken))
+        return false;
+    setIptcValues(record, IptcDateCreated, { dayOf(taken) });
+    setIptcValues(record, IptcTimeCreated, { timeOf(taken) });
+    return true;
+}
+
+// `former` is what the file held before its EXIF dates were changed.
+static bool repeatDatesInFile(const QString &path, const EditedMetadata &former, const NewFileDates &dates)
+{
+    const QDateTime formerTaken = dateTaken(former.blocks);
+    const QVariantMap fields = repeatedDates(former.blocks, formerTaken, dates);
+    IptcRecord record;
+    readIptcRecord(former.blocks, &record, IptcUtf8);
+    const bool inIptc = repeatDateInIptc(&record, formerTaken, dates.taken);
+    if (isCameraRawFile(path) || !storesMetadata(former.formatIndex)) {
+        // ExifTool has changed the others together with EXIF.
+        const QString created = fields.value("photoshop.DateCreated").toString();
+        return (created.isEmpty() || writeXmpFieldsWithExifTool(path, { { "photoshop.DateCreated", created } }))
+            && (!inIptc || writeIptcWithExifTool(path, &record));
     }
-    return updateSidecarFields(path, fields, MyThumbSettings::instance()->metadataOptions);
+    if (fields.isEmpty() && !inIptc)
+        return true;
+    EditedMetadata metadata = readEmbeddedMetadata(path);
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    return applyXmpFields(&metadata.blocks, fields, 0, options)
+        && (!inIptc
+            || storeIptcRecord(
+                &metadata.blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(metadata.blocks)))
+        && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+}
+
+static bool repeatDatesInSidecar(const QString &path, const QDateTime &formerTaken, const NewFileDates &dates)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    const EditedMetadata sidecar = readMetadataForWrite(path, options);
+    return !sidecar.fromSidecar
+        || updateSidecarFields(path, repeatedDates(sidecar.blocks, formerTaken, dates), options);
 }
 
 Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)
@@ -244,9 +307,10 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
         const MetadataWrite noted(path);
         KeptFileStamp stamp(path, true);
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
+        const EditedMetadata former = withExif ? readEmbeddedMetadata(path) : EditedMetadata();
         if (withExif && QFileInfo(path).isDir()) {
             written = false; // ExifTool would change every file in it
-        } else if (withExif && !forceExifTool && libraryCanWriteDates(path, dates)) {
+        } else if (withExif && !forceExifTool && libraryCanWriteDates(path, former, dates)) {
             written = writeJpegDates(path, dates);
         } else if (withExif) {
             ExifTool *tool = ExifTool::instance();
@@ -254,7 +318,10 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
                 path, dates.taken, dates.digitized, dates.modified, AppSettings::instance()->lotherBackup, extraFlags);
             written = tool->succeeded();
         }
-        written = written && (!withExif || repeatDatesInSidecar(path, dates));
+        written = written
+            && (!withExif
+                || (repeatDatesInFile(path, former, dates)
+                    && repeatDatesInSidecar(path, dateTaken(former.blocks), dates)));
         // Else a second try would shift this one twice.
         if (written && dates.fileCreated.isValid())
             stamp.setCreationTime(dates.fileCreated);

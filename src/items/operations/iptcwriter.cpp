@@ -82,7 +82,7 @@ bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const I
     context.path = path;
     IptcRecord record;
     composeIptcRecord(fields, context, mode, 0, &record, *blocks);
-    return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->utf8Save);
+    return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->metadataOptions.utf8Save);
 }
 
 Written writeIptcFields(const QString &path, const IptcFields &fields, const IptcWriteOptions &options)

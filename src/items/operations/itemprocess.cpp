@@ -4,6 +4,7 @@
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
@@ -14,6 +15,7 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/turnfile.h"
 #include "libzov/core/parallel.h"
@@ -40,14 +42,14 @@ static void workThrough(std::vector<JobItem> &items, int threads, const ItemProc
     runLongWork(QCoreApplication::translate("ItemProcess", "Changing files, please wait..."), [&](LongWork &progress) {
         progress.count = int(items.size());
         // Several threads switch the library's own ones off.
-        zovParallelTasks(progress.count, threads, [&](int i) {
+        zovParallelTasks(progress.count, threads, withSettings([&](int i) {
             if (progress.stop)
                 return;
             const Written change = work(items[i].path);
             if (change != Written::Nothing)
                 items[i].result = WrittenFile(items[i].path, change);
             ++progress.done;
-        });
+        }));
     });
 }
 
@@ -224,11 +226,11 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
     const bool rehearsed = runLongWork(text, [&](LongWork &progress) {
         progress.count = paths.size();
-        zovParallelTasks(paths.size(), QThread::idealThreadCount(), [&](int i) {
+        zovParallelTasks(paths.size(), QThread::idealThreadCount(), withSettings([&](int i) {
             if (!progress.stop)
                 change(paths[i], consent);
             ++progress.done;
-        });
+        }));
     });
     // What can't follow a turn is only found on the way. Its files come again, once the user has agreed.
     QStringList waiting = rehearsed ? paths : QStringList();
@@ -353,13 +355,18 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     QStringList reduced;
     const QStringList failed = rewriteFiles(model, rows, [&](const QString &path) {
         const QString name = fileNameOfPath(path);
+        QString newFile;
         uint losses = 0;
         const int status = ZOV::saveUnderFreeName(
             [&] { return convertTargetName(folderOfPath(path), name.left(name.lastIndexOf('.')), extension); },
-            [&](const QString &target) { return convertFile(path, target, format, params, saveSettings, &losses); });
+            [&](const QString &target) {
+                newFile = target;
+                return convertFile(path, target, format, params, saveSettings, &losses);
+            });
         // A file that is no picture is passed over. One that can't be read is named, lest it be deleted with the rest.
         if (status != ZOV_OK)
             return FileTypeManager::instance()->is(name, FileTypeManager::Image) ? Written::Failed : Written::Nothing;
+        giveMarksToCopy(path, newFile);
         if (losses)
             reduced.append(name + ": " + Loss::names(losses));
         return Written::Nothing;

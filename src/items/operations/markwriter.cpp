@@ -1,6 +1,7 @@
 #include "items/operations/markwriter.h"
 
 #include "core/displaytext.h"
+#include "core/jobsettings.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
@@ -51,7 +52,7 @@ void MarkWriter::add(const QString &path, const Job &job)
     waiting.insert(path, job);
     order.append(path);
     if (!std::exchange(working, true))
-        worker.start([this] { work(); });
+        worker.start(withSettings([this] { work(); }));
 }
 
 static WrittenFile writeJob(const QString &path, const MarkWriter::Job &job)

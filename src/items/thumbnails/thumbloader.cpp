@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/jobsettings.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemdata.h"
 #include "items/thumbnails/thumbjob.h"
@@ -234,6 +235,7 @@ void ThumbLoaderThread::run()
 
 void ThumbLoaderThread::runPass(int count)
 {
+    const JobScope scope(settings->allSettings);
     CDB *const database = catalog;
     emit loadStarted(count);
     for (bool more = true; more;) {
@@ -319,9 +321,10 @@ void ThumbLoaderThread::startJobs(const QVector<Step> &steps)
 
 void ThumbLoaderThread::startReading(const JobPointer &job)
 {
-    workers->start([board = board, job] {
+    workers->start([board = board, job, settings = settings] {
         if (job->started.exchange(true))
             return;
+        const JobScope scope(settings->allSettings);
         zovSetParallel(false);
         job->read();
         const QMutexLocker lock(&board->mutex);

@@ -2,6 +2,7 @@
 // thread: it works from its own copy of the settings.
 #pragma once
 
+#include "core/jobsettings.h"
 #include "core/metadataupdateoptions.h"
 #include "image/loadparams.h"
 #include "image/zovfileinfo.h"
@@ -35,6 +36,7 @@ struct ThumbnailSettings {
     uint thumbnailFilter;
     bool storeThumbnails;
     MetadataUpdateOptions metadataOptions;
+    JobSettings allSettings; // for what else reads a file or asks the catalog
 };
 
 class ThumbnailMaker {

@@ -165,12 +165,28 @@ QByteArray ExifTool::run(const QString &path, const QByteArrayList &command)
     return execute(command + QByteArrayList{ "-charset", "filename=utf8", pathArgument(path) });
 }
 
+// "-XMP:Title=Sea", but not "-XMP:Title=", which removes.
+static bool setsTag(const QByteArray &argument)
+{
+    static const QRegularExpression form(R"(^-[\w:#-]+=.)");
+    return !argument.toLower().contains("codedcharacterset=") && form.match(QString::fromUtf8(argument)).hasMatch();
+}
+
 // ExifTool puts a new file in the place of the path: of a write-protected one too, and of a link itself.
 QByteArray ExifTool::rewrite(const QString &path, const QByteArrayList &command)
 {
     const QFileInfo file(path);
-    if (file.isWritable())
-        return run(file.canonicalFilePath(), command);
+    if (file.isWritable()) {
+        const QByteArray reply = run(file.canonicalFilePath(), command);
+        // A value that is there already is written again. A file that stays as it was has no place for it, as a film
+        // has none for EXIF, and to ExifTool that is no error.
+        if (lastStatus == 0 && reply.contains("1 image files unchanged")
+            && std::any_of(command.begin(), command.end(), setsTag)) {
+            lastStatus = 1;
+            lastErrors += "Error: No place for this in " + pathArgument(path);
+        }
+        return reply;
+    }
     lastStatus = -1;
     lastErrors = "Error: File not writable - " + pathArgument(path);
     return QByteArray();
@@ -222,12 +238,12 @@ QByteArray ExifTool::writeGps(const QString &path, const QString &latitude, cons
 QByteArray ExifTool::writeTags(
     const QString &path, const QStringList &assignments, bool keepBackup, bool escapeEntities)
 {
-    QByteArrayList command = toUtf8(assignments);
+    QByteArrayList command = QByteArrayList{ "-sep", ", " } + toUtf8(assignments);
     if (!keepBackup)
         command << "-overwrite_original";
     if (escapeEntities)
         command << "-E";
-    return rewrite(path, command + QByteArrayList{ "-sep", ", " });
+    return rewrite(path, command);
 }
 
 QByteArray ExifTool::writeDates(const QString &path, const QDateTime &dateTaken, const QDateTime &dateDigitized,

@@ -2,6 +2,43 @@
 
 #include "metadata/xmp/iptcxmpmap.h"
 
+static bool isAscii(const QByteArray &text)
+{
+    return std::all_of(text.begin(), text.end(), [](char byte) { return uchar(byte) < 0x80; });
+}
+
+// Many programs write the code page of their country and don't name it. What such texts say can only be guessed, so
+// their bytes stay for as long as the new ones, in plain ASCII, fit beside them.
+static bool keepStoredTexts(const ZOV_METADATA_BLOCK *blocks, IptcRecord *record)
+{
+    IptcRecord stored;
+    zovIptcRead(blocks, &stored);
+    if (stored.utf8)
+        return false;
+    IptcRecord shown, result(static_cast<const ZOV_IPTC &>(*record));
+    readIptcRecord(blocks, &shown, IptcUtf8);
+    bool keeps = false;
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        const QByteArrayList bytes = iptcValues(&stored, dataset), texts = iptcValues(&shown, dataset);
+        QByteArrayList values = iptcValues(record, dataset);
+        for (QByteArray &value : values) {
+            if (isAscii(value))
+                continue;
+            const int place = texts.indexOf(value);
+            if (place < 0)
+                return false;
+            keeps |= value != bytes[place];
+            value = bytes[place];
+        }
+        setIptcValues(&result, dataset, values);
+    }
+    if (keeps) {
+        result.utf8 = 0;
+        std::swap<ZOV_IPTC>(*record, result);
+    }
+    return keeps;
+}
+
 bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool keepUtf8, bool xmpAgrees)
 {
     if (isIptcRecordEmpty(record)) {
@@ -9,7 +46,7 @@ bool storeIptcRecord(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool kee
         return true;
     }
     IptcRecord copy(*record);
-    if (!keepUtf8)
+    if (!keepStoredTexts(*head, &copy) && !keepUtf8)
         convertIptcRecordCharset(&copy, IptcConfiguredCharset);
     if (zovIptcStoreBlock(head, &copy) != 0)
         return false;

@@ -153,6 +153,22 @@ void convertIptcRecordCharset(ZOV_IPTC *record, int target)
     record->utf8 = toUtf8;
 }
 
+QStringList guessedIptcTexts(const ZOV_METADATA_BLOCK *blocks)
+{
+    QStringList texts;
+    IptcRecord record;
+    if (!zovIptcRead(blocks, &record) || record.utf8 || configuredCodec() > 0)
+        return texts;
+    for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
+        for (const QByteArray &value : isBinaryDataset(dataset) ? QByteArrayList() : iptcValues(&record, dataset)) {
+            const QString text = platform::textFromLocal(value);
+            if (text.toUtf8() != value)
+                texts.append(text);
+        }
+    }
+    return texts;
+}
+
 QString iptcRecordText(const ZOV_IPTC *record, int dataset)
 {
     return utf8Texts(record, dataset).join(';');

@@ -149,8 +149,10 @@ static bool importJson(const QString &path, const QString &members, const QStrin
               << "UTF8" << options << "-j=" + file.fileName();
     QByteArray reply = ExifTool::runArgs(path, arguments);
     reply += ExifTool::instance()->errorOutput(); // with "-j=" the summary comes there
+    // A file that has no place for a value stays as it was, which is right only when all of them were to go.
+    const bool onlyRemoves = members.count(": ") == members.count(": " + quoted(deletion) + ',');
     return ExifTool::instance()->succeeded()
-        && (reply.contains("1 image files updated") || reply.contains("1 image files unchanged"));
+        && (reply.contains("1 image files updated") || (onlyRemoves && reply.contains("1 image files unchanged")));
 }
 
 static QString keywordMembers(const QStringList &keywords)

@@ -1,7 +1,7 @@
 #include "metadata/writing/xmpfields.h"
 
 #include "core/knownformats.h"
-#include "core/mythumbsettings.h"
+#include "core/metadataupdateoptions.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
@@ -11,12 +11,13 @@
 
 #include <QSet>
 
+// Empty when EXIF has none: a scan was not made at the minute in which its caption is written.
 static QString dateTakenText(const ZOV_METADATA_BLOCK *blocks)
 {
     tm taken, modified;
     const int found = zovExifGetDates(blocks, &taken, nullptr, &modified);
     if (!(found & (ZOV_EXIF_DATE_TAKEN | ZOV_EXIF_DATE_MODIFIED)))
-        return QDateTime::currentDateTime().toString(Qt::ISODate);
+        return QString();
     const tm &date = found & ZOV_EXIF_DATE_TAKEN ? taken : modified;
     return QString::asprintf("%04d-%02d-%02dT%02d:%02d:%02d", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday,
         date.tm_hour, date.tm_min, date.tm_sec);
@@ -108,11 +109,11 @@ static void changeXmpKeywords(XmpMetadata &xmp, const KeywordChange &change, con
 }
 
 // `all` are the packet's keywords, in the form that IPTC is to have.
-static QStringList changedIptcKeywords(const QStringList &present, const KeywordChange &change, const QStringList &all)
+static QStringList changedIptcKeywords(const QStringList &present, const KeywordChange &change, const QStringList &all,
+    const MetadataUpdateOptions &options)
 {
     if (present.isEmpty())
         return all;
-    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     QStringList keywords;
     for (const QString &keyword : present) {
         const QString path = keywordPath(keyword, options);
@@ -137,8 +138,8 @@ static QStringList textsOf(const ZOV_IPTC &record, int dataset)
 
 // The records are what the packet said before and after the change. A file without IPTC data gets all of it;
 // else what the packet doesn't share, or says in other words, stays.
-static bool changeIptc(
-    ZOV_METADATA_BLOCK **blocks, const ZOV_IPTC &before, const ZOV_IPTC &after, KeywordChange keywords)
+static bool changeIptc(ZOV_METADATA_BLOCK **blocks, const ZOV_IPTC &before, const ZOV_IPTC &after,
+    KeywordChange keywords, const MetadataUpdateOptions &options)
 {
     const bool isNew = !zovIptcHasBlock(*blocks);
     const QStringList former = textsOf(before, IptcKeywords), present = textsOf(after, IptcKeywords);
@@ -153,23 +154,22 @@ static bool changeIptc(
             continue;
         if (dataset == IptcKeywords) {
             values.clear();
-            for (const QString &text : changedIptcKeywords(textsOf(record, dataset), keywords, present))
+            for (const QString &text : changedIptcKeywords(textsOf(record, dataset), keywords, present, options))
                 values.append(text.toUtf8());
         }
         changed |= values != iptcValues(&record, dataset);
         setIptcValues(&record, dataset, values);
     }
-    return !changed
-        || storeIptcRecord(blocks, &record, MyThumbSettings::instance()->utf8Save, zovIptcDigestIsCurrent(*blocks));
+    return !changed || storeIptcRecord(blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(*blocks));
 }
 
-static void applyField(
-    XmpMetadata &xmp, const QString &key, const QVariant &value, int flags, const ZOV_METADATA_BLOCK *blocks)
+static void applyField(XmpMetadata &xmp, const QString &key, const QVariant &value, int flags,
+    const MetadataUpdateOptions &options, const ZOV_METADATA_BLOCK *blocks)
 {
     if (key == colorLabelKey) {
-        if (value.toInt() == colorLabelOf(xmp))
+        if (value.toInt() == colorLabelOf(xmp, options))
             return;
-        xmp.setLabel(MyThumbSettings::instance()->metadataOptions.colorLabels.value(value.toInt()).writeValue);
+        xmp.setLabel(options.colorLabels.value(value.toInt()).writeValue);
         xmp.setValue("dt.colorlabels", QString());
     } else if ((flags & XmpOnlyWhereEmpty) && !xmp.value(key.toUtf8()).isEmpty()) {
         return;
@@ -179,18 +179,20 @@ static void applyField(
         // Other programs also write -1 and "4.0".
         if (value.toInt() != xmp.rating())
             xmp.setRating(value.toInt());
-    } else {
-        xmp.setValue(key, value.toString() == dateTakenPlaceholder ? dateTakenText(blocks) : value.toString());
+    } else if (value.toString() != dateTakenPlaceholder) {
+        xmp.setValue(key, value.toString());
+    } else if (const QString date = dateTakenText(blocks); !date.isEmpty()) {
+        xmp.setValue(key, date);
     }
 }
 
-static bool changePacket(ZOV_METADATA_BLOCK **blocks, int flags, const KeywordChange &keywords,
-    const std::function<void(XmpMetadata &)> &change)
+static bool changePacket(ZOV_METADATA_BLOCK **blocks, int flags, const MetadataUpdateOptions &options,
+    const KeywordChange &keywords, const std::function<void(XmpMetadata &)> &change)
 {
     XmpMetadata xmp(*blocks);
     if (!xmp.isValid())
         return false;
-    const bool hierarchical = MyThumbSettings::instance()->metadataOptions.writeHierarchical;
+    const bool hierarchical = options.writeHierarchical;
     IptcRecord before, after;
     xmp.toIptcRecord(&before, hierarchical, false);
     const auto properties = xmp.properties();
@@ -198,16 +200,17 @@ static bool changePacket(ZOV_METADATA_BLOCK **blocks, int flags, const KeywordCh
     xmp.toIptcRecord(&after, hierarchical, false);
     EditedMetadata unchanged;
     return xmp.save(xmp.properties() == properties ? &unchanged.blocks : blocks)
-        && (!(flags & XmpAlsoIptc) || changeIptc(blocks, before, after, keywords));
+        && (!(flags & XmpAlsoIptc) || changeIptc(blocks, before, after, keywords, options));
 }
 
-bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int flags)
+bool applyXmpFields(
+    ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options)
 {
     const KeywordChange keywords = keywordChange(XmpMetadata(*blocks), fields, flags);
-    return changePacket(blocks, flags, keywords, [&](XmpMetadata &xmp) {
+    return changePacket(blocks, flags, options, keywords, [&](XmpMetadata &xmp) {
         for (auto field = fields.begin(); field != fields.end(); ++field) {
             if (field.key() != allKeywordsKey && field.key() != addedKeywordsKey && field.key() != removedKeywordsKey)
-                applyField(xmp, field.key(), field.value(), flags, *blocks);
+                applyField(xmp, field.key(), field.value(), flags, options, *blocks);
         }
         const bool isWholeList = fields.contains(allKeywordsKey) && !(flags & (XmpAddKeywords | XmpOnlyWhereEmpty));
         if (!keywords.isEmpty())
@@ -215,14 +218,15 @@ bool applyXmpFields(ZOV_METADATA_BLOCK **blocks, const QVariantMap &fields, int 
     });
 }
 
-bool applyXmpEdits(ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags)
+bool applyXmpEdits(
+    ZOV_METADATA_BLOCK **blocks, const QList<XmpEdit> &edits, int flags, const MetadataUpdateOptions &options)
 {
-    return changePacket(blocks, flags, {}, [&](XmpMetadata &xmp) { xmp.applyEdits(edits); });
+    return changePacket(blocks, flags, options, {}, [&](XmpMetadata &xmp) { xmp.applyEdits(edits); });
 }
 
-int colorLabelOf(const XmpMetadata &xmp)
+int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options)
 {
-    const QVector<MetadataUpdateEntry> labels = MyThumbSettings::instance()->metadataOptions.colorLabels;
+    const QVector<MetadataUpdateEntry> &labels = options.colorLabels;
     const QString text = xmp.value("xmp.Label");
     int label = text.isEmpty() ? xmp.value("dt.colorlabels").toInt() : 1;
     while (!text.isEmpty() && label < labels.size() && !labels[label].readValues.contains(text))
@@ -231,7 +235,8 @@ int colorLabelOf(const XmpMetadata &xmp)
 }
 
 // ExifTool replaces what it is given, so it gets the outcome of the change.
-static QVariantMap fieldsForExifTool(const QString &path, QVariantMap fields, int flags)
+static QVariantMap fieldsForExifTool(
+    const QString &path, QVariantMap fields, int flags, const MetadataUpdateOptions &options)
 {
     EditedMetadata metadata = readEmbeddedMetadata(path);
     const XmpMetadata before(metadata.blocks);
@@ -240,8 +245,9 @@ static QVariantMap fieldsForExifTool(const QString &path, QVariantMap fields, in
         if ((flags & XmpOnlyWhereEmpty) && key.contains('.') && !before.value(key.toUtf8()).isEmpty())
             fields.remove(key);
     }
-    const bool changesKeywords = !keywords.isEmpty() && applyXmpFields(&metadata.blocks, fields, flags);
-    fields.remove(allKeywordsKey);
+    const bool changesKeywords = !keywords.isEmpty() && applyXmpFields(&metadata.blocks, fields, flags, options);
+    for (const QLatin1String &key : { allKeywordsKey, addedKeywordsKey, removedKeywordsKey })
+        fields.remove(key);
     if (changesKeywords) {
         QStringList flat, hierarchical;
         XmpMetadata::readKeywords(metadata.blocks, flat, hierarchical);
@@ -278,12 +284,12 @@ static bool changeIptcOfTheFile(const QString &path, const QByteArray &formerPac
         return true;
     zovSetMetadataBlock(&former.blocks, ZOV_BLOCK_XMP, formerPacket.constData(), formerPacket.size());
     const XmpMetadata old(former.blocks);
-    const bool hierarchical = MyThumbSettings::instance()->metadataOptions.writeHierarchical;
+    const bool hierarchical = options.writeHierarchical;
     IptcRecord before, after;
     old.toIptcRecord(&before, hierarchical, false);
     XmpMetadata(sidecar.blocks).toIptcRecord(&after, hierarchical, false);
     const QByteArray iptc = own.blockData(ZOV_BLOCK_PHOTOSHOP);
-    if (!changeIptc(&own.blocks, before, after, keywordChange(old, fields, flags)))
+    if (!changeIptc(&own.blocks, before, after, keywordChange(old, fields, flags), options))
         return false;
     const QByteArray changed = own.blockData(ZOV_BLOCK_PHOTOSHOP);
     return changed == iptc || writeIptcXmpToFile(path, changed, {}) == 0;
@@ -299,14 +305,14 @@ bool writeXmpFieldsToFile(
         return true;
     const bool bySettings = options.updateFlags == -1;
     if (bySettings && !options.updateSidecar && isCameraRawFile(path))
-        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags));
+        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags, options));
 
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
     const auto mayCreate
         = [&](uint block) { return !bySettings || metadata.fromSidecar || (options.exportFlags & block); };
     if (!zovIptcHasBlock(metadata.blocks) && !mayCreate(MetadataUpdateOptions::ExportIptc))
         flags &= ~XmpAlsoIptc;
-    if (!applyXmpFields(&metadata.blocks, fields, flags))
+    if (!applyXmpFields(&metadata.blocks, fields, flags, options))
         return false;
     if (xmp.isEmpty() && !mayCreate(MetadataUpdateOptions::ExportXmp))
         zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);

@@ -55,13 +55,16 @@ QString firstOf(const Values &values, int dataset)
     return values.value(dataset).value(0);
 }
 
-Values valuesOf(const ZOV_IPTC *record)
+Values valuesOf(const ZOV_IPTC *record, const QStringList &leftOut = {})
 {
     Values values;
     for (const Mapping &row : mappings) {
         for (int dataset : { row.dataset, row.timeDataset }) {
-            for (const QByteArray &text : dataset ? iptcValues(record, dataset) : QByteArrayList())
-                values[dataset].append(platform::textFromLocal(text));
+            for (const QByteArray &value : dataset ? iptcValues(record, dataset) : QByteArrayList()) {
+                const QString text = platform::textFromLocal(value);
+                if (!leftOut.contains(text))
+                    values[dataset].append(text);
+            }
         }
     }
     return values;
@@ -242,7 +245,9 @@ bool iptcToXmpPacket(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, bool wit
             xmpToIptc(*packet, &former, true);
         else
             readIptcRecord(*head, &former, IptcUtf8);
-        iptcToXmp(*packet, valuesOf(record), valuesOf(&former), withKeywords, true);
+        // A wrong guess would be believed before the text itself.
+        const QStringList guessed = guessedIptcTexts(*head);
+        iptcToXmp(*packet, valuesOf(record, guessed), valuesOf(&former, guessed), withKeywords, true);
         xmp::store(*packet, head);
     });
 }

@@ -141,9 +141,31 @@ std::unique_ptr<platform::XmpPacket> xmp::parse(const ZOV_METADATA_BLOCK *blocks
     }
 }
 
+// Without the padding at its end.
+static QByteArray contentOf(const QByteArray &packet)
+{
+    return packet.left(packet.lastIndexOf("<?xpacket end")).trimmed();
+}
+
+// A rating of 4 is as long as one of 3, and the file may have to keep its date. Backup programs compare size and date,
+// so the packet's padding grows a little with each edit, and starts anew when there is much of it.
+static void varyPadding(QByteArray *text, int formerSize)
+{
+    constexpr int step = 2, most = 1024; // TIFF and WebP round to even sizes
+    const int end = text->lastIndexOf("<?xpacket end"), missing = formerSize + step - text->size();
+    if (end > 0 && missing > 0 && missing <= most)
+        text->insert(end, QByteArray(missing, ' '));
+}
+
 void xmp::store(const platform::XmpPacket &packet, ZOV_METADATA_BLOCK **head)
 {
-    const QByteArray text = packet.serialize();
+    QByteArray text = packet.serialize();
+    if (hasPacket(*head)) {
+        const ZOV_METADATA_BLOCK *former = zovFindMetadataBlock(*head, ZOV_BLOCK_XMP);
+        if (contentOf({ reinterpret_cast<const char *>(former->data), former->size }) == contentOf(text))
+            return;
+        varyPadding(&text, former->size);
+    }
     // The zero byte is copied with the text but not counted.
     if (zovSetMetadataBlock(head, ZOV_BLOCK_XMP, text.constData(), text.size() + 1) != 0)
         throw platform::XmpError{ 15, QStringLiteral("Out of memory") };

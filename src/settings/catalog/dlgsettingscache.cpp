@@ -158,7 +158,7 @@ void DlgSettingsCache::store()
     }
     const QString basePath = platform::withLastSlash(ui->wDbBase->line->text());
     settings.basePath = platform::withLastSlash(settings.basePath);
-    if (basePath != settings.basePath && confirmsBasePath(this))
+    if (basePath != QString(settings.basePath) && confirmsBasePath(this))
         changeBasePath(basePath);
     if (isSwitched) {
         changeCatalog([] { CDB::instance()->open(); });
@@ -194,7 +194,7 @@ void DlgSettingsCache::fillCacheList()
         item->setText(DirectoryColumn, shown.endsWith("//") ? shown.chopped(1) : shown);
         item->setData(0, PositionRole, i);
         item->setData(0, StoredPathRole, stored);
-        if (stored.startsWith(settings.hasBasePath() ? settings.basePath : "@"))
+        if (stored.startsWith(settings.hasBasePath() ? QString(settings.basePath) : "@"))
             item->setIcon(DirectoryColumn, warning); // stored under another base path
         folderRows.insert(i, item);
         storedPaths.append(stored);

@@ -12,7 +12,9 @@
 #include "widgets/longwork.h"
 #include "widgets/threadprogress.h"
 
+#include <QCheckBox>
 #include <QFileDialog>
+#include <QPointer>
 
 static constexpr auto yesNoCancel = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
 
@@ -92,14 +94,20 @@ void DlgSettingsCache::onRebuild()
 
 void DlgSettingsCache::onCheckFolders()
 {
-    const auto answer = QMessageBox::warning(this, tr("Catalog - Synchronize Folders"),
+    const QPointer<QMessageBox> box = new QMessageBox(QMessageBox::Warning, tr("Catalog - Synchronize Folders"),
         tr("All orphaned files will be deleted from Catalog.\n\nDo you want to continue?"),
-        QMessageBox::Yes | QMessageBox::No, QMessageBox::No);
-    if (answer != QMessageBox::Yes)
+        QMessageBox::Yes | QMessageBox::No, this);
+    box->setDefaultButton(QMessageBox::No);
+    box->setCheckBox(new QCheckBox(tr("Also those with a rating, label, category or album")));
+    const bool wanted = box->exec() == QMessageBox::Yes && box;
+    const bool withClassified = wanted && box->checkBox()->isChecked();
+    delete box;
+    if (!wanted)
         return;
     CDB::instance()->setThumbCompression(ui->cbCacheComp->currentIndex());
     MyAddFolderProcess3 process;
     process.folders = chosenFolders();
+    process.onlyUnclassified = !withClassified;
     changeCatalog([&] { process.startJob(this); });
 }
 

@@ -30,9 +30,12 @@ void AutoCorrectEditor::load()
         ui->twList->setItem(row, 0, new QTableWidgetItem(entry.key()));
         ui->twList->setItem(row, 1, new QTableWidgetItem(entry.value()));
     }
-    // Only now, or rows would move away between their two cells.
-    ui->twList->horizontalHeader()->setSortIndicator(0, Qt::AscendingOrder);
-    ui->twList->setSortingEnabled(true);
+    // The table sorts when it is asked to. If it kept itself sorted, a row would move away between its two cells.
+    QHeaderView *header = ui->twList->horizontalHeader();
+    header->setSectionsClickable(true);
+    header->setSortIndicatorShown(true);
+    header->setSortIndicator(0, Qt::AscendingOrder);
+    connect(header, &QHeaderView::sortIndicatorChanged, ui->twList, &QTableWidget::sortItems);
     const QChar delimiter = AutoCorrectManager::instance()->delimiter();
     ui->leDelimiter->setText(delimiter.isNull() ? QString() : QString(delimiter));
 

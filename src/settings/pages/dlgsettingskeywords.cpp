@@ -84,7 +84,7 @@ void DlgSettingsKeywords::bind(FormBinder form)
     form.field(ui->cbSidecarOther, options.sidecarFlags[Options::SidecarOther]);
 
     form.field(ui->cbCodec, settings.defaultCodec);
-    form.field(ui->cbUtf8, settings.utf8Save);
+    form.field(ui->cbUtf8, settings.metadataOptions.utf8Save);
     form.field(ui->cbCodec_2, settings.commentCodec);
     form.field(ui->cbCodec_3, settings.exifCodec);
 }

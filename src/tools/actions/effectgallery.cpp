@@ -1,5 +1,6 @@
 #include "tools/actions/effectgallery.h"
 
+#include "core/jobsettings.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 
@@ -37,6 +38,7 @@ ConvertActionModel::ConvertActionModel(const QStringList &names, EffectFunction 
     , thread(applyVariant, names.size())
 {
     connect(&thread, &ConvertActionThread::processed, this, &ConvertActionModel::onProcessed);
+    giveSettings(&thread);
     thread.start();
 }
 

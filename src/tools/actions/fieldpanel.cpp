@@ -2,6 +2,7 @@
 
 #include "core/icons.h"
 #include "widgets/colors/mycolorbutton.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/formbinder.h"
 #include "widgets/forms.h"
 
@@ -199,7 +200,7 @@ QSpinBox *RowPanel::addInteger(const QString &name, const QString &label, int mi
 QDoubleSpinBox *RowPanel::addReal(
     const QString &name, const QString &label, double minimum, double maximum, double value, double step)
 {
-    auto *spin = new QDoubleSpinBox(this);
+    auto *spin = new DecimalSpinBox(this);
     spin->setRange(minimum, maximum);
     spin->setSingleStep(step);
     spin->setValue(value);

@@ -5,6 +5,7 @@
 #include "tools/actions/levelslider.h"
 #include "tools/actions/libraryaction.h"
 #include "views/filelist/myhistogram.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/forms.h"
 #include "widgets/theme/theme.h"
 
@@ -45,7 +46,7 @@ DlgConvertLevels::DlgConvertLevels()
     , high(createLevelBox(255))
     , lowOut(createLevelBox(0))
     , highOut(createLevelBox(255))
-    , gamma(new QDoubleSpinBox(this))
+    , gamma(new DecimalSpinBox(this))
 {
     type->addItems({ tr("Luminance"), tr("RGB"), tr("RGB+Luminance"), tr("Red"), tr("Green"), tr("Blue") });
     gamma->setMinimum(0.1);

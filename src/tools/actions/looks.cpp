@@ -5,6 +5,7 @@
 #include "tools/actions/clut.h"
 #include "tools/actions/dlgconvertfilm.h"
 #include "tools/actions/effectgallery.h"
+#include "widgets/fields/decimalspinbox.h"
 
 #include <QCoreApplication>
 #include <QGroupBox>
@@ -101,7 +102,7 @@ public:
         vignette = new QGroupBox(tr("Vignette"), this);
         vignette->setCheckable(true);
         auto *row = new QHBoxLayout(vignette);
-        power = new QDoubleSpinBox(vignette);
+        power = new DecimalSpinBox(vignette);
         power->setMinimum(0.01);
         power->setSingleStep(0.1);
         power->setValue(1);

@@ -1,4 +1,5 @@
 // Actions on what a picture carries besides its pixels, and the change to another colour profile.
+#include "core/mythumbsettings.h"
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
 #include "libzov/core/zov.h"
@@ -273,7 +274,9 @@ public:
             }
             values[key] = texts.size() == 1 ? QVariant(texts.first()) : QVariant(texts);
         }
-        return values.isEmpty() || applyXmpFields(target.written ? target.written : &image->metadata, values, 0);
+        return values.isEmpty()
+            || applyXmpFields(target.written ? target.written : &image->metadata, values, 0,
+                MyThumbSettings::instance()->metadataOptions);
     }
 };
 

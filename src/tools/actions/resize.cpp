@@ -6,6 +6,7 @@
 #include "tools/actions/resamplings.h"
 #include "tools/actions/sizepanel.h"
 #include "views/edit/bitmapprocesses.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/formbinder.h"
 
 #include <QCoreApplication>
@@ -104,7 +105,7 @@ DlgConvertResize::DlgConvertResize()
     , sizeLabel(new QLabel(tr("Size"), this))
     , megapixelsLabel(new QLabel(tr("Image size"), this))
     , size(new SizeBox(1024, this))
-    , megapixels(new QDoubleSpinBox(this))
+    , megapixels(new DecimalSpinBox(this))
     , enlarge(new QComboBox(this))
     , resample(new QComboBox(this))
     , ratio(new QCheckBox(tr("Keep ratio"), this))

@@ -8,6 +8,7 @@
 #include "tools/actions/libraryaction.h"
 #include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/formbinder.h"
 
 #include <QCoreApplication>
@@ -26,7 +27,7 @@ public:
         auto *byExif = new QRadioButton(tr("EXIF Orientation"), this);
         byAngle->setChecked(true);
 
-        auto *angle = new QDoubleSpinBox(this);
+        auto *angle = new DecimalSpinBox(this);
         angle->setRange(-180, 180);
         angle->setSingleStep(0.1);
         auto *anglesButton = new QToolButton(this);

@@ -1,5 +1,7 @@
 #include "tools/actions/sizepanel.h"
 
+#include "widgets/fields/decimalspinbox.h"
+
 #include <QGridLayout>
 #include <QScopedValueRollback>
 #include <QSpinBox>
@@ -32,8 +34,8 @@ constexpr int maximumLength = 99999;
 SizeBox::SizeBox(int startPixels, QWidget *parent)
     : QStackedWidget(parent)
     , pixels(new QSpinBox(this))
-    , percent(new QDoubleSpinBox(this))
-    , length(new QDoubleSpinBox(this))
+    , percent(new DecimalSpinBox(this))
+    , length(new DecimalSpinBox(this))
 {
     pixels->setRange(0, maximumLength);
     pixels->setValue(startPixels);

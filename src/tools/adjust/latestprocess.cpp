@@ -1,5 +1,6 @@
 #include "tools/adjust/latestprocess.h"
 
+#include "core/jobsettings.h"
 #include "libzov/core/parallel.h"
 #include "views/edit/bitmapprocessbase.h"
 
@@ -56,12 +57,12 @@ void LatestProcess::runNext()
 {
     stopped = std::make_shared<std::atomic<bool>>(false);
     patience.start();
-    watcher.setFuture(QtConcurrent::run([work = std::exchange(waiting, nullptr), stopped = stopped] {
+    watcher.setFuture(QtConcurrent::run(withSettings([work = std::exchange(waiting, nullptr), stopped = stopped] {
         const std::atomic<bool> *before = zovSetStopFlag(stopped.get());
         const Bitmap result = work();
         zovSetStopFlag(before);
         return result;
-    }));
+    })));
 }
 
 void LatestProcess::onFinished()

@@ -4,11 +4,11 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
-#include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
 #include "tools/compare/compareframe.h"
 #include "views/filelist/thumbpainting.h"
+#include "views/files/deletequestion.h"
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
 #include "views/files/openwith.h"
@@ -109,18 +109,10 @@ void CompareWidget::deleteViewFile()
     const QPointer<CompareWidget> alive = this;
     ItemSelection selection = selectionForView(active);
     selection.removeSharedCompanions();
-    QString question = selection.count() > 1 ? tr("Do you want to delete this file and its companions?")
-                                             : tr("Do you want to delete this file?");
-    for (const QString &path : selection.filePaths())
-        question += '\n' + fileNameOfPath(path);
-    const AppSettings *settings = AppSettings::instance();
-    if (settings->confirmDel
-        && QMessageBox::warning(this, tr("Delete file"), question, QMessageBox::Yes | QMessageBox::Cancel)
-            != QMessageBox::Yes)
+    const bool toTrash = AppSettings::instance()->useRecycleBin;
+    if (!DeleteQuestion(selection, toTrash).ask(this) || !alive || !selection.at(0).isValid())
         return;
-    if (!alive || !selection.at(0).isValid())
-        return;
-    model->deleteIndexes(selection, settings->useRecycleBin);
+    model->deleteIndexes(selection, toTrash);
     removeLostFiles();
 }
 

@@ -1,6 +1,7 @@
 #include "tools/create/contactsheetprocess.h"
 
 #include "core/filenames.h"
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/pictureload.h"
@@ -138,12 +139,12 @@ QVector<ContactSheetProcess::Cell> ContactSheetProcess::loadCells(int firstFile,
     }
     Cell *const cell = cells.data();
     std::atomic<int> done{ firstFile };
-    zovParallelTasks(count, QThread::idealThreadCount(), [&](int i) {
+    zovParallelTasks(count, QThread::idealThreadCount(), withSettings([&](int i) {
         if (cancelled)
             return;
         loadCell(files[firstFile + i], area, &cell[i]);
         emit progressChanged(++done);
-    });
+    }));
     for (int i = 0; i < count; ++i) {
         if (!cells[i].readable)
             unreadable.append(files[firstFile + i]);

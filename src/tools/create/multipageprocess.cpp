@@ -1,5 +1,6 @@
 #include "tools/create/multipageprocess.h"
 
+#include "core/jobsettings.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -42,11 +43,11 @@ void LoadMultiPageProcess::run()
     QVector<QList<PageEntry>> found(files.size());
     QList<PageEntry> *const result = found.data();
     std::atomic<int> count{ 0 };
-    zovParallelTasks(files.size(), QThread::idealThreadCount(), [&](int i) {
+    zovParallelTasks(files.size(), QThread::idealThreadCount(), withSettings([&](int i) {
         if (!cancelled)
             result[i] = loadFile(files[i]);
         emit progressChanged(++count);
-    });
+    }));
     for (int i = 0; i < files.size(); ++i) {
         if (found[i].isEmpty() && !cancelled)
             unreadable.append(files[i]);

@@ -1,6 +1,7 @@
 #include "tools/create/splitprocess.h"
 
 #include "core/filenames.h"
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -63,7 +64,7 @@ void SplitProcess::split(const QString &file)
 
     QVector<int> failed(names.size());
     int *const status = failed.data();
-    zovParallelTasks(names.size(), QThread::idealThreadCount(), [&](int i) {
+    zovParallelTasks(names.size(), QThread::idealThreadCount(), withSettings([&](int i) {
         if (cancelled)
             return;
         const ZOV_RECT part = { i % columns * tile.width(), i / columns * tile.height(), tile.width(), tile.height() };
@@ -81,7 +82,7 @@ void SplitProcess::split(const QString &file)
                 return ZOV::saveWithSettings(
                     name, platform::WriteAs::newFile(), &piece, params.formatIndex, saveSettings);
             });
-    });
+    }));
     for (int i = 0; i < names.size(); ++i) {
         if (failed[i])
             unwritten.append(names[i]);

@@ -1,5 +1,6 @@
 #include "tools/create/stripprocess.h"
 
+#include "core/jobsettings.h"
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -63,7 +64,7 @@ void StripProcess::run()
     std::mutex mutex;
     int done = 0;
     // A few at a time: each may be large.
-    zovParallelTasks(files.size(), qMin(QThread::idealThreadCount(), 4), [&](int i) {
+    zovParallelTasks(files.size(), qMin(QThread::idealThreadCount(), 4), withSettings([&](int i) {
         if (cancelled || files[i].isEmpty() || items[i].drawWidth < 1 || items[i].drawHeight < 1)
             return;
         const StripItem &box = items[i];
@@ -84,7 +85,7 @@ void StripProcess::run()
         if (status)
             unreadable.append(files[i]);
         emit progressChanged(++done);
-    });
+    }));
     if (cancelled)
         return;
     if (layout.mode == StripLayout::Collage && layout.width > 0)

@@ -14,9 +14,11 @@
 #include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
+#include <QBoxLayout>
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QPushButton>
 #include <QSettings>
 
@@ -55,9 +57,32 @@ void MetadataDialog::setControls(const Controls &newControls)
     connect(controls.photo, &PhotoStepper::currentChanged, this, [this] {
         readCurrent();
         showMetadata();
-        changed = hidden = false;
+        changed = false;
+        setMetadataHidden(false);
+    });
+    hiddenHint = new QLabel(tr("The fields don't show what the files hold, since \"Don't load field values\" is ticked."));
+    hiddenHint->hide();
+    qobject_cast<QBoxLayout *>(layout())->insertWidget(0, hiddenHint);
+    connect(controls.cbClearFields, &QCheckBox::clicked, this, [this](bool clear) {
+        if (clear || changed || !hidden)
+            return;
+        showMetadata();
+        setMetadataHidden(false);
     });
     controls.photo->mayLeave = [this] { return mayLeave(); };
+}
+
+void MetadataDialog::setMetadataHidden(bool hides)
+{
+    hidden = hides;
+    hiddenHint->setVisible(hides);
+}
+
+// Nothing that was written can be cancelled.
+void MetadataDialog::noteWritten()
+{
+    written = true;
+    controls.buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Close"));
 }
 
 // Who types from field to field must not write by accident.
@@ -104,12 +129,9 @@ bool MetadataDialog::execForSelection(const SelectionSource &source)
             this,
             [this] {
                 clearFields();
-                hidden = true;
+                setMetadataHidden(true);
             },
             Qt::QueuedConnection);
-        DlgMessage::ask(this, group.toUpper(),
-            tr("Field values are not loaded because 'Do not load field values' is checked"),
-            DlgMessage::FieldsNotLoaded, DlgMessage::Notice);
     }
     runDialog();
     return written;
@@ -180,7 +202,7 @@ bool MetadataDialog::write(ItemModel *list)
         if (!imageChange(&trial.blocks))
             return false;
     }
-    written = true;
+    noteWritten();
     applied = !list;
     changed = false;
     if (controls.photo->files().count() < 2)
@@ -194,7 +216,7 @@ void MetadataDialog::writeAll()
 {
     if (!confirmWriteAll() || !checkRequired())
         return;
-    written = true;
+    noteWritten();
     if (writeFiles(controls.photo->files(), true))
         changed = false;
     readCurrent();

@@ -13,6 +13,7 @@ class PhotoStepper;
 class QAbstractButton;
 class QCheckBox;
 class QDialogButtonBox;
+class QLabel;
 class QSettings;
 class SelectionSource;
 
@@ -73,6 +74,8 @@ private:
     using QDialog::exec;
     void keyPressEvent(QKeyEvent *event) override;
     QString settingsKey(const char *key) const { return group + '/' + key; }
+    void setMetadataHidden(bool hides);
+    void noteWritten();
     void readCurrent();
     bool mayLeave();
     bool write(ItemModel *list);
@@ -84,6 +87,7 @@ private:
     Bitmap image; // null over a selection
     MetadataEdits::Change imageChange;
     QString imagePath;
+    QLabel *hiddenHint = nullptr;
     const ZovFileInfo *imageInfo = nullptr;
     ItemModel *model = nullptr;
     bool written = false;

@@ -6,8 +6,12 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
 
+#include <QApplication>
 #include <QBoxLayout>
+#include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QToolButton>
 
 PhotoStepper::PhotoStepper(QWidget *parent)
@@ -42,6 +46,7 @@ PhotoStepper::PhotoStepper(QWidget *parent)
         row->addWidget(button);
         button->setEnabled(false);
     }
+    qApp->installEventFilter(this);
 }
 
 QToolButton *PhotoStepper::addButton(const char *icon, const char *name, const QKeySequence &keys, int step)
@@ -54,6 +59,32 @@ QToolButton *PhotoStepper::addButton(const char *icon, const char *name, const Q
     connect(button, &QToolButton::clicked, this,
         [=] { stepTo(int(qBound<qint64>(0, qint64(current) + step, selection.count() - 1))); });
     return button;
+}
+
+// Who captions a series stays at the keyboard. The text fields take Ctrl with an arrow key to go from word to word, so
+// it is left to the buttons where there is no further word.
+bool PhotoStepper::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::ShortcutOverride || !watched->isWidgetType()
+        || static_cast<QWidget *>(watched)->window() != window())
+        return false;
+    const auto *key = static_cast<QKeyEvent *>(event);
+    const bool forward = key->key() == Qt::Key_Right;
+    if (key->modifiers() != Qt::ControlModifier || (!forward && key->key() != Qt::Key_Left))
+        return false;
+    int cursor = -1, end = -1;
+    const auto *combo = qobject_cast<QComboBox *>(watched); // it has the focus, not its line
+    if (const auto *line = combo ? combo->lineEdit() : qobject_cast<QLineEdit *>(watched)) {
+        cursor = line->cursorPosition();
+        end = line->text().size();
+    } else if (const auto *text = qobject_cast<QPlainTextEdit *>(watched)) {
+        cursor = text->textCursor().position();
+        end = text->document()->characterCount() - 1;
+    }
+    if (cursor < 0 || cursor != (forward ? end : 0))
+        return false;
+    event->ignore();
+    return true;
 }
 
 void PhotoStepper::setWithEnds(bool withEnds)

@@ -40,6 +40,9 @@ public:
 signals:
     void currentChanged();
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     QToolButton *addButton(const char *icon, const char *name, const QKeySequence &keys, int step);
     void stepTo(int position);

@@ -1,6 +1,7 @@
 #include "tools/rename/dlgrename.h"
 
 #include "core/icons.h"
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "disk/sidefiles/companionfiles.h"
@@ -228,8 +229,8 @@ void DlgRename::startBuilding()
     outdated = false;
     building->stop = false;
     ui->twList->setCursor(Qt::BusyCursor);
-    builder.setFuture(QtConcurrent::run(
-        [entries, options = options(), building = building] { return build(entries, options, building); }));
+    builder.setFuture(QtConcurrent::run(withSettings(
+        [entries, options = options(), building = building] { return build(entries, options, building); })));
 }
 
 DlgRename::BuiltNames DlgRename::build(

@@ -1,5 +1,6 @@
 #include "tools/slideshow/slideloader.h"
 
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/display/bitmaprenderer.h"
@@ -72,6 +73,7 @@ SlideLoader::SlideLoader(const SlideRenderer &renderer, QObject *parent)
     , renderer(renderer)
 {
     qRegisterMetaType<Slide>("Slide");
+    giveSettings(this);
 }
 
 SlideLoader::~SlideLoader()

@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "core/displaytext.h"
 #include "core/filedialogs.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -108,9 +109,10 @@ int DlgExport::currentFormat() const
     return knownFormatIndex(isJpegli ? KnownFormat::Jpegli : format);
 }
 
-bool DlgExport::init(const QString &file, const Bitmap &picture)
+bool DlgExport::init(const QString &file, const Bitmap &picture, uint knownLosses)
 {
     fileName = file;
+    lossesOfFile = knownLosses;
     if (!showSource(picture)) {
         QMessageBox::warning(parentWidget(), tr("Problem"), tr("This is not an image file"));
         return false;
@@ -311,7 +313,7 @@ void DlgExport::onTimer()
     progressBar->setValue(0);
     progressBar->show();
     progressTimer.start();
-    encoder.setFuture(QtConcurrent::run([job = job] { job->run(); }));
+    encoder.setFuture(QtConcurrent::run(withSettings([job = job] { job->run(); })));
 }
 
 void DlgExport::onEncoded()
@@ -381,7 +383,8 @@ bool DlgExport::mayReplace(const QString &path)
     uint asked = Loss::Original | Loss::Pictures;
     if (platform::samePath(path, fileName))
         asked |= Loss::Channels | Loss::Depth | Loss::Colors | Loss::Transparency | Loss::Quality;
-    const uint losses = Loss::of(old, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe())) & asked;
+    uint losses = Loss::of(old, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe())) & asked;
+    losses |= platform::samePath(path, fileName) ? lossesOfFile : 0;
     if (!losses)
         return true;
     QMessageBox box(QMessageBox::Warning, windowTitle(),

@@ -25,8 +25,9 @@ public:
     explicit DlgExport(QWidget *parent = nullptr);
     ~DlgExport() override;
 
-    // A null picture: the file's own. True when the user has closed the dialog by one of its buttons.
-    bool init(const QString &file, const Bitmap &picture);
+    // A null picture: the file's own. `knownLosses`, of Loss::Flag, are those of the file that only the load of the
+    // picture could tell. True when the user has closed the dialog by one of its buttons.
+    bool init(const QString &file, const Bitmap &picture, uint knownLosses = 0);
     // The file that was written, if any.
     const QString &exportedFile() const { return targetPath; }
 
@@ -54,6 +55,7 @@ private:
 
     const std::unique_ptr<Ui::DlgExportClass> ui;
     QString fileName;
+    uint lossesOfFile = 0;
     QString targetPath;
     QList<DlgWriteSettingsPanel *> panels; // of the tabs; null for JPEG
     std::shared_ptr<ExportJob> job;        // the latest

@@ -4,6 +4,7 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/displaytext.h"
+#include "core/filenames.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
@@ -16,6 +17,7 @@
 #include "items/templates/templatedata.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
+#include "platform/filecopy.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
@@ -63,32 +65,45 @@ static QStringList sourcesOf(const QVector<MyFileDialog::Transfer> &files)
 void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categoryText)
 {
     findCategories(categoryText);
+    // A sidecar also stays where a photo that it belongs to does, and may have to go to two places.
+    QHash<QString, int> timesWanted;
+    QSet<QString> leaving;
+    for (const ImportedFile &file : files) {
+        ++timesWanted[file.source];
+        leaving.insert(file.source);
+    }
+    CompanionFinder finder;
+    const auto isNeeded = [&](const QString &path) { return isSidecar(path) && finder.isShared(path, leaving); };
     QVector<Transfer> transfers;
     for (const ImportedFile &file : files)
-        transfers.append({ file.source, file.target });
+        transfers.append({ file.source, file.target, false, --timesWanted[file.source] > 0 || isNeeded(file.source) });
     MyFileDialog(parentWidget).transferFiles(&transfers, move);
 
-    // A photo leaves its place only together with its shot, and a sidecar only when no photo needs it there.
+    // A photo leaves its place only together with its shot.
     QSet<int> incomplete;
+    for (int i = 0; i < files.size(); ++i) {
+        if (!transfers[i].arrived)
+            incomplete.insert(files[i].shot);
+    }
     QVector<Transfer> arrived, complete;
     for (int i = 0; i < files.size(); ++i) {
-        if (transfers[i].arrived) {
-            arrived.append(transfers[i]);
-        } else {
-            incomplete.insert(files[i].shot);
-            notImported.append(files[i].source);
-        }
+        Transfer &file = transfers[i];
+        const bool isComplete = !incomplete.contains(files[i].shot);
+        // Memory cards know no second names: there it has left already.
+        if (!isComplete && file.arrived && !isNameTaken(file.source))
+            file.arrived = !platform::renameEntry(file.target, file.source, false);
+        if (file.arrived)
+            arrived.append(file);
+        else
+            notImported.append(file.source);
+        if (isComplete)
+            complete.append(file);
+        else
+            leaving.remove(file.source);
     }
-    for (int i = 0; i < files.size(); ++i) {
-        if (!incomplete.contains(files[i].shot))
-            complete.append(transfers[i]);
-    }
-    const QStringList sources = sourcesOf(complete);
-    const QSet<QString> leaving(sources.begin(), sources.end());
-    CompanionFinder finder;
-    const auto isNeeded
-        = [&](const Transfer &file) { return isSidecar(file.source) && finder.isShared(file.source, leaving); };
-    complete.erase(std::remove_if(complete.begin(), complete.end(), isNeeded), complete.end());
+    complete.erase(
+        std::remove_if(complete.begin(), complete.end(), [&](const Transfer &file) { return isNeeded(file.source); }),
+        complete.end());
 
     unlock(arrived);
     // Who has stopped the writing can begin anew while the sources are there.
@@ -157,8 +172,8 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
     // Programs that find a text in XMP don't look further.
     const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);
-    return writeIptcMetadata(
-               &metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly, MyThumbSettings::instance()->utf8Save)
+    return writeIptcMetadata(&metadata.blocks, &record, hasXmp ? IptcAndXmp : IptcOnly,
+               MyThumbSettings::instance()->metadataOptions.utf8Save)
         && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
 }
 
@@ -167,7 +182,9 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     const QVariantMap fields{ { addedKeywordsKey, keywords } };
     MetadataUpdateOptions target = options;
     target.exportFlags = MetadataUpdateOptions::ExportXmp | MetadataUpdateOptions::ExportIptc;
-    if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, target))
+    // A film has its categories in the catalog alone. Into a raw file ExifTool writes them.
+    const int flags = XmpAlsoIptc | (isCameraRawFile(path) ? 0 : XmpWherePossible);
+    if (!writeXmpFieldsToFile(path, fields, flags, target))
         return false;
     // A sidecar that came along is what the program will read.
     const MetadataUpdateOptions &settings = MyThumbSettings::instance()->metadataOptions;

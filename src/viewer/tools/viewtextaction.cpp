@@ -5,6 +5,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/colors/mycolorbutton.h"
+#include "widgets/fields/decimalspinbox.h"
 
 #include <QButtonGroup>
 #include <QFontComboBox>
@@ -68,7 +69,7 @@ void ViewTextAction::addFontControls()
     fontChoice->setFocusPolicy(Qt::TabFocus);
     fontChoice->setMaximumWidth(200);
     addWidget(fontChoice);
-    sizeSpin = new QDoubleSpinBox(this);
+    sizeSpin = new DecimalSpinBox(this);
     sizeSpin->setRange(1, 9999);
     addWidget(sizeSpin);
     addSeparator();

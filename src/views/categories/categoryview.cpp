@@ -80,8 +80,31 @@ void CategoryView::onSelectionChanged(const QItemSelection &selected, const QIte
     }
     for (const QModelIndex &index : deselected.indexes())
         excluded.removeAll(index);
+    unmarkWhatGoesUnheeded(selected);
     if (!selectingQuietly)
         emitRequest();
+}
+
+// An album, a person and the like can't be combined. The list would show them alone, whatever else is marked.
+void CategoryView::unmarkWhatGoesUnheeded(const QItemSelection &newlySelected)
+{
+    const QModelIndexList marked = selectionModel()->selectedIndexes();
+    const auto alone = std::find_if(
+        marked.begin(), marked.end(), [this](const QModelIndex &index) { return entries->standsAlone(index); });
+    if (marked.size() < 2 || alone == marked.end())
+        return;
+    QModelIndex newest = newlySelected.contains(currentIndex()) ? currentIndex() : newlySelected.indexes().value(0);
+    if (excluding || !newest.isValid())
+        newest = *alone;
+    const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
+    if (entries->standsAlone(newest)) {
+        selectionModel()->select(newest, QItemSelectionModel::ClearAndSelect);
+        return;
+    }
+    for (const QModelIndex &index : marked) {
+        if (entries->standsAlone(index))
+            selectionModel()->select(index, QItemSelectionModel::Deselect);
+    }
 }
 
 void CategoryView::emitRequest()
@@ -114,20 +137,6 @@ void CategoryView::setMode(int scope)
 {
     mode = scope;
     repeatRequest();
-}
-
-bool CategoryView::notSingleAlbumSelected() const
-{
-    const QModelIndexList selected = selectionModel()->selectedIndexes();
-    return selected.size() != 1 || !entries->isAlbum(selected.first());
-}
-
-void CategoryView::removeFromSelectedAlbum(const ItemSelection &files)
-{
-    if (notSingleAlbumSelected())
-        return;
-    entries->removeFromAlbum(files, selectionModel()->selectedIndexes().first());
-    emitRequest();
 }
 
 void CategoryView::mousePressEvent(QMouseEvent *event)

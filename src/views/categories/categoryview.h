@@ -7,7 +7,6 @@
 #include <QTreeView>
 
 class DBFilterModel;
-class ItemSelection;
 
 class CategoryView : public QTreeView {
     Q_OBJECT
@@ -22,9 +21,6 @@ public:
     // One flag for each top-level row.
     QVector<bool> treeExpandedState() const;
     void restoreTreeExpandedState(const QVector<bool> &state);
-
-    bool notSingleAlbumSelected() const;
-    void removeFromSelectedAlbum(const ItemSelection &files);
 
 signals:
     // Shares its name with a slot of QTreeView: connect it as qOverload<const CatalogRequest &>.
@@ -49,6 +45,7 @@ private slots:
 private:
     using Entries = QList<QPersistentModelIndex>;
 
+    void unmarkWhatGoesUnheeded(const QItemSelection &newlySelected);
     void emitRequest();
     void repeatRequest();
     QItemSelection descendants(const QModelIndex &index) const;

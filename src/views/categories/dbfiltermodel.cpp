@@ -167,6 +167,13 @@ CatalogRequest DBFilterModel::requestFor(const QModelIndexList &positive, const 
     return request;
 }
 
+bool DBFilterModel::standsAlone(const QModelIndex &index) const
+{
+    const int type = typeOf(index);
+    return type == CategoryNode::Uncategorized || type == CategoryNode::All || type == CategoryNode::People
+        || type == CategoryNode::Album;
+}
+
 CategoryNode *DBFilterModel::nodeFromIndex(const QModelIndex &index) const
 {
     return index.isValid() ? CategoryModel::nodeFromIndex(index) : const_cast<CategoryNode *>(&groups);

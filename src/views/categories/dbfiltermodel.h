@@ -5,7 +5,6 @@
 #include "items/categories/catalogrequest.h"
 #include "items/categories/categorymodel.h"
 
-class ItemSelection;
 
 class DBFilterModel : public CategoryModel {
     Q_OBJECT
@@ -19,13 +18,14 @@ public:
         const QString &folder) const;
     int typeOf(const QModelIndex &index) const { return nodeFromIndex(index)->type; }
     bool isAlbum(const QModelIndex &index) const; // one of the user's, not their group
+    // requestFor heeds no other entry beside it.
+    bool standsAlone(const QModelIndex &index) const;
 
     QModelIndex addAlbum(const QString &name);
     // With a number behind the name when there is one like it.
     QModelIndex addNewAlbum(const QString &name);
     void deleteAlbum(const QModelIndex &index);
     void clearAlbum(const QModelIndex &index);
-    void removeFromAlbum(const ItemSelection &files, const QModelIndex &index);
     bool exportCollection(int albumId, const QString &fileName);
     bool importCollection(const QString &fileName);
 

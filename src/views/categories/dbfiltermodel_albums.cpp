@@ -4,9 +4,11 @@
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
 #include "core/pathparts.h"
+#include "items/categories/catalogrequest.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodel.h"
+#include "items/operations/catalogmarks.h"
 #include "views/categories/albumcollection.h"
 
 #include <numeric>
@@ -95,41 +97,12 @@ void DBFilterModel::clearAlbum(const QModelIndex &index)
         CDB::instance()->clearAlbum(nodeFromIndex(index)->tagId);
 }
 
-void DBFilterModel::removeFromAlbum(const ItemSelection &files, const QModelIndex &index)
-{
-    QVector<int> imageIds;
-    for (const ItemSelection::Item &file : files) {
-        if (const ItemData *item = file.itemData())
-            imageIds.append(item->imageId());
-    }
-    if (isAlbum(index))
-        CDB::instance()->removeImageFromAlbum(imageIds, nodeFromIndex(index)->tagId);
-}
-
 bool DBFilterModel::exportCollection(int albumId, const QString &fileName)
 {
     QStringList paths;
     for (const CatalogFileEntry &file : CDB::instance()->getAlbumImages(albumId))
         paths.append(catalogSettings().fromStoredPath(file.path));
     return !fileName.isEmpty() && writeAlbumCollection(fileName, paths);
-}
-
-// A file that the catalog does not know yet gets a row, when it exists.
-static void addFilesToAlbum(const QStringList &paths, int albumId)
-{
-    CDB *catalog = CDB::instance();
-    const CatalogTransaction transaction(catalog);
-    QVector<int> imageIds;
-    for (const QString &path : paths) {
-        const QFileInfo file(path);
-        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
-        int imageId = catalog->getImageId(folder, file.fileName());
-        if (imageId <= 0 && file.exists())
-            imageId = catalog->getOrCreateImageId(folder, file.fileName(), file.lastModified(), file.size());
-        if (imageId > 0)
-            imageIds.append(imageId);
-    }
-    catalog->addImagesToAlbum(imageIds, albumId);
 }
 
 bool DBFilterModel::importCollection(const QString &fileName)
@@ -144,7 +117,7 @@ bool DBFilterModel::importCollection(const QString &fileName)
     if (albumId <= 0)
         albumId = nodeFromIndex(addAlbum(name))->tagId;
     if (albumId > 0)
-        addFilesToAlbum(paths, albumId);
+        addToAlbum(paths, albumId);
     return true;
 }
 
@@ -218,6 +191,8 @@ void DBFilterModel::applyDrop(int type, int id, ItemModel *list, const QVector<i
         QStringList paths;
         for (int row : rows)
             paths.append(list->itemAt(row)->filePath());
-        addFilesToAlbum(paths, id);
+        addToAlbum(paths, id);
+        if (itemModel && itemModel->catalogRequest().album() == id)
+            itemModel->checkContentOfCurrent();
     }
 }

@@ -1,9 +1,12 @@
 #include "views/filelist/itemviewparts.h"
 
+#include "core/fileviewsettings.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "items/categories/catalogrequest.h"
 #include "items/model/itemmimedata.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/volumes.h"
 #include "views/files/dropitems.h"
 #include "views/files/filenamevalidator.h"
@@ -82,20 +85,35 @@ QString dropFolderOf(const QModelIndex &index)
     return path.isEmpty() || path.endsWith('/') ? path : path + '/';
 }
 
+bool takesDroppedFiles(const ItemModel *model)
+{
+    return model->showsFolder() || model->mode() == ItemModel::FileListMode || model->catalogRequest().album() >= 0;
+}
+
+// The browser's lists have titles. Their order would be lost, and that of the user's folders with it.
+bool keepsOwnOrder(const ItemModel *model)
+{
+    return model->viewSettings()->allowCustomOrder
+        && (model->showsFolder() || (model->mode() == ItemModel::FileListMode && !model->pathname().startsWith(':')));
+}
+
 void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move)
 {
-    if (model->mode() == ItemModel::ArchiveMode)
+    if (!takesDroppedFiles(model))
         return;
+    const int album = model->catalogRequest().album();
     const QPointer<ItemModel> alive = model;
     const bool showsFolder = model->showsFolder();
     model->stopLoading(true);
     if (showsFolder)
         dropItemsIntoFolder(view, files, folder.isEmpty() ? model->pathname() : folder, move ? DropMoves : DropCopies);
+    else if (album >= 0)
+        addToAlbum(files.filePaths(), album);
     else
         model->addFiles(files.filePaths());
     if (!alive)
         return;
-    if (showsFolder)
+    if (showsFolder || album >= 0)
         model->checkContentOfCurrent();
     model->startLoading();
 }

@@ -30,7 +30,11 @@ void prepareNameEditor(QWidget *editor, const QModelIndex &index);
 void dragSelectedFiles(QAbstractItemView *view, Qt::DropActions supportedActions);
 // The folder that a drop on this row goes into, or an empty text.
 QString dropFolderOf(const QModelIndex &index);
-// Copies or moves into the folder, else into the model's own. A model that shows no folder lists the files instead.
+// False for lists that something else makes: an archive, and what the catalog finds. An album takes files.
+bool takesDroppedFiles(const ItemModel *model);
+// Whether there is a place for an order that the user makes by dragging.
+bool keepsOwnOrder(const ItemModel *model);
+// Copies or moves into the folder, else into the model's own. A list or an album takes the files up.
 void dropFiles(QWidget *view, ItemModel *model, const ItemSelection &files, const QString &folder, bool move);
 // All of them lie on the volume of the folder.
 bool areOnVolumeOf(const QList<QUrl> &urls, const QString &folder);

@@ -2,7 +2,6 @@
 // so those of its base class are called.
 #include "views/filelist/mythumblistview.h"
 
-#include "core/fileviewsettings.h"
 #include "items/model/itemmodel.h"
 
 #include <QMimeData>
@@ -44,7 +43,7 @@ void MyThumbListView::dragLeaveEvent(QDragLeaveEvent *event)
 QRect MyThumbListView::orderBarAt(const QDropEvent *event, const QModelIndex &index) const
 {
     if (event->source() != this || !(index.flags() & Qt::ItemIsDragEnabled) || (index.flags() & Qt::ItemIsDropEnabled)
-        || !itemModel()->viewSettings()->allowCustomOrder)
+        || !keepsOwnOrder(itemModel()))
         return {};
     const QRect cell = visualRect(index);
     const bool after = event->pos().x() > cell.x() + cell.width() / 2;
@@ -66,7 +65,7 @@ MyThumbListView::DropKind MyThumbListView::dropKindAt(const QDragMoveEvent *even
     }
     if (own && index.isValid())
         return orderBarAt(event, index).isEmpty() ? RefusedDrop : MoveDrop;
-    if (itemModel()->mode() == ItemModel::ArchiveMode)
+    if (!takesDroppedFiles(itemModel()))
         return RefusedDrop;
     return dragFromSameVolume && plain ? MoveDrop : ProposedDrop;
 }
@@ -91,6 +90,8 @@ void MyThumbListView::carryOutDrop(const QDropEvent *event, const ItemSelection 
     const QString folder = dropFolderOf(index);
     const bool own = event->source() == this, move = moveDrop || event->dropAction() == Qt::MoveAction;
     if (own && index.isValid() && folder.isEmpty()) {
+        if (!keepsOwnOrder(itemModel()))
+            return;
         const bool after = event->pos().x() > visualRect(index).x() + visualRect(index).width() / 2;
         itemModel()->moveRows(selectedIndexes(), model()->index(index.row() + after, 0));
     } else if (!own || itemModel()->showsFolder()) {

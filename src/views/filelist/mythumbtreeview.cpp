@@ -206,7 +206,9 @@ void MyThumbTreeView::dragMoveEvent(QDragMoveEvent *event)
     const QModelIndex target = indexAt(event->pos()).siblingAtColumn(0);
     const bool own = event->source() == this, onFolder = target.flags() & Qt::ItemIsDropEnabled;
     forcedMove = own && onFolder && event->keyboardModifiers() == Qt::NoModifier;
-    if (own && (!target.isValid() || selectionModel()->isSelected(target))) {
+    const ItemModel *files = itemModel();
+    const bool moves = own && target.isValid() && !selectionModel()->isSelected(target);
+    if (!files || (own ? !moves || !(onFolder || keepsOwnOrder(files)) : !takesDroppedFiles(files))) {
         event->ignore();
         return;
     }
@@ -226,7 +228,7 @@ void MyThumbTreeView::carryOutDrop(const QDropEvent *event, const ItemSelection 
         return;
     } else if (!folder.isEmpty()) {
         dropFiles(this, itemModel(), files, folder, forcedMove || event->dropAction() == Qt::MoveAction);
-    } else {
+    } else if (keepsOwnOrder(itemModel())) {
         const bool below = event->pos().y() > visualRect(target).center().y();
         itemModel()->moveRows(selectedIndexes(), model()->index(target.row() + below, 0));
     }

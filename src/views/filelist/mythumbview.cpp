@@ -134,6 +134,8 @@ void MyThumbView::connectModel()
     connect(files, &ItemModel::rowsInserted, this, &MyThumbView::updateNotice);
     connect(&statusTimer, &QTimer::timeout, this, &MyThumbView::updateNotice);
     connect(files, &ItemModel::itemsAdded, this, &MyThumbView::onItemsAdded);
+    connect(files, &ItemModel::layoutAboutToBeChanged, this, &MyThumbView::onAboutToSort);
+    connect(files, &ItemModel::layoutChanged, this, &MyThumbView::onSorted);
     connect(files, &ItemModel::beginChangeItems, this, [this] { sinceChoice.start(); });
     connect(files, &ItemModel::folderChanged, this, &MyThumbView::onFolderChanged);
     connect(files, &ItemModel::folderAboutToBeRemoved, this, &MyThumbView::folderAboutToBeMoved);

@@ -185,6 +185,8 @@ private:
     int rowToReport(const QItemSelection &added, const QItemSelection &removed) const;
     bool isUserChoosing() const;
     void onItemsAdded(int first, int last);
+    void onAboutToSort();
+    void onSorted();
     void onModelResetted();
     void emitSelectionChanged();
 
@@ -225,6 +227,7 @@ private:
     bool keyHeld = false;
     QElapsedTimer sinceChoice; // since the user selected or marked files; invalid when new files took the selection
     bool navigating = false;
+    bool watchingNewFiles = false; // while they are sorted in
     bool sliderDragging = false;
     QTimer thumbnailUpdateTimer;
     QTimer statusTimer;

@@ -162,6 +162,21 @@ void MyThumbView::onItemsAdded(int first, int last)
     sinceChoice.invalidate();
 }
 
+// New files come last. Sorted by what is in them, they get their places once they have been read.
+void MyThumbView::onAboutToSort()
+{
+    const QAbstractItemView *view = currentView();
+    watchingNewFiles = !sinceChoice.isValid() && selection->hasSelection()
+        && view->viewport()->rect().intersects(view->visualRect(selection->currentIndex()));
+}
+
+void MyThumbView::onSorted()
+{
+    const QVector<int> rows = selectedItemRows();
+    if (std::exchange(watchingNewFiles, false) && !rows.isEmpty())
+        currentView()->scrollTo(files->index(rows.first()));
+}
+
 void MyThumbView::onModelResetted()
 {
     emit selectionChanged(0);

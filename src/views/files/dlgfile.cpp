@@ -11,10 +11,10 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/mydirmodel.h"
 #include "views/folders/myfolderview.h"
+#include "widgets/notice.h"
 
 #include <QCompleter>
 #include <QFileSystemModel>
-#include <QMessageBox>
 
 constexpr int maxHistory = 20;
 
@@ -40,9 +40,8 @@ QString DlgFile::getFolder(QWidget *parent, bool copyMode, const QString &baseFo
 
     if (folder.isEmpty() || QDir(folder).exists())
         return folder;
-    if (QMessageBox::information(parent, tr("Folder doesn't exist"), tr("Do you want to create this folder?"),
-            QMessageBox::Ok | QMessageBox::Cancel)
-        != QMessageBox::Ok)
+    if (!confirmWarning(parent, tr("Folder doesn't exist"),
+            tr("Do you want to create this folder?") + '\n' + QDir::toNativeSeparators(folder), QMessageBox::Yes))
         return QString();
     // The copier reports a folder that could not be made.
     QDir().mkpath(folder);
@@ -70,7 +69,8 @@ void DlgFile::init(bool copyMode)
         onExpand();
     restoreDialogSize(this, settings.value("File/geometry").toByteArray());
     ui->cbPath->setFocus();
-    QTimer::singleShot(0, this, &DlgFile::deselect);
+    // What is typed takes the place of the last folder.
+    QTimer::singleShot(0, ui->cbPath->lineEdit(), &QLineEdit::selectAll);
 }
 
 void DlgFile::initTree()
@@ -171,11 +171,6 @@ void DlgFile::onTreeDataChanged(const QModelIndex &first, const QModelIndex &las
 {
     if (first == last && roles.contains(Qt::DisplayRole) && std::exchange(namingNewFolder, false))
         onFavorite(tree->dirModel()->pathname(first));
-}
-
-void DlgFile::deselect()
-{
-    ui->cbPath->lineEdit()->deselect();
 }
 
 #include "moc_dlgfile.cpp"

@@ -33,7 +33,6 @@ private:
     void onIndexChanged(int index);
     void onCreateFolder();
     void onTreeDataChanged(const QModelIndex &first, const QModelIndex &last, const QVector<int> &roles);
-    void deselect();
 
     std::unique_ptr<Ui::DlgFileClass> ui;
     MyFolderView *tree = nullptr;

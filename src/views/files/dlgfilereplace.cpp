@@ -187,11 +187,12 @@ void DlgFileReplace::finish(Answer chosen)
 
 void DlgFileReplace::onDelete(const QString &path)
 {
-    if (QMessageBox::warning(this, tr("Delete file"), tr("Are you sure to delete this file?") + '\n' + path,
-            QMessageBox::Yes | QMessageBox::Cancel)
-        != QMessageBox::Yes)
+    const bool toTrash = AppSettings::instance()->useRecycleBin;
+    const QString question = toTrash ? tr("Move this file to the trash?") : tr("Delete this file for good?");
+    if (!confirmWarning(
+            this, tr("Delete file"), question + '\n' + path, toTrash ? QMessageBox::Yes : QMessageBox::No))
         return;
-    if (deleteFile(path, AppSettings::instance()->useRecycleBin, false))
+    if (deleteFile(path, toTrash, false))
         finish(Skip);
     else
         showNotice(this, tr("Delete file"), tr("The file could not be deleted."));

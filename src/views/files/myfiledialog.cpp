@@ -7,6 +7,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/replacedsidecars.h"
 #include "platform/filecopy.h"
@@ -159,7 +160,7 @@ void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
     for (Transfer &file : *files) {
         descriptions.pickUp(file.source);
         // What a link leads to stays where it is.
-        const bool goes = move && !QFileInfo(file.source).isSymLink();
+        const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
         const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
         const int id = copier->copy(file.source, file.target, flags);
         if (id >= 0)
@@ -266,6 +267,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         }
     }
     run();
+    if (!arrivedPaths.isEmpty())
+        ItemModelManager::instance()->onFilesMoved(model);
     if (!model)
         return;
 

@@ -38,6 +38,7 @@ public:
     struct Transfer {
         QString source, target; // the target is what it has become, once the file has arrived
         bool arrived = false;
+        bool stays = false; // the source is also needed where it is: a move copies it
     };
     // For photos whose companions have to be safe before anything is deleted: a move only copies, at the price of
     // a rename, and is ended by deleteSources(). Links are followed.

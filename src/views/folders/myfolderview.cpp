@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
 #include "views/filelist/itemviewparts.h"
+#include "views/files/deletequestion.h"
 #include "views/files/dropitems.h"
 #include "views/files/filenamevalidator.h"
 #include "views/folders/dlgrenamefile.h"
@@ -314,10 +315,8 @@ void MyFolderView::deleteFolder(const QPersistentModelIndex &folder)
 {
     if (!folders->canDelete(folder))
         return;
-    if (AppSettings::instance()->confirmDel
-        && QMessageBox::warning(
-               this, tr("Delete folder"), tr("Are you sure to delete this folder?"), QMessageBox::Yes | QMessageBox::No)
-            != QMessageBox::Yes)
+    const auto path = ItemSelection::fromPaths({ folders->pathname(folder) });
+    if (!DeleteQuestion(path, true).ask(this))
         return;
     if (folder.isValid() && !folders->deleteFolder(folder))
         warn(tr("The folder could not be moved to the recycle bin."));

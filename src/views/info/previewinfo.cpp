@@ -3,6 +3,7 @@
 
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
+#include "disk/archive/archivereader.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
@@ -197,6 +198,11 @@ static bool isUnwantedVideo(const ItemData &item)
         && !(MyThumbSettings::instance()->view.thumbnailFilter & ItemData::ShowVideo);
 }
 
+static bool isHugeEntry(const ItemData &item)
+{
+    return item.isArchiveEntry() && item.fileSize() > ArchiveReader::largestGlance;
+}
+
 bool PreviewInfo::leavesVideoOut() const
 {
     const ItemData *item = currentItem();
@@ -211,7 +217,7 @@ void PreviewInfo::loadRow(int row)
     if (!item || !isShownFile(item->filePath()))
         updateTimer.stop();
     pendingInfo.reset();
-    if (!item || item->isDir() || !previewEnabled || viewerView || isUnwantedVideo(*item))
+    if (!item || item->isDir() || !previewEnabled || viewerView || isUnwantedVideo(*item) || isHugeEntry(*item))
         return showWithoutPreview(item);
 
     const QString path = item->filePath();

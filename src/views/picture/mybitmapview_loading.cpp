@@ -5,6 +5,7 @@
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/damagedfiles.h"
 #include "metadata/icc/colorprofile.h"
 #include "metadata/xmp/xmppackets.h"
 #include "views/edit/bitmapprocesses.h"
@@ -35,8 +36,7 @@ static LoadedPicture readPicture(const QString &path, LoadParams params, bool ma
         return result;
     }
     params.resetOrientationTag = true;
-    result.status
-        = result.bitmap.load(QFileInfo(path).canonicalFilePath(), params, &result.info, request.imageIndex);
+    result.status = result.bitmap.load(QFileInfo(path).canonicalFilePath(), params, &result.info, request.imageIndex);
     if (result.status)
         result.reason = QString::fromUtf8(zovGetLastLoadMessage());
     return result;
@@ -46,6 +46,7 @@ static LoadParams paramsForPage(const QFileInfo &file, int page)
 {
     LoadParams params(file.filePath(), -1, LoadParams::Viewing);
     params.zovParams.imageIndex = page;
+    params.zovParams.flags |= ZOV_LOAD_SHOW_DAMAGED;
     return params;
 }
 

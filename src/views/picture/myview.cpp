@@ -2,12 +2,14 @@
 #include "views/picture/myview.h"
 
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
 #include "image/bitmaploadthread.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/damagedfiles.h"
 #include "platform/trace.h"
 #include "views/picture/iconsheet.h"
 #include "views/picture/mybitmapview.h"
@@ -206,7 +208,8 @@ bool MyView::ensureDevelopedImage()
     Bitmap developed;
     ZovFileInfo info;
     const LoadParams params = paramsForDevelopment(file);
-    const std::unique_ptr<QThread> thread(QThread::create([&] { developed.load(file, params, &info, 0); }));
+    const std::unique_ptr<QThread> thread(
+        QThread::create(withSettings([&] { developed.load(file, params, &info, 0); })));
     const QPointer<MyView> alive = this;
     execThreadWithProgress(thread.get(), this, tr("Loading image..."));
     if (!alive || view->fileName() != file)
@@ -221,8 +224,7 @@ bool MyView::ensureDevelopedImage()
 void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
 {
     const QSizeF before = view->imageSize();
-    const QTransform scale
-        = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
+    const QTransform scale = QTransform::fromScale(bitmap.width() / before.width(), bitmap.height() / before.height());
     const QPoint center = scale.map(view->visibleImageRect().center());
     const int zoom = qRound(view->zoomX() * 100 / scale.m11());
     pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
@@ -285,7 +287,9 @@ bool MyView::loadImage(const QString &file)
                                                    : loadSingleIcon(file))
             return true;
     }
-    return view->load(file, LoadParams(file, -1, LoadParams::Viewing), &failure);
+    LoadParams params(file, -1, LoadParams::Viewing);
+    params.zovParams.flags |= ZOV_LOAD_SHOW_DAMAGED;
+    return view->load(file, params, &failure);
 }
 
 bool MyView::loadSingleIcon(const QString &file)

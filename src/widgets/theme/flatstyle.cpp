@@ -7,9 +7,11 @@
 #include <QFileDialog>
 #include <QListView>
 #include <QMainWindow>
+#include <QSpinBox>
 #include <QStyleOption>
 #include <QStyledItemDelegate>
 #include <QTabBar>
+#include <QTimer>
 
 static constexpr qreal cornerRadius = 4;
 static constexpr int scrollBarWidth = 12;
@@ -585,6 +587,13 @@ QPalette FlatStyle::standardPalette() const
     return palette;
 }
 
+// In the field with which a dialog opens. Who typed 300 before the 72 that stands there would get 30072.
+static void selectNumber(QWidget *field)
+{
+    if (qobject_cast<QSpinBox *>(field) || qobject_cast<QDoubleSpinBox *>(field))
+        static_cast<QAbstractSpinBox *>(field)->selectAll();
+}
+
 void FlatStyle::polish(QWidget *widget)
 {
     QProxyStyle::polish(widget);
@@ -595,7 +604,7 @@ void FlatStyle::polish(QWidget *widget)
     // The tabs of a low dock would all read "F..."; whole names that scroll tell more.
     if (auto *tabs = qobject_cast<QTabBar *>(widget); tabs && qobject_cast<QMainWindow *>(tabs->parentWidget()))
         tabs->setElideMode(Qt::ElideNone);
-    if (qobject_cast<QFileDialog *>(widget))
+    if (qobject_cast<QDialog *>(widget))
         widget->installEventFilter(this); // it is polished before it sets its own sizes
 }
 
@@ -604,6 +613,10 @@ bool FlatStyle::eventFilter(QObject *watched, QEvent *event)
     if (auto *dialog = event->type() == QEvent::Show ? qobject_cast<QFileDialog *>(watched) : nullptr) {
         dialog->removeEventFilter(this);
         makeRoomInFileDialog(dialog);
+    }
+    if (event->type() == QEvent::WindowActivate) {
+        watched->removeEventFilter(this);
+        QTimer::singleShot(0, watched, [dialog = static_cast<QWidget *>(watched)] { selectNumber(dialog->focusWidget()); });
     }
     return false;
 }

@@ -125,13 +125,19 @@ private slots:
 
         f.rate("@/.hidden.jpg", 4);
         f.rate("/vanished/c.jpg", 2);
+        f.rate("@/gone.jpg", 3);
+        f.rate(f.path("empty/unmounted.jpg"), 5);
         QFile::rename(a, f.path("p/renamed.jpg"));
-        MyAddFolderProcess3 checking;
-        checking.folders = QStringList{ "/vanished/", f.path("p/") };
-        checking.startJob(nullptr);
-        QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
-                     f.ratingOf("/vanished/c.jpg") }),
-            QList<int>({ -1, 0, 4, 2 }));
+        for (bool onlyUnclassified : { true, false }) {
+            MyAddFolderProcess3 checking;
+            checking.folders = QStringList{ "/vanished/", f.path("p/"), f.path("empty/") };
+            checking.onlyUnclassified = onlyUnclassified;
+            checking.startJob(nullptr);
+            QCOMPARE(QList<int>({ f.ratingOf("@/a.jpg"), f.ratingOf("@/renamed.jpg"), f.ratingOf("@/.hidden.jpg"),
+                         f.ratingOf("/vanished/c.jpg"), f.ratingOf("@/gone.jpg"),
+                         f.ratingOf(f.path("empty/unmounted.jpg")) }),
+                QList<int>({ -1, 0, 4, 2, onlyUnclassified ? 3 : -1, 5 }));
+        }
     }
 
     void aFullDiskIsTold()
@@ -361,7 +367,7 @@ private slots:
         page.store();
         QCOMPARE(catalogSettings().folder, QStringList({ "*", "/photos/" }));
         QCOMPARE(catalogSettings().folderFlag, QList<bool>({ false, true }));
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
     }
 
     void marksStayWithTheirFiles()
@@ -380,7 +386,7 @@ private slots:
             QCOMPARE(QList<int>({ rating(mine), rating(deeper), rating(other) }), QList<int>({ 3, 4, -1 }));
         }
         setBasePath(f.path("p"), QMessageBox::No);
-        QCOMPARE(catalogSettings().basePath, "/");
+        QCOMPARE(QString(catalogSettings().basePath), "/");
 
         // The folder itself has got another place.
         setBasePath(f.path("p"), QMessageBox::Yes);
@@ -398,7 +404,7 @@ private slots:
             f.rate(f.path(name), 3);
         f.rate(f.path("p/sub/new.jpg"), 5);
         LongWork progress;
-        std::thread([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); }).join();
+        std::thread(withSettings([&] { relocateCatalogFolders(f.path("p/"), f.path("p/sub/"), progress); })).join();
         QList<int> ratings;
         for (const char *name : { "p/both.jpg", "p/old.jpg", "p/new.jpg", "p/nowhere.jpg", "p/sub/both.jpg",
                  "p/sub/old.jpg", "p/sub/new.jpg", "p/sub/nowhere.jpg" })

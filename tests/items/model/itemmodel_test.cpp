@@ -1,3 +1,4 @@
+#include "core/jobsettings.h"
 #include "disk/archive/archive.h"
 #include "items/categories/catalogrequest.h"
 #include "items/model/itemmimedata.h"
@@ -292,9 +293,9 @@ private slots:
         QCOMPARE(testing::readFile(folder + "2.jpg"), "2.jpg");
 
         bool swapped = false;
-        const std::unique_ptr<QThread> worker(QThread::create([&] {
+        const std::unique_ptr<QThread> worker(QThread::create(withSettings([&] {
             swapped = model->batchRename({ { 0, "2.jpg" }, { 1, "1.jpg" } });
-        }));
+        })));
         worker->start();
         QTRY_VERIFY(worker->isFinished());
         QVERIFY(swapped);

@@ -14,6 +14,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 
@@ -357,8 +358,11 @@ private slots:
         QCOMPARE(opened()->itemAt(0)->description(), "Described");
         ItemProcess::cleanMetadata(source, ZOV_CLEAN_COMMENT);
         QCOMPARE(model->itemAt(0)->comment(), "");
+        const CatalogFixture catalog;
+        catalog.rate(folder + model->itemAt(0)->fileName(), 4);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
         ItemProcess::convertInto(nullptr, source, ItemProcess::ToPng);
+        QCOMPARE(catalog.ratingOf(folder + "a%3b_1.png"), 4);
         QCOMPARE(sizeOf("a%3b_1.png"), QSize(32, 16));
     }
 

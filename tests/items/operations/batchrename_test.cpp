@@ -1,5 +1,9 @@
 #include "items/operations/batchrename.h"
 
+#include "core/appsettings.h"
+#include "items/operations/renamejournal.h"
+#include "platform/filecopy.h"
+#include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
 
 class BatchRenameTest : public ModelTestBase {
@@ -30,6 +34,45 @@ private slots:
                 kept.append(entries[i].oldName);
             kept.sort();
             QCOMPARE(kept.join(' '), QString(c.kept));
+        }
+    }
+
+    // "a=b" is one file with two names. The old one, "a", is rated 4.
+    void nextStartEndsABrokenRename()
+    {
+        const struct {
+            RenameJournal::Step step;
+            const char *files, *left, *unfinished, *rated;
+        } cases[] = {
+            { RenameJournal::Direct, "a=b", "b", "", "b" },
+            { RenameJournal::Direct, "a", "a", "a", "a" },
+            { RenameJournal::Direct, "b", "b", "", "b" },
+            { RenameJournal::Direct, "a b", "a b", "a", "a" },
+            { RenameJournal::FromTemporary, "a=b", "b", "", "b" },
+            { RenameJournal::FromTemporary, "a", "b", "", "b" },
+            { RenameJournal::BackFromTemporary, "a", "b", "b", "b" },
+        };
+        const CatalogFixture catalog;
+        const QDir data(AppSettings::instance()->userDataFolder());
+        QVERIFY(data.mkpath("."));
+        for (const auto &c : cases) {
+            reset();
+            make(QString(c.files).section('=', 0, 0));
+            if (QString(c.files).contains('='))
+                QVERIFY(platform::addName(folder + "a", folder + "b", false));
+            catalog.rate(folder + "a", 4);
+            {
+                RenameJournal journal;
+                journal.write(c.step, { { folder, "a", "b", false } });
+                QVERIFY(!finishBrokenRenames().found); // it is still at work
+                QVERIFY(QFile::copy(data.filePath(data.entryList({ "renames-*.dat" }).value(0)),
+                    data.filePath("renames-killed.dat")));
+            }
+            const BrokenRenames renames = finishBrokenRenames();
+            QVERIFY(renames.found && !finishBrokenRenames().found);
+            QCOMPARE(onDisk(), c.left);
+            QCOMPARE(renames.leftFiles, *c.unfinished ? QStringList(folder + c.unfinished) : QStringList());
+            QCOMPARE(catalog.ratingOf(folder + c.rated), 4);
         }
     }
 };

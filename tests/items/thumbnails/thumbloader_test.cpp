@@ -152,12 +152,15 @@ private slots:
         const int id = loadOne(path)->imageId;
         QVERIFY(catalog->setRatingById(id, 4));
         catalog->addImageKeywords(id, { "Family|" }, 1, false);
+        const int album = catalog->addAlbum("Best | of 2020");
+        catalog->addImagesToAlbum({ id }, album);
         MarksToSend().give(path, false);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");
             const auto result = loadOne(path);
             QCOMPARE(result->rating, rating);
             QCOMPARE(result->hasCategories, rating > 0);
+            QCOMPARE(catalog->getAlbumImages(album).size(), rating > 0 ? 1 : 0);
         }
     }
 

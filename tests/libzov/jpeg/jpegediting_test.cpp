@@ -21,6 +21,7 @@ private slots:
             run(QString("cjpeg > a.jpg < small.ppm ") + coding);
             for (int code = 0; code <= ZOV_JPEG_TRANSPOSE; code++) {
                 for (int trim : { 0, 1 }) {
+                    QFile::remove("b.jpg");
                     QVERIFY(zovJpegTransform("a.jpg", "b.jpg", code, trim));
                     const QString judge = QString("jpegtran %1 %2 a.jpg > c.jpg 2> /dev/null")
                                               .arg(transforms[code], trim ? "-trim" : "");
@@ -29,6 +30,7 @@ private slots:
                         !QImage("c.jpg").isNull() && QImage("b.jpg") == QImage("c.jpg"), qPrintable(coding + judge));
                 }
             }
+            QVERIFY(QFile::remove("b.jpg"));
             QVERIFY(zovJpegLosslessTransform("a.jpg", "b.jpg", 45, 21, 100, 77, ZOV_JPEG_NONE, 0));
             QVERIFY(run("djpeg b.jpg") == run("jpegtran -crop 100x77+45+21 a.jpg 2> /dev/null | djpeg"));
         }
@@ -42,9 +44,11 @@ private slots:
             run("cp plain.jpg a.jpg");
             QCOMPARE(zovJpegSetExifDates("a.jpg", nullptr, nullptr, nullptr, orientation), 0);
             const QByteArray turned = judgedRgba("a.jpg -auto-orient -rotate 90");
+            QFile::remove("b.jpg");
             QVERIFY(zovJpegTransform(
                 "a.jpg", "b.jpg", ZOV_JPEG_ROTATE_90, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
             QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), turned) <= 2);
+            QFile::remove("b.jpg");
             QVERIFY(zovJpegTransform(
                 "a.jpg", "b.jpg", ZOV_JPEG_FLIP_HORIZONTAL, ZOV_JPEG_FOLD_ORIENTATION | ZOV_JPEG_RESET_ORIENTATION));
             QVERIFY(distance(judgedRgba("b.jpg -auto-orient"), judgedRgba("a.jpg -auto-orient -flop")) <= 2);
@@ -146,6 +150,7 @@ private slots:
             { ZOV_CLEAN_EVERYTHING, "-|-|-|-|-" },
         };
         for (const auto &c : cases) {
+            QFile::remove("b.jpg");
             QVERIFY(zovJpegCleanFile("a.jpg", "b.jpg", c.flags));
             QCOMPARE(tags("b.jpg", "-ISO -GPSMapDatum -City -Title -Comment"), c.left);
             QCOMPARE(testing::readFile("b.jpg").contains("SECRET"), QByteArray(c.left).contains("SECRET"));

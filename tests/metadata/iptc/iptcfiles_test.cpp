@@ -135,6 +135,34 @@ private slots:
         QCOMPARE(testing::readFile(model.itemAt(rows.last())->filePath()), photo);
     }
 
+    // Windows-1251, as in many an old archive
+    void unnamedCodePagesKeepTheirBytes()
+    {
+        const QByteArray caption = "\xcf\xf0\xe8\xe2\xe5\xf2";
+        const QString path = makePhoto("cyrillic.jpg");
+        EditedMetadata photo = readEmbeddedMetadata(path);
+        IptcRecord record;
+        setIptcValues(&record, 120, { caption });
+        QCOMPARE(zovIptcStoreBlock(&photo.blocks, &record), 0);
+        QCOMPARE(writeIptcXmpToFile(path, photo.blockData(ZOV_BLOCK_PHOTOSHOP), {}), 0);
+
+        ItemModel model;
+        model.setItems({ new ItemData(path) });
+        setIPTCStruct job;
+        job.fields.setText(headline, "Sea");
+        job.options.mode = IptcAndXmp;
+        job.options.flags = IptcWriteOptions::KeepWhereNewIsEmpty;
+        QVERIFY(runIptcJob(nullptr, &model, { 0 }, job));
+        const EditedMetadata written = readEmbeddedMetadata(path);
+        IptcRecord stored;
+        zovIptcRead(written.blocks, &stored);
+        QCOMPARE(iptcValues(&stored, 120), QByteArrayList{ caption });
+        QCOMPARE(iptcValues(&stored, headline), QByteArrayList{ "Sea" });
+        QCOMPARE(stored.utf8, 0);
+        QCOMPARE(ExifTool::instance()->tagValue(path, "XMP:Headline"), "Sea");
+        QCOMPARE(ExifTool::instance()->tagValue(path, "XMP:Description"), "");
+    }
+
     void clearingAllFieldsRemovesThem()
     {
         const QString path = makePhoto("c.jpg");

@@ -55,6 +55,20 @@ private slots:
         QCOMPARE(xmp.rating(), 3);
     }
 
+    // Backup programs compare sizes, and the file may have to keep its date.
+    void eachEditChangesTheSize()
+    {
+        Blocks blocks("<xmp:Rating>1</xmp:Rating>");
+        QSet<int> sizes;
+        for (int i = 0; i < 50; ++i) {
+            XmpMetadata xmp(blocks.head);
+            xmp.setRating(1 + i % 5);
+            QVERIFY(xmp.save(&blocks.head));
+            sizes.insert(blocks.packet().size());
+        }
+        QCOMPARE(sizes.size(), 50);
+    }
+
     void writesSurviveSaving()
     {
         Blocks blocks;

@@ -242,7 +242,7 @@ private slots:
         });
         command(frame("b.jpg"), "Delete");
         CompanionFiles::instance()->useForDelete = false;
-        QVERIFY2(question.endsWith("\nb.jpg\nb.xmp"), qPrintable(question));
+        QVERIFY2(question.contains("\"b.jpg\"") && question.endsWith("\nb.xmp"), qPrintable(question));
     }
 
     void aFileThatStaysIsStillShown()

@@ -299,7 +299,8 @@ private slots:
     // A failed step, and files of which a load gives a part, or takes any bytes for pixels
     void originalsWithMoreThanTheResultStay()
     {
-        const QByteArray photo = encoded(picture(40, 30, 1), "PNG"), pages = "P5 4 2 255\nabcdefghP5 4 2 255\nijklmnop";
+        const QByteArray photo = encoded(picture(40, 30, 1), "PNG"), pages = "P5 4 2 255\nabcdefghP5 4 2 255\nijklmnop",
+                         jpeg = encoded(picture(200, 150, 1), "JPG");
         const struct {
             const char *name;
             QByteArray content;
@@ -309,7 +310,10 @@ private slots:
             { "photo.png", photo, &failing, "Halve failed" },
             { "pages.pgm", pages, &halve, "further pages" },
             { "any.raw", QByteArray(2000000, 'x'), &halve, "only other programs" },
+            // That it is damaged shows after its result was given a name.
+            { "rescued.jpg", jpeg.left(jpeg.size() * 9 / 10), &halve, "damaged|-514" },
         };
+        settings.loadOptions.noReadError = true; // the user wants what there is of it
         for (const bool replaces : { false, true }) {
             for (const auto &c : cases) {
                 settings.inputs = QStringList(at(QString("stay/") + c.name));
@@ -321,7 +325,8 @@ private slots:
                 settings.delOrg = !replaces;
                 const Reports reports = run(1);
                 QCOMPARE(readFile(settings.inputs[0]), c.content);
-                QVERIFY2(!reports.texts.filter(c.report).isEmpty(), qPrintable(reports.texts.join('\n')));
+                QVERIFY2(!reports.texts.filter(QRegularExpression(c.report)).isEmpty(),
+                    qPrintable(reports.texts.join('\n')));
             }
         }
     }
@@ -335,6 +340,7 @@ private slots:
         settings.delOrg = true;
         run(8);
         QCOMPARE(catalog.ratingOf(at("out/1.jpg")), 4);
+        QCOMPARE(catalog.ratingOf(settings.inputs[0]), -1);
         QCOMPARE(DescriptionFile().description(at("out/1.jpg")), QString("At the harbour"));
     }
 

@@ -103,6 +103,27 @@ private slots:
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList{ at("a.png") });
     }
 
+    // Both would also take the other's results for new files.
+    void twoWindowsShareAHotFolder()
+    {
+        QVERIFY(QDir(home->path()).mkpath("hot"));
+        QSettings &settings = AppSettings::instance()->settings();
+        settings.setValue("HotFolder/folders", QStringList{ at("hot") });
+        settings.setValue("Convert/HotFoldersProcess", true);
+        const QString script = writeScript("<Negative/><Output filename='{Filename}_x'/>");
+        DlgConvert other;
+        other.addFiles({}, script);
+        open({}, script);
+        QCoreApplication::processEvents();
+        QSignalSpy finished(other.findChild<ConvertStatus *>("tab_4"), &ConvertStatus::finished);
+        for (const char *name : { "hot/1.png", "hot/2.png" }) {
+            QVERIFY(QFile::copy(at("a.png"), at(name)));
+            QVERIFY(finished.wait(patienceMs));
+        }
+        QCOMPARE(QDir(at("hot")).entryList(QDir::Files).join(' '), "1.png 1_x.png 2.png 2_x.png");
+        settings.remove("HotFolder");
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";

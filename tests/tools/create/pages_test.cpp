@@ -1,4 +1,5 @@
 // Pictures become the pages of one file, and one picture becomes many.
+#include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 
 #include "image/loadoptions.h"
@@ -29,6 +30,7 @@ class PagesTest : public QObject {
     {
         CreateMultiPageProcess process(
             pages, path, platform::WriteAs::thisFile(path), zovGetFormatIndexByName(format), SaveSettings());
+        giveSettings(&process);
         process.start();
         process.wait();
         return process.isDone();
@@ -37,6 +39,7 @@ class PagesTest : public QObject {
     static QStringList split(const QStringList &files, const SplitParams &params, QStringList *unwritten = nullptr)
     {
         SplitProcess process(files, params, SaveSettings());
+        giveSettings(&process);
         process.start();
         process.wait();
         if (unwritten)
@@ -72,6 +75,7 @@ private slots:
             return;
 
         LoadMultiPageProcess loading({ target, path("missing.png"), path("b.png") }, true);
+        giveSettings(&loading);
         loading.start();
         loading.wait();
         FileListModel model;

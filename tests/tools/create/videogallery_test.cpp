@@ -1,3 +1,4 @@
+#include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
 #include "tools/create/videogalleryprocess.h"
@@ -70,6 +71,7 @@ private slots:
         QStringList names;
         connect(&process, &VideoGalleryProcess::imageCreated, &process, [&](const QString &name) { names += name; });
         QSignalSpy progress(&process, &VideoGalleryProcess::progressChanged);
+        giveSettings(&process);
         static_cast<QThread &>(process).start();
         QVERIFY(process.wait());
         QTRY_COMPARE(names, QStringList({ "film.", "film." }));

@@ -122,8 +122,11 @@ private slots:
         editor.store(stored);
         QCOMPARE(stored.fields[25].toStringList(), QStringList({ "sea", "Sand", "Zoo|Lion" }));
 
-        editor.findChild<QListWidget *>()->selectAll();
-        QTest::mouseClick(editor.findChildren<QToolButton *>().last(), Qt::LeftButton);
+        auto *list = editor.findChild<QListWidget *>();
+        QVERIFY(QTest::qWaitForWindowActive(&editor, testing::patienceMs));
+        list->setFocus();
+        list->selectAll();
+        QTest::keyClick(list, Qt::Key_Delete);
         QCOMPARE(editor.text(), "");
     }
 
@@ -146,13 +149,18 @@ private slots:
         QVERIFY(next->combo()->hasFocus());
         QCOMPARE(editor->value(), "oslo");
 
-        // A completion is taken as it was remembered.
-        editor->setValue(QString());
-        editor->setFocus();
-        QTest::keyClicks(editor->combo(), "be");
-        QTest::keyClick(editor->combo(), Qt::Key_Return);
-        QVERIFY(next->combo()->hasFocus());
-        QCOMPARE(editor->value(), "Bergen");
+        // A completion counts once it is accepted, and then as it was remembered.
+        for (const char *word : { "be", "Bergen" }) {
+            editor->setValue(QString());
+            editor->setFocus();
+            QTest::keyClicks(editor->combo(), "be");
+            QCOMPARE(editor->combo()->currentText(), "bergen");
+            if (*word == 'B')
+                QTest::keyClick(editor->combo(), Qt::Key_End);
+            QTest::keyClick(editor->combo(), Qt::Key_Return);
+            QVERIFY(next->combo()->hasFocus());
+            QCOMPARE(editor->value(), word);
+        }
     }
 
     void theWheelScrollsThePage()

@@ -17,6 +17,7 @@
 #include "tools/metadata/files/dlgeditgps.h"
 #include "tools/metadata/files/dlgtimestamp.h"
 #include "tools/metadata/files/dlgtransfer.h"
+#include "tools/metadata/files/positiontext.h"
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/xmp/dlgeditxmp.h"
 #include "tools/metadata/xmp/xmpjob.h"
@@ -380,10 +381,27 @@ private slots:
         };
         for (const auto &c : cases) {
             QCOMPARE(sexagesimalText(c.degrees, c.letters), c.text);
-            QVERIFY(qAbs(degreesOf(c.text, c.letters) - c.degrees) < 1e-5);
+            QVERIFY(qAbs(degreesOf(c.text, c.letters).value() - c.degrees) < 1e-5);
         }
-        QCOMPARE(degreesOf("12°30'0\"s", "NS"), -12.5);
-        QCOMPARE(degreesOf("12.5", "EW"), 12.5);
+        const struct {
+            const char *text;
+            double latitude, longitude;
+        } copied[] = {
+            { "48°51'23.8\"N 2°17'40.2\"E", 48.8566111, 2.2945 },
+            { "48° 51′ 24″ N, 2° 21′ 7″ W", 48.8566667, -2.3519444 },
+            { "S48°51.396' E2°", -48.8566, 2 },
+            { "48.8566, 2.3522", 48.8566, 2.3522 },
+            { "48,8566 -2,3522", 48.8566, -2.3522 },
+            { "48.8566° N, 2.3522° E", 48.8566, 2.3522 },
+        };
+        for (const auto &c : copied) {
+            const auto position = positionOf(c.text);
+            QVERIFY2(position && !position->altitude, c.text);
+            QVERIFY2(qAbs(position->latitude - c.latitude) < 1e-6, c.text);
+            QVERIFY2(qAbs(position->longitude - c.longitude) < 1e-6, c.text);
+        }
+        for (const char *text : { "", "48.8566", "Paris, France", "48.8566, 200", "95, 2", "48°61'N 2°E", "1.2.3 4" })
+            QVERIFY2(!positionOf(text), text);
 
         makePhotos(2);
         QVERIFY(run<DlgEditGps>({ 0, 1 }, [](DlgEditGps *dialog) {
@@ -520,6 +538,77 @@ private slots:
         QCOMPARE(messages.size(), 1);
         for (const char *name : { "1.jpg", "2.jpg" })
             QCOMPARE(ExifTool::instance()->tagValue(folder + name, "DateTimeOriginal"), "2020:03:29 02:30:00");
+    }
+
+    // A comma inside an item is part of it.
+    void transferCarriesItemsOver()
+    {
+        makePhotos(1);
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            { "-sep", "|", "-XMP:Creator=Smith, John|Ann", "-XMP:Subject=Lyon, Rhone|sea" }, false, false);
+        AppSettings::instance()->settings().setValue(
+            "DlgTransfer/items", QStringList{ "IPTC:Keywords", "XMP:subject", "IPTC:Contact" });
+        AppSettings::instance()->settings().setValue(
+            "DlgTransfer/values", QStringList{ "{XMP:subject}, new", "{XMP:Creator}", "Bob, Eve" });
+        QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
+        const QByteArray reply = ExifTool::instance()->run(
+            folder + "1.jpg", { "-s3", "-sep", "|", "-IPTC:Keywords", "-XMP:Subject", "-IPTC:Contact" });
+        QCOMPARE(reply.split('\n').mid(0, 3),
+            QByteArrayList({ "Lyon, Rhone|sea|new", "Smith, John|Ann", "Bob|Eve" }));
+    }
+
+    // The dates of a scan are those of the old photo, and not its EXIF date.
+    void datesThatSaidTheSameMoveToo()
+    {
+        makePhotos(2);
+        const QStringList exif{ "-EXIF:DateTimeOriginal=2020:03:29 01:30:00" };
+        ExifTool::instance()->writeTags(folder + "1.jpg",
+            exif
+                + QStringList{ "-XMP-photoshop:DateCreated=2020:03:29 01:30:00+02:00", "-IPTC:DateCreated=2020:03:29",
+                    "-IPTC:TimeCreated=01:30:00+02:00" },
+            false, false);
+        ExifTool::instance()->writeTags(folder + "2.jpg",
+            exif + QStringList{ "-XMP-photoshop:DateCreated=1930:12:24", "-IPTC:DateCreated=1930:12:24" }, false, false);
+        QVERIFY(run<DlgTimestamp>({ 0, 1 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
+            dialog->findChild<QComboBox *>("cbChoice")->setCurrentIndex(TimestampParams::ExifTaken);
+            dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 23, 0 });
+            dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        const std::pair<const char *, const char *> expected[] = {
+            { "1.jpg", "2020:03:30 00:30:00|2020:03:30 00:30:00+02:00|2020:03:30|00:30:00+02:00" },
+            { "2.jpg", "2020:03:30 00:30:00|1930:12:24|1930:12:24" },
+        };
+        for (const auto &[name, dates] : expected) {
+            const QByteArray reply = ExifTool::instance()->run(folder + name,
+                { "-s3", "-EXIF:DateTimeOriginal", "-XMP-photoshop:DateCreated", "-IPTC:DateCreated",
+                    "-IPTC:TimeCreated" });
+            QCOMPARE(reply.trimmed().replace('\n', '|'), dates);
+        }
+    }
+
+    // A series is captioned without the mouse: the fields leave these keys to the buttons where there is no further word.
+    void keysLeadToTheNextPhoto()
+    {
+        makePhotos(2);
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            const auto takesKey = [](QWidget *field, int key) {
+                QKeyEvent event(QEvent::ShortcutOverride, key, Qt::ControlModifier);
+                QApplication::sendEvent(field, &event);
+                return event.isAccepted();
+            };
+            auto *caption = dialog->findChild<QWidget *>("wCaption")->findChild<QPlainTextEdit *>();
+            QComboBox *headline = dialog->findChild<IptcEditBase *>("wHeadline")->combo();
+            caption->setPlainText("two words");
+            headline->setEditText("two words");
+            for (QWidget *field : QWidgetList{ caption, headline }) {
+                QTest::keyClick(field, Qt::Key_Home);
+                QVERIFY(takesKey(field, Qt::Key_Right) && !takesKey(field, Qt::Key_Left));
+                QTest::keyClick(field, Qt::Key_End);
+                QVERIFY(!takesKey(field, Qt::Key_Right) && takesKey(field, Qt::Key_Left));
+            }
+        });
     }
 
     void transfer()

@@ -63,6 +63,45 @@ private slots:
         QCOMPARE(changes.size(), 1);
     }
 
+    void datesAreReadInTheUsersForm()
+    {
+        const struct {
+            const char *typed, *date;
+        } cases[] = {
+            { "24.12.1930", "1930-12-24" },
+            { "24.12.1930 18:05", "1930-12-24T18:05:00" },
+            { "12/24/1930", "1930-12-24" },
+            { "1930", "1930" },
+            { "1930-12", "1930-12" },
+            { "1930-12-24T18:05:00+01:00", "1930-12-24T18:05:00+01:00" },
+            { "{EXIF:Date}", "{EXIF:Date}" },
+            { "", "" },
+            { "1930-13-01", nullptr },
+            { "Christmas", nullptr },
+        };
+        QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
+        EditXMPWidget panel;
+        build(panel);
+        panel.setMultipleSelectionEnabled(false);
+        auto *field = panel.findChild<QLineEdit *>("leDateCreated");
+        QObject user;
+        int refused = 0;
+        testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            ++refused;
+            box->accept();
+        });
+        for (const auto &c : cases) {
+            panel.setValues({});
+            field->clear();
+            QTest::keyClicks(field, c.typed);
+            QCOMPARE(field->toolTip().isEmpty(), c.date != nullptr);
+            QCOMPARE(panel.checkRequired(), c.date || !*c.typed);
+            QCOMPARE(panel.values()["photoshop.DateCreated"].toString(), c.date);
+        }
+        QCOMPARE(refused, 2);
+        QLocale::setDefault(QLocale::c());
+    }
+
     void emptyFields()
     {
         EditXMPWidget panel;

@@ -151,6 +151,9 @@ private slots:
             expect(condition, "sea.jpg");
         for (int i = 1; i <= 10; ++i)
             expect(QString("XMP:FwcCustom%1 is [custom%1]").arg(i), "sea.jpg");
+        for (const char *text : { "Carol", "water", "File comment" }) // XMP, annotation and comment
+            expect(QString("null contains [%1]").arg(text), "sea.jpg");
+        expect("null contains [pond]", "aXb/pond.bmp");
         expect("pathname2 contains [a_b]", "a_b/Lake [2020].png, a_b/deep/sea 2.png");
         expect("pathname2 is [" + root + "aXb]", "aXb/pond.bmp");
         expect("pathname2 is_any_of [deep; pond]", "a_b/deep/sea 2.png");
@@ -242,7 +245,7 @@ private slots:
         QCOMPARE(search(options, { "pathname2 is [" + root + "aXb]" }), "aXb/pond.bmp");
         options.folder = root + "aXb/";
         QCOMPARE(search(options), "aXb/pond.bmp");
-        catalogSettings().basePath.clear();
+        catalogSettings().basePath = QString();
     }
 
     void conditionsSurviveStorage()

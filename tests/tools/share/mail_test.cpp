@@ -1,3 +1,4 @@
+#include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/picturepair.h"
@@ -29,6 +30,7 @@ class MailTest : public QObject {
         for (const QString &name : names)
             files << path(name);
         auto attachments = std::make_unique<MailAttachments>(files, parameters);
+        giveSettings(attachments.get());
         attachments->start();
         attachments->wait();
         return attachments;

@@ -181,8 +181,8 @@ private slots:
         makeGrey(card(), 1, 2);
         QCOMPARE(import(holiday, true, "Holiday"), QStringList{ "finished" });
         makeGrey(card(), 3, 2);
-        make("card/4.CR2 card/4.xmp");
-        const QStringList second{ "3.jpg>Holiday_03.jpg", "4.CR2>Holiday_04.CR2", "4.jpg>Holiday_04.jpg",
+        make("card/4.pp3 card/4.xmp");
+        const QStringList second{ "3.jpg>Holiday_03.jpg", "4.jpg>Holiday_04.jpg", "4.pp3>Holiday_04.pp3",
             "4.xmp>Holiday_04.xmp" };
         QCOMPARE(plan(holiday), second);
         // What has been imported meets itself, though it has got keywords.
@@ -192,7 +192,7 @@ private slots:
         holiday.nameTemplate.clear();
         makeGrey(library(), 3, 1);
         QVERIFY(QFile::rename(library() + "3.jpg", library() + "4.jpg"));
-        QCOMPARE(plan(holiday), QStringList({ "3.jpg>3.jpg", "4.CR2>4-1.CR2", "4.jpg>4-1.jpg", "4.xmp>4-1.xmp" }));
+        QCOMPARE(plan(holiday), QStringList({ "3.jpg>3.jpg", "4.jpg>4-1.jpg", "4.pp3>4-1.pp3", "4.xmp>4-1.xmp" }));
     }
 
     void aSharedSidecarStaysWithThePhotoThatStays()
@@ -211,6 +211,7 @@ private slots:
     {
         makePhotos({ "a.jpg" });
         make("card/film.mp4");
+        QVERIFY(QFile::copy(testing::dataPath("libzov/formats/mosaic.dng"), card() + "raw.dng"));
         QVERIFY(QFile::setPermissions(card() + "a.jpg", QFile::ReadOwner));
         CDB *catalog = CDB::instance();
         const int places = catalog->addTag(-1, "Places", 0, false, {}, {});
@@ -223,8 +224,9 @@ private slots:
             QVERIFY(catalog->getImageTagIds(image, { paris, trip }, CDB::AllTags));
             QCOMPARE(catalog->getImagesTags({ image }).size(), 2);
         }
-        QCOMPARE(ExifTool::instance()->run(library() + "a.jpg", { "-s3", "-HierarchicalSubject" }).simplified(),
-            "Places|France|Paris, Sea trip");
+        for (const char *name : { "a.jpg", "raw.dng" })
+            QCOMPARE(ExifTool::instance()->run(library() + name, { "-s3", "-HierarchicalSubject" }).simplified(),
+                "Places|France|Paris, Sea trip");
         QVERIFY(QFile::permissions(library() + "a.jpg") & QFile::WriteOwner);
         QVERIFY(!(QFile::permissions(card() + "a.jpg") & QFile::WriteOwner));
 

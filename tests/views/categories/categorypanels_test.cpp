@@ -185,6 +185,11 @@ private slots:
         QVERIFY(requests.last().tagged && requests.last().excludedTagIds.isEmpty());
         click("All", Qt::ControlModifier);
         QCOMPARE(requests.last().kind, CatalogRequest::AllImages);
+        QCOMPARE(view.selectionModel()->selectedIndexes().size(), 1);
+        const int soFar = requests.size();
+        click("Animals", Qt::ControlModifier);
+        QCOMPARE(requests.size(), soFar + 1);
+        QCOMPARE(requests.last().tagIds, QList<int>{ animals });
     }
 
     void renamedLabelsAreFoundByTheirNewNames()
@@ -274,8 +279,7 @@ private slots:
         QVERIFY(panel.toggleCategories({ documents }, true));
         panel.checkAndSave();
         QCOMPARE(labelsOf("new.jpg"), "Documents Beach");
-        MarkWriter::instance()->finish();
-        QCOMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
+        QTRY_COMPARE(XmpMetadata(folder + "new.jpg").value("dc.subject"), "Beach, Documents");
     }
 
     void listsOutliveTheirCatalogEntries()

@@ -164,6 +164,24 @@ private slots:
         }
     }
 
+    // It comes last, until its width is known.
+    void aNewFileIsInSightWhereItIsSortedIn()
+    {
+        for (int i = 10; i < 60; ++i)
+            makePicture(QString("%1.png").arg(i), 100 + i, 10);
+        show("sub/");
+        files->resize(500, 400);
+        files->show();
+        model()->setThumbnailsEnabled(true);
+        files->setSort(ItemModel::WidthColumn, MyThumbView::Ascending);
+        QTRY_VERIFY(model()->itemAt(model()->rowCount() - 1)->isLoaded(false));
+        makePicture("new.png", 5, 10);
+        model()->checkContentOfCurrent();
+        QTRY_COMPARE(model()->findRow("new.png"), 1);
+        const QRect cell = files->currentView()->visualRect(model()->index(1));
+        QVERIFY(files->currentView()->viewport()->rect().contains(cell.center()));
+    }
+
     void filesOfOthersLeaveTheUsersSelection()
     {
         show("a.jpg");

@@ -95,7 +95,7 @@ private slots:
         QObject scope;
         testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) {
             for (QAbstractButton *button : box->buttons()) {
-                if (button->text() == "Overwrite")
+                if (button->text() == "Merge")
                     button->click();
             }
         });
@@ -248,6 +248,21 @@ private slots:
             dialog->accept();
         });
         QCOMPARE(DlgFile::getFolder(nullptr, true, at("from")), at("to/"));
+
+        // What is typed takes the place of that one, and the question names what would be made.
+        QString question;
+        testing::whenShown<DlgFile>(&scope, [&](DlgFile *dialog) {
+            QLineEdit *field = dialog->findChild<QComboBox *>("cbPath")->lineEdit();
+            QTRY_COMPARE(field->selectedText(), at("to/"));
+            QTest::keyClicks(field, at("new"));
+            testing::whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+                question = box->text();
+                box->reject();
+            });
+            dialog->accept();
+        });
+        QCOMPARE(DlgFile::getFolder(nullptr, true), QString());
+        QVERIFY2(question.endsWith(at("new/")), qPrintable(question));
     }
 
     void names()

@@ -1,4 +1,5 @@
 // Finds the reader of a file and runs it.
+#include "libzov/core/damagedfiles.h"
 #include "libzov/core/guarded.h"
 #include "libzov/core/loadsave/loadstate.h"
 #include "libzov/core/table/formattable.h"
@@ -63,10 +64,11 @@ int Attempt::run(ZOV_STREAM *stream, const ZovReader &reader)
         return (ctx.infoOnly ? ctx.info.width > 0 : state.begun) ? ZOV_OK : ZOV_CORRUPT;
     const bool damaged = status == ZOV_READ_ERROR || status == ZOV_CORRUPT;
     // Delivering a picture touches all its pixels, also those that a damaged file only claims to have.
-    return damaged && state.begun && (ctx.params.flags & ZOV_LOAD_ACCEPT_DAMAGED)
-            && zovMayUnfoldTo(int64_t(ctx.bitmap.bytesPerLine) * ctx.bitmap.height, stream->size)
-        ? ZOV_OK
-        : status;
+    if (!damaged || !state.begun || !(ctx.params.flags & ZOV_LOAD_ACCEPT_DAMAGED)
+        || !zovMayUnfoldTo(int64_t(ctx.bitmap.bytesPerLine) * ctx.bitmap.height, stream->size))
+        return status;
+    ctx.info.flags |= ZOV_INFO_DAMAGED;
+    return ZOV_OK;
 }
 
 int Attempt::handOver(ZOV_BITMAP *bitmap, ZOV_FILEINFO *info)
@@ -163,6 +165,8 @@ static int dispatch(ZOV_STREAM *stream, ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAM
         std::rewind(stream->file);
         Attempt attempt(params, !bitmap);
         ZOV_LOAD_CONTEXT &ctx = attempt.ctx;
+        if ((params.flags & ZOV_LOAD_SHOW_DAMAGED) && (format.flags & ZOV_FORMAT_TELLS_ALL))
+            ctx.params.flags |= ZOV_LOAD_ACCEPT_DAMAGED;
         const int status = attempt.run(stream, format.load);
         if (status == ZOV_NOT_THIS_FORMAT || (status == ZOV_BAD_DATA && refusal == ZOV_BAD_DATA))
             continue;

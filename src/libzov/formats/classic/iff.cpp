@@ -1,5 +1,7 @@
-// Amiga IFF pictures: bit planes (ILBM), a byte for each pixel (PBM) or a byte for each channel (DEEP).
+// Amiga IFF pictures: bit planes (ILBM), a byte for each pixel (PBM) or a byte for each channel (DEEP). ACBM has one
+// plane after the other, RGB8 and RGBN have runs of true colours.
 #include "libzov/formats/common/lines.h"
+#include "libzov/formats/render/pixellines.h"
 
 #include <algorithm>
 #include <vector>
@@ -13,7 +15,7 @@ struct ColorChange {
     uint8_t color[3];
 };
 
-enum class IffKind { Planes, Indices, Channels };
+enum class IffKind { Planes, WholePlanes, Indices, Channels, Runs };
 
 struct IffPicture {
     int planeSize() const { return kind == IffKind::Indices ? width + width % 2 : (width + 15) / 16 * 2; }
@@ -114,12 +116,16 @@ static int readChunks(ZOV_STREAM *stream, IffPicture *iff, ZOV_LOAD_CONTEXT *ctx
         iff->kind = IffKind::Indices;
     else if (form.match("DEEP"))
         iff->kind = IffKind::Channels;
+    else if (form.match("ACBM"))
+        iff->kind = IffKind::WholePlanes;
+    else if (form.match("RGB8") || form.match("RGBN"))
+        iff->kind = IffKind::Runs;
     else if (!form.match("ILBM"))
         return ZOV_NOT_THIS_FORMAT;
     while (zovReadExactly(stream, head, 4) == ZOV_OK) {
         const std::string_view name(head, 4);
         const uint32_t size = zovReadLongBE(stream);
-        if (name == "BODY" || name == "DBOD")
+        if (name == "BODY" || name == "DBOD" || name == "ABIT")
             return ZOV_OK;
         ZovBuffer chunk;
         if (int status = zovReadBlock(stream, size, &chunk))
@@ -162,12 +168,24 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, IffPicture iff)
     const int storedSize = iff.planeSize() * (chunky ? 1 : iff.planes + iff.hasMaskPlane);
     const int channelBits = iff.planes > 32 ? 16 : 8, channels = iff.planes / channelBits;
     std::vector<uint8_t> stored(storedSize + 128), values(iff.width);
+    const int64_t start = zovTell(stream);
+    const auto readStored = [&](int y) -> int {
+        if (iff.compression)
+            return zovPackBitsDecode(stream, stored.data(), storedSize);
+        if (iff.kind != IffKind::WholePlanes)
+            return zovReadExactly(stream, stored.data(), storedSize);
+        int status = ZOV_OK;
+        for (int plane = 0; plane < iff.planes && !status; ++plane) {
+            zovSeek(stream, start + (int64_t(plane) * iff.height + y) * iff.planeSize());
+            status = zovReadExactly(stream, stored.data() + plane * iff.planeSize(), iff.planeSize());
+        }
+        return status;
+    };
     auto change = iff.colorChanges.begin();
     return zovFillLines(ctx, [&](int y, uint8_t *line) {
         for (; change != iff.colorChanges.end() && change->line <= y; ++change)
             std::copy_n(change->color, 3, iff.palette[change->index]);
-        const int status = iff.compression ? zovPackBitsDecode(stream, stored.data(), storedSize)
-                                           : zovReadExactly(stream, stored.data(), storedSize);
+        const int status = readStored(y);
         if (iff.planes > 8) {
             for (int channel = 0; channel < channels; ++channel)
                 gatherPlanes(stored.data(), iff, (channel + 1) * channelBits - 8, 8, line + channel, channels);
@@ -198,6 +216,36 @@ static int readChannels(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPict
     return status;
 }
 
+// Red, green and blue with 8 or 4 bits, one bit that is none of ours, and a count in the rest. A count of 0 is
+// followed by a longer one.
+static int readRuns(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const IffPicture &iff)
+{
+    constexpr int runCompression = 4, planesOfBytes = 25, planesOfNibbles = 13;
+    const bool hasNibbles = iff.planes == planesOfNibbles;
+    if (iff.compression != runCompression || (!hasNibbles && iff.planes != planesOfBytes))
+        return zovLoadRefuse(ctx, "Unknown depth or compression");
+    ZOV_IMAGE_HEADER header = zovImageHeader(iff.width, iff.height, 24);
+    header.compression = ZOV_COMPRESSION_RLE;
+    if (int status = zovLoadBegin(ctx, &header))
+        return status;
+    ZovPixelLines lines(ctx, 3, ZovPixelLines::Runs::GoOn);
+    int status = ZOV_OK;
+    while (!lines.isDone() && !status) {
+        const uint32_t word = hasNibbles ? zovReadWordBE(stream) : zovReadLongBE(stream);
+        uint8_t pixel[3];
+        for (int i = 0; i < 3; ++i)
+            pixel[i] = uint8_t(hasNibbles ? (word >> (12 - 4 * i) & 15) * 17 : word >> (24 - 8 * i));
+        int count = int(word & (hasNibbles ? 7 : 127));
+        if (!count)
+            count = getc_unlocked(stream->file);
+        if (!count)
+            count = zovReadWordBE(stream);
+        status = std::feof(stream->file) || !count ? int(ZOV_READ_ERROR) : lines.add(pixel, count);
+    }
+    zovLoadEnd(ctx);
+    return status;
+}
+
 static int loadIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
     IffPicture iff;
@@ -205,6 +253,8 @@ static int loadIff(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return status;
     if (iff.kind == IffKind::Channels)
         return readChannels(stream, ctx, iff);
+    if (iff.kind == IffKind::Runs)
+        return readRuns(stream, ctx, iff);
     const int planes = iff.planes;
     const bool trueColor
         = iff.kind == IffKind::Planes && (planes == 24 || planes == 32 || planes == 48 || planes == 64);
@@ -262,11 +312,11 @@ static int zovWriteIff(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
     const int planes = trueColor ? 24 : zovBitsForColors(ctx->colorsUsed);
     ZOV_SAVE_HEADER header = trueColor ? zovSaveHeader(24) : zovIndexedSaveHeader(8, ZOV_LINE_BYTE_PER_PIXEL);
     return zovSaveWith(source, ctx, &header, [&](ZOV_STREAM *stream) -> int {
-        constexpr int masking = 2, squarePixels = 0x0101;
+        constexpr int squarePixels = 0x0101;
         writeChunkHead(stream, "FORM", 0);
         writeChunkHead(stream, "ILBMBMHD", 20);
-        for (const int value : { ctx->width, ctx->height, 0, 0, planes << 8 | masking,
-                 ctx->params.compression ? 0x100 : 0, 0, squarePixels, ctx->width, ctx->height })
+        for (const int value : { ctx->width, ctx->height, 0, 0, planes << 8, ctx->params.compression ? 0x100 : 0, 0,
+                 squarePixels, ctx->width, ctx->height })
             zovWriteWordBE(uint16_t(value), stream);
         if (!trueColor) {
             writeChunkHead(stream, "CMAP", 3 << planes);

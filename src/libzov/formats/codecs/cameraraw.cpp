@@ -420,7 +420,7 @@ static int zovReadKodakDc120(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 }
 
 static const ZOV_FORMAT rows[] = {
-    { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwz,fff,nrw",
+    { "craw", "Camera RAW", "crw,nef,mos,raf,mrw,orf,ori,pef,srf,x3f,cr2,cr3,dcr,dng,arw,srw,3fr,rw2,rwl,rwz,fff,nrw",
         ZOV_FORMAT_TELLS_ALL, zovReadCameraRaw, nullptr, nullptr, [] { return zovCodecIsInstalled(libraryName); },
         nullptr, nullptr, claimsPhoto },
     { "kdc", "Kodak DC120 Digital Camera", "kdc", ZOV_FORMAT_TELLS_ALL, zovReadKodakDc120 },

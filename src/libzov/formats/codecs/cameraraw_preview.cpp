@@ -21,8 +21,15 @@ static Preview previewOfRaf(std::string_view head)
     return { offset, in.be32() };
 }
 
-// Canon's CR3: the first track is one JPEG of full size. A smaller one has a box of its own.
-static Preview previewOfCr3(std::string_view head)
+static bool isJpeg(ZOV_STREAM *stream, const Preview &preview)
+{
+    return preview.size && peekAt(stream, preview.offset, 3) == "\xFF\xD8\xFF"
+        && preview.size <= uint64_t(stream->size) - preview.offset;
+}
+
+// Canon's CR3: the first track is one JPEG of full size. A smaller one has a box of its own, which stays when the
+// tracks' data are cut off.
+static Preview previewOfCr3(ZOV_STREAM *stream, std::string_view head)
 {
     const auto after = [&](std::string_view name, size_t gap) {
         const size_t found = head.find(name), start = found + name.size() + gap;
@@ -33,7 +40,7 @@ static Preview previewOfCr3(std::string_view head)
     const uint32_t common = size.be32();
     size.skip(4);
     const Preview track = { offset.be64(), common ? common : size.be32() };
-    if (track.offset && track.size && offset.ok() && size.ok())
+    if (offset.ok() && size.ok() && isJpeg(stream, track))
         return track;
     ByteReader box = after("PRVW", 12);
     const uint32_t length = box.be32();
@@ -91,7 +98,6 @@ ZovRawPreview zovFindRawPreview(ZOV_STREAM *stream)
         preview = previewOfX3f(stream, head);
     zovSeek(stream, 0);
     if (!preview.size && zovHasBrand(stream, { "crx " }))
-        preview = previewOfCr3(head);
-    const bool isJpeg = peekAt(stream, preview.offset, 3) == "\xFF\xD8\xFF";
-    return isJpeg && preview.size <= uint64_t(stream->size) - preview.offset ? preview : Preview();
+        preview = previewOfCr3(stream, head);
+    return isJpeg(stream, preview) ? preview : Preview();
 }

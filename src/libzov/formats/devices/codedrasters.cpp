@@ -85,7 +85,8 @@ static int zovLoadSbigStx(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_NOT_THIS_FORMAT;
     int camera = 0;
     std::from_chars(head + 3, head + text.size(), camera);
-    const std::string_view kind = trimmed(text.substr(std::min<size_t>(4, text.size()), 20));
+    // The camera's name, such as "ST-10", ends with a space.
+    const std::string_view kind = trimmed(text.substr(std::min(text.find(' '), text.size()), 20));
     const bool isCompressed = kind.substr(0, 16) == "Compressed Image";
     if (!isCompressed && kind.substr(0, 5) != "Image")
         return ZOV_NOT_THIS_FORMAT;

@@ -1,5 +1,6 @@
 // The native files of the GNU paint program. Image 0 of a colour file with several layers is their
 // composite; the layers follow, from the lowest up.
+#include "libzov/core/parallel.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -11,12 +12,23 @@ namespace {
 
 constexpr int tileSide = 64;
 
+enum XcfSpace { LinearLight = 1, ScreenLevels = 2 };
+enum XcfCompositing { Union = 1, ClipToBackdrop = 2 };
+
 struct Layer {
+    bool hasAlpha() const { return channels == 2 || channels == 4; }
+
     uint64_t offset = 0;
     int width = 0, height = 0, channels = 0;
     uint64_t level = 0; // where its tiles are listed
-    uint32_t mode = 0, visible = 1;
+    uint64_t mask = 0;  // 0 also when it is switched off
+    uint32_t mode = 0;
+    bool isVisible = true;
+    bool isInGroup = false; // whose own pixels show it
+    float opacity = 1;
     int x = 0, y = 0;
+    // Newer files tell how they are drawn, with a minus for what the mode implies.
+    int compositing = 0, compositeSpace = ScreenLevels, blendSpace = ScreenLevels;
 };
 
 class XcfFile {
@@ -28,8 +40,10 @@ public:
 
     int readHeader(ZOV_LOAD_CONTEXT *ctx);
     bool readLayer(Layer *layer);
-    // Its pixels without gaps, with the first `kept` channels of each.
-    int readPixels(const Layer &layer, int kept, std::vector<uint8_t> *pixels);
+    // Its pixels without gaps
+    int readPixels(const Layer &layer, std::vector<uint8_t> *pixels);
+    // The same as RGBA, with its mask applied
+    int readRgba(const Layer &layer, std::vector<uint8_t> *pixels);
 
     enum BaseType : uint32_t { Color, Grey, Indexed };
     uint32_t width = 0, height = 0, baseType = 0;
@@ -44,12 +58,13 @@ private:
     float floatNumber();
     int readCanvasProperties();
     void readPalette(uint32_t length);
-    bool readTile(
-        uint64_t offset, int tileWidth, int tileHeight, int channels, int kept, uint8_t *target, size_t stride);
+    void readLayerProperties(Layer *layer);
+    bool readHierarchy(Layer *layer);
+    bool readTile(uint64_t offset, int tileWidth, int tileHeight, int channels, uint8_t *target, size_t stride);
 
     ByteReader in;
     int version = 0;
-    uint64_t pixelsRead = 0;
+    uint64_t pixelsRead = 0, propertiesRead = 0;
 };
 
 } // namespace
@@ -88,7 +103,11 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
         layers.emplace_back();
         layers.back().offset = position;
     }
-    return ZOV_OK;
+    for (Layer &layer : layers) {
+        if (!readLayer(&layer))
+            return ZOV_READ_ERROR;
+    }
+    return layers.empty() ? ZOV_READ_ERROR : ZOV_OK;
 }
 
 int XcfFile::readCanvasProperties()
@@ -130,45 +149,89 @@ void XcfFile::readPalette(uint32_t)
     in.skip(3 * uint64_t(count - colors));
 }
 
-bool XcfFile::readLayer(Layer *layer)
+void XcfFile::readLayerProperties(Layer *layer)
 {
-    enum : uint32_t { end = 0, mode = 7, visible = 8, offsets = 15 };
-    in.seek(layer->offset);
-    const uint32_t layerWidth = in.be32(), layerHeight = in.be32();
-    in.skip(4);
-    in.skip(in.be32());
+    enum : uint32_t {
+        end = 0,
+        opacity = 6,
+        mode = 7,
+        visible = 8,
+        applyMask = 11,
+        offsets = 15,
+        itemPath = 30,
+        exactOpacity = 33,
+        compositing = 35,
+        compositeSpace = 36,
+        blendSpace = 37
+    };
     for (;;) {
         const uint32_t type = in.be32(), length = in.be32();
-        ByteReader value = in.sub(length);
+        const ByteReader behind = in;
+        // No honest file has its layers share them.
+        if (++propertiesRead > in.size() / 8)
+            in.skip(in.size() + 1);
         if (type == end || !in.ok())
-            break;
-        if (type == mode)
-            layer->mode = value.be32();
-        if (type == visible)
-            layer->visible = value.be32();
-        if (type == offsets) {
-            layer->x = int32_t(value.be32());
-            layer->y = int32_t(value.be32());
+            return;
+        if (type == opacity) {
+            layer->opacity = float(std::min(in.be32(), 255u)) / 255;
+        } else if (type == exactOpacity) {
+            layer->opacity = std::clamp(floatNumber(), 0.0f, 1.0f);
+        } else if (type == mode) {
+            layer->mode = in.be32();
+        } else if (type == visible) {
+            layer->isVisible = in.be32();
+        } else if (type == applyMask) {
+            layer->mask = in.be32();
+        } else if (type == offsets) {
+            layer->x = int32_t(in.be32());
+            layer->y = int32_t(in.be32());
+        } else if (type == itemPath) {
+            layer->isInGroup = length > 4;
+        } else if (type == compositing || type == compositeSpace || type == blendSpace) {
+            (type == compositing         ? layer->compositing
+                    : type == blendSpace ? layer->blendSpace
+                                         : layer->compositeSpace)
+                = int(std::min(std::abs(int64_t(int32_t(in.be32()))), int64_t(255)));
         }
+        in = behind;
+        in.skip(length);
     }
+}
+
+// From the offset of the tiles on, which layers and masks have alike.
+bool XcfFile::readHierarchy(Layer *layer)
+{
     in.seek(offset());
     in.skip(8);
     layer->channels = int(std::min(in.be32(), 255u));
     layer->level = offset();
-    layer->width = int(std::min<uint32_t>(layerWidth, ZOV_MAX_SIDE));
-    layer->height = int(std::min<uint32_t>(layerHeight, ZOV_MAX_SIDE));
-    return in.ok() && layer->width && layer->height;
+    return in.ok() && layer->channels >= 1 && layer->channels <= 4;
+}
+
+bool XcfFile::readLayer(Layer *layer)
+{
+    in.seek(layer->offset);
+    layer->width = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+    layer->height = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+    in.skip(4);
+    in.skip(in.be32());
+    layer->mask = 1; // unless a property switches it off
+    readLayerProperties(layer);
+    ByteReader offsets = in;
+    const bool isWhole = readHierarchy(layer);
+    in = offsets;
+    offset();
+    layer->mask = layer->mask ? offset() : 0;
+    return isWhole && layer->width && layer->height;
 }
 
 // Each channel of a packed tile is coded for itself.
-bool XcfFile::readTile(
-    uint64_t position, int tileWidth, int tileHeight, int channels, int kept, uint8_t *target, size_t stride)
+bool XcfFile::readTile(uint64_t position, int tileWidth, int tileHeight, int channels, uint8_t *target, size_t stride)
 {
     const int pixels = tileWidth * tileHeight;
     in.seek(position);
     const auto put = [&](int pixel, int channel, uint8_t value) {
-        if (channel < kept)
-            target[pixel / tileWidth * stride + size_t(pixel % tileWidth) * kept + channel] = value;
+        target[pixel / tileWidth * stride + size_t(pixel % tileWidth) * channels + channel] = value;
     };
     if (compression == 0) {
         for (int i = 0; i < pixels * channels; ++i)
@@ -195,7 +258,7 @@ bool XcfFile::readTile(
     return in.ok();
 }
 
-int XcfFile::readPixels(const Layer &layer, int kept, std::vector<uint8_t> *pixels)
+int XcfFile::readPixels(const Layer &layer, std::vector<uint8_t> *pixels)
 {
     // A tile of one colour takes about 20 bytes for 4096 pixels.
     constexpr uint64_t mostPixelsPerByte = 1024;
@@ -203,7 +266,7 @@ int XcfFile::readPixels(const Layer &layer, int kept, std::vector<uint8_t> *pixe
     pixelsRead += count;
     if (pixelsRead > in.size() * mostPixelsPerByte)
         return ZOV_CORRUPT;
-    const size_t stride = size_t(layer.width) * kept;
+    const size_t stride = size_t(layer.width) * layer.channels;
     pixels->assign(stride * layer.height, 0);
     in.seek(layer.level);
     in.skip(8);
@@ -216,107 +279,229 @@ int XcfFile::readPixels(const Layer &layer, int kept, std::vector<uint8_t> *pixe
             if (!position)
                 return ZOV_OK;
             if (!readTile(position, std::min(tileSide, layer.width - x), std::min(tileSide, layer.height - y),
-                    layer.channels, kept, pixels->data() + y * stride + size_t(x) * kept, stride))
+                    layer.channels, pixels->data() + y * stride + size_t(x) * layer.channels, stride))
                 return ZOV_READ_ERROR;
         }
     }
     return ZOV_OK;
 }
 
-static void blendNormally(uint8_t *canvas, int canvasChannels, const uint8_t *layer, int layerChannels)
+int XcfFile::readRgba(const Layer &layer, std::vector<uint8_t> *pixels)
 {
-    if (layerChannels == 3) {
-        std::copy_n(layer, 3, canvas);
-        if (canvasChannels == 4)
-            canvas[3] = 255;
-        return;
+    std::vector<uint8_t> stored, mask;
+    if (int status = readPixels(layer, &stored))
+        return status;
+    if (layer.mask) {
+        Layer channel;
+        in.seek(layer.mask);
+        channel.width = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+        channel.height = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
+        in.skip(in.be32());
+        Layer ignored;
+        readLayerProperties(&ignored);
+        if (!readHierarchy(&channel) || channel.channels != 1 || channel.width != layer.width
+            || channel.height != layer.height)
+            return ZOV_CORRUPT;
+        if (int status = readPixels(channel, &mask))
+            return status;
     }
-    int weight = layer[3];
-    if (canvasChannels == 4) {
-        const int gap = (255 - canvas[3]) * (255 - layer[3]) / 255, alpha = gap == 255 ? 1 : 255 - gap;
-        weight = std::min(layer[3] * 255 / alpha, 255);
-        canvas[3] = uint8_t(alpha);
+    const size_t count = size_t(layer.width) * layer.height;
+    pixels->resize(4 * count);
+    const uint8_t *from = stored.data();
+    uint8_t *to = pixels->data();
+    for (size_t i = 0; i < count; ++i, from += layer.channels, to += 4) {
+        if (layer.channels >= 3)
+            std::copy_n(from, 3, to);
+        else if (baseType == Indexed)
+            std::copy_n(palette[*from], 3, to);
+        else
+            std::fill_n(to, 3, *from);
+        const int alpha = layer.hasAlpha() ? from[layer.channels - 1] : 255;
+        to[3] = uint8_t(mask.empty() ? alpha : (alpha * mask[i] + 127) / 255);
     }
-    for (int i = 0; i < 3; ++i)
-        canvas[i] = uint8_t((canvas[i] * (255 - weight) + layer[i] * weight) / 255);
+    return ZOV_OK;
 }
 
-static void blend(uint32_t mode, uint8_t *canvas, int canvasChannels, const uint8_t *layer, int layerChannels)
-{
-    enum : uint32_t { normalBefore = 0, addition = 7, normal = 28 };
-    if (mode == normalBefore || mode == normal) {
-        blendNormally(canvas, canvasChannels, layer, layerChannels);
-        return;
-    }
-    for (int i = 0; i < 3; ++i) {
-        const int k = canvas[i], l = layer[i];
-        canvas[i] = uint8_t(mode == addition ? std::min(k + l, 255) : k * (k + 2 * l * (255 - k) / 255) / 255);
-    }
-}
+namespace {
 
-static int readComposite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx)
-{
-    std::vector<uint8_t> canvas, pixels;
-    const int width = int(file.width), height = int(file.height);
-    int canvasChannels = 0;
-    Layer properties;
-    for (auto layer = file.layers.rbegin(); layer != file.layers.rend(); ++layer) {
-        properties.offset = layer->offset;
-        if (!file.readLayer(&properties) || properties.channels < 3 || properties.channels > 4)
-            return ZOV_READ_ERROR;
-        const int channels = properties.channels;
-        if (canvas.empty()) {
-            canvasChannels = channels;
-            canvas.assign(size_t(width) * height * channels, 0);
-            for (size_t i = 3; channels == 4 && i < canvas.size(); i += 4)
-                canvas[i] = 255;
+// The values of levels in one of the two spaces, and back
+class Space {
+public:
+    explicit Space(bool isLinear)
+        : levels(isLinear ? steps + 1 : 0)
+    {
+        for (int level = 0; level < 256; ++level) {
+            const float value = float(level) / 255;
+            values[level] = !isLinear ? value
+                : value <= 0.04045f   ? value / 12.92f
+                                      : std::pow((value + 0.055f) / 1.055f, 2.4f);
         }
-        if (properties.visible != 1)
+        for (int i = 0, level = 0; i < int(levels.size()); ++i) {
+            const float value = float(i) / steps;
+            while (level < 255 && value - values[level] > values[level + 1] - value)
+                ++level;
+            levels[i] = uint8_t(level);
+        }
+    }
+
+    float valueOf(uint8_t level) const { return values[level]; }
+    uint8_t levelOf(float value) const
+    {
+        value = std::clamp(value, 0.0f, 1.0f);
+        return levels.empty() ? uint8_t(value * 255 + 0.5f) : levels[int(value * steps + 0.5f)];
+    }
+
+private:
+    static constexpr int steps = 65535;
+    float values[256];
+    std::vector<uint8_t> levels;
+};
+
+} // namespace
+
+static const Space &spaceOf(int number)
+{
+    static const Space linear(true), screen(false);
+    return number == LinearLight ? linear : screen;
+}
+
+// Of the backdrop's and the layer's value; null for the normal mode, which the rarer ones are drawn with, too.
+using BlendFunction = float (*)(float below, float above);
+
+static BlendFunction blendFunctionOf(uint32_t mode)
+{
+    // Each mode has a number for files before version 2.10 of the program, and one for later ones.
+    static const struct {
+        uint32_t older, newer;
+        BlendFunction function;
+    } modes[] = {
+        { 3, 30, [](float below, float above) { return below * above; } },
+        { 4, 31, [](float below, float above) { return 1 - (1 - below) * (1 - above); } },
+        { 5, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
+        { 19, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
+        { 23, 23,
+            [](float below, float above) {
+                return below < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above);
+            } },
+        { 6, 32, [](float below, float above) { return std::fabs(below - above); } },
+        { 7, 33, [](float below, float above) { return below + above; } },
+        { 8, 34, [](float below, float above) { return below - above; } },
+        { 9, 35, [](float below, float above) { return std::min(below, above); } },
+        { 10, 36, [](float below, float above) { return std::max(below, above); } },
+        { 15, 41, [](float below, float above) { return above > 0 ? below / above
+                                                     : below > 0  ? 1.0f
+                                                                  : 0.0f; } },
+        { 16, 42, [](float below, float above) { return above < 1 ? below / (1 - above)
+                                                     : below > 0  ? 1.0f
+                                                                  : 0.0f; } },
+        { 17, 43,
+            [](float below, float above) { return above > 0 ? 1 - (1 - below) / above
+                                               : below < 1  ? 0.0f
+                                                            : 1.0f; } },
+        { 18, 44,
+            [](float below, float above) {
+                return above < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above);
+            } },
+        { 20, 46, [](float below, float above) { return below - above + 0.5f; } },
+        { 21, 47, [](float below, float above) { return below + above - 0.5f; } },
+    };
+    const auto found = std::find_if(std::begin(modes), std::end(modes),
+        [mode](const auto &known) { return known.older == mode || known.newer == mode; });
+    return found == std::end(modes) ? nullptr : found->function;
+}
+
+// Draws a part of a row of the layer.
+static void compose(const Layer &layer, BlendFunction function, const uint8_t *above, uint8_t *below, int count)
+{
+    constexpr uint32_t firstNewerMode = 23;
+    const Space &blending = spaceOf(layer.blendSpace), &mixing = spaceOf(layer.compositeSpace);
+    const bool keepsShape = function && layer.compositing != Union, isOlder = layer.mode < firstNewerMode;
+    for (; count > 0; --count, above += 4, below += 4) {
+        const float opacity = layer.opacity * float(above[3]) / 255, backdrop = float(below[3]) / 255;
+        if (!keepsShape && (!below[3] || (!function && opacity >= 1))) {
+            std::copy_n(above, 3, below);
+            below[3] = uint8_t(opacity * 255 + 0.5f);
             continue;
-        if (int status = file.readPixels(properties, channels, &pixels))
+        }
+        if (opacity <= 0 || (keepsShape && !below[3]))
+            continue;
+        const float covered = opacity + backdrop - opacity * backdrop;
+        // The shares of the backdrop, of the layer and of what the mode makes of both
+        float ofBelow = backdrop * (1 - opacity) / covered, ofAbove = opacity * (1 - backdrop) / covered;
+        if (keepsShape) {
+            const float common = layer.opacity * std::min(backdrop, float(above[3]) / 255);
+            ofBelow = 1 - (isOlder ? common / (backdrop + (1 - backdrop) * common) : opacity);
+            ofAbove = 0;
+        }
+        for (int i = 0; i < 3; ++i) {
+            float both = mixing.valueOf(above[i]);
+            if (function)
+                both = std::clamp(function(blending.valueOf(below[i]), blending.valueOf(above[i])), 0.0f, 1.0f);
+            if (function && &blending != &mixing)
+                both = mixing.valueOf(blending.levelOf(both));
+            below[i] = mixing.levelOf(ofBelow * mixing.valueOf(below[i]) + ofAbove * mixing.valueOf(above[i])
+                + (1 - ofBelow - ofAbove) * both);
+        }
+        if (!keepsShape)
+            below[3] = uint8_t(covered * 255 + 0.5f);
+    }
+}
+
+static int drawLayer(XcfFile &file, const Layer &layer, BlendFunction function, std::vector<uint8_t> *canvas)
+{
+    std::vector<uint8_t> pixels;
+    if (int status = file.readRgba(layer, &pixels))
+        return status;
+    const int64_t left = std::max(layer.x, 0), top = std::max(layer.y, 0);
+    const int64_t right = std::min<int64_t>(int64_t(layer.x) + layer.width, file.width);
+    const int64_t bottom = std::min<int64_t>(int64_t(layer.y) + layer.height, file.height);
+    if (right <= left || bottom <= top)
+        return ZOV_OK;
+    zovParallelRows(int(bottom - top), 50 * (right - left), [&](int first, int end) {
+        for (int64_t y = top + first; y < top + end; ++y) {
+            const uint8_t *source = pixels.data() + ((y - layer.y) * layer.width + left - layer.x) * 4;
+            compose(layer, function, source, canvas->data() + (y * file.width + left) * 4, int(right - left));
+        }
+    });
+    return ZOV_OK;
+}
+
+// `layers` from the lowest up. The lowest is drawn plainly, whatever its mode.
+static int readComposite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const std::vector<Layer> &layers)
+{
+    std::vector<uint8_t> canvas(size_t(file.width) * file.height * 4);
+    for (const Layer &layer : layers) {
+        if (int status
+            = drawLayer(file, layer, &layer == &layers.front() ? nullptr : blendFunctionOf(layer.mode), &canvas))
             return status;
         if (int status = zovLoadProgress(ctx, 0))
             return status;
-        const int64_t left = std::max(properties.x, 0), top = std::max(properties.y, 0);
-        const int64_t right = std::min<int64_t>(int64_t(properties.x) + properties.width, width);
-        const int64_t bottom = std::min<int64_t>(int64_t(properties.y) + properties.height, height);
-        for (int64_t y = top; y < bottom; ++y) {
-            uint8_t *target = canvas.data() + (y * width + left) * canvasChannels;
-            const uint8_t *source
-                = pixels.data() + ((y - properties.y) * properties.width + left - properties.x) * channels;
-            for (int64_t x = left; x < right; ++x, target += canvasChannels, source += channels)
-                blend(properties.mode, target, canvasChannels, source, channels);
-        }
     }
+    const int channels = ctx->header.bitCount / 8;
     return zovFillLines(ctx, [&](int y, uint8_t *line) {
-        const uint8_t *row = canvas.data() + size_t(y) * width * canvasChannels;
-        for (int x = 0; x < width; ++x)
-            std::copy_n(row + x * canvasChannels, 3, line + 3 * x);
+        const uint8_t *pixel = canvas.data() + size_t(y) * file.width * 4;
+        for (uint32_t x = 0; x < file.width; ++x, pixel += 4)
+            line = std::copy_n(pixel, channels, line);
         return ZOV_OK;
     });
 }
 
-// Only what hangs over the canvas at the left and the top is cut; the layer is not moved otherwise.
-static int readOneLayer(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, int index)
+// Greys or indices that fill the canvas
+static int readOneLayer(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const Layer &layer)
 {
-    Layer &layer = file.layers[file.layers.size() - 1 - std::min<size_t>(index, file.layers.size() - 1)];
-    if (!file.readLayer(&layer))
-        return ZOV_READ_ERROR;
-    const int kept = file.baseType == XcfFile::Color ? 3 : 1;
-    if (layer.channels > 4 || layer.channels < kept)
-        return ZOV_NOT_THIS_FORMAT;
     std::vector<uint8_t> pixels;
-    if (int status = file.readPixels(layer, kept, &pixels))
+    if (int status = file.readPixels(layer, &pixels))
         return status;
-    const int64_t left = -std::min<int64_t>(layer.x, 0), top = -std::min<int64_t>(layer.y, 0);
-    const int64_t columns = std::min<int64_t>(layer.width - left, file.width);
-    for (int64_t y = 0; y < std::min<int64_t>(layer.height - top, file.height) && columns > 0; ++y) {
-        const uint8_t *row = pixels.data() + ((y + top) * layer.width + left) * kept;
-        std::copy_n(row, columns * kept, ctx->lineBuffer);
-        if (int status = zovLoadPutLines(ctx, 0, int(y), 1))
-            return status;
-    }
-    return ZOV_OK;
+    return zovFillLines(ctx, [&](int y, uint8_t *line) {
+        std::copy_n(pixels.data() + (int64_t(y) - layer.y) * layer.width - layer.x, file.width, line);
+        return ZOV_OK;
+    });
+}
+
+static bool isOpaque(const XcfFile &file, const Layer &layer)
+{
+    return !layer.hasAlpha() && !layer.mask && layer.opacity == 1 && layer.x <= 0 && layer.y <= 0
+        && int64_t(layer.x) + layer.width >= file.width && int64_t(layer.y) + layer.height >= file.height;
 }
 
 static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
@@ -331,12 +516,23 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     XcfFile file(data.data(), data.size());
     if (int status = file.readHeader(ctx))
         return status;
-    if (file.layers.empty())
-        return ZOV_READ_ERROR;
-    const bool isColor = file.baseType == XcfFile::Color, hasComposite = isColor && file.layers.size() > 1;
-    ctx->imageCount = int(file.layers.size()) + hasComposite;
-    ZOV_IMAGE_HEADER header
-        = zovImageHeader(int(file.width), int(file.height), isColor ? 24 : 8, "Gimp XCF image file");
+    const int count = int(file.layers.size());
+    const bool isColor = file.baseType == XcfFile::Color, hasComposite = isColor && count > 1;
+    ctx->imageCount = count + hasComposite;
+
+    std::vector<Layer> drawn;
+    if (hasComposite && ctx->imageIndex == 0) {
+        std::copy_if(file.layers.rbegin(), file.layers.rend(), std::back_inserter(drawn),
+            [](const Layer &layer) { return layer.isVisible && !layer.isInGroup; });
+    } else {
+        drawn = { file.layers[count - 1 - std::clamp(ctx->imageIndex - hasComposite, 0, count - 1)] };
+    }
+    const bool opaque = !drawn.empty() && isOpaque(file, drawn.front());
+    ZOV_IMAGE_HEADER header = zovImageHeader(int(file.width), int(file.height),
+        !opaque       ? 32
+            : isColor ? 24
+                      : 8,
+        "Gimp XCF image file");
     header.compression = file.compression == 0 ? ZOV_COMPRESSION_NONE : ZOV_COMPRESSION_RLE;
     if (file.xDpi > 0) {
         header.xDpi = int(std::min(file.xDpi, 1e6f));
@@ -347,9 +543,8 @@ static int zovLoadXcf(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         return ZOV_CORRUPT;
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = hasComposite && ctx->imageIndex == 0 ? readComposite(file, ctx)
-                                                            : readOneLayer(file, ctx, ctx->imageIndex - hasComposite);
-    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, file.colors && !isColor ? file.palette : nullptr);
+    const int status = header.bitCount == 8 ? readOneLayer(file, ctx, drawn.front()) : readComposite(file, ctx, drawn);
+    zovLoadEnd(ctx, ZOV_PALETTE_RGB, 8, file.colors && header.bitCount == 8 ? file.palette : nullptr);
     return status;
 }
 

@@ -90,7 +90,9 @@ static bool isOpaque(const ZOV_BITMAP &picture)
     return true;
 }
 
-static int readMaskedImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib, const char *description)
+// The mask stands behind the colours, or at an offset of its own.
+static int readMaskedImage(
+    ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib &dib, const char *description, int64_t maskOffset = 0)
 {
     ZOV_IMAGE_HEADER header = zovImageHeader(dib.info.width, dib.info.height, 32, description);
     if (ctx->infoOnly)
@@ -103,7 +105,7 @@ static int readMaskedImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const Dib 
     if (int status = zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGBA))
         return status;
     // Where there is an alpha channel, the mask is only its rough copy.
-    if (isOpaque(picture))
+    if (isOpaque(picture) && (!maskOffset || zovSeek(stream, maskOffset)))
         applyMask(stream, &picture);
     return zovLoadFinishedPicture(ctx, &header, picture);
 }
@@ -120,17 +122,96 @@ int zovReadIconImage(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset, 
                                    : zovReadDibPixels(stream, ctx, dib, description);
 }
 
+namespace {
+
+// OS/2: two masks above each other, of which the second in the file makes pixels transparent. In a coloured icon the
+// colours follow as a bitmap of their own; in another the first mask is the picture. Offsets count from the file's
+// start.
+struct Os2Icon {
+    bool read(ZOV_STREAM *stream, int64_t offset);
+
+    Dib masks, colors;
+    int64_t masksOffset = 0, colorsOffset = 0;
+};
+
+} // namespace
+
+static bool readOs2Bitmap(ZOV_STREAM *stream, Dib *dib, int64_t *pixels, bool *isColored)
+{
+    uint8_t bytes[14];
+    ByteReader in = zovReadHead(stream, bytes);
+    *isColored = in.match("CI") || in.match("CP");
+    if (!*isColored && !in.match("IC") && !in.match("PT"))
+        return false;
+    in.skip(8);
+    *pixels = in.le32();
+    return in.ok() && *pixels > zovTell(stream) && *pixels < stream->size && !zovReadDibHeader(stream, dib, *pixels)
+        && dib->info.planes == 1 && dib->info.bitCount >= 1 && dib->info.bitCount <= 24;
+}
+
+bool Os2Icon::read(ZOV_STREAM *stream, int64_t offset)
+{
+    bool isColored;
+    if (!zovSeek(stream, offset) || !readOs2Bitmap(stream, &masks, &masksOffset, &isColored) || masks.info.bitCount != 1
+        || masks.info.height % 2)
+        return false;
+    masks.info.height /= 2;
+    colors = masks;
+    colorsOffset = masksOffset;
+    return !isColored
+        || (readOs2Bitmap(stream, &colors, &colorsOffset, &isColored) && colors.info.width == masks.info.width
+            && colors.info.height == masks.info.height);
+}
+
+// One icon, or a list of them
+static std::vector<IconEntry> readOs2Directory(ZOV_STREAM *stream)
+{
+    constexpr size_t mostIcons = 64;
+    std::vector<IconEntry> entries;
+    for (int64_t offset = 0, next = 0; entries.size() < mostIcons && zovSeek(stream, offset); offset = next) {
+        uint8_t bytes[14];
+        ByteReader in = zovReadHead(stream, bytes);
+        const bool isList = in.match("BA") && in.skip(4);
+        next = isList ? in.le32() : 0;
+        Os2Icon icon;
+        if (!icon.read(stream, offset + (isList ? int64_t(sizeof bytes) : 0)))
+            break;
+        const ZOV_BMP_INFO_HEADER &info = icon.colors.info;
+        entries.push_back({ int(entries.size()), info.width, info.height, info.bitCount,
+            offset + (isList ? int64_t(sizeof bytes) : 0) });
+        if (next <= offset)
+            break;
+    }
+    return entries;
+}
+
+static int loadOs2Icon(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t offset)
+{
+    constexpr char description[] = "OS/2 Icon";
+    Os2Icon icon;
+    if (!icon.read(stream, offset) || !zovSeek(stream, icon.colorsOffset))
+        return ZOV_CORRUPT;
+    const int64_t transparency = icon.masksOffset + icon.masks.bytesPerLine() * icon.masks.info.height;
+    return ctx->params.icoIn32Bits ? readMaskedImage(stream, ctx, icon.colors, description, transparency)
+                                   : zovReadDibPixels(stream, ctx, icon.colors, description);
+}
+
 static int readIconFile(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int wantedType)
 {
     int type;
-    const std::vector<IconEntry> entries = readDirectory(stream, &type);
-    if (entries.empty() || (wantedType && type != wantedType))
+    std::vector<IconEntry> entries = readDirectory(stream, &type);
+    const bool isFromOs2 = entries.empty();
+    if (isFromOs2)
+        entries = readOs2Directory(stream);
+    if (entries.empty() || (wantedType && type != wantedType && !isFromOs2))
         return ZOV_NOT_THIS_FORMAT;
     ctx->imageCount = int(entries.size());
     const int index = ctx->imageIndex == 0 && ctx->params.bestIcon
         ? bestEntryOf(entries)
         : std::clamp(ctx->imageIndex, 0, ctx->imageCount - 1);
     ctx->info.selectedImage = index;
+    if (isFromOs2)
+        return loadOs2Icon(stream, ctx, entries[index].offset);
     return zovReadIconImage(stream, ctx, entries[index].offset, type == IconFile ? "Windows Icon" : "Windows Cursor");
 }
 

@@ -9,6 +9,7 @@
 #include <iostream>
 #include <memory>
 #include <mutex>
+#include <string_view>
 #include <type_traits>
 
 namespace platform {
@@ -147,28 +148,29 @@ bool isTooDeep(QByteArray packet)
     if (bigEndian || packet.startsWith("\xFF\xFE") || packet.mid(1).startsWith('\0'))
         packet = QTextCodec::codecForName(bigEndian ? "UTF-16BE" : "UTF-16LE")->toUnicode(packet).toUtf8();
 
-    static const std::pair<const char *, const char *> passages[]
+    const std::string_view text(packet.constData(), size_t(packet.size()));
+    static constexpr std::pair<std::string_view, std::string_view> passages[]
         = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" } };
     int levels = 0;
-    for (int at = 0; (at = packet.indexOf('<', at)) >= 0;) {
+    for (size_t at = 0; (at = text.find('<', at)) != text.npos;) {
         const auto passage = std::find_if(std::begin(passages), std::end(passages),
-            [&](const auto &p) { return !std::strncmp(packet.constData() + at, p.first, std::strlen(p.first)); });
+            [&](const auto &p) { return text.substr(at, p.first.size()) == p.first; });
         if (passage != std::end(passages)) {
-            at = packet.indexOf(passage->second, at + int(std::strlen(passage->first)));
-            if (at < 0)
+            at = text.find(passage->second, at + passage->first.size());
+            if (at == text.npos)
                 return false;
             continue;
         }
-        const bool closes = packet.mid(at, 2) == "</";
-        for (char quote = 0; ++at < packet.size() && (quote || packet[at] != '>');) {
-            if (packet[at] == quote)
+        const bool closes = text.substr(at, 2) == "</";
+        for (char quote = 0; ++at < text.size() && (quote || text[at] != '>');) {
+            if (text[at] == quote)
                 quote = 0;
-            else if (!quote && (packet[at] == '"' || packet[at] == '\''))
-                quote = packet[at];
+            else if (!quote && (text[at] == '"' || text[at] == '\''))
+                quote = text[at];
         }
         if (closes)
             --levels;
-        else if (packet[at - 1] != '/' && ++levels > mostLevels)
+        else if (text[at - 1] != '/' && ++levels > mostLevels)
             return true;
     }
     return false;

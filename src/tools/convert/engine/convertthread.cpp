@@ -1,6 +1,7 @@
 #include "tools/convert/engine/convertthread.h"
 
 #include "core/filenames.h"
+#include "core/jobsettings.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
@@ -8,11 +9,11 @@
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/fileoperation.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/replacementfile.h"
-#include "platform/shell.h"
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
 #include "tools/convert/engine/reducedload.h"
@@ -67,6 +68,7 @@ ConvertThread::ConvertThread(const ConvertSettings &settings, int cores, QObject
     , memory(std::make_unique<MemoryGate>(this->cores * memoryOfOneCore))
 {
     qRegisterMetaType<ConvertThread::MapInfo>("ConvertThread::MapInfo");
+    giveSettings(this);
 }
 
 ConvertThread::~ConvertThread()
@@ -151,12 +153,12 @@ void ConvertThread::run()
                 continue;
             }
             places.acquire();
-            pool.start([this, item, &places] {
+            pool.start(withSettings([this, item, &places] {
                 const bool parallel = zovSetParallel(false);
                 convertItem(item);
                 zovSetParallel(parallel);
                 places.release();
-            });
+            }));
         }
     }
     pool.waitForDone();
@@ -631,9 +633,9 @@ bool deleteOriginal(const ConvertThread::ConvertedInput &original, bool useRecyc
     // The results lack what another program has written meanwhile. Its times may be the old ones.
     if (!original.whyItStays.isEmpty() || QFileInfo(original.path).metadataChangeTime() != original.changed)
         return false;
-    if (useRecycleBin)
-        return platform::moveToTrash({ original.path }, nullptr);
-    return !MyFileAttribute(original.path).isReadOnly() && QFile::remove(original.path);
+    if (!useRecycleBin && MyFileAttribute(original.path).isReadOnly())
+        return false;
+    return FileOperation::deleteFile(original.path, useRecycleBin);
 }
 
 #include "moc_convertthread.cpp"

@@ -8,6 +8,7 @@
 #include "disk/folderwalk.h"
 #include "items/model/itemmodel.h"
 #include "items/model/temporaryfilelist.h"
+#include "items/operations/markwriter.h"
 #include "platform/associations.h"
 #include "tools/convert/window/dlgconvertthread.h"
 #include "tools/convert/window/dlghotfolder.h"
@@ -26,12 +27,15 @@
 
 static const char folderClass[] = "Directory", folderVerb[] = "Transmuto";
 
+QList<DlgConvert *> DlgConvert::windows;
+
 DlgConvert::DlgConvert(QWidget *parent)
     : QWidget(parent)
     , ui(std::make_unique<Ui::DlgConvertClass>())
     , processList(std::make_shared<ActionRegistry>())
-    , hotFolders(new HotFolders(this))
+    , hotFolders(HotFolders::shared())
 {
+    windows.append(this);
     ui->setupUi(this);
     setAcceptDrops(true);
     baseTitle = windowTitle();
@@ -68,6 +72,8 @@ DlgConvert::DlgConvert(QWidget *parent)
 // uses the actions, so these two go first.
 DlgConvert::~DlgConvert()
 {
+    windows.removeOne(this);
+    hotFolders->remind(); // another window takes them
     for (QObject *part : findChildren<QObject *>())
         part->disconnect(this);
     delete ui->gbPreview;
@@ -82,7 +88,7 @@ void DlgConvert::connectInput()
     connect(files, &ItemModel::modelReset, this, &DlgConvert::updateListCount);
     connect(ui->wFilelist, &FileListWidget::doubleClicked, this, &DlgConvert::onDoubleClicked);
     connect(ui->pbHotFolders, &QPushButton::clicked, this, &DlgConvert::onHotFolders);
-    connect(hotFolders, &HotFolders::processNeeded, this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
+    connect(hotFolders.get(), &HotFolders::processNeeded, this, &DlgConvert::onHotFoldersRequested, Qt::QueuedConnection);
 }
 
 void DlgConvert::connectActions()
@@ -104,7 +110,7 @@ void DlgConvert::connectRun()
     connect(ui->tab_4, &ConvertStatus::finished, this, &DlgConvert::onRunFinished);
     connect(ui->tab_4, &ConvertStatus::titleChangeRequest, this, &DlgConvert::titleChangeRequest);
     connect(ui->tab_4, &ConvertStatus::browseRequested, this, &DlgConvert::browseRequested);
-    connect(ui->tab_4, &ConvertStatus::resultSaved, hotFolders, &HotFolders::noteResult);
+    connect(ui->tab_4, &ConvertStatus::resultSaved, hotFolders.get(), &HotFolders::noteResult);
     ui->tab_4->listActions = [this] { return ui->apActionList->scriptEntries(); };
 }
 
@@ -286,10 +292,18 @@ void DlgConvert::onHotFolders()
     delete dialog;
 }
 
+// Each new file goes to one window: the first that converts at once, or else the first.
+bool DlgConvert::takesNewFiles() const
+{
+    const auto converts = [](const DlgConvert *window) { return window->ui->cbHotFolderProcess->isChecked(); };
+    const auto converting = std::find_if(windows.begin(), windows.end(), converts);
+    return this == (converting == windows.end() ? windows.first() : *converting);
+}
+
 void DlgConvert::onHotFoldersRequested()
 {
     // The files wait in their list until the run and its delivery are over.
-    if (ui->tab_4->isRunning() || starting)
+    if (!takesNewFiles() || ui->tab_4->isRunning() || starting)
         return;
     const QStringList files = hotFolders->takeNewFiles();
     if (!ui->cbHotFolderProcess->isChecked() || !startConversion(files, true))
@@ -337,16 +351,17 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
     options.keepLog = fromHotFolders;
     const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.actions.isEmpty(),
         options.output, options.target };
-    if (!fromHotFolders || asked != confirmedForHotFolders) {
-        const QPointer<DlgConvert> alive = this;
-        starting = true;
-        const bool wanted = ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
-        if (!alive)
-            return true;
-        starting = false;
-        if (!wanted)
-            return false;
-    }
+    const QPointer<DlgConvert> alive = this;
+    starting = true;
+    const bool wanted
+        = (fromHotFolders && asked == confirmedForHotFolders) || ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
+    if (wanted)
+        MarkWriter::instance()->finish(); // of what was rated since the files were handed over
+    if (!alive)
+        return true;
+    starting = false;
+    if (!wanted)
+        return false;
     if (fromHotFolders)
         confirmedForHotFolders = asked;
 

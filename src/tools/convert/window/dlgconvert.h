@@ -58,6 +58,7 @@ private:
     void onAdd();
     void onDoubleClicked(const QString &path);
     void onHotFolders();
+    bool takesNewFiles() const;
     void onHotFoldersRequested();
     void onContextConvert(bool add);
     void onConvert();
@@ -81,7 +82,8 @@ private:
 
     std::unique_ptr<Ui::DlgConvertClass> ui;
     const std::shared_ptr<ActionRegistry> processList;
-    HotFolders *hotFolders;
+    static QList<DlgConvert *> windows; // oldest first
+    const std::shared_ptr<HotFolders> hotFolders;
     QString scriptFolder; // with its last "/"
     QString baseTitle;
     bool titleChanged = false;

@@ -1,5 +1,6 @@
 #include "tools/convert/window/dlgconvertthread.h"
 
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 
 #include <QMutex>
@@ -56,7 +57,7 @@ void DlgConvertThread::submit(
     worker->next = { ++lastRequest, path, steps, std::move(actions) };
     worker->workPending = worker->abortRequested = true;
     if (!std::exchange(worker->running, true))
-        QThreadPool::globalInstance()->start([worker = worker] { worker->run(); });
+        QThreadPool::globalInstance()->start(withSettings([worker = worker] { worker->run(); }));
 }
 
 void DlgConvertThread::abort()

@@ -28,24 +28,32 @@ static QStringList subfoldersOf(const QString &folder)
     return found;
 }
 
-static QStringList matchingFiles(const QString &folder, const QStringList &extensions)
+HotFolders::Files HotFolders::matchingFiles(const QString &folder) const
 {
-    QStringList found;
+    Files found;
     FolderWalk walk;
     walk.recursive = false;
     walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
         for (const platform::FolderEntry &entry : entries) {
             const QString suffix = QFileInfo(entry.name).suffix().toLower();
             if (entry.facts.isFile && (extensions.isEmpty() || extensions.contains(suffix)))
-                found.append(path + entry.name);
+                found.insert(path + entry.name, { entry.facts.size, entry.facts.modified });
         }
         return true;
     });
     return found;
 }
 
-HotFolders::HotFolders(QObject *parent)
-    : QObject(parent)
+std::shared_ptr<HotFolders> HotFolders::shared()
+{
+    static std::weak_ptr<HotFolders> present;
+    std::shared_ptr<HotFolders> folders = present.lock();
+    if (!folders)
+        present = folders = std::make_shared<HotFolders>();
+    return folders;
+}
+
+HotFolders::HotFolders()
 {
     directoryTimer.setSingleShot(true);
     processTimer.setSingleShot(true);
@@ -68,17 +76,15 @@ void HotFolders::start()
         const QString folder = platform::withoutLastSlash(QDir::fromNativeSeparators(stored));
         const bool withSubfolders = index >= recursive.size() || recursive.at(index) == 1;
         ++index;
-        for (const QString &path : withSubfolders ? QStringList(folder) + subfoldersOf(folder) : QStringList(folder)) {
-            const QStringList files = matchingFiles(path, extensions);
-            watch(path, { files.begin(), files.end() }, withSubfolders && path == folder);
-        }
+        for (const QString &path : withSubfolders ? QStringList(folder) + subfoldersOf(folder) : QStringList(folder))
+            watch(path, matchingFiles(path), withSubfolders && path == folder);
     }
 }
 
-void HotFolders::watch(const QString &path, const QSet<QString> &knownFiles, bool withSubfolders)
+void HotFolders::watch(const QString &path, const Files &knownFiles, bool withSubfolders)
 {
     Folder &folder = folders[path];
-    folder.knownFiles += knownFiles;
+    folder.knownFiles = knownFiles;
     folder.withSubfolders |= withSubfolders;
     if (QFileInfo(path).isDir())
         watcher.addPath(path);
@@ -103,20 +109,27 @@ void HotFolders::onDirectoryTimer()
 
 void HotFolders::findNewFiles(const QString &path)
 {
-    const QStringList files = matchingFiles(path, extensions);
-    // A file that comes back after it was deleted is a new one.
-    folders[path].knownFiles &= QSet<QString>(files.begin(), files.end());
-    const QSet<QString> known = folders[path].knownFiles;
-    for (const QString &file : files) {
+    const Files files = matchingFiles(path);
+    Files known;
+    QSet<QString> ownResults;
+    for (auto file = files.begin(); file != files.end(); ++file) {
+        const QString &name = file.key();
+        if (results.value(path).contains(name))
+            ownResults.insert(name);
+        else if (folders[path].knownFiles.value(name) == *file)
+            known.insert(name, *file);
         // The watcher reports the folder once more when the file has been written.
-        if (!known.contains(file) && !newFiles.contains(file) && !platform::isBeingWritten(file))
-            newFiles.append(file);
+        else if (!newFiles.contains(name) && !platform::isBeingWritten(name))
+            newFiles.append(name);
     }
+    // A file that comes back after it was deleted is a new one.
+    folders[path].knownFiles = known;
+    results.insert(path, ownResults);
     if (!folders[path].withSubfolders)
         return;
     for (const QString &subfolder : subfoldersOf(path)) {
         if (!folders.contains(subfolder)) {
-            watch(subfolder, resultsElsewhere, false);
+            watch(subfolder, {}, false);
             findNewFiles(subfolder);
         }
     }
@@ -136,22 +149,23 @@ void HotFolders::remind()
 
 QStringList HotFolders::takeNewFiles()
 {
-    for (const QString &file : qAsConst(newFiles)) {
+    QStringList files;
+    for (const QString &file : std::exchange(newFiles, {})) {
+        // Some programs write under another name first, and during a run the files wait for long.
+        const platform::FileFacts facts = platform::readFileFacts(file);
+        if (!facts.exists)
+            continue;
+        files.append(file);
         const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file)));
         if (folder != folders.end())
-            folder->knownFiles.insert(file);
+            folder->knownFiles.insert(file, { facts.size, facts.modified });
     }
-    // Some programs write under another name first, and during a run the files wait for long.
-    QStringList files = std::exchange(newFiles, {});
-    files.erase(std::remove_if(files.begin(), files.end(), [](const QString &file) { return !QFile::exists(file); }),
-        files.end());
     return files;
 }
 
 void HotFolders::noteResult(const QString &path)
 {
-    const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(path)));
-    (folder != folders.end() ? folder->knownFiles : resultsElsewhere).insert(path);
+    results[platform::withoutLastSlash(folderOfPath(path))].insert(path);
     newFiles.removeAll(path);
 }
 

@@ -1,25 +1,30 @@
 // Watches the folders into which other programs drop pictures to be converted: the settings group
 // "HotFolder". A new file is reported when its folder has come to rest and nobody writes the file any
-// more. Owned by the batch window; GUI thread.
+// more. All batch windows share one object, or they would convert each other's results; GUI thread.
 #pragma once
 
 #include "platform/folderwatcher.h"
 
+#include <QHash>
 #include <QMap>
 #include <QSet>
 #include <QTimer>
+
+#include <memory>
 
 class HotFolders : public QObject {
     Q_OBJECT
 
 public:
-    explicit HotFolders(QObject *parent = nullptr);
+    HotFolders();
+    // Lives as long as a window has it.
+    static std::shared_ptr<HotFolders> shared();
 
     // Hands them over: they aren't new any more.
     QStringList takeNewFiles();
     // Reports again what is still waiting, after some seconds.
     void remind();
-    // The program wrote this file itself. It may lie in a watched folder, but is no new work.
+    // The program wrote this file itself. It may lie in a watched folder, but is no new work, whoever changes it later.
     void noteResult(const QString &path);
 
 public slots:
@@ -30,22 +35,26 @@ signals:
     void processNeeded();
 
 private:
+    using Version = QPair<qint64, qint64>;    // size and date: some scanner programs write "scan.jpg" again and again
+    using Files = QMap<QString, Version>; // by path
+
     struct Folder {
-        QSet<QString> knownFiles;
+        Files knownFiles;
         bool withSubfolders = false; // the direct ones
     };
 
     void onDirectoryChanged(const QString &path);
     void onDirectoryTimer();
     void onProcessTimer();
-    void watch(const QString &folder, const QSet<QString> &knownFiles, bool withSubfolders);
+    Files matchingFiles(const QString &folder) const;
+    void watch(const QString &folder, const Files &knownFiles, bool withSubfolders);
     void findNewFiles(const QString &folder);
 
     platform::FolderWatcher watcher;
     QMap<QString, Folder> folders; // by path, without the last "/"
     QStringList extensions;
     QStringList newFiles;
-    QSet<QString> resultsElsewhere; // in folders that aren't watched, or not yet
+    QHash<QString, QSet<QString>> results; // by folder, which may not be watched yet
     QStringList changedFolders;
     QTimer directoryTimer;
     QTimer processTimer;

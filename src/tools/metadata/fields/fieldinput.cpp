@@ -9,6 +9,7 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 #include <QScopedValueRollback>
+#include <QShortcut>
 #include <QToolButton>
 
 static void markChanged(QWidget *control, bool differs)
@@ -215,6 +216,9 @@ ListInput::ListInput(QWidget *parent)
     connect(list, &QListWidget::itemSelectionChanged, this,
         [=] { deleteButton->setEnabled(!list->selectedItems().isEmpty()); });
     connect(deleteButton, &QToolButton::clicked, this, &ListInput::removeSelected);
+    auto *deleteKey = new QShortcut(QKeySequence::Delete, list);
+    deleteKey->setContext(Qt::WidgetShortcut);
+    connect(deleteKey, &QShortcut::activated, this, &ListInput::removeSelected);
 }
 
 QStringList ListInput::values() const
@@ -250,8 +254,10 @@ void ListInput::addValues(const QStringList &added)
 
 void ListInput::removeSelected()
 {
-    qDeleteAll(list->selectedItems());
-    emit changed(true);
+    const QList<QListWidgetItem *> items = list->selectedItems();
+    qDeleteAll(items);
+    if (!items.isEmpty())
+        emit changed(true);
 }
 
 void ListInput::setText(const QString &text)

@@ -24,7 +24,10 @@ ValueCombo::ValueCombo(QWidget *parent)
     lineEdit()->setMaxLength(INT_MAX);
     // Left to itself, the box replaces a text by the remembered value that differs from it in case alone.
     disconnect(lineEdit(), &QLineEdit::editingFinished, this, nullptr);
-    connect(lineEdit(), &QLineEdit::textEdited, this, &ValueCombo::edited);
+    connect(lineEdit(), &QLineEdit::textEdited, this, [this](const QString &text) {
+        typed = text; // the completion comes afterwards
+        emit edited();
+    });
     connect(this, &QComboBox::textActivated, this, [this](const QString &text) {
         if (returnAddsValues)
             emit valuesEntered({ text });
@@ -78,21 +81,29 @@ void ValueCombo::editValueList()
         setValues(list);
 }
 
+void ValueCombo::addCurrentTextToList()
+{
+    settleCompletion();
+    remember(currentText());
+}
+
 void ValueCombo::remember(const QString &text)
 {
     if (!text.isEmpty() && !values().contains(text))
         setValues(QStringList(text) + values());
 }
 
-// What the completion has added to the typed beginning counts with that beginning's own spelling.
-void ValueCombo::acceptCompletion()
+// What was typed counts until the user accepts the completion that stands selected behind it, by End, an arrow key or
+// a click. Then the value is taken as it was remembered.
+void ValueCombo::settleCompletion()
 {
-    const QLineEdit *line = lineEdit();
-    const QString completion = line->completer()->currentCompletion();
-    if (line->selectionStart() <= 0 || line->selectionEnd() != line->text().size() || completion == line->text()
-        || completion.compare(line->text(), Qt::CaseInsensitive) != 0)
+    QLineEdit *line = lineEdit();
+    const QString text = std::exchange(typed, QString()), completion = line->completer()->currentCompletion();
+    if (text.isNull() || completion.compare(line->text(), Qt::CaseInsensitive) != 0 || line->text() == text)
         return;
-    setEditText(completion);
+    const bool isOffer = line->selectionStart() == text.size() && line->selectionEnd() == line->text().size();
+    line->setText(isOffer ? text : completion);
+    line->setModified(true);
     emit edited();
 }
 
@@ -100,21 +111,24 @@ void ValueCombo::keyPressEvent(QKeyEvent *event)
 {
     const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     // The arrows would add each value that they pass.
-    if (returnAddsValues && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down))
+    if (returnAddsValues && (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)) {
         showPopup();
-    else if (!isReturn)
+    } else if (!isReturn) {
         QComboBox::keyPressEvent(event);
-    else if (returnAddsValues)
+        if (!lineEdit()->hasSelectedText())
+            settleCompletion();
+    } else if (returnAddsValues) {
         enterValues();
-    else
+    } else {
         focusNextChild();
+    }
     if (isReturn)
         event->accept();
 }
 
 void ValueCombo::enterValues()
 {
-    acceptCompletion();
+    settleCompletion();
     static const QRegularExpression separators("\\s*[,;]\\s*");
     const QStringList entered = currentText().trimmed().split(separators, Qt::SkipEmptyParts);
     for (const QString &value : entered)
@@ -126,13 +140,14 @@ void ValueCombo::enterValues()
 
 void ValueCombo::enterPendingValues()
 {
+    settleCompletion();
     if (lineEdit()->isModified())
         enterValues();
 }
 
 void ValueCombo::focusOutEvent(QFocusEvent *event)
 {
-    acceptCompletion();
+    settleCompletion();
     QComboBox::focusOutEvent(event);
 }
 

@@ -23,7 +23,7 @@ public:
 
     // At the top of the list, unless it is there. The text of the field stays.
     void remember(const QString &text);
-    void addCurrentTextToList() { remember(currentText()); }
+    void addCurrentTextToList();
     // What was typed and not entered yet.
     void enterPendingValues();
 
@@ -42,10 +42,11 @@ protected:
 
 private:
     void setValues(QStringList values);
-    void acceptCompletion();
+    void settleCompletion();
     void enterValues();
 
     QStringListModel *valueList;
+    QString typed; // null unless the line may show a completion of it
     bool sorted = false;
 };
 

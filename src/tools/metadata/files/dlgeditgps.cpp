@@ -12,14 +12,12 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmppackets.h"
+#include "tools/metadata/files/positiontext.h"
 #include "ui_dlgeditgps.h"
 
 #include <QClipboard>
 #include <QMessageBox>
-#include <QRegularExpression>
 #include <QSettings>
-
-#include <cmath>
 
 static const QLatin1String geometryKey("EditGps/geometry");
 
@@ -57,36 +55,16 @@ void DlgEditGps::linkAngle(QDoubleSpinBox *degrees, QLineEdit *text, const char 
     connect(text, &QLineEdit::textChanged, this, &DlgEditGps::updateButtons);
     connect(text, &QLineEdit::textEdited, degrees, [=](const QString &typed) {
         const QSignalBlocker noEcho(degrees);
-        if (!typed.isEmpty())
-            degrees->setValue(degreesOf(typed, letters));
+        if (const auto angle = degreesOf(typed, letters))
+            degrees->setValue(*angle);
     });
 }
 
 void DlgEditGps::updateButtons()
 {
-    const bool complete = !ui->leLatitude->text().isEmpty() && !ui->leLongitude->text().isEmpty();
+    const bool complete = degreesOf(ui->leLatitude->text(), "NS") && degreesOf(ui->leLongitude->text(), "EW");
     ui->pbWrite->setEnabled(complete);
     ui->pbWriteAll->setEnabled(complete);
-}
-
-QString sexagesimalText(double degrees, const char *letters, int decimals)
-{
-    // In whole parts of a second, so that 59.996 becomes a minute.
-    const qint64 second = qRound64(std::pow(10, decimals)), total = qRound64(qAbs(degrees) * 3600 * second);
-    return QStringLiteral("%1%2°%3'%4\"")
-        .arg(QChar(letters[degrees < 0]))
-        .arg(total / (3600 * second))
-        .arg(total / (60 * second) % 60)
-        .arg(double(total % (60 * second)) / second, 0, 'f', decimals);
-}
-
-double degreesOf(const QString &text, const char *letters)
-{
-    static const QRegularExpression form(R"((\d+(?:\.\d*)?)(?:\s*°\s*(\d+)(?:\s*'\s*(\d+(?:\.\d*)?))?)?)");
-    const QRegularExpressionMatch match = form.match(text);
-    const double degrees
-        = match.captured(1).toDouble() + match.captured(2).toInt() / 60.0 + match.captured(3).toDouble() / 3600;
-    return text.contains(QChar(letters[1]), Qt::CaseInsensitive) || text.startsWith('-') ? -degrees : degrees;
 }
 
 bool DlgEditGps::execForSelection(const SelectionSource &source)
@@ -128,13 +106,13 @@ void DlgEditGps::updateCurrent()
 
 // Programs that find a position in XMP don't look for it in EXIF. ExifTool has just written that one.
 static void repeatPositionInXmp(
-    const QString &path, const QString &latitude, const QString &longitude, double altitude, bool keepDate)
+    const QString &path, double latitude, double longitude, double altitude, bool keepDate)
 {
     const XmpMetadata xmp(readEmbeddedMetadata(path).blocks);
     if (xmp.value("exif.GPSLatitude").isEmpty())
         return;
-    QStringList assignments{ QStringLiteral("-XMP-exif:GPSLatitude=%1").arg(degreesOf(latitude, "NS"), 0, 'f', 8),
-        QStringLiteral("-XMP-exif:GPSLongitude=%1").arg(degreesOf(longitude, "EW"), 0, 'f', 8) };
+    QStringList assignments{ QStringLiteral("-XMP-exif:GPSLatitude=%1").arg(latitude, 0, 'f', 8),
+        QStringLiteral("-XMP-exif:GPSLongitude=%1").arg(longitude, 0, 'f', 8) };
     if (!qIsNaN(altitude)) {
         assignments << QStringLiteral("-XMP-exif:GPSAltitude#=%1").arg(qAbs(altitude))
                     << QStringLiteral("-XMP-exif:GPSAltitudeRef#=%1").arg(altitude < 0);
@@ -172,7 +150,7 @@ void DlgEditGps::write(const ItemSelection &files)
     const auto writeFile = [=, north = ui->sbLatitude->value(), east = ui->sbLongitude->value()](const QString &path) {
         ExifTool::instance()->writeGps(path, latitude, longitude, altitude, keepDate, backup);
         if (ExifTool::instance()->succeeded())
-            repeatPositionInXmp(path, latitude, longitude, altitude, keepDate);
+            repeatPositionInXmp(path, north, east, altitude, keepDate);
         return ExifTool::instance()->succeeded() && repeatPositionInSidecar(path, north, east, altitude)
             ? Written::Metadata
             : Written::Failed;
@@ -196,17 +174,15 @@ void DlgEditGps::onCopy()
     QApplication::clipboard()->setText(numbers.join(' '));
 }
 
-// "48.8566, 2.3522" or "48.8566 2.3522 35"
 void DlgEditGps::onPaste()
 {
-    const QString text = QApplication::clipboard()->text().simplified();
-    const bool withCommas = text.contains(',');
-    const QStringList parts = text.split(withCommas ? ',' : ' ', Qt::SkipEmptyParts);
-    if (parts.size() != 2 && (withCommas || parts.size() != 3))
+    const auto position = positionOf(QApplication::clipboard()->text());
+    if (!position)
         return;
-    QDoubleSpinBox *const fields[] = { ui->sbLatitude, ui->sbLongitude, ui->sbAltitude };
-    for (int i = 0; i < parts.size(); ++i)
-        fields[i]->setValue(parts[i].trimmed().toDouble());
+    ui->sbLatitude->setValue(position->latitude);
+    ui->sbLongitude->setValue(position->longitude);
+    if (position->altitude)
+        ui->sbAltitude->setValue(*position->altitude);
     ui->leLatitude->setText(sexagesimalText(ui->sbLatitude->value(), "NS"));
     ui->leLongitude->setText(sexagesimalText(ui->sbLongitude->value(), "EW"));
 }

@@ -40,7 +40,3 @@ private:
     bool written = false;
     bool hasAltitude = false; // of the file, or typed
 };
-
-// `letters` are those of the two halves of the globe, "NS" or "EW". N48°51'23.76"
-QString sexagesimalText(double degrees, const char *letters, int decimals = 2);
-double degreesOf(const QString &text, const char *letters);

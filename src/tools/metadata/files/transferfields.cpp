@@ -8,10 +8,17 @@
 #include "items/model/iteminfo.h"
 #include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
+#include "items/templates/templatefieldtable.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
+#include "metadata/xmp/xmpmetadata.h"
+
+#include <QRegularExpression>
+
+#include <optional>
 
 // clang-format off
 const QList<TransferField> transferFields = {
@@ -102,16 +109,48 @@ static Written writeIptcTexts(const QString &path, ZovFileInfo &file, const QMap
     return writeIptc(path, &record, &file.info.metadata, IptcOnly, AppSettings::instance()->metaKeepDate, false);
 }
 
+static bool takesItems(const TransferField &field)
+{
+    return isIptcListDataset(field.dataset) || !qstrcmp(field.tag, "xmp:creator") || !qstrcmp(field.tag, "xmp:subject");
+}
+
+// The items of the list that a placeholder names, when nothing stands beside it: "Lyon, Rhone" is one place.
+static std::optional<QStringList> storedItems(const QString &source, const ZOV_METADATA_BLOCK *blocks)
+{
+    static const QRegularExpression lonePlaceholder(R"(^\s*\{([^{}]+)\}\s*$)");
+    const TemplateField *field = findTemplateField(lonePlaceholder.match(source).captured(1));
+    if (field && field->xmpPath)
+        return XmpMetadata(blocks).values(field->xmpPath);
+    if (!field || !isIptcField(field->id) || !isIptcListDataset(field->tag))
+        return std::nullopt;
+    IptcFields iptc;
+    iptc.fromMetadata(blocks);
+    return iptc.list(field->tag);
+}
+
+// Only what the user has typed is split at commas.
+static QStringList itemsOf(const QString &source, const TemplateData &context)
+{
+    static const QRegularExpression commaOutsideBraces(R"(,\s(?![^{}]*\}))");
+    QStringList items;
+    for (const QString &part : source.split(commaOutsideBraces)) {
+        QString text;
+        if (const auto stored = storedItems(part, context.metadataList()))
+            items += *stored;
+        else if (expandTemplateString(part, text, context); !text.isEmpty())
+            items.append(text);
+    }
+    return items;
+}
+
 // As "dc.title" for the tag "xmp:title"
-static void addXmpField(const QString &tag, const QString &text, QVariantMap *fields)
+static void addXmpField(const QString &tag, const QStringList &texts, QVariantMap *fields)
 {
     if (!tag.startsWith("xmp:"))
         return;
     static const QStringList dublinCore{ "creator", "description", "rights", "subject", "title" };
     const QString name = tag.section(':', 1);
-    const bool isList = name == "creator" || name == "subject";
-    fields->insert(
-        (dublinCore.contains(name) ? "dc." : "photoshop.") + name, isList ? text.split(", ") : QStringList(text));
+    fields->insert((dublinCore.contains(name) ? "dc." : "photoshop.") + name, texts);
 }
 
 Written transferFile(const QString &path, const QList<TransferEntry> &entries, DescriptionFile &descriptions)
@@ -132,23 +171,26 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     QStringList assignments, iptcTags;
     QVariantMap xmpFields;
     for (const TransferEntry &entry : entries) {
-        QString text = entry.source;
-        if (!isDateField(*entry.field))
-            expandTemplateString(entry.source, text, context);
+        QStringList texts(entry.source);
+        if (takesItems(*entry.field))
+            texts = itemsOf(entry.source, context);
+        else if (!isDateField(*entry.field))
+            expandTemplateString(entry.source, texts.first(), context);
         if (entry.field->dataset && ownWriter) {
             QByteArrayList &values = iptcTexts[entry.field->dataset];
             if (!isIptcListDataset(entry.field->dataset))
                 values.clear();
-            for (const QString &value : isIptcListDataset(entry.field->dataset) ? text.split(", ") : QStringList(text))
+            for (const QString &value : qAsConst(texts))
                 values.append(value.toUtf8());
         } else if (entry.field->tag) {
             const QString tag = QString::fromLatin1(entry.field->tag);
             if (entry.field->dataset)
                 iptcTags.append("--" + QString(tag).remove('#'));
-            assignments.append('-' + tag + '=' + withEntities(text));
-            addXmpField(tag, text, &xmpFields);
+            for (const QString &text : texts.isEmpty() ? QStringList(QString()) : texts)
+                assignments.append('-' + tag + '=' + withEntities(text));
+            addXmpField(tag, texts, &xmpFields);
         } else {
-            descriptions.setDescription(path, text);
+            descriptions.setDescription(path, texts.first());
         }
     }
     const Written texts = iptcTexts.isEmpty() ? Written::Nothing : writeIptcTexts(path, file, iptcTexts);
@@ -159,6 +201,7 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     if (!iptcTags.isEmpty())
         assignments = QStringList{ "-tagsFromFile", "@", "-iptc:all" } + iptcTags
             + QStringList("-codedcharacterset=utf8") + assignments;
+    assignments << "-sep" << "\x1f"; // the lists are split already
     ExifTool *tool = ExifTool::instance();
     tool->writeTags(path, assignments, false, true);
     return tool->succeeded() && updateSidecarFields(path, xmpFields, MyThumbSettings::instance()->metadataOptions)

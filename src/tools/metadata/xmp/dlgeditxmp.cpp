@@ -120,8 +120,8 @@ bool DlgEditXMP::writeFiles(const ItemSelection &files, bool all)
 
 MetadataEdits::Change DlgEditXMP::pictureChange() const
 {
-    return [values = changedValues(), flags = writeFlags()](
-               ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, values, flags); };
+    return [values = changedValues(), flags = writeFlags(), options = MyThumbSettings::instance()->metadataOptions](
+               ZOV_METADATA_BLOCK **blocks) { return applyXmpFields(blocks, values, flags, options); };
 }
 
 void DlgEditXMP::loadTemplate()

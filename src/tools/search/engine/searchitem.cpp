@@ -1,6 +1,7 @@
 #include "tools/search/engine/searchitem.h"
 
 #include "catalog/cdb.h"
+#include "core/pathparts.h"
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchfilevalues.h"
 
@@ -65,8 +66,10 @@ bool SearchItem::matchFile(SearchFileValues &file) const
     const SearchFieldTableRow *row = searchFieldRow(key);
     if (!row || row->kind != SearchFieldTableRow::AllFields)
         return match(fieldValue(key, file), file);
-    for (const char *field :
-        { "filedate_modified", "filedate_created", "filedate_accessed", "IPTC:null", "EXIF:null" }) {
+    if (match(fileNameOfPath(file.path), file))
+        return true;
+    for (const char *field : { "filedate_modified", "filedate_created", "filedate_accessed", "description", "comment",
+             "IPTC:null", "EXIF:null", "XMP:null" }) {
         if (match(fieldValue(QString::fromLatin1(field), file), file))
             return true;
     }

@@ -1,6 +1,7 @@
 #include "tools/search/engine/searchprocess.h"
 
 #include "catalog/cdb.h"
+#include "core/jobsettings.h"
 #include "disk/folderwalk.h"
 #include "libzov/core/parallel.h"
 #include "platform/lastslash.h"
@@ -40,6 +41,7 @@ void SearchProcess::start(const SearchOptions &newOptions, const QList<const Sea
     stopped = false;
     options = newOptions;
     items = newItems;
+    giveSettings(this);
     QThread::start();
 }
 
@@ -102,7 +104,8 @@ void SearchProcess::testFiles(int count, const Test &test, const std::function<Q
         end = qMin(first + blockSize, count);
         std::vector<char> found(size_t(end - first));
         clock.start();
-        zovParallelTasks(end - first, threads, [&](int i) { found[size_t(i)] = !stopped && test(first + i); });
+        zovParallelTasks(
+            end - first, threads, withSettings([&](int i) { found[size_t(i)] = !stopped && test(first + i); }));
         if (clock.elapsed() < longestWaitMs / 4)
             blockSize *= 2;
         else if (clock.elapsed() > longestWaitMs)
@@ -156,7 +159,7 @@ void SearchProcess::searchCatalog()
     CatalogSearch search;
     search.folder = settings.toStoredPath(options.folder);
     search.withSubfolders = options.subfolders;
-    search.basePath = settings.hasBasePath() ? settings.basePath : QString();
+    search.basePath = settings.hasBasePath() ? QString(settings.basePath) : QString();
     search.withBaseFolder = !search.basePath.isEmpty() && search.basePath.startsWith(options.folder);
     if (!takesAllNames(options))
         search.name

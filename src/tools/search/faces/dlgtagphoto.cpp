@@ -1,4 +1,5 @@
 #include "tools/search/faces/dlgtagphoto.h"
+#include "core/jobsettings.h"
 #include "ui_dlgtagphoto.h"
 
 #include "core/appsettings.h"
@@ -111,7 +112,7 @@ void DlgTagPhoto::start(const Job &job)
 {
     waiting = std::make_unique<CursorScope>(Qt::WaitCursor);
     updateControls();
-    watcher.setFuture(QtConcurrent::run(job));
+    watcher.setFuture(QtConcurrent::run(withSettings(job)));
 }
 
 void DlgTagPhoto::onFacesReady()

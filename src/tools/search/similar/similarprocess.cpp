@@ -1,5 +1,6 @@
 #include "tools/search/similar/similarprocess.h"
 
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "disk/samecontent.h"
@@ -84,6 +85,7 @@ struct SimilarSignatureKernel {
 
     bool operator()(const SimilarFile &file) const
     {
+        const JobScope scope(settings);
         const bool before = zovSetParallel(false);
         if (!*stop)
             file->computeSignature(method, params, *stop);
@@ -94,6 +96,7 @@ struct SimilarSignatureKernel {
     SimilarMethod method;
     ThumbLoadParams params;
     std::shared_ptr<std::atomic<bool>> stop;
+    JobSettings settings{};
 };
 
 } // namespace

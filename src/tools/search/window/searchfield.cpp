@@ -9,6 +9,7 @@
 #include "tools/search/engine/searchitem.h"
 #include "tools/search/window/mychoicelink.h"
 #include "views/filelist/thumbpainting.h"
+#include "widgets/fields/decimalspinbox.h"
 #include "widgets/fields/mytreeviewcombobox.h"
 #include "widgets/wheelguard.h"
 
@@ -400,7 +401,7 @@ static QWidget *newSpinBox(const Limits &limit, int decimals)
 {
     if (decimals == 0)
         return prepared(new QSpinBox, limit);
-    auto *box = new QDoubleSpinBox;
+    auto *box = new DecimalSpinBox;
     box->setDecimals(decimals);
     return prepared(box, limit);
 }

@@ -1,6 +1,7 @@
 #include "views/files/copier/qtcopythread.h"
 
 #include "core/filenames.h"
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
@@ -53,6 +54,8 @@ void QtCopyThread::restart()
 {
     const QMutexLocker lock(&mutex);
     restartPosted = false;
+    if (!isRunning())
+        giveSettings(this);
     start();
     newRequestCondition.wakeOne();
 }

@@ -112,6 +112,7 @@ static QFileInfoList entriesInCopyOrder(const QString &folder)
     // The files of one shot go together, and the answers for the first hold for the others.
     QStringList names;
     std::transform(plainFiles, entries.end(), std::back_inserter(names), std::mem_fn(&QFileInfo::fileName));
+    names.sort(Qt::CaseInsensitive);
     QHash<QString, int> places;
     for (const Shot &shot : shotsOf(names)) {
         for (const QString &name : shot.names)

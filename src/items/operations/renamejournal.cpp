@@ -1,0 +1,131 @@
+#include "items/operations/renamejournal.h"
+
+#include "catalog/cdb.h"
+#include "core/appsettings.h"
+#include "core/catalogsettings.h"
+#include "core/filenames.h"
+#include "disk/sidefiles/descriptionfile.h"
+#include "items/operations/catalogmarks.h"
+#include "items/operations/renamefile.h"
+#include "platform/paths.h"
+#include "platform/wholefile.h"
+
+#include <QDataStream>
+#include <QDir>
+#include <QUuid>
+
+static QDataStream &operator<<(QDataStream &out, const RenameJournal::Entry &entry)
+{
+    return out << entry.folder << entry.from << entry.to << entry.isDir;
+}
+
+static QDataStream &operator>>(QDataStream &in, RenameJournal::Entry &entry)
+{
+    return in >> entry.folder >> entry.from >> entry.to >> entry.isDir;
+}
+
+static std::unique_ptr<QLockFile> lockOf(const QString &journal)
+{
+    auto lock = std::make_unique<QLockFile>(journal + ".lock");
+    lock->setStaleLockTime(0); // only its process counts
+    return lock->tryLock() ? std::move(lock) : nullptr;
+}
+
+void RenameJournal::write(Step step, const QVector<Entry> &entries)
+{
+    if (path.isEmpty()) {
+        path = AppSettings::instance()->userDataFolder() + "renames-" + QUuid::createUuid().toString(QUuid::Id128)
+            + ".dat";
+        lock = lockOf(path);
+    }
+    QByteArray content;
+    QDataStream(&content, QIODevice::WriteOnly) << int(step) << entries;
+    // An old step must not be taken for the present one.
+    if (!lock || !platform::writeWholeFile(path, platform::WriteAs::ownFile(), content))
+        QFile::remove(path);
+}
+
+RenameJournal::~RenameJournal()
+{
+    if (!path.isEmpty())
+        QFile::remove(path);
+}
+
+// The browser may have seen both names by now, so both may have rows.
+static void moveMarks(const RenameJournal::Entry &entry)
+{
+    const QString stored = catalogSettings().toStoredPath(entry.folder);
+    if (entry.isDir) {
+        CDB::instance()->renameFolder(-1, stored, entry.from, entry.to);
+    } else {
+        giveMarksToCopy(entry.folder + entry.from, entry.folder + entry.to);
+        CDB::instance()->deleteImage(stored, entry.from);
+    }
+}
+
+// False when the file keeps the name that was to go.
+static bool finishRename(const RenameJournal::Entry &entry, RenameJournal::Step step, DescriptionFile &descriptions)
+{
+    const QString from = entry.folder + entry.from, to = entry.folder + entry.to;
+    const bool hasFrom = isNameTaken(from), hasTo = isNameTaken(to);
+    if (hasFrom && hasTo) {
+        if (platform::sameEntry(from, to))
+            return true;
+        const bool isOneFile = !entry.isDir && platform::samePath(from, to)
+            && QFileInfo(from).isSymLink() == QFileInfo(to).isSymLink();
+        if (!isOneFile || !QFile::remove(from))
+            return false;
+    } else if (hasFrom && (step == RenameJournal::Direct || !renameOnDisk(entry.folder, entry.from, entry.to))) {
+        return false;
+    } else if (!hasFrom && !hasTo) {
+        return true;
+    }
+    descriptions.load(entry.folder);
+    if (descriptions.description(entry.to).isEmpty())
+        descriptions.renameEntry(entry.from, entry.to);
+    else
+        descriptions.removeEntry(entry.from);
+    return true;
+}
+
+BrokenRenames finishBrokenRenames()
+{
+    BrokenRenames result;
+    const QDir folder(AppSettings::instance()->userDataFolder());
+    for (const QString &name : folder.entryList({ "renames-*.dat" }, QDir::Files)) {
+        const QString path = folder.filePath(name);
+        const std::unique_ptr<QLockFile> lock = lockOf(path);
+        QFile file(path);
+        if (!lock || !file.open(QIODevice::ReadOnly))
+            continue;
+        int step = 0;
+        QVector<RenameJournal::Entry> entries;
+        QDataStream(&file) >> step >> entries;
+        result.found = true;
+        // The old names go when all files have their new ones. Until then, going back keeps photos and sidecars together.
+        const auto keepsOldName = [](const RenameJournal::Entry &entry) {
+            return isNameTaken(entry.folder + entry.from) && !isNameTaken(entry.folder + entry.to);
+        };
+        if (step == RenameJournal::Direct && std::any_of(entries.begin(), entries.end(), keepsOldName)) {
+            for (RenameJournal::Entry &entry : entries)
+                std::swap(entry.from, entry.to);
+            step = RenameJournal::BackFromTemporary;
+        }
+        QVector<RenameJournal::Entry> finished;
+        {
+            DescriptionFile descriptions;
+            for (const RenameJournal::Entry &entry : qAsConst(entries)) {
+                const bool isFinished = finishRename(entry, RenameJournal::Step(step), descriptions);
+                if (isFinished)
+                    finished.append(entry);
+                if (!isFinished || step == RenameJournal::BackFromTemporary)
+                    result.leftFiles.append(entry.folder + (isFinished ? entry.to : entry.from));
+            }
+        }
+        const CatalogTransaction transaction(CDB::instance());
+        for (const RenameJournal::Entry &entry : qAsConst(finished))
+            moveMarks(entry);
+        file.remove();
+    }
+    return result;
+}
