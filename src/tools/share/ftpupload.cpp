@@ -1,5 +1,6 @@
 #include "tools/share/ftpupload.h"
 
+#include "core/jobsettings.h"
 #include "core/pathparts.h"
 #include "tools/share/fittedcopy.h"
 #include "tools/share/ftpsession.h"
@@ -11,6 +12,7 @@ FtpUpload::FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObj
     , profile(profile)
     , files(files)
 {
+    giveSettings(this); // for the smaller copies
 }
 
 FtpUpload::~FtpUpload()

@@ -167,9 +167,11 @@ static QDateTime dateOfFile(const QString &path, ZovFileInfo &info)
 {
     if (!ZOV::loadInfo(path, info, true))
         return isVideoExtension(PathParts(path).extension) ? QFileInfo(path).lastModified() : QDateTime();
-    tm taken, modified;
-    const int found = zovExifGetDates(info.info.metadata, &taken, nullptr, &modified);
+    tm taken, digitized, modified;
+    const int found = zovExifGetDates(info.info.metadata, &taken, &digitized, &modified);
     QDateTime date = found & ZOV_EXIF_DATE_TAKEN ? dateTimeOf(taken) : QDateTime();
+    if (!date.isValid() && found & ZOV_EXIF_DATE_DIGITIZED)
+        date = dateTimeOf(digitized);
     if (!date.isValid() && found & ZOV_EXIF_DATE_MODIFIED)
         date = dateTimeOf(modified);
     return date.isValid() ? date : QFileInfo(path).lastModified();

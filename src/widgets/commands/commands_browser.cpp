@@ -462,7 +462,7 @@ static const CommandInfo commands[] = {
     { "cmd_copyClipM", "Copy to clipboard", nullptr, nullptr, copyClipMenu },
     { "cmd_fileOpM", "File operations", nullptr, "cmd_fileOperation.png", fileOpMenu },
     { "cmd_catalogExport", "Export...", "1onCatalogExport()" },
-    { "cmd_catalogImport", "Clear && Import...", "1onCatalogImport()" },
+    { "cmd_catalogImport", "Import...", "1onCatalogImport()" },
     { "cmd_catalogM", "Catalog", nullptr, nullptr, catalogMenu },
     { "cmd_quickFilter", "Quick Filter", "1onQuickFilter()", nullptr, nullptr, Qt::CTRL + Qt::Key_F },
     { "cmd_catFocus", "Category Search", "1onCatSearchFocus()", nullptr, nullptr, Qt::Key_F9 },

@@ -145,8 +145,9 @@ private slots:
         tags({ "-overwrite_original",
             "-RegionInfo={AppliedToDimensions={W=512,H=600,Unit=pixel},RegionList=["
             "{Area={X=0.1,Y=0.1,W=0.1,H=0.1,Unit=normalized},Name=Rex,Type=Pet},"
-            "{Area={X=0.5,Y=0.5,W=0.98,H=0.98,Unit=normalized},Name=Ann,Type=Face}]}" });
+            "{Area={X=0.5,Y=0.68,W=0.9,H=0.62,Unit=normalized},Name=Ann,Type=Face}]}" });
         run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
+            whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::No)->click(); });
             for (int time = 0; time < 2; ++time) {
                 QSignalSpy found(&faces, &QAbstractItemModel::modelReset);
                 dialog.findChild<QToolButton *>("tbSearch")->click();
@@ -154,7 +155,6 @@ private slots:
                 QCOMPARE(faces.rowCount(), 3);
             }
             QCOMPARE(faces.entries()[0].region.name + faces.entries()[1].region.name, QString("RexAnn"));
-            whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::No)->click(); });
         });
     }
 

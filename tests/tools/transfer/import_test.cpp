@@ -156,12 +156,15 @@ private slots:
 
     void anEditedPhotoStaysInTheYearWhenItWasTaken()
     {
-        makePhotos({ "a.jpg" });
-        ExifTool::instance()->writeTags(card() + "a.jpg",
-            { "-DateTimeOriginal=2019:05:06 07:08:09", "-ModifyDate=2024:01:02 03:04:05" }, false, false);
+        makePhotos({ "a.jpg", "scan.jpg" });
+        const auto write = [&](const QString &name, const QString &date) {
+            ExifTool::instance()->writeTags(card() + name, { date, "-ModifyDate=2024:01:02 03:04:05" }, false, false);
+        };
+        write("a.jpg", "-DateTimeOriginal=2019:05:06 07:08:09");
+        write("scan.jpg", "-CreateDate=2018:05:06 07:08:09");
         ImportRules byYear = rules();
         byYear.photoFolder = "[Y]";
-        QCOMPARE(plan(byYear), QStringList{ "a.jpg>2019/a.jpg" });
+        QCOMPARE(plan(byYear), QStringList({ "a.jpg>2019/a.jpg", "scan.jpg>2018/scan.jpg" }));
     }
 
     // Pictures of their own; those of makePhotos() are all alike.
