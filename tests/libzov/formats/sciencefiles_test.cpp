@@ -146,7 +146,7 @@ private slots:
         QTest::addColumn<uint32_t>("expected");
         QTest::newRow("picture") << card("EXTEND", "T") << 2880 << ZOV_HOLDS_NO_MORE;
         QTest::newRow("observation") << card("TELESCOP", "'Hale'") << 2880 << (ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
-        QTest::newRow("table") << QByteArray() << 3 * 2880 << (ZOV_HOLDS_PICTURES | ZOV_HOLDS_NO_MORE);
+        QTest::newRow("table") << QByteArray() << 3 * 2880 << ZOV_HOLDS_PICTURES;
     }
     void fitsTellsWhatASavedOneWouldLack()
     {

@@ -258,9 +258,11 @@ static int zovLoadFits(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (!ctx->infoOnly && uint64_t(std::max<int64_t>(zovBytesLeft(stream), 0)) < file.planeBytes() * size_t(depth))
         return ZOV_READ_ERROR;
     ctx->info.holds |= (depth > planes ? ZOV_HOLDS_CHANNELS : 0) | (file.tellsMore ? ZOV_HOLDS_DOCUMENT : 0);
-    // Tables and further pictures follow in blocks of their own.
-    if (zovBytesLeft(stream) >= int64_t(file.planeBytes()) * depth + blockSize)
+    // Tables and further pictures follow in blocks of their own, so that the first picture alone tells little.
+    if (zovBytesLeft(stream) >= int64_t(file.planeBytes()) * depth + blockSize) {
         ctx->info.holds |= ZOV_HOLDS_PICTURES;
+        ctx->info.flags |= ZOV_INFO_PREVIEW_ONLY;
+    }
     if (int status = zovLoadBegin(ctx, &header))
         return status;
 
