@@ -102,7 +102,8 @@ static bool isDriveExcluded(const CatalogSettings &settings, const QString &path
 
 bool CatalogSettings::isPathAllowed(const QString &folderPath) const
 {
-    if (isDriveExcluded(*this, folderPath))
+    // What was extracted for a tool goes when the program ends, see TemporaryFileList.
+    if (folderPath.contains("/lumora_temp_") || isDriveExcluded(*this, folderPath))
         return false;
 
     // A rule wins when it is longer than the last matching rule of the other kind.

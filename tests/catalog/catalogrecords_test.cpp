@@ -119,6 +119,7 @@ private slots:
     {
         const struct { QStringList rules; QList<bool> flags; const char *path; bool allowed; } cases[] = {
             { {}, {}, "/x", true },
+            { {}, {}, "/tmp/lumora_temp_x/", false },
             { { "*", "/photos/" }, { false, true }, "/photos", true },
             { { "*", "/photos/" }, { false, true }, "/Photos/", false },
             { { "/p/tmp/", "/p/" }, { false, true }, "/p/tmp/a/", false },

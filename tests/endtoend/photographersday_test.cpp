@@ -172,7 +172,6 @@ private slots:
     {
         QVERIFY(selectFirst(2));
         press("ctrl+i");
-        QVERIFY(answer("^IPTC$", "Return")); // tells that the fields of several files start empty
         QVERIFY(answer("^Edit IPTC-IIM$", "alt+c"));
         type(caption);
         press("ctrl+Tab");

@@ -6,6 +6,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -478,9 +479,14 @@ private slots:
             if (isShared)
                 QVERIFY(writeFile(f.path("b.dng"), "raw"));
             QVERIFY(f.open("a.png"));
+            const ItemModel *list = f.window->files()->model();
+            const auto replaced = [&] { return ItemModel::itemOf(list->indexOfFilePath(f.path("b.png"))); };
+            QVERIFY(replaced());
+            replaced()->setRating(5, false);
             f.user.answers = QStringList{ f.path("b.png"), "Yes" };
             f.window->onSaveCopy();
             QCOMPARE(f.sizeOnDisk("b.png"), QSize(40, 20));
+            QCOMPARE(replaced()->rating(), 0);
             QCOMPARE(QFile::exists(f.path("b.xmp")), isShared);
             QVERIFY(QFile::exists(f.path("a.xmp")));
         }

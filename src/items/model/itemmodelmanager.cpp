@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/pathparts.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/markwriter.h"
 
@@ -91,6 +92,24 @@ void ItemModelManager::reloadCatalogEntries()
         }
         model->clearThumbnails();
         model->refreshAllRows();
+    }
+}
+
+void ItemModelManager::forgetMarks(const QString &path)
+{
+    QList<ItemModel *> holders;
+    for (ItemModel *model : qAsConst(models)) {
+        if (!model->borrowsItems && !model->recordsOfPath(path).isEmpty())
+            holders.append(model);
+    }
+    // A loader may just have read the old marks, and would give them back to the catalog.
+    for (ItemModel *model : qAsConst(holders))
+        model->stopLoading();
+    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
+    for (ItemModel *model : qAsConst(holders)) {
+        for (ItemData *item : model->recordsOfPath(path))
+            item->applyCatalogRow(CatalogEntry());
+        model->reloadFiles({ path });
     }
 }
 

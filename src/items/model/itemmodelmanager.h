@@ -25,6 +25,8 @@ public:
     void reloadCatalogEntries();
     // Into other folders. What the catalog finds may hold them still.
     void onFilesMoved(ItemModel *source);
+    // In the catalog and in the lists: another photo has taken the file's name.
+    void forgetMarks(const QString &path);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
     // The folder tree or a list has given a folder another name; both paths end with a slash.

@@ -60,8 +60,8 @@ static Written rewriteFile(
 Written writeMarks(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
 {
     return rewriteFile(
-        path, keepsDates(),
-        [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); }, Written::Marks);
+        path, keepsDates(), [&] { return writeXmpFieldsToFile(path, marks, XmpAlsoIptc | XmpWherePossible, options); },
+        Written::Marks);
 }
 
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options)
@@ -215,13 +215,14 @@ static bool writeJpegDates(const QString &path, const NewFileDates &dates)
         == 0;
 }
 
-static QDateTime dateTaken(const ZOV_METADATA_BLOCK *blocks)
+static QDateTime exifDate(const ZOV_METADATA_BLOCK *blocks, int which)
 {
-    tm taken = {};
-    if (!(zovExifGetDates(blocks, &taken, nullptr, nullptr) & ZOV_EXIF_DATE_TAKEN))
+    tm taken = {}, digitized = {};
+    if (!(zovExifGetDates(blocks, &taken, &digitized, nullptr) & which))
         return QDateTime();
-    return QDateTime(QDate(taken.tm_year + 1900, taken.tm_mon + 1, taken.tm_mday),
-        QTime(taken.tm_hour, taken.tm_min, taken.tm_sec), Qt::UTC);
+    const tm &date = which == ZOV_EXIF_DATE_DIGITIZED ? digitized : taken;
+    return QDateTime(QDate(date.tm_year + 1900, date.tm_mon + 1, date.tm_mday),
+        QTime(date.tm_hour, date.tm_min, date.tm_sec), Qt::UTC);
 }
 
 // The date with as many parts as the text has, and in its zone.
@@ -235,7 +236,8 @@ static QString inFormOf(const QString &text, const QDateTime &date)
 
 // What repeats the EXIF dates in XMP, where many programs look first. "Date created" belongs to them only if it says
 // the same: that of a scan is the date of the old photo.
-static QVariantMap repeatedDates(const ZOV_METADATA_BLOCK *blocks, const QDateTime &formerTaken, const NewFileDates &dates)
+static QVariantMap repeatedDates(
+    const ZOV_METADATA_BLOCK *blocks, const QDateTime &formerTaken, const NewFileDates &dates)
 {
     const XmpMetadata xmp(blocks);
     QVariantMap fields;
@@ -253,28 +255,32 @@ static QVariantMap repeatedDates(const ZOV_METADATA_BLOCK *blocks, const QDateTi
     return fields;
 }
 
-static bool repeatDateInIptc(ZOV_IPTC *record, const QDateTime &formerTaken, const QDateTime &taken)
+static bool repeatDateInIptc(
+    ZOV_IPTC *record, int dayDataset, int timeDataset, const QDateTime &former, const QDateTime &date)
 {
-    const QByteArray day = iptcValues(record, IptcDateCreated).value(0), time = iptcValues(record, IptcTimeCreated).value(0);
+    const QByteArray day = iptcValues(record, dayDataset).value(0), time = iptcValues(record, timeDataset).value(0);
     const auto dayOf = [](const QDateTime &date) { return date.toString(u"yyyyMMdd").toLatin1(); };
     const auto timeOf = [&](const QDateTime &date) {
         return time.isEmpty() ? time : date.toString(u"HHmmss").toLatin1() + time.mid(6);
     };
-    if (!taken.isValid() || !formerTaken.isValid() || day != dayOf(formerTaken) || time != timeOf(formerTaken))
+    if (!date.isValid() || !former.isValid() || day != dayOf(former) || time != timeOf(former))
         return false;
-    setIptcValues(record, IptcDateCreated, { dayOf(taken) });
-    setIptcValues(record, IptcTimeCreated, { timeOf(taken) });
+    setIptcValues(record, dayDataset, { dayOf(date) });
+    setIptcValues(record, timeDataset, { timeOf(date) });
     return true;
 }
 
 // `former` is what the file held before its EXIF dates were changed.
 static bool repeatDatesInFile(const QString &path, const EditedMetadata &former, const NewFileDates &dates)
 {
-    const QDateTime formerTaken = dateTaken(former.blocks);
+    const QDateTime formerTaken = exifDate(former.blocks, ZOV_EXIF_DATE_TAKEN);
     const QVariantMap fields = repeatedDates(former.blocks, formerTaken, dates);
     IptcRecord record;
     readIptcRecord(former.blocks, &record, IptcUtf8);
-    const bool inIptc = repeatDateInIptc(&record, formerTaken, dates.taken);
+    const bool takenInIptc = repeatDateInIptc(&record, IptcDateCreated, IptcTimeCreated, formerTaken, dates.taken);
+    const bool digitizedInIptc = repeatDateInIptc(&record, IptcDigitizedDate, IptcDigitizedTime,
+        exifDate(former.blocks, ZOV_EXIF_DATE_DIGITIZED), dates.digitized);
+    const bool inIptc = takenInIptc || digitizedInIptc;
     if (isCameraRawFile(path) || !storesMetadata(former.formatIndex)) {
         // ExifTool has changed the others together with EXIF.
         const QString created = fields.value("photoshop.DateCreated").toString();
@@ -287,8 +293,7 @@ static bool repeatDatesInFile(const QString &path, const EditedMetadata &former,
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
     return applyXmpFields(&metadata.blocks, fields, 0, options)
         && (!inIptc
-            || storeIptcRecord(
-                &metadata.blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(metadata.blocks)))
+            || storeIptcRecord(&metadata.blocks, &record, options.utf8Save, zovIptcDigestIsCurrent(metadata.blocks)))
         && writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
 }
 
@@ -321,7 +326,7 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
         written = written
             && (!withExif
                 || (repeatDatesInFile(path, former, dates)
-                    && repeatDatesInSidecar(path, dateTaken(former.blocks), dates)));
+                    && repeatDatesInSidecar(path, exifDate(former.blocks, ZOV_EXIF_DATE_TAKEN), dates)));
         // Else a second try would shift this one twice.
         if (written && dates.fileCreated.isValid())
             stamp.setCreationTime(dates.fileCreated);
@@ -329,8 +334,8 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
             stamp.setLastWriteTime(dates.fileModified);
     }
     // Some file systems count in steps of two seconds.
-    const bool dated = !dates.fileModified.isValid()
-        || qAbs(QFileInfo(path).lastModified().secsTo(dates.fileModified)) <= 2;
+    const bool dated
+        = !dates.fileModified.isValid() || qAbs(QFileInfo(path).lastModified().secsTo(dates.fileModified)) <= 2;
     return written && dated ? Written::Metadata : Written::Failed;
 }
 

@@ -112,7 +112,8 @@ void MarkWriter::deliver()
     QMap<QPointer<ItemModel>, QStringList> failed;
     for (const Result &result : qAsConst(done)) {
         files.append(result.file);
-        if (result.file.change == Written::Failed)
+        // The same file may have been tried for an earlier rating, too.
+        if (result.file.change == Written::Failed && !failed[result.list].contains(result.file.path))
             failed[result.list].append(result.file.path);
         emit fileWritten(result.file.path);
     }

@@ -1,14 +1,13 @@
 #include "items/operations/replacedsidecars.h"
 
-#include "catalog/cdb.h"
 #include "core/appsettings.h"
-#include "core/catalogsettings.h"
 #include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/samecontent.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
+#include "items/model/itemmodelmanager.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
@@ -73,5 +72,5 @@ void ReplacedPicture::forget() const
         descriptions.removeEntry(target);
         descriptions.save();
     }
-    CDB::instance()->deleteImage(catalogSettings().toStoredPath(folderOfPath(target)), fileNameOfPath(target));
+    ItemModelManager::instance()->forgetMarks(target);
 }

@@ -21,7 +21,7 @@ class ReplacedPicture {
 public:
     // The picture comes from the file `source`; empty: from none.
     ReplacedPicture(const QString &source, const QString &target);
-    // Takes away what described the old photo: sidecars, description and the marks in the catalog.
+    // Takes away what described the old photo: sidecars, description and marks. GUI thread.
     void forget() const;
 
 private:

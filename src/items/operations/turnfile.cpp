@@ -64,6 +64,17 @@ static QString backupPathOf(const QString &path)
     return backup;
 }
 
+// "a.jpg" and "a.JPG" may be turned at once, and want the same name for their backups.
+static platform::PendingFile::Result commitWithBackup(platform::ReplacementFile &fresh, const QString &path)
+{
+    for (;;) {
+        const QString backup = backupPathOf(path);
+        const platform::PendingFile::Result result = fresh.commit(backup);
+        if (result != platform::PendingFile::NameTaken || backup.isEmpty() || !isNameTaken(backup))
+            return result;
+    }
+}
+
 static Written rewriteJpeg(
     const QString &path, const ZOV_FILEINFO &info, const TurnOptions &options, Consent &consent, const JpegEdit &edit)
 {
@@ -83,7 +94,8 @@ static Written rewriteJpeg(
         status = fresh.path().isEmpty()
             ? ZOV_CANNOT_CREATE
             : edit.write(QFile::encodeName(path).constData(), QFile::encodeName(fresh.path()).constData());
-        if (!status && fresh.commit(options.backup ? backupPathOf(path) : QString()) != platform::PendingFile::Done)
+        if (!status
+            && (options.backup ? commitWithBackup(fresh, path) : fresh.commit()) != platform::PendingFile::Done)
             status = ZOV_WRITE_ERROR;
     }
     if (status && status != ZOV_ABORTED) {

@@ -21,6 +21,8 @@ enum IptcDataset {
     IptcReleaseTime = 35,
     IptcDateCreated = 55,
     IptcTimeCreated = 60,
+    IptcDigitizedDate = 62,
+    IptcDigitizedTime = 63,
     IptcByline = 80,
     IptcContact = 118,
     IptcDatasetCount = 256,

@@ -99,7 +99,10 @@ bool DlgResize::exec(BitmapViewProcess &edited)
 bool DlgResize::applySize()
 {
     const double shown = ui->sbRes->value();
-    const int resolution = int(ui->cbRes->currentIndex() == PerCentimetre ? shown * centimetresPerInch + 0.5 : shown);
+    int resolution = int(ui->cbRes->currentIndex() == PerCentimetre ? shown * centimetresPerInch + 0.5 : shown);
+    // Many pictures have none, and a fax two, which stay unless the user enters another.
+    if (resolution == int(imageDpi))
+        resolution = 0;
     if (canvas) {
         BitmapProcessCanvasResize process;
         process.width = ui->sbWidth->value();

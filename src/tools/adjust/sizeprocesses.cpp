@@ -29,7 +29,8 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
         // Some are kept in pixels, and all with the size that they are for.
         placeRegions(image, source.size(), QRectF({}, result.size()));
     }
-    result.setDpi(resolution, resolution, true);
+    if (resolution > 0)
+        result.setDpi(resolution, resolution, true);
     return result;
 }
 

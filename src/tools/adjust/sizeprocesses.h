@@ -13,7 +13,7 @@ public:
 
     int width = 0, height = 0;
     int method = KeepPixels;   // of zovResize()
-    int resolution = 0;        // pixels per inch
+    int resolution = 0;        // pixels per inch; 0 leaves it alone
     bool gammaCorrect = false; // when the picture shrinks
     int sharpen = 0;           // percent
 };

@@ -108,6 +108,35 @@ static QVector<QVector<int>> shotsAmong(const QStringList &paths)
     return shots;
 }
 
+// Where a member of a shot goes. When the JPEG beside a raw file is replaced alone, the raw file keeps its "a.xmp", and
+// what the new JPEG brings becomes "a.jpg.xmp".
+static QString targetOf(const QString &name, const QStringList &shot, const QString &folder, CompanionFinder &finder)
+{
+    const QString taken = isSidecar(name) ? finder.find(folder, name) : QString();
+    if (taken.isEmpty())
+        return folder;
+    QString picture;
+    QSet<QString> replaced;
+    for (const QString &member : shot) {
+        const QString other = isPictureOrFilm(member) ? finder.find(folder, member) : QString();
+        if (other.isEmpty())
+            continue;
+        replaced.insert(folder + other);
+        if (picture.isEmpty())
+            picture = member;
+    }
+    const bool isOthers = !picture.isEmpty() && finder.isShared(folder + taken, replaced);
+    return isOthers ? folder + picture + name.mid(name.lastIndexOf('.')) : folder;
+}
+
+static QStringList namesOf(const QVector<int> &shot, const ItemSelection &selection)
+{
+    QStringList names;
+    for (int i : shot)
+        names.append(fileNameOfPath(selection[i].filePath()));
+    return names;
+}
+
 ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
 {
     ItemSelection selection = chosen;
@@ -133,11 +162,14 @@ void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
     const ItemSelection selection = withSidecars(chosen);
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
+    const QString target = platform::withLastSlash(folder);
+    CompanionFinder finder;
     for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : shotsAmong(selection.filePaths())) {
+        const QStringList names = namesOf(family, selection);
         for (int i : family) {
-            if (folderOfPath(platform::withoutLastSlash(sources[i])) != platform::withLastSlash(folder))
-                queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), platform::withLastSlash(folder),
-                    false);
+            const QString path = platform::withoutLastSlash(sources[i]);
+            if (folderOfPath(path) != target)
+                queue(path, selection[i].itemData(), targetOf(fileNameOfPath(path), names, target, finder), false);
         }
     }
     run();
@@ -149,8 +181,17 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
         return;
     begin(selection, false);
     const QStringList sources = selection.localFilePaths();
+    QStringList places = targets;
+    CompanionFinder finder;
+    for (const QVector<int> &shot : shotsAmong(selection.filePaths())) {
+        const QStringList names = namesOf(shot, selection);
+        for (int i : shot) {
+            if (targets[i].endsWith('/'))
+                places[i] = targetOf(fileNameOfPath(selection[i].filePath()), names, targets[i], finder);
+        }
+    }
     for (int i = 0; i < sources.size(); ++i)
-        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), targets[i], false);
+        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), places[i], false);
     run();
 }
 
@@ -251,6 +292,7 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         const int family = members.size() > 1 ? families.size() : -1;
         if (family >= 0)
             families.append(Family());
+        const QStringList names = namesOf(members, selection);
         for (int i : members) {
             const ItemSelection::Item &entry = selection[i];
             const QString path = platform::withoutLastSlash(entry.filePath());
@@ -263,7 +305,8 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
                 row = entry.modelIndex().row();
             // What also belongs to a file that stays is copied.
             const bool isShared = entry.companion && finder.isShared(path, leaving);
-            queue(path, entry.itemData(), platform::withLastSlash(folder), !isShared, family);
+            const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
+            queue(path, entry.itemData(), target, !isShared, family);
         }
     }
     run();

@@ -248,6 +248,24 @@ private slots:
         QCOMPARE(onDisk(), "a.jpg a.lmbak.jpg a_1.lmbak.jpg b.png b.png.tmp");
     }
 
+    void filesTurnedAtOnceGetABackupEach()
+    {
+        const QVector<QByteArray> names
+            = { "a.jpg", "a.jpG", "a.jPg", "a.jPG", "a.Jpg", "a.JpG", "a.JPg", "a.JPG" }; // all want "a.lmbak.jpg"
+        for (const QByteArray &name : names)
+            makePicture(name, 32, 16);
+        AppSettings::instance()->showAgain = ~0u;
+        const auto model = opened();
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        for (const QSize &size : { QSize(16, 32), QSize(32, 16) }) {
+            ItemProcess::losslessOnThumbView(nullptr, SelectionSource(&selection), 90, true);
+            for (const QByteArray &name : names)
+                QCOMPARE(sizeOf(name), size);
+        }
+        QCOMPARE(QDir(folder).entryList({ "*.lmbak.jpg" }).size(), 2 * names.size());
+    }
+
     void severalFilesAreAskedAboutOnce()
     {
         const QVector<QByteArray> names = { "a.jpg", "b.jpg", "c.jpg" };

@@ -77,7 +77,7 @@ private slots:
         QVERIFY(run.run(
             dialog, [&] { set(dialog, changes); }, QDialogButtonBox::Ok));
         QCOMPARE(run.view.bitmap().size(), size);
-        QCOMPARE(run.stack.index(), 5);
+        QCOMPARE(run.stack.index(), changes.isEmpty() ? 4 : 5);
     }
 
     void theFileHasOnlyPresetsThatMakeAPicture()

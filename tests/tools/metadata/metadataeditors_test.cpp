@@ -553,42 +553,44 @@ private slots:
         QVERIFY(run<DlgTransfer>({ 0 }, [](DlgTransfer *dialog) { press(dialog, Button::Ok); }));
         const QByteArray reply = ExifTool::instance()->run(
             folder + "1.jpg", { "-s3", "-sep", "|", "-IPTC:Keywords", "-XMP:Subject", "-IPTC:Contact" });
-        QCOMPARE(reply.split('\n').mid(0, 3),
-            QByteArrayList({ "Lyon, Rhone|sea|new", "Smith, John|Ann", "Bob|Eve" }));
+        QCOMPARE(reply.split('\n').mid(0, 3), QByteArrayList({ "Lyon, Rhone|sea|new", "Smith, John|Ann", "Bob|Eve" }));
     }
 
     // The dates of a scan are those of the old photo, and not its EXIF date.
     void datesThatSaidTheSameMoveToo()
     {
         makePhotos(2);
-        const QStringList exif{ "-EXIF:DateTimeOriginal=2020:03:29 01:30:00" };
+        const QStringList exif{ "-EXIF:DateTimeOriginal=2020:03:29 01:30:00", "-EXIF:CreateDate=2020:03:29 01:30:00" };
         ExifTool::instance()->writeTags(folder + "1.jpg",
             exif
                 + QStringList{ "-XMP-photoshop:DateCreated=2020:03:29 01:30:00+02:00", "-IPTC:DateCreated=2020:03:29",
-                    "-IPTC:TimeCreated=01:30:00+02:00" },
+                    "-IPTC:TimeCreated=01:30:00+02:00", "-IPTC:DigitalCreationDate=2020:03:29" },
             false, false);
         ExifTool::instance()->writeTags(folder + "2.jpg",
-            exif + QStringList{ "-XMP-photoshop:DateCreated=1930:12:24", "-IPTC:DateCreated=1930:12:24" }, false, false);
+            exif + QStringList{ "-XMP-photoshop:DateCreated=1930:12:24", "-IPTC:DateCreated=1930:12:24" }, false,
+            false);
         QVERIFY(run<DlgTimestamp>({ 0, 1 }, [](DlgTimestamp *dialog) {
             dialog->findChild<QRadioButton *>("rbChoice")->setChecked(true);
             dialog->findChild<QComboBox *>("cbChoice")->setCurrentIndex(TimestampParams::ExifTaken);
             dialog->findChild<QTimeEdit *>("teAdd")->setTime({ 23, 0 });
             dialog->findChild<QCheckBox *>("cbExifTaken")->setChecked(true);
+            dialog->findChild<QCheckBox *>("cbExifDigit")->setChecked(true);
             dialog->findChild<QPushButton *>("pbWriteAll")->click();
         }));
         const std::pair<const char *, const char *> expected[] = {
-            { "1.jpg", "2020:03:30 00:30:00|2020:03:30 00:30:00+02:00|2020:03:30|00:30:00+02:00" },
+            { "1.jpg", "2020:03:30 00:30:00|2020:03:30 00:30:00+02:00|2020:03:30|00:30:00+02:00|2020:03:30" },
             { "2.jpg", "2020:03:30 00:30:00|1930:12:24|1930:12:24" },
         };
         for (const auto &[name, dates] : expected) {
             const QByteArray reply = ExifTool::instance()->run(folder + name,
                 { "-s3", "-EXIF:DateTimeOriginal", "-XMP-photoshop:DateCreated", "-IPTC:DateCreated",
-                    "-IPTC:TimeCreated" });
+                    "-IPTC:TimeCreated", "-IPTC:DigitalCreationDate" });
             QCOMPARE(reply.trimmed().replace('\n', '|'), dates);
         }
     }
 
-    // A series is captioned without the mouse: the fields leave these keys to the buttons where there is no further word.
+    // A series is captioned without the mouse: the fields leave these keys to the buttons where there is no further
+    // word.
     void keysLeadToTheNextPhoto()
     {
         makePhotos(2);

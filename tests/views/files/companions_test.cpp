@@ -8,6 +8,7 @@
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
 #include "views/files/dlgfilereplace.h"
+#include "views/files/dropitems.h"
 #include "views/files/myfiledialog.h"
 
 #include <QLineEdit>
@@ -129,6 +130,12 @@ private slots:
                                                         << "pbReplace"
                                                         << ""
                                                         << "a.dng=old a.jpg=a.jpg a.xmp=old";
+        for (const char *command : { "copy a.jpg alone", "paste a.jpg alone", "move a.jpg alone" }) {
+            const bool copies = command[0] != 'm';
+            QTest::addRow("%s, beside a raw file", command)
+                << "from/a.jpg from/a.xmp to/a.jpg to/a.dng to/a.xmp" << command << "pbReplace"
+                << (copies ? "a.jpg=a.jpg a.xmp=a.xmp" : "") << "a.dng=old a.jpg=a.jpg a.jpg.xmp=a.xmp a.xmp=old";
+        }
         for (const char *command : { "rename a.jpg b.jpg", "batch a.jpg b.jpg" }) {
             QTest::newRow(command) << "from/a.jpg from/a.xmp from/b.xmp" << command << ""
                                    << "b.jpg=a.jpg b.xmp=a.xmp"
@@ -217,6 +224,8 @@ private slots:
             MyFileDialog().moveFiles(selection, folder + "to/");
         } else if (words[0] == "copy") {
             MyFileDialog().copyFiles(selection, folder + "to/");
+        } else if (words[0] == "paste") {
+            dropItemsIntoFolder(nullptr, selection, folder + "to/", DropCopies, false, false);
         } else if (words[0] == "rename") {
             QVERIFY(model.renameRow(model.findRow(words[1]), words[2]));
         } else {

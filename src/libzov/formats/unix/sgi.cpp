@@ -1,5 +1,4 @@
 // Silicon Graphics images: channel after channel, each from the bottom up.
-#include "libzov/formats/common/embedded.h"
 #include "libzov/formats/common/lines.h"
 
 #include <algorithm>
@@ -30,10 +29,10 @@ static int decodeRow(ByteReader in, const SgiHeader &sgi, uint8_t *target)
     return in.ok() ? ZOV_OK : ZOV_READ_ERROR;
 }
 
-static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const SgiHeader &sgi)
+static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, int64_t start, const SgiHeader &sgi)
 {
     ZovBuffer file;
-    zovSeek(stream, 0);
+    zovSeek(stream, start);
     if (int status = zovReadRest(stream, &file))
         return status;
     return zovFillLines(ctx, [&](int line, uint8_t *buffer) {
@@ -50,39 +49,52 @@ static int readLines(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx, const SgiHeader 
     });
 }
 
-static int64_t endOfPicture(ZOV_STREAM *stream, const SgiHeader &sgi)
+static bool readHeader(ZOV_STREAM *stream, int64_t start, SgiHeader *sgi)
+{
+    uint8_t bytes[headerSize];
+    if (!zovSeek(stream, start))
+        return false;
+    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
+    *sgi = { in.be16(), in.u8(), in.u8(), in.be16(), in.be16(), in.be16(), in.be16() };
+    if (sgi->dimensions < 3)
+        sgi->channels = 1;
+    if (sgi->dimensions < 2)
+        sgi->height = 1;
+    return sgi->magic == sgiMagic && sgi->coded <= 1 && (sgi->sampleSize == 1 || sgi->sampleSize == 2)
+        && sgi->dimensions <= 3 && sgi->channels;
+}
+
+static int64_t sizeOfPicture(ZOV_STREAM *stream, int64_t start, const SgiHeader &sgi)
 {
     const int64_t rows = int64_t(sgi.height) * sgi.channels;
     if (!sgi.coded)
         return headerSize + rows * sgi.width * sgi.sampleSize;
     ZovBuffer table;
-    if (!zovSeek(stream, headerSize) || zovReadBlock(stream, uint64_t(8 * rows), &table))
+    if (!zovSeek(stream, start + headerSize) || zovReadBlock(stream, uint64_t(8 * rows), &table))
         return stream->size;
     ByteReader starts(table.data(), table.size()), lengths = starts;
     lengths.skip(uint64_t(4 * rows));
-    int64_t end = 0;
+    int64_t end = headerSize + 8 * rows;
     for (int64_t row = 0; row < rows; ++row) {
-        const int64_t start = starts.be32();
-        end = std::max(end, start + lengths.be32());
+        const int64_t first = starts.be32();
+        end = std::max(end, first + lengths.be32());
     }
     return end;
 }
 
 static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
 {
-    uint8_t bytes[headerSize];
-    ByteReader in(bytes, zovRead(bytes, 1, sizeof bytes, stream));
-    SgiHeader sgi = { in.be16(), in.u8(), in.u8(), in.be16(), in.be16(), in.be16(), in.be16() };
-    if (sgi.dimensions < 3)
-        sgi.channels = 1;
-    if (sgi.dimensions < 2)
-        sgi.height = 1;
-    if (sgi.magic != sgiMagic || sgi.coded > 1 || sgi.sampleSize < 1 || sgi.sampleSize > 2 || sgi.dimensions > 3
-        || !sgi.channels)
+    SgiHeader sgi, next;
+    if (!readHeader(stream, 0, &sgi))
         return ZOV_NOT_THIS_FORMAT;
     // Some programs put the pictures of a film behind each other.
-    if (zovHasBytesAt(stream, endOfPicture(stream, sgi), "\x01\xDA"))
-        ctx->info.holds |= ZOV_HOLDS_PICTURES;
+    int64_t start = 0, end = sizeOfPicture(stream, 0, sgi);
+    for (ctx->imageCount = 1; readHeader(stream, end, &next); end += sizeOfPicture(stream, end, next)) {
+        if (ctx->imageCount++ == ctx->imageIndex) {
+            start = end;
+            sgi = next;
+        }
+    }
 
     ZOV_IMAGE_HEADER header = zovImageHeader(sgi.width, sgi.height, 8);
     header.planes = int16_t(std::min(sgi.channels, 4));
@@ -92,7 +104,7 @@ static int loadSgi(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
         zovReportFileDepth(&header, 16, header.planes);
     if (int status = zovLoadBegin(ctx, &header))
         return status;
-    const int status = readLines(stream, ctx, sgi);
+    const int status = readLines(stream, ctx, start, sgi);
     zovLoadEnd(ctx);
     return status;
 }
