@@ -158,6 +158,24 @@ private slots:
         });
     }
 
+    void aSearchThatFindsNothingAsksNothing()
+    {
+        QVERIFY(writeJpeg(folder.filePath("a.jpg"), quadrants(400, 300), 1));
+        QObject scope;
+        bool asked = false;
+        whenShown<QMessageBox>(&scope, [&](QMessageBox *box) {
+            asked = true;
+            box->button(QMessageBox::No)->click();
+        });
+        run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
+            QSignalSpy found(&faces, &QAbstractItemModel::modelReset);
+            dialog.findChild<QToolButton *>("tbSearch")->click();
+            QVERIFY(found.wait(testing::patienceMs));
+            QCOMPARE(faces.rowCount(), 0);
+        });
+        QVERIFY(!asked);
+    }
+
     // Only ExifTool may write into camera raw files.
     void writesIntoRawFiles()
     {

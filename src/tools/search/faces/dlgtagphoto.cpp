@@ -121,6 +121,8 @@ void DlgTagPhoto::onFacesReady()
     const TagFutureResult result = watcher.result();
     if (result.image != ui->wPreview->view()->bitmap() || result.image.isNull())
         showPicture(result);
+    else if (faces->rowCount() || !result.entries.isEmpty())
+        changed = true; // by a search
     faces->setEntries(result.entries);
     ui->wPreview->view()->setRegions(faces->regions());
     updateControls();
@@ -174,7 +176,6 @@ void DlgTagPhoto::searchFaces()
     TagFutureResult known;
     known.image = ui->wPreview->view()->bitmap();
     known.entries = faces->entries();
-    changed = true;
     start([known, certainty = ui->sbThreshold->value()] {
         TagFutureResult result = known;
         auto &entries = result.entries;
