@@ -9,6 +9,7 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
 #include "items/model/iteminfo.h"
@@ -148,8 +149,14 @@ bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)
 bool DlgImportThread2::stampFile(const QString &path) const
 {
     const KeptFileStamp stamp(path, true);
+    const QString backup = path + exifToolBackupEnding;
+    const bool hadBackup = QFile::exists(backup);
     const bool templateWritten = !hasTemplate || writeTemplate(path);
-    return (keywords.isEmpty() || writeKeywords(path)) && templateWritten;
+    const bool written = (keywords.isEmpty() || writeKeywords(path)) && templateWritten;
+    // What ExifTool keeps of the copy that has just been made would double the import.
+    if (written && !hadBackup)
+        QFile::remove(backup);
+    return written;
 }
 
 // Only JPEG files get it.

@@ -230,6 +230,7 @@ private slots:
         for (const char *name : { "a.jpg", "raw.dng" })
             QCOMPARE(ExifTool::instance()->run(library() + name, { "-s3", "-HierarchicalSubject" }).simplified(),
                 "Places|France|Paris, Sea trip");
+        QVERIFY(!QFile::exists(library() + "raw.dng_original"));
         QVERIFY(QFile::permissions(library() + "a.jpg") & QFile::WriteOwner);
         QVERIFY(!(QFile::permissions(card() + "a.jpg") & QFile::WriteOwner));
 
