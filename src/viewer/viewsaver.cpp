@@ -11,6 +11,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "items/operations/replacedsidecars.h"
@@ -27,6 +28,7 @@
 #include "views/picture/myview.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
+#include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QScopedValueRollback>
@@ -159,7 +161,7 @@ bool ViewSaver::save()
     if (!written)
         return false;
     // A file that can't take the image keeps its place in the window; a new image gets one.
-    if (inPlace || QDir::isRelativePath(window->currentFilename()))
+    if (!written.leftAsItWas && (inPlace || QDir::isRelativePath(window->currentFilename())))
         adopt(written);
     window->edits()->markSaved();
     return true;
@@ -303,6 +305,27 @@ bool ViewSaver::confirmOverwrite(const QString &path)
     return confirmWarning(window, tr("Confirm Save"), changed + "\n\n" + question);
 }
 
+// A new caption is no reason to code the photo again, which would make it poorer.
+bool ViewSaver::writeEditedTexts()
+{
+    MyBitmapView *view = window->bitmapView();
+    MetadataEdits &edits = view->metadataEdits();
+    // With a sidecar, file and sidecar are written as one.
+    if (!window->edits()->undoStack()->isClean() || edits.isEmpty() || !window->files()->isFileUnchanged()
+        || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) || AppSettings::instance()->showWriteSettings)
+        return false;
+    const QString file = window->currentFilename();
+    const bool keepDates = AppSettings::instance()->savingKeepDate;
+    Written change = Written::Failed;
+    runLongWork(tr("Saving image..."), [&](LongWork &) { change = writeTexts(file, edits, keepDates); });
+    if (change == Written::Failed)
+        return false;
+    edits = {};
+    view->reloadInfo();
+    emit window->fileChanged(file);
+    return true;
+}
+
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
     if (!canWriteInPlace())
@@ -325,6 +348,10 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         } else if (!confirmOverwrite(target.path)) {
             return {};
         }
+        target.leftAsItWas
+            = target.path == file && bitmap == window->bitmapView()->bitmap() && writeEditedTexts();
+        if (target.leftAsItWas)
+            return target;
     }
     if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
         return {};

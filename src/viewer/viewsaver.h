@@ -48,6 +48,7 @@ private:
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
     bool confirmOverwrite(const QString &path);
+    bool writeEditedTexts();
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);
     // What must not or shall not replace the file is proposed a name beside it.

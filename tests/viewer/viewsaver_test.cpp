@@ -410,6 +410,37 @@ private slots:
         }
     }
 
+    void aCaptionLeavesThePixelsAsTheyAre()
+    {
+        ViewerFixture f;
+        AppSettings::instance()->showAgain = ~0u;
+        const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        for (const int orientation : { 1, 6 }) {
+            const QString name = QString("%1.jpg").arg(orientation), path = f.path(name);
+            QVERIFY(writeJpeg(path, quadrants(64, 32), orientation));
+            const QImage before(path);
+            QVERIFY(f.open(name));
+            for (const char *caption : { "first", "second" }) {
+                f.window->edits()->changeMetadata([=, &options](ZOV_METADATA_BLOCK **blocks) {
+                    return applyXmpFields(blocks, { { "dc.description", caption } }, XmpAlsoIptc, options);
+                });
+                QVERIFY(f.window->save() && !f.window->isModified());
+                ZovFileInfo file;
+                QCOMPARE(ZOV::readInfo(path, file), ZOV_OK);
+                QCOMPARE(XmpMetadata(file.info.metadata).value("dc.description"), caption);
+                QCOMPARE(ZOV::orientationTag(file.info.metadata), orientation);
+                QVERIFY(QImage(path) == before);
+            }
+            // What is saved of the picture later is upright.
+            f.window->onRotate90();
+            QVERIFY(f.window->save());
+            ZovFileInfo turned;
+            QCOMPARE(ZOV::readInfo(path, turned), ZOV_OK);
+            QVERIFY(ZOV::orientationTag(turned.info.metadata) <= 1);
+            QCOMPARE(XmpMetadata(turned.info.metadata).value("dc.description"), "second");
+        }
+    }
+
     void aPoorerFileIsAskedAbout()
     {
         ViewerFixture f;

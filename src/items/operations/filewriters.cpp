@@ -9,6 +9,7 @@
 #include "image/bitmap.h"
 #include "image/fileversion.h"
 #include "image/loadparams.h"
+#include "image/metadataedits.h"
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
@@ -99,6 +100,37 @@ Written writeXmpEdits(
         EditedMetadata metadata = readMetadataForWrite(path, options);
         return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0, options)
             && writeMetadataBlocksToFile(path, metadata, options);
+    });
+}
+
+static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)
+{
+    QByteArrayList blocks;
+    for (; block; block = block->next) {
+        if (block->type != ZOV_BLOCK_PHOTOSHOP && block->type != ZOV_BLOCK_XMP)
+            blocks << QByteArray::number(block->type)
+                    + QByteArray(reinterpret_cast<const char *>(block->data), int(block->size));
+    }
+    return blocks;
+}
+
+Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDates)
+{
+    ZovFileInfo file;
+    if (ZOV::readInfo(path, file) != ZOV_OK)
+        return Written::Failed;
+    ZovFileInfo edited(file);
+    edits.applyTo(edited);
+    const auto isRemoved = [&](int type) {
+        return zovHasMetadataBlock(file.info.metadata, type) && !zovHasMetadataBlock(edited.info.metadata, type);
+    };
+    if (qstrcmp(file.info.comment, edited.info.comment) || isRemoved(ZOV_BLOCK_PHOTOSHOP) || isRemoved(ZOV_BLOCK_XMP)
+        || blocksBesideTexts(file.info.metadata) != blocksBesideTexts(edited.info.metadata))
+        return Written::Failed;
+    EditedMetadata metadata;
+    metadata.blocks = zovCopyMetadataBlocks(edited.info.metadata);
+    return rewriteFile(path, keepDates, [&] {
+        return writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
     });
 }
 

@@ -8,6 +8,7 @@
 #include <QVariantMap>
 
 class DescriptionFile;
+class MetadataEdits;
 struct MetadataUpdateOptions;
 struct XmpEdit;
 struct ZOV_IPTC;
@@ -25,6 +26,8 @@ Written writeXmpEdits(
 // `blocks` is what the file holds. mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
 Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
     bool withKeywords);
+// Edits of a picture on show that are nothing but IPTC and XMP texts. Any other fails, with the file as it was.
+Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDates);
 // A null text is left as it is. The caller saves the descriptions.
 Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
     DescriptionFile &descriptions, bool alsoXmp);
