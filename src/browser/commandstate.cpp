@@ -117,7 +117,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
 
     updateOpenCommands(capabilities, fileCount);
     enableFor(Subject::AnyFile,
-        { "cmd_openAll", "cmd_split", "cmd_wallpaper", "cmd_print", "cmd_banner", "cmd_videoGallery", "cmd_selectNone",
+        { "cmd_openAll", "cmd_split", "cmd_print", "cmd_banner", "cmd_videoGallery", "cmd_selectNone",
             "cmd_copyPathname", "cmd_copyFilename", "cmd_copyName", "cmd_ftp", "cmd_email" });
     enableFor(Subject::SingleFile, { "cmd_export", "cmd_webUpload" });
     enableFor(Subject::FileOnDisk,
@@ -128,7 +128,7 @@ void CommandState::onSelectionChanged(quint32 capabilities)
 
     enable(filesWith(ItemModel::AllJpeg),
         { "cmd_clean", "cmd_exifThumb90L", "cmd_exifThumb90R", "cmd_exifThumbRebuild", "cmd_losslessM" });
-    enable(filesWith(AllImages), { "cmd_convertM" });
+    enable(filesWith(AllImages), { "cmd_convertM", "cmd_wallpaper" }, anyFile ? tr("It is no picture.") : QString());
     enable(filesWith(ItemModel::CanEditIptc), { "cmd_editIPTC" });
     enable(filesWith(ItemModel::CanEditXmp), { "cmd_editXMP" });
     enable(filesWith(ItemModel::AllHaveGps), { "cmd_googleMap", "cmd_geoHack", "cmd_openStreet" });

@@ -101,7 +101,7 @@ private slots:
                     "504943DC30300200 0000 1000 0100 0200 0C000000 0000 1000 0100 0200 02000000 0FF0 3333"),
                 Loss::Colors },
             { "frames.pgm", "P5 1 1 255\naP5 1 1 255\nb", Loss::Pages },
-            { "frames.sgi", sgiPixel + sgiPixel, Loss::Pictures },
+            { "frames.sgi", sgiPixel + sgiPixel, Loss::Pages },
             { "inks.psd", duotonePixel, Loss::Channels },
             { "any.raw", QByteArray(2000000, 'x'), Loss::Unknown },
             { "drawing.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>", Loss::Document },
