@@ -413,7 +413,9 @@ private slots:
 
         // Whatever is marked in the filter, the list shows the album.
         select("b.png");
+        QApplication::setActiveWindow(window.get());
         files()->currentView()->setFocus();
+        QTRY_VERIFY(files()->currentView()->hasFocus());
         QTest::keyClick(files()->currentView(), Qt::Key_Delete);
         QCOMPARE(rows(*files()->model()), "a.png c.png");
         QCOMPARE(onDisk(), "a.png b.png c.png note.txt sub");
