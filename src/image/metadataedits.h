@@ -19,6 +19,7 @@ public:
     void clean(int flags, const ZovFileInfo &file);
     // The pixels have to do without the profile, which is no matter of the file.
     bool dropsProfile() const { return cleanedFlags & ZOV_CLEAN_ICC; }
+    bool isCleaned() const { return cleanedFlags; }
     void applyTo(ZovFileInfo &file) const;
     // A sidecar is no part of what was cleaned.
     void applyToSidecar(ZOV_METADATA_BLOCK **blocks) const;

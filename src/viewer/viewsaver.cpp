@@ -311,7 +311,8 @@ bool ViewSaver::writeEditedTexts()
     MyBitmapView *view = window->bitmapView();
     MetadataEdits &edits = view->metadataEdits();
     // With a sidecar, file and sidecar are written as one.
-    if (!window->edits()->undoStack()->isClean() || edits.isEmpty() || !window->files()->isFileUnchanged()
+    if (!window->edits()->undoStack()->isClean() || edits.isEmpty() || edits.isCleaned()
+        || !window->files()->isFileUnchanged()
         || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) || AppSettings::instance()->showWriteSettings)
         return false;
     const QString file = window->currentFilename();
