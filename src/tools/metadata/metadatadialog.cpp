@@ -3,7 +3,6 @@
 #include "core/appsettings.h"
 #include "core/settingshelper.h"
 #include "image/zovfileinfo.h"
-#include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -241,14 +240,9 @@ void MetadataDialog::reportTemplate(const QString &path, bool saving)
 
 QString MetadataDialog::expandPlaceholder(const QString &placeholder) const
 {
-    const ItemFileInfo item(imagePath);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(&item);
-    context.loadedImage = imageInfo ? &imageInfo->info : nullptr;
-    context.path = imagePath;
     QString text;
-    expandTemplateString(placeholder, text, context);
+    expandTemplateString(
+        placeholder, text, TemplateData::forMetadataOf(imagePath, imageInfo ? &imageInfo->info : nullptr));
     return text;
 }
 
