@@ -22,12 +22,6 @@ static QString withExtension(QString text, const QString &extension)
     return text.replace(QLatin1String("{ext}"), extension);
 }
 
-CompanionFiles *CompanionFiles::instance()
-{
-    static auto *const companions = new CompanionFiles;
-    return companions;
-}
-
 QList<CompanionRule> CompanionFiles::defaultRules()
 {
     return { { "*", "{ext}.xmp;xmp" }, { "{raw}", "jpg" }, { "{raw}", "lmnr;pp3;on1;fp1" }, { "jpg", "exf" } };
@@ -69,21 +63,9 @@ void CompanionFiles::writeSettings(QSettings &settings) const
     settings.endGroup();
 }
 
-QList<CompanionRule> CompanionFiles::rules() const
-{
-    QMutexLocker lock(&mutex);
-    return ruleList;
-}
-
 void CompanionFiles::setRules(const QList<CompanionRule> &rules)
 {
-    QMutexLocker lock(&mutex);
     ruleList = rules;
-    buildMap();
-}
-
-void CompanionFiles::buildMap()
-{
     map.clear();
     const auto merge = [this](const QString &key, const QString &list) {
         const QString text = key == "*" ? list : withExtension(list, key);
@@ -106,30 +88,22 @@ void CompanionFiles::buildMap()
 
 bool CompanionFiles::isCompanionExtension(const QString &extension) const
 {
-    QMutexLocker lock(&mutex);
     return extensions.contains(extension.toLower());
-}
-
-QMap<QString, QString> CompanionFiles::extensionMap() const
-{
-    QMutexLocker lock(&mutex);
-    return map;
 }
 
 QStringList CompanionFiles::companionSuffixes(const QString &extension) const
 {
-    const QMap<QString, QString> lists = extensionMap();
     QStringList suffixes;
     if (extension.isEmpty()) {
-        for (const QString &list : lists)
+        for (const QString &list : map)
             suffixes += partsOf(list);
         suffixes.removeDuplicates();
         return suffixes;
     }
 
-    suffixes = partsOf(withExtension(lists.value("*"), extension));
+    suffixes = partsOf(withExtension(map.value("*"), extension));
     const QString lower = extension.toLower();
-    for (const QString &part : partsOf(lists.value(lower))) {
+    for (const QString &part : partsOf(map.value(lower))) {
         if (part.startsWith(lower))
             suffixes.append(extension + part.mid(lower.size()));
         suffixes.append(part);
@@ -139,9 +113,8 @@ QStringList CompanionFiles::companionSuffixes(const QString &extension) const
 
 QHash<QString, QStringList> CompanionFiles::extensionHash() const
 {
-    const QMap<QString, QString> lists = extensionMap();
     QHash<QString, QStringList> hash;
-    for (auto list = lists.begin(); list != lists.end(); ++list) {
+    for (auto list = map.begin(); list != map.end(); ++list) {
         const QStringList parts = partsOf(list.value());
         if (!parts.isEmpty())
             hash.insert(list.key(), parts);
