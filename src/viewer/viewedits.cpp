@@ -120,7 +120,6 @@ void ViewEdits::removeRedEyes()
 void ViewEdits::deskew()
 {
     ZovDeskew process;
-    process.color = ViewSettings::instance()->clearColor;
     apply(process);
 }
 
