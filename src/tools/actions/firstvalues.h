@@ -1,5 +1,6 @@
 // The values with which the user meets an action for the first time: a result that shows what it does. The panels
-// themselves begin with what changes nothing or least, and that is what a slider's reset button brings back. GUI thread.
+// themselves begin with what changes nothing or least, and that is what a slider's reset button brings back. GUI
+// thread.
 #pragma once
 
 class ProcessBase;
