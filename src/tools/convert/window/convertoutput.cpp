@@ -47,7 +47,7 @@ QVector<ConvertOutput::Option> ConvertOutput::options() const
         { ui->cbOpenBrowser, "OpenBrowser", false, "openBrowser" },
         { ui->cbClear, "ClearItems", false, "clearItems" },
         { ui->cbClose, "CloseApp", false, nullptr },
-        { ui->cbCore, "useCore", false, nullptr },
+        { ui->cbCore, "useCore", true, nullptr },
     };
 }
 
