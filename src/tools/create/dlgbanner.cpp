@@ -122,7 +122,8 @@ void DlgBanner::updateImage()
     if (fitFont) {
         // The font dialog and the shortcuts start from the size that is shown.
         QFont font = BannerProcess::fontFor(source.size(), params());
-        font.setPointSize(qMax(1, qRound(font.pixelSize() * 72 / QGuiApplication::primaryScreen()->logicalDotsPerInchY())));
+        font.setPointSize(
+            qMax(1, qRound(font.pixelSize() * 72 / QGuiApplication::primaryScreen()->logicalDotsPerInchY())));
         ui->pbFont->setCurrentFont(font);
     }
     BitmapProcessBanner banner(source, params());

@@ -37,9 +37,8 @@ DlgSplit::~DlgSplit() = default;
 void DlgSplit::connectControls()
 {
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgSplit::onStart);
-    connect(ui->wFolder, &MyFolderEdit::folderChanged, this, [this] {
-        ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!ui->wFolder->folder().isEmpty());
-    });
+    connect(ui->wFolder, &MyFolderEdit::folderChanged, this,
+        [this] { ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!ui->wFolder->folder().isEmpty()); });
     connect(ui->tbPrev, &QToolButton::clicked, this, [this] { showFile(current - 1); });
     connect(ui->tbNext, &QToolButton::clicked, this, [this] { showFile(current + 1); });
     onEveryChange({ ui->sbColumns, ui->sbRows, ui->sbWidth, ui->sbHeight, ui->rbCount }, this, [this] { onUpdate(); });

@@ -94,9 +94,7 @@ void SplitProcess::split(const QString &file)
                 const QString name = std::exchange(planned, QString());
                 return name.isEmpty() ? freeNames(stem, extension, 1).value(0) : name;
             },
-            [&](const QString &name) {
-                return ZOV::save(name, platform::WriteAs::newFile(), &piece, &save);
-            });
+            [&](const QString &name) { return ZOV::save(name, platform::WriteAs::newFile(), &piece, &save); });
     }));
     for (int i = 0; i < names.size(); ++i) {
         if (failed[i])

@@ -212,11 +212,10 @@ void PaintBitmapView::deleteCurrentItem()
 
 void PaintBitmapView::changeCurrentItem(const std::function<void()> &change, const QObject *control, Repetition joined)
 {
-    if (justCreated || beforeDrag)
-        return change(); // a part of what the mouse does
     const PaintState before(*current);
     change();
-    if (!(PaintState(*current) == before))
+    const bool isPartOfDrag = justCreated || beforeDrag;
+    if (!isPartOfDrag && !(PaintState(*current) == before))
         undoStack.push(new ChangeStep(this, current, before, control, joined));
     update();
 }

@@ -81,10 +81,10 @@ void PaintWidget::restoreSettings(SettingsHelper &helper)
         { ui->cpBackColor, "backColor", QColor(Qt::white) }, { ui->cbOutline, "outline", false },
         { ui->cpOutlineColor, "outlineColor", grey }, { ui->cbShadow, "shadow", false },
         { ui->cpShadowColor, "shadowColor", QColor(Qt::black) } };
-    const std::tuple<QWidget *, const char *, int> sizes[]
-        = { { ui->sbThickness, "thickness", 2 }, { ui->sbPThickness, "Pthickness", 2 }, { ui->sbFontSize, "fontSize", 24 },
-              { ui->sbOutlineSize, "outlineSize", 2 }, { ui->sbShadowBlur, "shadowBlur", 4 },
-              { ui->sbShadowOffsetX, "shadowX", 2 }, { ui->sbShadowOffsetY, "shadowY", 2 } };
+    const std::tuple<QWidget *, const char *, int> sizes[] = { { ui->sbThickness, "thickness", 2 },
+        { ui->sbPThickness, "Pthickness", 2 }, { ui->sbFontSize, "fontSize", 24 },
+        { ui->sbOutlineSize, "outlineSize", 2 }, { ui->sbShadowBlur, "shadowBlur", 4 },
+        { ui->sbShadowOffsetX, "shadowX", 2 }, { ui->sbShadowOffsetY, "shadowY", 2 } };
     for (const auto &[control, key, usual] : sizes)
         helper.addFittedPair({ control, key, firstSize(usual, view->imageSize() / devicePixelRatioF()) });
     restoreDialogState(helper, window());

@@ -85,7 +85,7 @@ void PaintWidget::changeItem(const std::function<void(Class &)> &change)
     if (!item)
         return;
     const QObject *control = sender();
-    const auto joined = control == ui->teText          ? PaintBitmapView::Always
+    const auto joined = control == ui->teText             ? PaintBitmapView::Always
         : qobject_cast<const QAbstractSpinBox *>(control) ? PaintBitmapView::Soon
                                                           : PaintBitmapView::Never;
     view->changeCurrentItem([&] { change(*item); }, control, joined);

@@ -67,9 +67,8 @@ private slots:
         BannerProcess::Params params;
         params.fitFont = true;
         params.text = "Low tide";
-        const auto pixels = [&](int width, int height) {
-            return BannerProcess::fontFor(QSize(width, height), params).pixelSize();
-        };
+        const auto pixels
+            = [&](int width, int height) { return BannerProcess::fontFor(QSize(width, height), params).pixelSize(); };
         QCOMPARE(pixels(1200, 800), 20); // half of 5 %
         QCOMPARE(pixels(6000, 4000), 100);
         params.text += "\non the beach";

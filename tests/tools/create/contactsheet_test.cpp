@@ -107,7 +107,8 @@ private slots:
         params.font.setPointSize(36);
         const auto letterHeight = [&](int dpi) {
             params.dpi = dpi;
-            const QImage page = preview({ makePhoto("a.jpg", quadrants(1, 1)) }, params).convertToFormat(QImage::Format_Grayscale8);
+            const QImage page
+                = preview({ makePhoto("a.jpg", quadrants(1, 1)) }, params).convertToFormat(QImage::Format_Grayscale8);
             int rows = 0;
             for (int y = 0; y < 200; ++y)
                 rows += std::any_of(page.scanLine(y), page.scanLine(y) + 720, [](uchar grey) { return grey < 40; });

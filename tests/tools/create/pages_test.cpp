@@ -118,9 +118,8 @@ private slots:
     void theNameIsCompleted()
     {
         QVERIFY(quadrants(48, 48).save(path("a.png")));
-        const std::tuple<const char *, int, const char *> cases[]
-            = { { "Report 12.5", 1, "Report 12.5.pdf" }, { "scan", 0, "scan.tif" }, { "scan.tif", 1, "scan.pdf" },
-                  { "pages.TIFF", 0, "pages.TIFF" } };
+        const std::tuple<const char *, int, const char *> cases[] = { { "Report 12.5", 1, "Report 12.5.pdf" },
+            { "scan", 0, "scan.tif" }, { "scan.tif", 1, "scan.pdf" }, { "pages.TIFF", 0, "pages.TIFF" } };
         for (const auto &[typed, format, expected] : cases) {
             DlgCreateMulti dialog(nullptr);
             whenShown<DlgCreateMulti>(&dialog, [&, typed = typed, format = format](DlgCreateMulti *) {

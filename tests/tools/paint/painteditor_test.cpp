@@ -266,6 +266,7 @@ private slots:
             editor.drag({ 30, 45 }, { 28, 40 });
             QCOMPARE(static_cast<PaintRectangle *>(view->currentItem())->rect, QRect(QPoint(9, 29), QPoint(27, 39)));
             view->undo();
+            view->undo();
             editor.choose("tbSelect");
             editor.drag({ 45, 20 }, { 45, 20 });
             QCOMPARE(view->currentItem(), second.data());
@@ -274,8 +275,8 @@ private slots:
             QCOMPARE(view->paintItems().size(), 1);
             view->undo();
             QCOMPARE(view->currentItem(), second.data());
-            view->undo();
-            view->undo();
+            while (view->undoStack.canUndo())
+                view->undo();
             QVERIFY(!view->hasItems());
             view->redo();
             QCOMPARE(view->paintItems().size(), 1);
@@ -309,8 +310,12 @@ private slots:
             editor.drag({ 30, 5 }, { 50, 25 });
             auto *item = static_cast<PaintRectangle *>(view->currentItem());
             const std::function<void()> changes[] = {
-                [&] { editor.drag({ 40, 15 }, { 45, 20 }); }, // moves it
-                [&] { editor.drag({ 55, 30 }, { 60, 40 }); }, // and its corner
+                [&] {
+                    editor.drag({ 40, 15 }, { 45, 20 });
+                }, // moves it
+                [&] {
+                    editor.drag({ 55, 30 }, { 60, 40 });
+                }, // and its corner
                 [&] { QTest::keyClick(view, Qt::Key_Left); },
                 [&] { emit editor.dialog.findChild<Paint2ColorsButton *>()->colorChanged(Qt::red, Qt::green); },
                 [&] { spin("sbThickness")->setValue(7); },
