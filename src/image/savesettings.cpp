@@ -98,6 +98,8 @@ static void listOverrides(SettingsFields &fields, SaveSettings &options)
 void SaveSettings::readSave(const QString &group, QSettings *settings)
 {
     *this = SaveSettings();
+    // Who saves an edited photo hasn't asked for another quality. Exports begin with one of their own.
+    useOriginalJPEGQuality = group == "Save";
     SettingsFields fields(*settings, SettingsFields::Load, group);
     listFields(fields, *this);
     LoadOptions::instance()->useOriginalJPEGQuality = useOriginalJPEGQuality;

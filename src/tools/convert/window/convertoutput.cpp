@@ -57,6 +57,8 @@ ConvertOutput::ConvertOutput(QWidget *parent)
     , outputSaveSettings(LoadOptions::instance()->saveSettings)
 {
     ui->setupUi(this);
+    // That is for edited photos. Scripts that say nothing about it mean the quality itself.
+    outputSaveSettings.useOriginalJPEGQuality = false;
     fillFtpProfiles();
     connect(ui->tbFtpSettings, &QToolButton::clicked, this, [this] {
         if (DlgFtp::execSettings(this))
