@@ -132,8 +132,11 @@ void restoreDialogState(SettingsHelper &helper, QWidget *window)
     helper.window = window;
     if (window)
         restoreDialogSize(window, helper.settings().value("geometry").toByteArray());
-    for (const SettingsPair &pair : qAsConst(helper.pairs))
+    for (SettingsPair &pair : helper.pairs) {
         restoreValue(pair, helper.settings().value(pair.key, pair.defaultValue));
+        if (pair.isFitted)
+            pair.defaultValue = currentValue(pair); // within the widget's range
+    }
 }
 
 void saveDialogState(SettingsHelper &helper)
@@ -141,7 +144,8 @@ void saveDialogState(SettingsHelper &helper)
     if (helper.window)
         helper.settings().setValue("geometry", helper.window->saveGeometry());
     for (const SettingsPair &pair : qAsConst(helper.pairs)) {
-        if (const QVariant value = currentValue(pair); value.isValid())
+        const QVariant value = currentValue(pair);
+        if (value.isValid() && !(pair.isFitted && value == pair.defaultValue))
             helper.settings().setValue(pair.key, value);
     }
 }

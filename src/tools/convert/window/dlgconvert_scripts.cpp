@@ -62,6 +62,9 @@ bool DlgConvert::loadScriptFile(const QString &path)
     ui->apActionList->setActions(script.actions);
     ui->tab_3->setOutputParams(script.output);
     putScriptFirst(path);
+    if (!script.unknownSteps.isEmpty())
+        QMessageBox::warning(this, tr("Load script"),
+            tr("These steps are unknown here and were left out:") + '\n' + script.unknownSteps.join('\n'));
     return true;
 }
 
