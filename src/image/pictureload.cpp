@@ -1,5 +1,6 @@
 #include "image/pictureload.h"
 
+#include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 
 LoadParams uprightLoadParams(const QString &path, LoadColors colors)
@@ -13,6 +14,18 @@ LoadParams uprightLoadParams(const QString &path, LoadColors colors)
         free(std::exchange(load.zovParams.outputProfile, nullptr)); // the monitor's, with some settings
     }
     return load;
+}
+
+void requestWholePage(const QString &path, LoadParams *load)
+{
+    ZovFileInfo file;
+    if (ZOV::readInfo(path, file) || !(file.info.holds & ZOV_HOLDS_DOCUMENT) || file.info.xDpi <= 0)
+        return;
+    const int longerSide = qMax(file.info.width, file.info.height) / file.info.xDpi; // in inches
+    const int a4 = 12, largestPaper = 47;
+    // What is larger than any paper is a photo with a pixel for each point.
+    const int needed = longerSide <= a4 ? 300 : longerSide <= largestPaper ? 150 : 0;
+    load->zovParams.pdfDpi = uint16_t(qMax<int>(load->zovParams.pdfDpi, needed));
 }
 
 void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParams *load)

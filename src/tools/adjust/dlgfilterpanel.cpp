@@ -3,6 +3,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/actions/firstvalues.h"
 #include "tools/actions/simpleactions.h"
 #include "tools/adjust/actionprocess.h"
 #include "tools/adjust/dlgprocess.h"
@@ -105,6 +106,7 @@ void DlgFilterPanel::onSelectionChanged()
         }
         actionOptions = action->createWidget();
         action->setupWidget(actionOptions);
+        showFirstValues(action, actionOptions);
         optionsLayout->insertWidget(0, actionOptions);
         scrollArea->setMinimumWidth(
             actionOptions->minimumSizeHint().width() + scrollArea->verticalScrollBar()->sizeHint().width());
