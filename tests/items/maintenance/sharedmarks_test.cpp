@@ -12,6 +12,7 @@
 #include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
+#include "widgets/threadprogress.h"
 
 #include <QImage>
 
