@@ -16,6 +16,7 @@
 #include "items/operations/markwriter.h"
 #include "items/operations/replacedsidecars.h"
 #include "libzov/core/damagedfiles.h"
+#include "platform/lastslash.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -26,12 +27,14 @@
 #include "views/files/savefiledialog.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QScopedValueRollback>
+#include <QStandardPaths>
 
 // An edit makes the view's information that of its own image, and these are the file's.
 static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Damaged | Loss::Pictures
@@ -152,8 +155,8 @@ bool ViewSaver::save()
     if (!prepareImage())
         return false;
     const bool inPlace = canWriteInPlace();
-    // Another program has renamed the folder, or the card was taken out.
-    if (inPlace && !QFileInfo::exists(folderOfPath(window->currentFilename())))
+    // Another program has renamed the folder, the card was taken out, or the server has died.
+    if (inPlace && !askForFacts(folderOfPath(window->currentFilename())).value_or(platform::FileFacts()).exists)
         return saveCurrent(true);
     if (isInFile() && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy)
         return true;
@@ -400,7 +403,10 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
-    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    if (!askForFacts(folderOfPath(suggested))) // a dead server: the picture can still go elsewhere
+        suggested = platform::withLastSlash(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation))
+            + fileNameOfPath(suggested);
+    else if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.as = platform::WriteAs::thisFile(target.path);

@@ -1,6 +1,7 @@
 #include "widgets/longwork.h"
 
 #include "core/jobsettings.h"
+#include "platform/shell.h"
 #include "widgets/diskanswer.h"
 #include "widgets/threadprogress.h"
 
@@ -18,6 +19,7 @@
 static const int unnoticedMs = 700;
 static const int refreshMs = 50;
 static const int briefMs = 150;
+static const int hardlyAnyMs = 20;
 static const int lastPatienceMs = 2000;
 
 static MyProgressThreadDialog *createDialog(const QString &text)
@@ -36,6 +38,12 @@ static void showProgress(MyProgressThreadDialog *dialog, int done, int count)
 {
     dialog->onProgressStarted(count);
     dialog->onProgressChanged(done, count ? QStringLiteral("%1 / %2").arg(done).arg(count) : QString());
+}
+
+// Else nobody can be shown anything, nor give up.
+static bool hasWindows()
+{
+    return qobject_cast<QApplication *>(qApp);
 }
 
 void runLongSteps(int count, const std::function<void(int)> &step)
@@ -94,7 +102,7 @@ bool runLongWork(const QString &text, const std::function<void(LongWork &)> &wor
     LongWork state;
     const std::unique_ptr<QThread> thread(QThread::create(withSettings([&] { work(state); })));
     thread->start();
-    if (thread->wait(unnoticedMs))
+    if (thread->wait(hasWindows() ? QDeadlineTimer(unnoticedMs) : QDeadlineTimer(QDeadlineTimer::Forever)))
         return true;
     showWhileRunning(text, state, [&] { return thread->isFinished(); });
     thread->wait();
@@ -140,23 +148,45 @@ bool waitForReaders(int ms)
 
 bool waitForDisk(const std::function<void()> &ask, Patience patience)
 {
+    // Of brief questions. While one is overdue, the next get hardly any time: a list may ask for each of its files.
+    static std::atomic<int> overdue{ 0 };
+    enum State { Asked, Overdue, Answered };
+    const auto state = std::make_shared<std::atomic<State>>(Asked);
     const auto done = std::make_shared<QSemaphore>();
     readAside([=] {
         ask();
+        if (state->exchange(Answered) == Overdue)
+            --overdue;
         done->release();
     });
-    if (done->tryAcquire(1, patience == Patience::Brief ? briefMs : unnoticedMs))
+    if (!hasWindows()) {
+        done->acquire();
         return true;
-    if (patience == Patience::Brief)
+    }
+    if (patience == Patience::Brief) {
+        if (done->tryAcquire(1, overdue > 0 ? hardlyAnyMs : briefMs))
+            return true;
+        if (state->exchange(Overdue) != Answered)
+            ++overdue;
         return false;
-    LongWork state;
-    showWhileRunning(QString(), state, [&] { return state.stop || done->available() > 0; });
+    }
+    if (done->tryAcquire(1, unnoticedMs))
+        return true;
+    LongWork work;
+    showWhileRunning(QString(), work, [&] { return work.stop || done->available() > 0; });
     return done->tryAcquire();
 }
 
 std::optional<platform::FileFacts> askForFacts(const QString &path)
 {
     return askDisk([path] { return platform::readFileFacts(path); });
+}
+
+QString askForOwnIcon(const QString &path)
+{
+    if (!platform::mayHaveOwnIcon(path))
+        return {};
+    return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
 }
 
 QThreadPool *newDiskPool(int threads)

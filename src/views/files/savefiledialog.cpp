@@ -6,6 +6,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "views/files/options/dlgwritesettings.h"
+#include "widgets/diskanswer.h"
 #include "widgets/forms.h"
 
 #include <QStandardPaths>
@@ -52,8 +53,9 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
     makeRoomInFileDialog(this);
 
+    // Who can't reach the photo's folder any more wants to save it elsewhere.
     const PathParts parts(suggestedPath);
-    if (!parts.folder.isEmpty())
+    if (!parts.folder.isEmpty() && askForFacts(parts.folder))
         setDirectory(parts.folder);
     // What follows a dot in the name must not be taken for its extension.
     const QString extension = defaultExtension(selectedFormat());
