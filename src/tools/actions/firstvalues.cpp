@@ -27,6 +27,7 @@ static const QHash<QByteArray, Values> firstValues = {
     { "Border", { { "frame1_width", 10, true } } },
     { "Border 3D", { { "size", 10, true } } },
     { "Canvas resize", { { "unit", 1 }, { "position", 4 } } }, // the whole picture, in the middle
+    { "Crystallize", { { "scale", 10, true } } },
     { "Enhance edges", { { "value", 30 } } },
     { "Gammasat", { { "value", 1 } } },
     { "Halftone", { { "value", 0.3 } } },
