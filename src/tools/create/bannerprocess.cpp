@@ -127,7 +127,8 @@ void BannerProcess::addBanner(const QString &file)
         unreadable.append(file);
         return;
     }
-    const Bitmap result = process(ZOV::toImage(&picture), params);
+    Bitmap result = process(ZOV::toImage(&picture), params);
+    result.setDpi(picture.xDpi, picture.yDpi, false);
     ZOV_SAVE_PARAMS save;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);
