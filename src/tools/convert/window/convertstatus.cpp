@@ -202,7 +202,7 @@ void ConvertStatus::onThreadFinished()
     const ConvertThread::Counts counts = thread->counts();
     stoppedEarly = counts.finishedInputs < inputFiles;
     const QString stopText = tr("Stopped, %1 of %2").arg(counts.finishedInputs).arg(inputFiles);
-    ui->lRemaining->setText(stoppedEarly ? stopText : QString());
+    ui->lRemaining->clear();
     write(log->errorList());
     write(log->summary(inputFiles, counts));
 
@@ -232,6 +232,10 @@ void ConvertStatus::onThreadFinished()
     emit titleChangeRequest(stoppedEarly ? '[' + stopText + ']' : tr("[Finished]"));
     write((stoppedEarly ? stopText + '\n' + tr("Stopped at: ") : tr("Finished at: ")) + dateText() + '\n');
     showReports();
+    if (stoppedEarly) {
+        ui->lFiles->setText(stopText);
+        ui->lEndTime->clear();
+    }
     appendToLogFile();
     running = false;
     emit finished();
