@@ -58,11 +58,9 @@ static QStringList freeNames(const QString &stem, const QString &extension, int 
 
 void SplitProcess::split(const QString &file)
 {
-    LoadParams load = uprightLoadParams(file, LoadColors::OfTheFile);
-    requestWholePage(file, &load);
     ZovScopedBitmap picture;
     ZovFileInfo info;
-    if (ZOV::load(file, &picture, load, &info)) {
+    if (ZOV::load(file, &picture, uprightLoadParams(file, LoadColors::OfTheFile), &info)) {
         unreadable.append(file);
         return;
     }
