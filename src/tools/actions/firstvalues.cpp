@@ -1,17 +1,16 @@
 #include "tools/actions/firstvalues.h"
 
 #include "tools/actions/processbase.h"
+#include "views/picture/firstsize.h"
 
 #include <QHash>
-
-#include <cmath>
 
 namespace {
 
 struct FirstValue {
     const char *name;
     double value;
-    bool inPixels = false; // of a picture with a longer side of 1000
+    bool inPixels = false; // more on a large picture
 };
 using Values = QList<FirstValue>;
 
@@ -53,9 +52,8 @@ static const QHash<QByteArray, Values> firstValues = {
 
 void showFirstValues(const ProcessBase *action, QWidget *panel, const QSize &picture)
 {
-    const double scale = picture.isEmpty() ? 1 : std::max(picture.width(), picture.height()) / 1000.0;
     ProcessParams params = action->params(panel);
     for (const FirstValue &first : firstValues.value(action->name()))
-        params[first.name] = first.inPixels ? std::max(1.0, std::round(first.value * scale)) : first.value;
+        params[first.name] = first.inPixels ? firstSize(int(first.value), picture) : first.value;
     action->setParams(panel, params);
 }
