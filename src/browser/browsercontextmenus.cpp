@@ -141,7 +141,7 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     menu->addSeparator();
     add(BrowserWindow::tr("Start slideshow"),
         [=] { DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path)); });
-    add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
+    add(BrowserWindow::tr("Open in file manager"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
     add(BrowserWindow::tr("Properties"), [=] {
         if (askForFacts(path))
             platform::showProperties({ path }, parts.window);

@@ -65,6 +65,12 @@ void PaintCallout::updateHandles()
     handles = plainCorners(rect);
 }
 
+void PaintCallout::setShape(const QPolygon &corners)
+{
+    rect = QRect(corners[0], corners[1]);
+    updateHandles();
+}
+
 bool PaintCallout::isEmpty()
 {
     // Its corners are pixels of their own, so a click leaves one.

@@ -84,16 +84,24 @@ void PaintWidget::changeItem(const std::function<void(Class &)> &change)
     auto *item = loading ? nullptr : dynamic_cast<Class *>(view->currentItem());
     if (!item)
         return;
-    change(*item);
-    view->update();
+    const QObject *control = sender();
+    const auto joined = control == ui->teText             ? PaintBitmapView::Always
+        : qobject_cast<const QAbstractSpinBox *>(control) ? PaintBitmapView::Soon
+                                                          : PaintBitmapView::Never;
+    view->changeCurrentItem([&] { change(*item); }, control, joined);
 }
 
 void PaintWidget::connectItemControls()
 {
     connect(ui->color2, &Paint2ColorsButton::colorChanged, this, [this](const QColor &first, const QColor &second) {
-        changeItem<PaintFillObject>([&](PaintFillObject &item) { item.fillColor = second; });
-        changeItem<PaintColorObject>([&](PaintColorObject &item) { item.color = first; });
-        changeItem<PaintText>([&](PaintText &item) { item.setColor(first); });
+        changeItem<PaintItem>([&](PaintItem &item) {
+            if (auto *filled = dynamic_cast<PaintFillObject *>(&item))
+                filled->fillColor = second;
+            if (auto *colors = dynamic_cast<PaintColorObject *>(&item))
+                colors->color = first;
+            if (auto *text = qobject_cast<PaintText *>(&item))
+                text->setColor(first);
+        });
     });
 
     const auto valueChanged = qOverload<int>(&QSpinBox::valueChanged);

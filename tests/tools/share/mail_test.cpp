@@ -1,5 +1,6 @@
 #include "core/jobsettings.h"
 #include "tests/image/testimages.h"
+#include "tests/support/certificate.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/picturepair.h"
 
@@ -47,11 +48,7 @@ private slots:
         const QByteArray comment("\xff\xfe\x00\x08SECRET", 10);
         QVERIFY(writeFile(path("a.jpg"), readFile(path("a.jpg")).insert(2, comment)));
         QVERIFY(writeFile(path("notes.txt"), "no picture"));
-        QProcess openssl;
-        openssl.start("openssl",
-            { "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-subj", "/CN=test",
-                "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", path("key.pem"), "-out", path("cert.pem") });
-        QVERIFY(openssl.waitForFinished(patienceMs) && openssl.exitCode() == 0);
+        QVERIFY(makeCertificate(folder.path()));
     }
 
     void attachmentsAreConvertedWhenNeeded()
@@ -108,7 +105,8 @@ private slots:
         QVERIFY(platform::runProgram(exifTool,
                     { "-overwrite_original", "-GPSLatitude=1", "-XMP:Title=SECRET", path("pages.tif") }, 60000)
             == 0);
-        QVERIFY(platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
+        QVERIFY(
+            platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
         MailParameters parameters;
         parameters.deleteMetadata = true;
         const auto attachments = prepared({ "pages.tif", "a.png", "a.mkv" }, parameters);
