@@ -16,7 +16,6 @@
 #include "items/operations/markwriter.h"
 #include "items/operations/replacedsidecars.h"
 #include "libzov/core/damagedfiles.h"
-#include "platform/lastslash.h"
 #include "tools/transfer/dlgexport.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/mysaveprocess.h"
@@ -34,7 +33,6 @@
 #include "widgets/notice.h"
 
 #include <QScopedValueRollback>
-#include <QStandardPaths>
 
 // An edit makes the view's information that of its own image, and these are the file's.
 static const uint lastingLosses = Loss::RawData | Loss::Document | Loss::Layers | Loss::Damaged | Loss::Pictures
@@ -403,10 +401,11 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
-    if (!askForFacts(folderOfPath(suggested))) // a dead server: the picture can still go elsewhere
-        suggested = platform::withLastSlash(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation))
-            + fileNameOfPath(suggested);
-    else if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    // What a dead server can't take can still go elsewhere.
+    const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
+    if (place != folder)
+        suggested = place + '/' + fileNameOfPath(suggested);
+    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.as = platform::WriteAs::thisFile(target.path);

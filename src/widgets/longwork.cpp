@@ -10,6 +10,7 @@
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTimer>
 
 #include <condition_variable>
@@ -20,6 +21,7 @@ static const int unnoticedMs = 700;
 static const int refreshMs = 50;
 static const int briefMs = 150;
 static const int hardlyAnyMs = 20;
+static const int impatienceMs = 3000;
 static const int lastPatienceMs = 2000;
 
 static MyProgressThreadDialog *createDialog(const QString &text)
@@ -148,7 +150,7 @@ bool waitForReaders(int ms)
 
 bool waitForDisk(const std::function<void()> &ask, Patience patience)
 {
-    // Of brief questions. While one is overdue, the next get hardly any time: a list may ask for each of its files.
+    // While a question is overdue, brief ones get hardly any time: a list may ask for each of its files.
     static std::atomic<int> overdue{ 0 };
     enum State { Asked, Overdue, Answered };
     const auto state = std::make_shared<std::atomic<State>>(Asked);
@@ -170,11 +172,20 @@ bool waitForDisk(const std::function<void()> &ask, Patience patience)
             ++overdue;
         return false;
     }
-    if (done->tryAcquire(1, unnoticedMs))
+    // Who has just given up doesn't want to be asked again by the next step of the same command.
+    static QDeadlineTimer impatience;
+    const bool impatient = overdue > 0 && !impatience.hasExpired();
+    if (done->tryAcquire(1, impatient ? briefMs : unnoticedMs))
         return true;
     LongWork work;
-    showWhileRunning(QString(), work, [&] { return work.stop || done->available() > 0; });
-    return done->tryAcquire();
+    if (!impatient)
+        showWhileRunning(QString(), work, [&] { return work.stop || done->available() > 0; });
+    if (done->tryAcquire())
+        return true;
+    if (state->exchange(Overdue) != Answered)
+        ++overdue;
+    impatience.setRemainingTime(impatienceMs);
+    return false;
 }
 
 std::optional<platform::FileFacts> askForFacts(const QString &path)
@@ -187,6 +198,12 @@ QString askForOwnIcon(const QString &path)
     if (!platform::mayHaveOwnIcon(path))
         return {};
     return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
+}
+
+QString answeringPlace(const QString &path)
+{
+    return path.isEmpty() || askForFacts(path) ? path
+                                               : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 }
 
 QThreadPool *newDiskPool(int threads)

@@ -29,7 +29,7 @@ static QList<QUrl> withUsualPlaces(QList<QUrl> places)
 }
 
 SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
-    : QFileDialog(parent)
+    : QFileDialog(parent, QString(), answeringPlace(folderOfPath(suggestedPath)))
     , classic(AppSettings::instance()->classicSaveDialog)
 {
     // The desktop's own dialog has no room for a button, and asks about overwriting before the name is complete.
@@ -44,10 +44,7 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     moveToEndOfTabOrder({ findChild<QWidget *>("buttonBox") });
     makeRoomInFileDialog(this);
 
-    // Who can't reach the photo's folder any more wants to save it elsewhere.
     const PathParts parts(suggestedPath);
-    if (!parts.folder.isEmpty() && askForFacts(parts.folder))
-        setDirectory(parts.folder);
     // What follows a dot in the name must not be taken for its extension.
     const QString extension = defaultExtension(selectedFormat());
     selectFile(
