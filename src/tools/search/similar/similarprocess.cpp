@@ -85,7 +85,8 @@ QFuture<void> signFiles(const SimilarFiles &files, SimilarMethod method, const T
         const auto isAlone = [&](const SimilarFile &file) { return sizes.value(file->size) == 1; };
         toRead.erase(std::remove_if(toRead.begin(), toRead.end(), isAlone), toRead.end());
     }
-    QFutureInterface<void> promise(QFutureInterfaceBase::Started);
+    QFutureInterface<void> promise;
+    promise.reportStarted();
     promise.setProgressRange(0, toRead.size());
     readAside([=]() mutable {
         std::atomic<int> done{ 0 };
