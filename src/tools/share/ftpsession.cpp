@@ -9,7 +9,6 @@
 #include <QUrl>
 
 constexpr int defaultPort = 21;
-// Here TLS begins with the first byte; elsewhere it is asked for.
 constexpr int encryptedPort = 990;
 // A server that says nothing for so many seconds has gone.
 constexpr long patience = 30;
@@ -64,6 +63,7 @@ FtpSession::FtpSession(const FtpProfile &profile, const Progress &progress)
     , progress(progress)
     // libcurl 7.88 forgets to encrypt files when the server calls back.
     , passive(profile.passive || profile.insistsOnTls())
+    , beginsWithTls(profile.insistsOnTls() || profile.port == encryptedPort)
     , protection(passive ? 0 : loginAlone)
 {
 }
@@ -88,11 +88,10 @@ void FtpSession::hangUp()
 // The connection stays open between requests. An empty path is the user's own folder.
 void FtpSession::setOptions(const QString &path)
 {
-    const int port = profile.port > 0 ? profile.port : defaultPort;
     QUrl server;
-    server.setScheme(port == encryptedPort ? "ftps" : "ftp");
+    server.setScheme(beginsWithTls ? "ftps" : "ftp");
     server.setHost(profile.hostName());
-    server.setPort(port);
+    server.setPort(profile.port > 0 ? profile.port : defaultPort);
     // "%2F" counts from the root.
     const QByteArray address
         = server.toEncoded() + (path.isEmpty() ? "/" : "/%2F" + QUrl::toPercentEncoding(path.mid(1), "/"));
@@ -111,6 +110,9 @@ void FtpSession::setOptions(const QString &path)
         // Most home servers have made their certificate themselves. Without this, the password would go in the clear.
         curl->setOption(handle, CURLOPT_SSL_VERIFYPEER, 0L);
         curl->setOption(handle, CURLOPT_SSL_VERIFYHOST, 0L);
+        // The system's certificates would be read for each file all the same.
+        curl->setOption(handle, CURLOPT_CAINFO, nullptr);
+        curl->setOption(handle, CURLOPT_CAPATH, nullptr);
     }
     if (!passive)
         curl->setOption(handle, CURLOPT_FTPPORT, "-");
@@ -183,7 +185,9 @@ bool FtpSession::isAboutTls(int code) const
 // After an encrypted log-in the password never goes in the clear.
 bool FtpSession::tryOtherProtection()
 {
-    if (loggedIn && !passive) {
+    if (beginsWithTls && !loggedIn) {
+        beginsWithTls = false; // the server greets first and wants to be asked
+    } else if (loggedIn && !passive) {
         passive = true;
         protection = 0;
     } else if (protection < (profile.insistsOnTls() ? lastForAll : loggedIn ? loginAlone : noProtection)) {

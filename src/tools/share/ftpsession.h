@@ -56,6 +56,7 @@ private:
     const FtpProfile &profile;
     Progress progress;
     bool passive;
+    bool beginsWithTls;
     int protection; // a row of the table of protections
     bool loggedIn = false;
     QString home = "/";
