@@ -161,7 +161,7 @@ FtpSession::Result FtpSession::request(const QString &path, const std::function<
         setOptions(path);
         prepare();
         code = curl->perform(handle);
-    } while (isAboutTls(code) && tryOtherProtection());
+    } while (isAboutTls(code) && tryOtherProtection(code));
     if (code != CURLE_OK)
         failure = reasonOf(code);
     const Result result = resultOf(code);
@@ -182,15 +182,19 @@ bool FtpSession::isAboutTls(int code) const
         || reply == 521 || reply == 522 || reply == 534 || reply == 536;
 }
 
-// After an encrypted log-in the password never goes in the clear.
-bool FtpSession::tryOtherProtection()
+// The password goes in the clear only to servers that don't offer anything else, not after a handshake has failed.
+bool FtpSession::tryOtherProtection(int code)
 {
+    const int last = profile.insistsOnTls() ? lastForAll
+        : loggedIn                          ? loginAlone
+        : code == CURLE_USE_SSL_FAILED      ? noProtection
+                                            : lastForAll;
     if (beginsWithTls && !loggedIn) {
         beginsWithTls = false; // the server greets first and wants to be asked
     } else if (loggedIn && !passive) {
         passive = true;
         protection = 0;
-    } else if (protection < (profile.insistsOnTls() ? lastForAll : loggedIn ? loginAlone : noProtection)) {
+    } else if (protection < last) {
         ++protection;
     } else {
         return false;
@@ -207,6 +211,8 @@ bool FtpSession::connectAnew()
 
 QString FtpSession::reasonOf(int code) const
 {
+    if (code == CURLE_ABORTED_BY_CALLBACK)
+        return QString();
     if (code == CURLE_PEER_FAILED_VERIFICATION)
         return tr("The server's certificate is not valid.");
     if (code == CURLE_USE_SSL_FAILED)

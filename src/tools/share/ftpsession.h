@@ -46,7 +46,7 @@ private:
     Result request(const QString &path, const std::function<void()> &prepare);
     void setOptions(const QString &path);
     bool isAboutTls(int code) const;
-    bool tryOtherProtection();
+    bool tryOtherProtection(int code);
     bool connectAnew();
     QString reasonOf(int code) const;
     void hangUp();
