@@ -125,6 +125,19 @@ private slots:
         settings.remove("HotFolder");
     }
 
+    void namesTheStepsThatAPresetLoses()
+    {
+        QString text;
+        QObject user;
+        whenShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            text = box->text();
+            box->accept();
+        });
+        open({}, writeScript("<Black_magic/><Negative/>"));
+        QVERIFY(text.contains("Black magic"));
+        QCOMPARE(steps(), "Negative");
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";
