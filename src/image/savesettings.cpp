@@ -114,11 +114,6 @@ void SaveSettings::writeSave(const QString &group, QSettings *settings) const
 
 void SaveSettings::readOverrides(QSettings *settings)
 {
-    addExtensionIfNeeded = keepOriginalDate = keepEXIF = keepIPTC = keepXMP = keepICC = true;
-    PCXCompress = true;
-    TIFFOnlyOneStrip = false;
-    TIFFCompress = TIFFBinaryCompress = PDFBinaryCompress = PDFGreyscaleCompress = PDFColorCompress = 0;
-    TIFFQuality = PDFJpegQuality = 80;
     SettingsFields fields(*settings, SettingsFields::Load);
     listOverrides(fields, *this);
 }

@@ -127,7 +127,7 @@ void ConvertStatus::showReports()
     if (!newLines.isEmpty())
         ui->teLog->appendPlainText(std::exchange(newLines, {}).join('\n'));
     const int loaded = log->loadedFiles();
-    if (loaded > 0)
+    if (loaded > 0 && !stoppedEarly)
         ui->lFiles->setText(tr("%1 of %2 files").arg(loaded).arg(qMax(inputFiles, loaded)));
     ui->lError->setText(QString::number(log->errorCount()));
     ui->lError->setVisible(log->errorCount() > 0);
@@ -202,7 +202,11 @@ void ConvertStatus::onThreadFinished()
     const ConvertThread::Counts counts = thread->counts();
     stoppedEarly = counts.finishedInputs < inputFiles;
     const QString stopText = tr("Stopped, %1 of %2").arg(counts.finishedInputs).arg(inputFiles);
-    ui->lRemaining->setText(stoppedEarly ? stopText : QString());
+    ui->lRemaining->clear();
+    if (stoppedEarly) {
+        ui->lFiles->setText(stopText);
+        ui->lEndTime->clear();
+    }
     write(log->errorList());
     write(log->summary(inputFiles, counts));
 

@@ -120,8 +120,10 @@ void DlgConvert::onExport()
     const QString path = chooseSaveFile(this, tr("Export script"), scriptFolder, "bat");
     if (path.isEmpty())
         return;
-    const bool withFiles
-        = QMessageBox::question(this, "Morphlet", tr("Would you like to export filenames, too?")) == QMessageBox::Yes;
+    const bool withFiles = QMessageBox::question(this, "Morphlet",
+                               tr("The script runs where the command-line converter Morphlet is installed.\n\n"
+                                  "Would you like to export filenames, too?"))
+        == QMessageBox::Yes;
     QStringList leftOut;
     const QString command = commandForMorphlet(ui->apActionList->entries(), ui->tab_3->scriptOutput(),
         withFiles ? ui->wFilelist->fileNames() : QStringList(), &leftOut);
