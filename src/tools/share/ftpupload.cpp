@@ -88,7 +88,9 @@ bool FtpUpload::enterFolder(FtpSession &session)
     emit stateChanged(tr("Logged onto %1.").arg(profile.hostName()));
 
     if (findFolder(session) != FtpSession::Done) {
-        report(tr("Unable to go to folder %1").arg(profile.directory), session);
+        report(
+            tr("Unable to go to folder %1").arg(profile.directory.isEmpty() ? session.homeFolder() : profile.directory),
+            session);
         return false;
     }
     emit stateChanged(tr("Directory changed to %1.").arg(folder));
