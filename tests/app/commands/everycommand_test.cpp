@@ -146,6 +146,14 @@ static void showFilesOfCategory(Stage &stage)
     list->selectAll();
 }
 
+static void filterByCategory(Stage &stage)
+{
+    QAbstractItemView *filter = showDock(stage, "categoryD");
+    makeCurrent(filter, "Friends");
+    filter->selectionModel()->select(filter->currentIndex(), QItemSelectionModel::Select);
+    makeCurrent(filter, "Family");
+}
+
 static void showCategorySets(Stage &stage)
 {
     QByteArray layouts;
@@ -212,6 +220,7 @@ static const QVector<Scene> specialScenes = {
     { "browser, favourites", Scene::Browser, {}, showFavorite },
     { "browser, categories", Scene::Browser, { "nice.jpg" }, showCategories },
     { "browser, a category's files", Scene::Browser, { "nice.jpg" }, showFilesOfCategory },
+    { "browser, filtered by a category", Scene::Browser, {}, filterByCategory },
     { "browser, category sets", Scene::Browser, { "nice.jpg" }, showCategorySets },
     { "browser, albums", Scene::Browser, {}, showAlbum },
     { "viewer, first page", Scene::Viewer, { "pages.dcx" }, after({ "cmd_pageFirst" }) },
