@@ -46,7 +46,7 @@ private:
     Result request(const QString &path, const std::function<void()> &prepare);
     void setOptions(const QString &path);
     bool isAboutTls(int code) const;
-    bool tryOtherProtection();
+    bool tryOtherProtection(int code);
     bool connectAnew();
     QString reasonOf(int code) const;
     void hangUp();
@@ -56,6 +56,7 @@ private:
     const FtpProfile &profile;
     Progress progress;
     bool passive;
+    bool beginsWithTls;
     int protection; // a row of the table of protections
     bool loggedIn = false;
     QString home = "/";

@@ -336,6 +336,14 @@ private slots:
                 view->redo();
             QVERIFY(PaintState(*item) == states.last());
 
+            // Also while the field has the keyboard.
+            QVERIFY(QTest::qWaitForWindowActive(&editor.dialog));
+            spin("sbThickness")->setFocus();
+            QTest::keyClick(spin("sbThickness"), Qt::Key_Up);
+            QCOMPARE(item->thickness, 8);
+            QTest::keyClick(editor.dialog.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+            QCOMPARE(item->thickness, 7);
+
             // In its place in the drawing, too.
             const QList<PaintItem *> order = view->paintItems();
             editor.choose("tbSelect");
