@@ -29,6 +29,7 @@
 
 #include <QClipboard>
 #include <QDockWidget>
+#include <QPainter>
 #include <QTreeView>
 
 #include <sys/inotify.h>
@@ -171,6 +172,18 @@ static void showAlbum(Stage &stage)
     makeCurrent(showDock(stage, "categoryD"), "Holiday");
 }
 
+static void openCrookedPage(Stage &stage)
+{
+    QImage page(300, 400, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    painter.rotate(3);
+    for (int y = 40; y < 340; y += 20)
+        painter.fillRect(50, y, 200, 6, Qt::black);
+    painter.end();
+    stage.viewer()->openBitmap("Page", Bitmap::fromImage(page));
+}
+
 static void openMoreTabs(Stage &stage)
 {
     for (const char *name : { "other.jpg", "alpha.png", "icon.ico" })
@@ -243,6 +256,7 @@ static const QVector<Scene> specialScenes = {
         } },
     { "viewer, histogram", Scene::Viewer, { "nice.jpg" },
         [](Stage &stage) { stage.view()->bitmapView()->setHistogramVisible(true); } },
+    { "viewer, crooked page", Scene::Viewer, { "nice.jpg" }, openCrookedPage },
     { "viewer, several tabs", Scene::Viewer, { "nice.jpg" }, openMoreTabs },
     { "viewer, film", Scene::Viewer, { "sub/film.mp4" } },
 };
