@@ -183,6 +183,8 @@ private slots:
         const QString written = QString::number(QDir(home->path()).entryList({ "x*.png" }).size());
         QCOMPARE(titles.last(), "[Stopped, " + written + " of 300]");
         QVERIFY(part<QProgressBar>("pbLog")->value() < 100);
+        QTest::qWait(150); // for late reports
+        QCOMPARE(part<QLabel>("lFiles")->text(), "Stopped, " + written + " of 300");
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), files);
     }
 
