@@ -47,8 +47,10 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     const PathParts parts(suggestedPath);
     // What follows a dot in the name must not be taken for its extension.
     const QString extension = defaultExtension(selectedFormat());
-    selectFile(
-        parts.baseName.contains('.') && !extension.isEmpty() ? parts.baseName + '.' + extension : parts.baseName);
+    const bool needsExtension = parts.baseName.contains('.') && !extension.isEmpty();
+    // Qt would look for a bare name in the working directory.
+    if (!parts.baseName.isEmpty())
+        selectFile(directory().filePath(needsExtension ? parts.baseName + '.' + extension : parts.baseName));
 }
 
 void SaveFileDialog::fillFormats()
