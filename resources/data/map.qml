@@ -87,9 +87,18 @@ Rectangle {
         }
     }
 
+    // Shows where the map has no tiles.
+    color: "#e8e8e8"
+    Label {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; margins: 24 }
+        text: qsTr("No map yet. It comes over the network.")
+        color: "#505050"
+    }
+
     Map {
         id: map
         anchors.fill: parent
+        color: "transparent"
         zoomLevel: 10
         onSupportedMapTypesChanged: root.addMenu()
     }

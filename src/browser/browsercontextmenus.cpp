@@ -133,7 +133,7 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     menu->addSeparator();
     add(BrowserWindow::tr("Start slideshow"),
         [=] { DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path)); });
-    add(BrowserWindow::tr("Explorer"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
+    add(BrowserWindow::tr("Open in file manager"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
     add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });
 }
 

@@ -23,6 +23,7 @@
 #include "platform/trace.h"
 #include "views/filelist/filterbuttonaction.h"
 #include "views/filelist/mythumbview.h"
+#include "views/filelist/ratingwidget.h"
 #include "views/folders/myfolderview.h"
 #include "views/folders/toolbarsearch.h"
 #include "views/info/previewinfo.h"
@@ -120,9 +121,26 @@ void BrowserWindow::createParts()
 void BrowserWindow::orderTabStops()
 {
     const QList<QWidget *> stops = { parts.folders, parts.toolBar->pathCombo, parts.toolBar->quickSearch,
-        parts.toolBar->thumbSlider, parts.files->currentView() };
+        parts.toolBar->ratingWidget, parts.toolBar->thumbSlider, parts.files->currentView() };
     for (int i = 1; i < stops.size(); ++i)
         setTabOrder(stops[i - 1], stops[i]);
+}
+
+// Qt would also stop at this window and at the frame of the list. Both hand the focus on to the list, so that
+// what comes between would never be reached.
+bool BrowserWindow::focusNextPrevChild(bool next)
+{
+    QWidget *const from = focusWidget() ? focusWidget() : this;
+    for (QWidget *stop = from;;) {
+        stop = next ? stop->nextInFocusChain() : stop->previousInFocusChain();
+        if (stop == from)
+            return false;
+        if (isAncestorOf(stop) && (stop->focusPolicy() & Qt::TabFocus) && !stop->focusProxy() && stop->isEnabled()
+            && stop->isVisible()) {
+            stop->setFocus(next ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            return true;
+        }
+    }
 }
 
 QMenuBar *BrowserWindow::menuBar() const

@@ -223,6 +223,7 @@ public slots:
     void onWebUpload();
 
 protected:
+    bool focusNextPrevChild(bool next) override;
     void closeEvent(QCloseEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
 

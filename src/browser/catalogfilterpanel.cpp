@@ -23,6 +23,7 @@ CatalogFilterPanel::CatalogFilterPanel(ItemModel *files, QWidget *parent)
     match->setText(BrowserWindow::tr("Match"));
     match->setToolTip(BrowserWindow::tr("Click to filter - use Shift and Control for multiple selections.\n"
                                         "Right Click on different items for pop-up menus with actions.\n"
+                                        "\"Exclude\" in the menu of a category leaves its files out.\n"
                                         "Drag and Drop over the desired node to assign."));
     match->setPopupMode(QToolButton::MenuButtonPopup);
     match->setMenu(createMatchMenu());

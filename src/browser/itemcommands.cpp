@@ -179,8 +179,8 @@ void ItemCommands::cleanMetadata()
             || mayRemoveFilms(parts.window, committedSelection().filePaths(SelectionSource::Selected)));
     const int keptProfiles = agreed && dialog ? ItemProcess::cleanMetadataOfView(parts.files, cleanFlags) : 0;
     if (keptProfiles && dialog) {
-        const QString text = tr(
-            "%n photo(s) keep their colour profile: without it, their colours would change.", nullptr, keptProfiles);
+        const QString text
+            = tr("%n photo(s) keep their color profile: without it, their colors would change.", nullptr, keptProfiles);
         DlgMessage::ask(parts.window, tr("Clean metadata"), text, DlgMessage::ProfilesKept, DlgMessage::Notice);
     }
     delete dialog;

@@ -67,6 +67,7 @@ void MyLittleToolBar::createPathBar()
 {
     pathCombo = new QComboBox(this);
     pathCombo->setLineEdit(new LittleToolbarLineEdit(pathCombo));
+    pathCombo->setAccessibleName(tr("Folder"));
     pathCombo->setMinimumContentsLength(20);
     pathCombo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     pathCombo->setInsertPolicy(QComboBox::NoInsert);
@@ -80,6 +81,7 @@ void MyLittleToolBar::createPathBar()
     }
 
     quickSearch = new ToolbarSearch(this);
+    quickSearch->setAccessibleName(tr("Quick filter"));
     quickSearch->setMinimumWidth(130);
     quickSearch->setMaximumWidth(180);
     optionalParts.append({ SearchFlag, quickSearch });
@@ -118,6 +120,7 @@ void MyLittleToolBar::createSlider()
 {
     thumbSlider = new QSlider(Qt::Horizontal, this);
     thumbSlider->setObjectName("thumbSlider");
+    thumbSlider->setAccessibleName(tr("Thumbnail size"));
     thumbSlider->setFixedWidth(200);
     connect(thumbSlider, &QSlider::valueChanged, this,
         [](int value) { QToolTip::showText(QCursor::pos(), QString::number(value)); });

@@ -25,6 +25,7 @@ public:
     void clearRatingFilter();
 
     QComboBox *pathCombo = nullptr;
+    RatingWidget *ratingWidget = nullptr;
     ToolbarSearch *quickSearch = nullptr;
     QSlider *thumbSlider = nullptr;
     QAction *addFavoriteAction = nullptr;
@@ -56,7 +57,6 @@ private:
     QToolButton *favoritesButton = nullptr;
     QToolButton *sliderModeButton = nullptr;
     QToolButton *ratingOperatorButton = nullptr;
-    RatingWidget *ratingWidget = nullptr;
     QVector<QPair<int, QWidget *>> optionalParts; // with their bit of "toolbarFlags"
     bool sliderSizeMode = true;
     int ratingOperator = 1; // 1 at least, -1 at most, 0 exactly

@@ -47,8 +47,9 @@ OpenCommands::OpenCommands(const BrowserParts &parts)
         &BrowserWindow::showFullscreenRequested);
 
     RecentFilesMenu::instance()->install(parts.menu->menu("cmd_recentFiles"));
-    connect(new OpenWithMenu(parts.menu->menu("cmd_openWith"), this), &OpenWithMenu::openWith, this,
-        &OpenCommands::openWith);
+    auto *openWithMenu = new OpenWithMenu(
+        parts.menu->menu("cmd_openWith"), this, [this] { return selectedPaths(SelectionSource::Selected).value(0); });
+    connect(openWithMenu, &OpenWithMenu::openWith, this, &OpenCommands::openWith);
 }
 
 QStringList OpenCommands::selectedPaths(int flags) const

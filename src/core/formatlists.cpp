@@ -1,6 +1,7 @@
 #include "core/formatlists.h"
 
 #include "core/appsettings.h"
+#include "core/pathparts.h"
 
 #include <QComboBox>
 #include <QSettings>
@@ -128,6 +129,15 @@ int currentFormatIndex(const QComboBox *combo)
 {
     const QVariant format = combo->currentData();
     return format.isValid() ? format.toInt() : -1;
+}
+
+bool hasExtensionOf(const QString &path, int formatIndex)
+{
+    ZOV_FORMAT_INFO info;
+    return zovDescribeFormat(formatIndex, &info) == 0
+        && QString::fromLatin1(info.extensions)
+               .split(',', Qt::SkipEmptyParts)
+               .contains(PathParts(path).extension, Qt::CaseInsensitive);
 }
 
 void selectFormatByName(QComboBox *combo, const QString &shortName)

@@ -27,4 +27,5 @@ QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst);
 QVector<FormatEntry> buildFormatList(bool writable, bool withExtensions);
 void fillSaveFormatCombo(QComboBox *combo, bool readable, bool withExtensions);
 int currentFormatIndex(const QComboBox *combo);
+bool hasExtensionOf(const QString &path, int formatIndex);
 void selectFormatByName(QComboBox *combo, const QString &shortName);

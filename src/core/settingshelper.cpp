@@ -5,6 +5,7 @@
 #include <QFontComboBox>
 #include <QMetaProperty>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSplitter>
 
 SettingsHelper::SettingsHelper(const QString &group)
@@ -90,11 +91,40 @@ static QVariant currentValue(const SettingsPair &pair)
     return property ? widget->property(property) : QVariant();
 }
 
+namespace {
+
+// Over its window. QDialog would forget the frame, and leave the title bar of a tall dialog above a small screen.
+class DialogPlacer : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        auto *dialog = static_cast<QWidget *>(watched);
+        const QWidget *window = dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
+        if (event->type() != QEvent::Show || event->spontaneous() || !window || !window->isVisible()
+            || dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
+            return false;
+        const QPoint frame = window->geometry().topLeft() - window->pos();
+        const QRect free = window->screen()->availableGeometry().adjusted(frame.x(), frame.y(), -frame.x(), -frame.x());
+        QRect place = dialog->rect();
+        place.moveCenter(window->geometry().center());
+        place.moveRight(qMin(place.right(), free.right()));
+        place.moveBottom(qMin(place.bottom(), free.bottom()));
+        place.moveTopLeft({ qMax(place.x(), free.x()), qMax(place.y(), free.y()) });
+        dialog->setGeometry(place);
+        return false;
+    }
+};
+
+} // namespace
+
 void restoreDialogSize(QWidget *dialog, const QByteArray &geometry)
 {
     dialog->restoreGeometry(geometry);
-    // QDialog places itself over its parent unless it was moved.
     dialog->setAttribute(Qt::WA_Moved, false);
+    dialog->installEventFilter(new DialogPlacer(dialog));
 }
 
 void restoreDialogState(SettingsHelper &helper, QWidget *window)
@@ -102,8 +132,11 @@ void restoreDialogState(SettingsHelper &helper, QWidget *window)
     helper.window = window;
     if (window)
         restoreDialogSize(window, helper.settings().value("geometry").toByteArray());
-    for (const SettingsPair &pair : qAsConst(helper.pairs))
+    for (SettingsPair &pair : helper.pairs) {
         restoreValue(pair, helper.settings().value(pair.key, pair.defaultValue));
+        if (pair.isFitted)
+            pair.defaultValue = currentValue(pair); // within the widget's range
+    }
 }
 
 void saveDialogState(SettingsHelper &helper)
@@ -111,7 +144,8 @@ void saveDialogState(SettingsHelper &helper)
     if (helper.window)
         helper.settings().setValue("geometry", helper.window->saveGeometry());
     for (const SettingsPair &pair : qAsConst(helper.pairs)) {
-        if (const QVariant value = currentValue(pair); value.isValid())
+        const QVariant value = currentValue(pair);
+        if (value.isValid() && !(pair.isFitted && value == pair.defaultValue))
             helper.settings().setValue(pair.key, value);
     }
 }

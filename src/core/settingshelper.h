@@ -39,6 +39,7 @@ struct SettingsPair {
     QObject *partner = nullptr;
     const char *key = nullptr;
     QVariant defaultValue;
+    bool isFitted = false;
 };
 
 class SettingsHelper {
@@ -48,6 +49,12 @@ public:
     // Positioned in the group. It is the helper's own object, so dialogs may nest.
     QSettings &settings() const { return *store; }
     void addPair(const SettingsPair &pair) { pairs.append(pair); }
+    // With a default that suits the picture at hand. It is stored only once the user has chosen another.
+    void addFittedPair(SettingsPair pair)
+    {
+        pair.isFitted = true;
+        pairs.append(pair);
+    }
     void restoreComboItems(QWidget *edit, const QString &key, const QStringList &defaults = {});
     // Stores a typed text that is no item, then at most that many items; -1 stores all.
     void setComboHistory(const QComboBox *combo, const QString &key, int maximum = -1);

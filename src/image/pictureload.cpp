@@ -1,12 +1,28 @@
 #include "image/pictureload.h"
 
+#include "image/zovfileinfo.h"
 #include "libzov/core/pixellayout.h"
+
+// With the usual settings, the page of a document has the resolution of a screen.
+static int neededDpi(const QString &path)
+{
+    ZovFileInfo probed;
+    const ZOV_FILEINFO &file = probed.info;
+    if (QDir::isRelativePath(path) || zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &probed.info)
+        || !(file.holds & ZOV_HOLDS_DOCUMENT) || file.xDpi <= 0)
+        return 0;
+    const int inches = qMax(file.width, file.height) / file.xDpi;
+    const int a4 = 12, largestPaper = 47;
+    // What is larger than any paper is a photo with a pixel for each point.
+    return inches <= a4 ? 300 : inches <= largestPaper ? 150 : 0;
+}
 
 LoadParams uprightLoadParams(const QString &path, LoadColors colors)
 {
     LoadParams load(path, -1, 0);
     load.applyOrientation = true;
     load.resetOrientationTag = true;
+    load.zovParams.pdfDpi = uint16_t(qMax<int>(load.zovParams.pdfDpi, neededDpi(path)));
     load.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
     if (colors == LoadColors::Srgb) {
         load.zovParams.iccFlags |= ZOV_ICC_USE | ZOV_ICC_CONVERT;

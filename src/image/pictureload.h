@@ -7,7 +7,7 @@
 
 enum class LoadColors { OfTheFile, Srgb };
 
-// Upright, with an orientation tag that says so.
+// Upright, with an orientation tag that says so. Pages of documents come as sharp as a print needs them.
 LoadParams uprightLoadParams(const QString &path, LoadColors colors);
 
 // For a picture that is needed no larger than the box, or than what covers it. It comes in at least that size

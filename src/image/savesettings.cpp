@@ -98,6 +98,8 @@ static void listOverrides(SettingsFields &fields, SaveSettings &options)
 void SaveSettings::readSave(const QString &group, QSettings *settings)
 {
     *this = SaveSettings();
+    // Who saves an edited photo hasn't asked for another quality. Exports begin with one of their own.
+    useOriginalJPEGQuality = group == "Save";
     SettingsFields fields(*settings, SettingsFields::Load, group);
     listFields(fields, *this);
     LoadOptions::instance()->useOriginalJPEGQuality = useOriginalJPEGQuality;
@@ -112,11 +114,6 @@ void SaveSettings::writeSave(const QString &group, QSettings *settings) const
 
 void SaveSettings::readOverrides(QSettings *settings)
 {
-    addExtensionIfNeeded = keepOriginalDate = keepEXIF = keepIPTC = keepXMP = keepICC = true;
-    PCXCompress = true;
-    TIFFOnlyOneStrip = false;
-    TIFFCompress = TIFFBinaryCompress = PDFBinaryCompress = PDFGreyscaleCompress = PDFColorCompress = 0;
-    TIFFQuality = PDFJpegQuality = 80;
     SettingsFields fields(*settings, SettingsFields::Load);
     listOverrides(fields, *this);
 }

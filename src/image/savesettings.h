@@ -11,7 +11,7 @@ class SaveSettings {
 public:
     void readSave(const QString &group, QSettings *settings);
     void writeSave(const QString &group, QSettings *settings) const;
-    // The few "__" keys that the multi-page dialog keeps in its own, already open group.
+    // The few "__" keys that the user has set in the multi-page dialog, in its own, already open group.
     void readOverrides(QSettings *settings);
     void writeOverrides(QSettings *settings) const;
 

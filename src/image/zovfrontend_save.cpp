@@ -286,6 +286,11 @@ void *ZOV::beginMultiPage(const QString &path, const platform::WriteAs &as, int 
 int ZOV::addPage(void *handle, const ZOV_BITMAP *bitmap, const ZOV_SAVE_PARAMS *params)
 {
     ZovScopedBitmap image;
-    const int status = prepareForWriter(bitmap, params->formatIndex, params, &image);
-    return status ? status : zovMultiPageAddBitmap(handle, &image, params);
+    int status = prepareForWriter(bitmap, params->formatIndex, params, &image);
+    if (!status)
+        status = zovMultiPageAddBitmap(handle, &image, params);
+    // The layers of a PSD file, for one, are all in colour.
+    if (status == ZOV_TYPE_NOT_WRITABLE && !(status = zovChangeColorDepth(&image, nullptr, zovTrueColorDepth(&image))))
+        status = zovMultiPageAddBitmap(handle, &image, params);
+    return status;
 }

@@ -20,6 +20,7 @@ public:
     void setName(const QString &name) override;
     QString pdfFile() const override { return printer.outputFileName(); }
     void setPdfFile(const QString &path) override;
+    void setJobName(const QString &name) override { printer.setDocName(name); }
     QPagedPaintDevice *device() override { return &printer; }
     bool end(QPainter &painter, bool discard) override;
 

@@ -22,6 +22,9 @@ public:
     virtual QString pdfFile() const = 0;
     virtual void setPdfFile(const QString &path) = 0;
 
+    // Under which print queues list the job, and the title of a PDF file.
+    virtual void setJobName(const QString &name) = 0;
+
     virtual QPagedPaintDevice *device() = 0;
     // Ends a painter on the device and hands the pages over, or drops them. False when they were refused.
     virtual bool end(QPainter &painter, bool discard) = 0;

@@ -23,11 +23,21 @@ bool showProperties(const QStringList &paths, QWidget *parent);
 void showDesktopMenu(const QStringList &paths, const QPoint &globalPos, QWidget *parent);
 bool hasHandlerFor(const QString &mimeType);
 
+struct Application {
+    QString id, name;
+    QIcon icon;
+};
+
+// The installed ones for files of such a name, the user's choice first, without this program. Never reads the file.
+QVector<Application> otherApplicationsFor(const QString &path);
+bool openWithApplication(const QString &id, const QStringList &paths);
+
 // The name that the desktop shows for a program, or empty.
 QString programDescription(const QString &program);
 
-// The file-dialog pattern that finds programs.
+// The file-dialog pattern that finds programs, and where most of them lie.
 QString programFilter();
+QString programFolder();
 
 // "JPEG image", in the user's language. Any thread.
 QString typeName(const QString &path);

@@ -80,7 +80,7 @@ void LocationsWidget::bind(FormBinder form, StoreLocations &places) const
 void LocationsWidget::showCurrent(const StoreLocations &current)
 {
     initial = edited = current;
-    ui->gbStore->setTitle(tr("Lumora settings"));
+    ui->gbStore->setTitle(tr("Vistoria settings"));
     ui->tbOpenIniFolder->show();
     ui->tbOpenDBFolder->show();
     if (current.mode == AppOptions::CustomFolder)

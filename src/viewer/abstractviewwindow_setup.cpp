@@ -102,8 +102,8 @@ void AbstractViewWindow::createParts()
     connect(imageEdits, &ViewEdits::modifiedChanged, this, &AbstractViewWindow::scheduleUpdate);
     connect(
         statusTexts, &ViewStatusBar::firstPageRequested, this, [this] { turnPage(&MyBitmapView::firstPage, false); });
-    connect(new OpenWithMenu(menu->menu("cmd_openWith"), this), &OpenWithMenu::openWith, fileCommands,
-        &ViewFileCommands::openWith);
+    auto *openWithMenu = new OpenWithMenu(menu->menu("cmd_openWith"), this, [this] { return currentFilename(); });
+    connect(openWithMenu, &OpenWithMenu::openWith, fileCommands, &ViewFileCommands::openWith);
 }
 
 void AbstractViewWindow::createShortcuts()

@@ -119,9 +119,13 @@ void ViewEdits::removeRedEyes()
 
 void ViewEdits::deskew()
 {
+    if (!prepareImage())
+        return;
     ZovDeskew process;
-    process.color = ViewSettings::instance()->clearColor;
-    apply(process);
+    BitmapViewProcess edit(window->bitmapView(), &stack);
+    // Saved again, a page that was straight would only lose quality.
+    if (edit.apply(process) && window->bitmapView()->bitmap().looksLike(edit.startImage()))
+        edit.cancel();
 }
 
 void ViewEdits::adjust(EditDialog *dialog)

@@ -16,6 +16,7 @@
 #include "views/categories/categoryview.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/filelist/mythumbview.h"
+#include "views/filelist/ratingwidget.h"
 #include "views/files/myfiledialog.h"
 #include "views/folders/myfolderview.h"
 #include "views/folders/recentfolder.h"
@@ -258,13 +259,23 @@ private slots:
         QCOMPARE(files()->pathname(), folder);
     }
 
-    void tabKeyGoesFromTheTreeToTheList()
+    // Each time from the list and back to it.
+    void tabKeyGoesRoundThroughAll()
     {
-        window->findChild<MyFolderView *>()->setFocus();
-        for (QWidget *next :
-            QList<QWidget *>{ bar()->pathCombo, bar()->quickSearch, bar()->thumbSlider, files()->currentView() }) {
-            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
-            QCOMPARE(QApplication::focusWidget(), next);
+        QWidgetList stops = { window->findChild<MyFolderView *>(), bar()->pathCombo, bar()->quickSearch,
+            bar()->ratingWidget, bar()->thumbSlider, files()->currentView() };
+        for (const QWidget *stop : qAsConst(stops))
+            QVERIFY(!stop->accessibleName().isEmpty());
+        files()->currentView()->setFocus();
+        for (const Qt::Key key : { Qt::Key_Tab, Qt::Key_Backtab }) {
+            QWidgetList reached;
+            for (int i = 0; i < 50 && !reached.contains(files()->currentView()); ++i) {
+                QTest::keyClick(QApplication::focusWidget(), key);
+                if (stops.contains(QApplication::focusWidget()))
+                    reached.append(QApplication::focusWidget());
+            }
+            QCOMPARE(reached, stops);
+            std::reverse(stops.begin(), stops.end() - 1);
         }
     }
 

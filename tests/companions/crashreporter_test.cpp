@@ -130,7 +130,7 @@ private slots:
         QProcess *program = home.start({ "a.png" });
         QVERIFY(activeWindowIs("a.png"));
         kill(program->processId(), SIGSEGV);
-        QVERIFY(activeWindowIs("Lumora crash reporter"));
+        QVERIFY(activeWindowIs("Vistoria crash reporter"));
 
         server->setAnswer("Thanks");
         press("Return");
@@ -141,7 +141,7 @@ private slots:
         const QString dump = form.last().section('[', 1).section(']', 0, 0);
         QVERIFY(QFile::exists(dump));
         press("Return");
-        QVERIFY(activeWindowIs("Lumora crash reporter"));
+        QVERIFY(activeWindowIs("Vistoria crash reporter"));
         press("Escape");
         QVERIFY(eventually([&] { return !QFile::exists(dump); }));
     }

@@ -6,6 +6,7 @@
 #include "widgets/colors/mycolorbutton.h"
 
 #include <QRadioButton>
+#include <QScreen>
 
 namespace {
 
@@ -59,6 +60,24 @@ private slots:
         QCOMPARE(second.folder.folder(), "/");
         QCOMPARE(second.folders.history(), QStringList({ "/a", "/b" }));
         QVERIFY(!second.helper.settings().contains("geometry"));
+    }
+
+    void aTallDialogKeepsItsTitleBarOnTheScreen()
+    {
+        QWidget window;
+        window.setGeometry(900, 100, 400, 300);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&window, testing::patienceMs));
+        QTRY_VERIFY(window.y() < window.geometry().y());
+
+        QDialog dialog(&window);
+        dialog.resize(300, window.screen()->availableGeometry().height() - 50);
+        restoreDialogSize(&dialog, {});
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog, testing::patienceMs));
+        const int titleBar = window.geometry().y() - window.y();
+        QTRY_VERIFY(dialog.geometry().y() >= titleBar);
+        QCOMPARE(dialog.geometry().center().x(), window.geometry().center().x());
     }
 
     void dialogsMayNest()

@@ -181,6 +181,20 @@ private slots:
         QVERIFY(!scripted.fromParams("raw", {}));
     }
 
+    void savedPhotosKeepTheirQualityAtFirst()
+    {
+        const QTemporaryDir folder;
+        QSettings store(folder.filePath("settings.ini"), QSettings::IniFormat);
+        SaveSettings settings;
+        settings.readSave("ExportSettings", &store);
+        QVERIFY(!settings.useOriginalJPEGQuality);
+        settings.readSave("Save", &store);
+        QVERIFY(settings.useOriginalJPEGQuality);
+        store.setValue("Save/useOriginalJPEGQuality", false);
+        settings.readSave("Save", &store);
+        QVERIFY(!settings.useOriginalJPEGQuality);
+    }
+
     void originalJpegQualityCountsWhenKnown()
     {
         SaveSettings settings;

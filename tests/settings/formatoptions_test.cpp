@@ -56,6 +56,23 @@ private slots:
         }
     }
 
+    // Also where edited photos keep their own.
+    void aChosenQualityCounts()
+    {
+        SaveSettings settings;
+        settings.useOriginalJPEGQuality = true;
+        for (const int quality : { settings.JPEGQuality, 60 }) {
+            DlgWriteSettings dialog(knownFormatIndex(KnownFormat::Jpeg), nullptr);
+            QTimer::singleShot(0, &dialog, [&dialog, quality] {
+                dialog.findChild<QSpinBox *>("sbJpegQuality")->setValue(quality);
+                dialog.accept();
+            });
+            QVERIFY(dialog.exec(settings));
+            QCOMPARE(settings.JPEGQuality, quality);
+            QCOMPARE(settings.useOriginalJPEGQuality, quality != 60);
+        }
+    }
+
     void formatSettingsChangeBothRecordsOnlyWithOk()
     {
         LoadOptions options;

@@ -198,7 +198,7 @@ static const ItemColumn columns[] = {
     { ItemModel::PrintSizeColumn, "Info", QT_TRANSLATE_NOOP("Info", "Print size"), ItemColumn::General, 0, pictureCell<printSizeOf>, { ItemSortKey::OfPicture, printOrder } },
     { ItemModel::TypeColumn, "ItemModel", QT_TRANSLATE_NOOP("ItemModel", "Type"), ItemColumn::General, 0, cellOf<&ItemData::typeText> },
     { ItemModel::RatingColumn, "Info", QT_TRANSLATE_NOOP("Info", "Rating"), ItemColumn::General, 0, ratingCell, { ItemSortKey::Number, numberOf<&ItemData::rating> } },
-    { ItemModel::ColorLabelColumn, "Info", QT_TRANSLATE_NOOP("Info", "Colour label"), ItemColumn::General, 0, colorLabelCell, { ItemSortKey::Number, numberOf<&ItemData::colorLabel> } },
+    { ItemModel::ColorLabelColumn, "Info", QT_TRANSLATE_NOOP("Info", "Color label"), ItemColumn::General, 0, colorLabelCell, { ItemSortKey::Number, numberOf<&ItemData::colorLabel> } },
     { ItemModel::TagColumn, "Info", QT_TRANSLATE_NOOP("Info", "Tag"), ItemColumn::General, 0, emptyCell, { ItemSortKey::Number, numberOf<&ItemData::isTagged> } },
     { ItemModel::CommentColumn, "Info", QT_TRANSLATE_NOOP("Info", "Comment"), ItemColumn::General, 0, cellOf<&ItemData::comment>, { ItemSortKey::Text, nullptr, textOf<&ItemData::comment> } },
     { ItemModel::PathColumn, "Info", QT_TRANSLATE_NOOP("Info", "Path"), ItemColumn::General, 0, cellOf<&ItemData::folderPath>, { ItemSortKey::NameLikeText, nullptr, textOf<&ItemData::folderPath> } },

@@ -77,7 +77,7 @@ const InfoField infoFields[infoFieldCount] = {
     { QT_TRANSLATE_NOOP("QWidget", "Custom 4"), 60 },
     { QT_TRANSLATE_NOOP("QWidget", "Custom 5"), 61 },
     { QT_TRANSLATE_NOOP("QWidget", "Rating + Color Label"), 62 },
-    { QT_TRANSLATE_NOOP("QWidget", "Colour space"), 101, 0xA001 },
+    { QT_TRANSLATE_NOOP("QWidget", "Color space"), 101, 0xA001 },
     { QT_TRANSLATE_NOOP("QWidget", "Creator"), 198, 0, "dc.creator" },
     { QT_TRANSLATE_NOOP("QWidget", "Description"), 199, 0, "dc.description" },
     { QT_TRANSLATE_NOOP("QWidget", "Rights"), 200, 0, "dc.rights" },

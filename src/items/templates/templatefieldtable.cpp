@@ -96,7 +96,7 @@ const TemplateField templateFieldTable[] = {
     { "EXIF:Shutter Speed", "Shutter speed (s)", 98, 0x9201 },
     { "EXIF:Aperture", "Aperture", 99, 0x9202 },
     { "EXIF:Max. Aperture", "Max. aperture", 100, 0x9205 },
-    { "EXIF:Colour space", "Colour space", 101, 0xA001 },
+    { "EXIF:Colour space", "Color space", 101, 0xA001 },
     { "EXIF:Digital Zoom", "Digital zoom", 102, 0xA404 },
     { "EXIF:Subject Distance", "Subject Distance (m)", 103, 0x9206 },
     { "EXIF:Subj. Dist. Range", "Subj. Dist. Range", 104, 0xA40C },

@@ -111,7 +111,7 @@ const TemplateMenuRow exifImageMenu[] = {
     { QT_TRANSLATE_NOOP("InfoExif", "Shutter speed (s)"), 98 },
     { QT_TRANSLATE_NOOP("InfoExif", "Aperture"), 99 },
     { QT_TRANSLATE_NOOP("InfoExif", "Max. aperture"), 100 },
-    { QT_TRANSLATE_NOOP("InfoExif", "Colour space"), 101 },
+    { QT_TRANSLATE_NOOP("InfoExif", "Color space"), 101 },
     { QT_TRANSLATE_NOOP("InfoExif", "Digital zoom"), 102 },
     { QT_TRANSLATE_NOOP("InfoExif", "Subject Distance (m)"), 103 },
     { QT_TRANSLATE_NOOP("InfoExif", "Subj. Dist. Range"), 104 },

@@ -168,7 +168,7 @@ void DlgSettingsCache::on_pbDeleteAll_clicked()
 void DlgSettingsCache::onImportLumoraDb()
 {
     const QString chosen = QFileDialog::getOpenFileName(
-        this, QCoreApplication::translate("Misc", "Open Lumora database"), {}, "Categories db (*.db);;db");
+        this, QCoreApplication::translate("Misc", "Open Lumora Classic database"), {}, "Categories db (*.db);;db");
     if (chosen.isEmpty())
         return;
     const QDir folder = QFileInfo(chosen).dir();
@@ -186,7 +186,7 @@ void DlgSettingsCache::onImportLumoraDb()
                 return;
             }
             CategoryManager::instance()->updateModel();
-            QMessageBox::information(this, {}, tr("Category tree successfully imported into Lumora categories"));
+            QMessageBox::information(this, {}, tr("Category tree successfully imported into the categories"));
         }
         if (QFile::exists(ratingsPath))
             importClassicRatings(ratingsPath);
@@ -197,7 +197,7 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
 {
     QList<ClassicRating> ratings;
     if (!readClassicRatings(path, ratings)) {
-        QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora database"));
+        QMessageBox::critical(this, tr("Error"), tr("Can't import Lumora Classic database"));
         return;
     }
     if (ratings.isEmpty())

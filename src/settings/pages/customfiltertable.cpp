@@ -2,6 +2,7 @@
 
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
+#include "core/product.h"
 
 #include <QHeaderView>
 #include <QStyledItemDelegate>
@@ -53,7 +54,7 @@ const struct {
 // By MyThumbSettings::OpenAction.
 QStringList openActionNames()
 {
-    return { CustomFilterTable::tr("None"), CustomFilterTable::tr("Associated program"), "Lumora" };
+    return { CustomFilterTable::tr("None"), CustomFilterTable::tr("Associated program"), product::name };
 }
 
 class ComboItemDelegate : public QStyledItemDelegate {

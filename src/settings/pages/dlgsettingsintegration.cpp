@@ -94,7 +94,8 @@ void DlgSettingsIntegration::onPathChanged()
     const StoreLocations places = ui->locations->locations();
     if (QList<int>{ places.mode, places.otherFlag, places.dbFlag }.contains(AppOptions::ProgramFolder)
         && platform::isSystemFolder(QCoreApplication::applicationDirPath()))
-        QMessageBox::warning(this, tr("Paths"), tr("Please be careful to folder rights by using Lumora folder"));
+        QMessageBox::warning(
+            this, tr("Paths"), tr("You may not write into the program's folder, so nothing could be saved there."));
 }
 
 #include "moc_dlgsettingsintegration.cpp"

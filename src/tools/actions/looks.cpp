@@ -167,6 +167,7 @@ void DlgConvertFilm::showFolder(const QString &folder)
     films->clear();
     for (const QString &path : colorTablesIn(folder))
         addFilm(path);
+    films->setCurrentRow(0);
 }
 
 int DlgConvertFilm::currentFilm() const

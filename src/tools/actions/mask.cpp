@@ -18,6 +18,14 @@ static QString maskFolder()
     return QCoreApplication::applicationDirPath() + "/AddOn/Masks";
 }
 
+static QStringList masksOfTheProgram()
+{
+    QStringList paths;
+    for (const QString &name : QDir(maskFolder()).entryList(QDir::Files, QDir::Name | QDir::IgnoreCase))
+        paths.append(maskFolder() + '/' + name);
+    return paths;
+}
+
 // The masks that come with the program, as the only entry of a menu.
 class MaskAction : public QWidgetAction {
 public:
@@ -38,15 +46,14 @@ protected:
         list->setMovement(QListView::Static);
         list->setIconSize(QSize(48, 48));
         list->setGridSize(QSize(56, 56));
-        const QFileInfoList files = QDir(maskFolder()).entryInfoList(QDir::Files, QDir::Name | QDir::IgnoreCase);
-        for (const QFileInfo &file : files) {
-            const QImage mask(file.filePath());
+        for (const QString &path : masksOfTheProgram()) {
+            const QImage mask(path);
             if (mask.isNull())
                 continue;
             const QImage icon = mask.scaled(list->iconSize() * 2, Qt::KeepAspectRatio, Qt::SmoothTransformation);
             auto *item = new QListWidgetItem(QIcon(QPixmap::fromImage(icon)), QString(), list);
-            item->setData(Qt::UserRole, file.filePath());
-            item->setToolTip(file.completeBaseName());
+            item->setData(Qt::UserRole, path);
+            item->setToolTip(QFileInfo(path).completeBaseName());
         }
         connect(list, &QListWidget::itemClicked, this, &QAction::trigger);
         return list;
@@ -119,6 +126,8 @@ DlgConvertMask::DlgConvertMask()
     addRow(stretch, tile);
     addEither("stretch", stretch, tile);
     addCheckBox("usealpha", tr("Use mask as alpha"));
+    if (const QStringList masks = masksOfTheProgram(); !masks.isEmpty())
+        useFile(masks.first());
 }
 
 void DlgConvertMask::chooseFile()

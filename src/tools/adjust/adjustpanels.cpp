@@ -104,6 +104,16 @@ ProcessPtr createConbright(const ProcessParams &params)
     });
 }
 
+// The strength of the automatic balance; the batch action of this name has other options.
+DlgConvertPanel *createBalanceOptions()
+{
+    auto *options = new DlgConvertIntValue(QString(), 0, 100);
+    ProcessParams params;
+    params.add("value", 5);
+    options->setParams(params);
+    return options;
+}
+
 class ConbrightOptions : public RowPanel {
     Q_DECLARE_TR_FUNCTIONS(DlgConbrightPanelClass)
 
@@ -133,9 +143,7 @@ const OptionsRow optionsRows[] = {
             { "yoffset", Field::Integer }, { "color", Field::Color } },
         createVignetting },
     { Adjustment::WhiteBalance, QT_TRANSLATE_NOOP("Convert", "White Balance"), "WhiteBalanceDlg",
-        { { "value", Field::Integer } }, createWhiteBalance,
-        // The strength of the automatic balance; the batch action of this name has other options.
-        []() -> DlgConvertPanel * { return new DlgConvertIntValue(QString(), 0, 100); } },
+        { { "value", Field::Integer } }, createWhiteBalance, createBalanceOptions },
     { Adjustment::Conbright, "Conbright-Gammasat", "ConbrightDlg",
         { { "gamma", Field::Real }, { "conbright", Field::Integer } }, createConbright,
         []() -> DlgConvertPanel * { return new ConbrightOptions; } },
@@ -157,6 +165,9 @@ DlgConvertPanel *createOptions(const OptionsRow &row)
     // Cropping looks at the picture's corner and an offset fills with a colour. A batch begins with other methods.
     if (ProcessParams params = options->params(); params.contains("method")) {
         params["method"] = 0;
+        // No scanner and no JPEG gives a border of a single colour.
+        if (params.contains("tolerance"))
+            params["tolerance"] = 10;
         options->setParams(params);
     }
     return options;
@@ -246,20 +257,20 @@ struct SliderRow {
     Adjustment adjustment;
     const char *title;
     const char *settingsGroup;
-    int minimum, maximum;
+    int minimum, maximum, first;
     int (*function)(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area, int value);
 };
 
 const SliderRow sliderRows[] = {
-    { Adjustment::Posterize, QT_TRANSLATE_NOOP("Convert", "Posterize"), "PosterizeDlg", 2, 256, zovPosterize },
-    { Adjustment::Sepia, QT_TRANSLATE_NOOP("Convert", "Sepia"), "SepiaDlg", 0, 100, zovSepia },
-    { Adjustment::Solarize, QT_TRANSLATE_NOOP("Convert", "Solarize"), "SolarizeDlg", 0, 255, zovSolarize },
+    { Adjustment::Posterize, QT_TRANSLATE_NOOP("Convert", "Posterize"), "PosterizeDlg", 2, 256, 8, zovPosterize },
+    { Adjustment::Sepia, QT_TRANSLATE_NOOP("Convert", "Sepia"), "SepiaDlg", 0, 100, 50, zovSepia },
+    { Adjustment::Solarize, QT_TRANSLATE_NOOP("Convert", "Solarize"), "SolarizeDlg", 0, 255, 128, zovSolarize },
 };
 
 class SliderPanel : public Dlg1SliderPanel {
 public:
     explicit SliderPanel(const SliderRow &row)
-        : Dlg1SliderPanel(row.minimum, row.maximum)
+        : Dlg1SliderPanel(row.minimum, row.maximum, row.first)
         , row(row)
     {
     }

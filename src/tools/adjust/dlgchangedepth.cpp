@@ -53,10 +53,10 @@ bool DlgChangeDepth::exec(BitmapViewProcess &edited)
 {
     SettingsHelper helper("DepthDlg");
     QSettings &settings = helper.settings();
-    helper.addPair({ cbApply, "apply", false });
+    helper.addPair({ cbApply, "apply", true });
     restoreDialogState(helper, this);
-    // The values of the first time.
-    const std::pair<const char *, QVariant> fields[] = { { "method", 0 }, { "dither", 0 }, { "ncompo", 0 },
+    // The values of the first time: a small palette that hardly shows.
+    const std::pair<const char *, QVariant> fields[] = { { "method", 1 }, { "dither", 5 }, { "ncompo", 256 },
         { "alpha", 255 }, { "replace_alpha", false }, { "back_color", QColor(Qt::white) } };
     ProcessParams params;
     for (const auto &[name, value] : fields)

@@ -3,6 +3,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/actions/firstvalues.h"
 #include "tools/actions/simpleactions.h"
 #include "tools/adjust/actionprocess.h"
 #include "tools/adjust/dlgprocess.h"
@@ -105,6 +106,7 @@ void DlgFilterPanel::onSelectionChanged()
         }
         actionOptions = action->createWidget();
         action->setupWidget(actionOptions);
+        showFirstValues(action, actionOptions, pictureSize);
         optionsLayout->insertWidget(0, actionOptions);
         scrollArea->setMinimumWidth(
             actionOptions->minimumSizeHint().width() + scrollArea->verticalScrollBar()->sizeHint().width());
@@ -112,6 +114,11 @@ void DlgFilterPanel::onSelectionChanged()
             connect(panel, &DlgConvertPanel::settingsChanged, this, &DlgProcessPanel::updateRequested);
     }
     emit updateRequested();
+}
+
+void DlgFilterPanel::setBitmap(const Bitmap &image)
+{
+    pictureSize = image.size();
 }
 
 std::unique_ptr<BitmapProcessBase> DlgFilterPanel::createProcess() const

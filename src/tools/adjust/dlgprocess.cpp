@@ -106,7 +106,7 @@ void DlgProcess::readSettings()
     restoreDialogSize(this, store->value("geometry").toByteArray());
     fullResolution = store->value("fullRes", true).toBool();
     restorePresets(store->value("presets").toMap());
-    ui->cbPreview->setChecked(store->value("preview", false).toBool());
+    ui->cbPreview->setChecked(store->value("preview", true).toBool());
     ui->cbApply->setChecked(store->value("apply", false).toBool());
     onPreviewToggled();
 }

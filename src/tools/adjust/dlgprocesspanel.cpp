@@ -29,8 +29,9 @@ void DlgProcessPanel::reset()
         options->setParams(defaults);
 }
 
-Dlg1SliderPanel::Dlg1SliderPanel(int minimum, int maximum)
+Dlg1SliderPanel::Dlg1SliderPanel(int minimum, int maximum, int first)
     : sbValue(new QSpinBox(this))
+    , first(first)
 {
     auto *slider = new QSlider(Qt::Horizontal, this);
     slider->setTickPosition(QSlider::TicksAbove);
@@ -38,6 +39,7 @@ Dlg1SliderPanel::Dlg1SliderPanel(int minimum, int maximum)
     layout->addWidget(slider);
     layout->addWidget(sbValue);
     sbValue->setRange(minimum, maximum);
+    sbValue->setValue(first);
     linkSlider(slider, sbValue);
     moveToEndOfTabOrder({ sbValue });
     connect(sbValue, QOverload<int>::of(&QSpinBox::valueChanged), this, &DlgProcessPanel::updateRequested);
@@ -69,7 +71,7 @@ bool Dlg1SliderPanel::restoreState(const QByteArray &state)
 
 void Dlg1SliderPanel::reset()
 {
-    sbValue->setValue(0);
+    sbValue->setValue(first);
 }
 
 #include "moc_dlgprocesspanel.cpp"

@@ -44,7 +44,7 @@ private:
 // One number with its slider.
 class Dlg1SliderPanel : public DlgProcessPanel {
 public:
-    Dlg1SliderPanel(int minimum, int maximum);
+    Dlg1SliderPanel(int minimum, int maximum, int first);
 
     QByteArray saveState() const override;
     bool restoreState(const QByteArray &state) override;
@@ -55,4 +55,5 @@ protected:
 
 private:
     QSpinBox *sbValue;
+    const int first;
 };

@@ -52,6 +52,7 @@ void DlgResize::showCanvasForm(bool offerAlpha)
         widget->hide();
     ui->cpBackColor->alpha = offerAlpha;
     ui->cpBackColor->setCurrentColor(Qt::black);
+    ui->cbPosition->setCurrentIndex(ui->cbPosition->count() / 2); // the middle
 }
 
 bool DlgResize::exec(BitmapViewProcess &edited)

@@ -78,10 +78,10 @@ bool DlgRotate::exec(BitmapViewProcess &edited)
     const QPointer<MyBitmapView> view = edited.view();
     const bool hadGrid = view->showGrid();
     SettingsHelper helper("Rotate");
-    helper.addPair({ ui->cbSmooth, "smooth", false });
-    helper.addPair({ ui->cbCrop, "crop", false });
+    helper.addPair({ ui->cbSmooth, "smooth", true });
+    helper.addPair({ ui->cbCrop, "crop", true });
     helper.addPair({ ui->cbGrid, "grid", false });
-    helper.addPair({ ui->cbPreview, "preview", false });
+    helper.addPair({ ui->cbPreview, "preview", true });
     helper.addPair({ ui->sbAngle, "angle", 0.0 });
     helper.addPair({ ui->cpBackColor, "bcolor", QColor(Qt::black) });
     restoreDialogState(helper, this);

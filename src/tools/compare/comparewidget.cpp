@@ -308,6 +308,8 @@ void CompareWidget::updateSplitAvailability()
     const QSize size = entries[0].frame->view()->bitmap().size();
     const bool available = viewCount == 2 && !size.isEmpty() && size == entries[1].frame->view()->bitmap().size();
     modeButtons[SplitAB]->setEnabled(available);
+    modeButtons[SplitAB]->setToolTip(available ? tr("Both pictures in one view, with a divider to drag")
+                                               : tr("This needs two pictures of the same size."));
     if (mode == SplitAB && !available) {
         mode = Normal;
         modeButtons[Normal]->setChecked(true);

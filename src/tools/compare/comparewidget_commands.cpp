@@ -50,10 +50,9 @@ void CompareWidget::addFrameCommands(CompareFrame *frame)
     open->setMenu(new ThemedMenu(frameBar));
     frameBar->addWidget(open);
     connect(open, &QToolButton::clicked, this, [=] { emit openRequested(filePath(indexOfFrame(frame)), true); });
-    connect(
-        new OpenWithMenu(open->menu(), frame, false), &OpenWithMenu::openWith, this, [=](const QStringList &program) {
-            OpenWith::openImage(program, filePath(indexOfFrame(frame)), this, Bitmap());
-        });
+    const auto path = [=] { return filePath(indexOfFrame(frame)); };
+    connect(new OpenWithMenu(open->menu(), frame, path, false), &OpenWithMenu::openWith, this,
+        [=](const QStringList &program) { OpenWith::openImage(program, path(), this, Bitmap()); });
     enableCommands(frame, false);
 }
 

@@ -58,10 +58,38 @@ static void turnToBand(QPainter &painter, int position, const QSize &output, int
     }
 }
 
+// Its length and its thickness.
+static QSize bandOf(const QSize &picture, const BannerProcess::Params &params)
+{
+    const QSize turned = params.position > BannerProcess::Bottom ? picture.transposed() : picture;
+    return QSize(turned.width(), int(qint64(turned.height()) * params.size / 100));
+}
+
+static int marginOf(const QSize &band, const BannerProcess::Params &params)
+{
+    return params.fitFont ? qMax(8, band.height() / 4) : 8;
+}
+
+QFont BannerProcess::fontFor(const QSize &picture, const Params &params)
+{
+    QFont font = params.font;
+    if (!params.fitFont)
+        return font;
+    const QSize band = bandOf(picture, params);
+    const int height = qMax(1, band.height() * 3 / 5 / (params.text.count('\n') + 1));
+    font.setPixelSize(height);
+    const int room = band.width() - 2 * marginOf(band, params);
+    const int width = QFontMetrics(font).boundingRect(QRect(), Qt::AlignLeft, params.text).width();
+    if (width > room)
+        font.setPixelSize(qMax(1, height * qMax(room, 0) / width));
+    return font;
+}
+
 Bitmap BannerProcess::process(const QImage &source, const Params &params)
 {
     const bool beside = params.position > Bottom;
-    const int thickness = int(qint64(beside ? source.width() : source.height()) * params.size / 100);
+    const QRect band(QPoint(), bandOf(source.size(), params));
+    const int thickness = band.height();
     const QSize output = source.size() + (beside ? QSize(thickness, 0) : QSize(0, thickness));
     QImage image(output, source.hasAlphaChannel() ? QImage::Format_ARGB32 : QImage::Format_RGB32);
     if (source.isNull() || image.isNull())
@@ -75,14 +103,14 @@ Bitmap BannerProcess::process(const QImage &source, const Params &params)
         atStart ? QPoint(output.width() - source.width(), output.height() - source.height()) : QPoint(), source);
 
     turnToBand(painter, params.position, output, thickness);
-    const QRect band(0, 0, beside ? output.height() : output.width(), thickness);
     painter.fillRect(band, params.backColor);
     if (params.border)
         painter.drawRect(band.adjusted(0, 0, -1, -1));
     const int flags[] = { Qt::AlignLeft, Qt::AlignHCenter, Qt::AlignRight };
     painter.setPen(params.color);
-    painter.setFont(params.font);
-    painter.drawText(band.adjusted(8, -thickness * 15 / 100, -8, 0),
+    painter.setFont(fontFor(source.size(), params));
+    const int margin = marginOf(band.size(), params);
+    painter.drawText(band.adjusted(margin, -thickness * 15 / 100, -margin, 0),
         flags[qBound(0, params.align, 2)] | Qt::AlignVCenter, params.text);
     painter.end();
     return Bitmap::fromImage(image);
@@ -99,7 +127,8 @@ void BannerProcess::addBanner(const QString &file)
         unreadable.append(file);
         return;
     }
-    const Bitmap result = process(ZOV::toImage(&picture), params);
+    Bitmap result = process(ZOV::toImage(&picture), params);
+    result.setDpi(picture.xDpi, picture.yDpi, false);
     ZOV_SAVE_PARAMS save;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);

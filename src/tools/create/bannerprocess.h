@@ -20,6 +20,7 @@ public:
         int align = AlignCenter;
         int size = 5; // percent of the side that the band adds to
         QFont font;
+        bool fitFont = false; // takes the size that suits each picture's band
         QColor color = Qt::white;
         QColor backColor = Qt::black;
         bool border = false;
@@ -30,6 +31,7 @@ public:
     BannerProcess(const QStringList &files, const Params &params);
 
     static Bitmap process(const QImage &source, const Params &params);
+    static QFont fontFor(const QSize &picture, const Params &params);
 
     void startJob(QWidget *parent);
 

@@ -100,6 +100,9 @@ QImage ContactSheetProcess::renderPage(int page)
     if (image.isNull())
         return image;
     image.fill(params.backColor);
+    // The font's points are those of the printed sheet.
+    image.setDotsPerMeterX(qRound(params.dpi / 0.0254));
+    image.setDotsPerMeterY(image.dotsPerMeterX());
     QPainter painter(&image);
     painter.setRenderHints(QPainter::TextAntialiasing | QPainter::SmoothPixmapTransform);
     drawBackground(painter, image.size(), params.backImage);

@@ -9,6 +9,7 @@
 #include "widgets/formbinder.h"
 
 #include <QPointer>
+#include <QScreen>
 #include <QShortcut>
 
 static const int previewDelay = 400;
@@ -27,7 +28,8 @@ static QString helpText()
     };
     QString text = "<p>" + DlgBanner::tr("All settings are those of the banner that you made last.") + "</p><p>"
         + DlgBanner::tr(
-            "Several selected images can get the same banner at once. The text has the same size in all of them.")
+            "Several selected images can get the same banner at once. The text fits the banner until you choose a font, "
+            "and then has the same size in all of them.")
         + "</p><p><b>" + DlgBanner::tr("Shortcuts") + "</b></p><table>";
     for (const auto &[keys, effect] : shortcuts)
         text += "<tr><td>" + keys + "&nbsp;&nbsp;</td><td>" + effect + "</td></tr>";
@@ -46,6 +48,7 @@ DlgBanner::DlgBanner(QWidget *parent)
     previewTimer.setSingleShot(true);
     connect(&previewTimer, &QTimer::timeout, this, &DlgBanner::updateImage);
     connect(ui->teText, &QPlainTextEdit::textChanged, this, &DlgBanner::onUpdate);
+    connect(ui->pbFont, &FontButton::fontChanged, this, [this] { fitFont = false; });
     onEveryChange(
         { ui->sbSize, ui->cbPosition, ui->cbAlign, ui->pbFont, ui->cpTextColor, ui->cpTextBackColor, ui->cbBorder },
         this, [this] { onUpdate(); });
@@ -74,6 +77,7 @@ void DlgBanner::changeFontSize(int points)
         return;
     font.setPointSize(font.pointSize() + points);
     ui->pbFont->setCurrentFont(font);
+    fitFont = false;
     onUpdate();
 }
 
@@ -96,6 +100,7 @@ BannerProcess::Params DlgBanner::params() const
     params.align = ui->cbAlign->currentIndex();
     params.size = ui->sbSize->value();
     params.font = ui->pbFont->currentFont();
+    params.fitFont = fitFont;
     params.color = ui->cpTextColor->currentColor();
     params.backColor = ui->cpTextBackColor->currentColor();
     params.border = ui->cbBorder->isChecked();
@@ -112,9 +117,17 @@ void DlgBanner::showFile(const QString &file)
 
 void DlgBanner::updateImage()
 {
+    if (source.isNull())
+        return;
+    if (fitFont) {
+        // The font dialog and the shortcuts start from the size that is shown.
+        QFont font = BannerProcess::fontFor(source.size(), params());
+        font.setPointSize(
+            qMax(1, qRound(font.pixelSize() * 72 / QGuiApplication::primaryScreen()->logicalDotsPerInchY())));
+        ui->pbFont->setCurrentFont(font);
+    }
     BitmapProcessBanner banner(source, params());
-    if (!source.isNull())
-        ui->lPreview->view()->applyProcess(&banner);
+    ui->lPreview->view()->applyProcess(&banner);
 }
 
 bool DlgBanner::run(const SelectionSource &selection)
@@ -124,7 +137,6 @@ bool DlgBanner::run(const SelectionSource &selection)
              { ui->teText, "text" },
              { ui->cbPosition, "position", int(BannerProcess::Bottom) },
              { ui->sbSize, "size", 5 },
-             { ui->pbFont, "font", QApplication::font() },
              { ui->cpTextColor, "color", QColor(Qt::white) },
              { ui->cpTextBackColor, "backColor", QColor(Qt::black) },
              { ui->cbAlign, "align", int(BannerProcess::AlignCenter) },
@@ -132,6 +144,9 @@ bool DlgBanner::run(const SelectionSource &selection)
          })
         helper.addPair(pair);
     restoreDialogState(helper, this);
+    const QVariant storedFont = helper.settings().value("font");
+    fitFont = !storedFont.isValid();
+    ui->pbFont->setCurrentFont(fitFont ? QApplication::font() : storedFont.value<QFont>());
 
     // The list may change while the dialog is open.
     const QStringList files = selection.openWithFiles(SelectionSource::Selected);
@@ -161,6 +176,8 @@ bool DlgBanner::run(const SelectionSource &selection)
             == QMessageBox::Cancel)
         return false;
     saveDialogState(helper);
+    if (!fitFont)
+        helper.settings().setValue("font", ui->pbFont->currentFont());
     if (!accepted || files.isEmpty())
         return false;
     BannerProcess process(files, chosen);

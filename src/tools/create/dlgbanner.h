@@ -35,6 +35,7 @@ private:
 
     std::unique_ptr<Ui::DlgBanner> ui;
     QImage source;
+    bool fitFont = true; // until the user chooses a font
     QTimer previewTimer;
 };
 

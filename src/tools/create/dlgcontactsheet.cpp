@@ -15,6 +15,7 @@
 #include <QDesktopServices>
 #include <QMessageBox>
 #include <QPointer>
+#include <QScreen>
 #include <QUrl>
 
 static constexpr double centimetresPerInch = 30.479 / 12; // as the stored sizes have always been converted
@@ -42,6 +43,22 @@ DlgContactSheet::DlgContactSheet(QWidget *parent)
 
 DlgContactSheet::~DlgContactSheet() = default;
 
+// The older key held points of the screen. Such a font keeps its height in pixels.
+static QFont firstFont(const QSettings &settings)
+{
+    QFont font = QApplication::font();
+    if (!settings.contains("font")) {
+        font.setPointSizeF(qMax(font.pointSizeF(), 12.0));
+        return font;
+    }
+    font = settings.value("font").value<QFont>();
+    const double pixels = font.pointSizeF() > 0
+        ? font.pointSizeF() * QGuiApplication::primaryScreen()->logicalDotsPerInchY() / 72
+        : font.pixelSize();
+    font.setPointSizeF(pixels * 72 / qMax(1, settings.value("dpi", 72).toInt()));
+    return font;
+}
+
 static void addPairs(SettingsHelper &helper, const Ui::DlgContactSheet &ui)
 {
     for (const SettingsPair &pair : QList<SettingsPair>{
@@ -66,7 +83,7 @@ static void addPairs(SettingsHelper &helper, const Ui::DlgContactSheet &ui)
              { ui.cpTextColor, "textColor", QColor(Qt::black) },
              { ui.cpThumbBackColor, "thumbBackColor", QColor(Qt::white) },
              { ui.cbThumbBackColor, "useThumbBackColor", false },
-             { ui.pbFont, "font", QApplication::font() },
+             { ui.pbFont, "sheetFont", firstFont(helper.settings()) },
              { ui.gbHeader, "useHeader", false },
              { ui.leHeader, "header" },
              { ui.gbFooter, "useFooter", false },

@@ -3,6 +3,7 @@
 
 #include "core/filedialogs.h"
 #include "core/filenames.h"
+#include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
@@ -74,9 +75,21 @@ static SettingsHelper dialogState(const Ui::DlgCreateMulti &ui)
     return helper;
 }
 
+// Photos and scans make a PDF of about their own size, unless the user wants another method.
+static void beginWithJpeg(SaveSettings &settings)
+{
+    constexpr int jpeg = 4; // as the dialogs list the methods
+    const SaveSettings usual;
+    for (auto method : { &SaveSettings::PDFColorCompress, &SaveSettings::PDFGreyscaleCompress }) {
+        if (settings.*method == usual.*method)
+            settings.*method = jpeg;
+    }
+}
+
 void DlgCreateMulti::readSettings()
 {
     SettingsHelper helper = dialogState(*ui);
+    beginWithJpeg(saveSettings);
     saveSettings.readOverrides(&helper.settings());
     restoreDialogState(helper, this);
 }
@@ -84,7 +97,6 @@ void DlgCreateMulti::readSettings()
 void DlgCreateMulti::writeSettings() const
 {
     SettingsHelper helper = dialogState(*ui);
-    saveSettings.writeOverrides(&helper.settings());
     helper.window = const_cast<DlgCreateMulti *>(this);
     saveDialogState(helper);
 }
@@ -174,15 +186,22 @@ int DlgCreateMulti::formatIndex() const
 
 void DlgCreateMulti::onSettings()
 {
-    DlgWriteSettings::execForFormat(formatIndex(), &saveSettings, this);
+    const QPointer<DlgCreateMulti> alive = this;
+    if (DlgWriteSettings::execForFormat(formatIndex(), &saveSettings, this) && alive)
+        saveSettings.writeOverrides(&dialogState(*ui).settings());
 }
 
 QString DlgCreateMulti::outputPath() const
 {
     const QString path = platform::withLastSlash(ui->wFolder->folder()) + ui->leFilename->text();
-    return ui->leFilename->text().contains('.')
-        ? path
-        : path + '.' + QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex()));
+    if (hasExtensionOf(path, formatIndex()))
+        return path;
+    // The name may be that of the last file, which had another format.
+    const bool isOther = std::any_of(std::begin(formats), std::end(formats),
+        [&](const auto &format) { return hasExtensionOf(path, zovGetFormatIndexByName(format.name)); });
+    const PathParts parts(path);
+    return (isOther ? parts.folder + parts.baseName : path) + '.'
+        + QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex()));
 }
 
 // Who no longer wants to be asked about files in general has not agreed to lose one of these pictures.

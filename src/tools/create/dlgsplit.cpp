@@ -5,11 +5,14 @@
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "image/loadoptions.h"
+#include "image/zovfrontend.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/lastslash.h"
 #include "tools/create/splitprocess.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
+#include "widgets/notice.h"
 
 #include <QPointer>
 
@@ -34,9 +37,8 @@ DlgSplit::~DlgSplit() = default;
 void DlgSplit::connectControls()
 {
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgSplit::onStart);
-    connect(ui->wFolder, &MyFolderEdit::folderChanged, this, [this] {
-        ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!ui->wFolder->folder().isEmpty());
-    });
+    connect(ui->wFolder, &MyFolderEdit::folderChanged, this,
+        [this] { ui->buttonBox->button(QDialogButtonBox::Ok)->setEnabled(!ui->wFolder->folder().isEmpty()); });
     connect(ui->tbPrev, &QToolButton::clicked, this, [this] { showFile(current - 1); });
     connect(ui->tbNext, &QToolButton::clicked, this, [this] { showFile(current + 1); });
     onEveryChange({ ui->sbColumns, ui->sbRows, ui->sbWidth, ui->sbHeight, ui->rbCount }, this, [this] { onUpdate(); });
@@ -59,15 +61,26 @@ void DlgSplit::runSplitDialog(const QStringList &chosen)
     helper.addPair({ ui->sbRows, "rows", 4 });
     helper.addPair({ ui->sbWidth, "width", 100 });
     helper.addPair({ ui->sbHeight, "height", 100 });
-    helper.addPair({ ui->rbCount, ui->rbSize, "useCount", true }); // true has always meant the size
-    helper.addPair({ ui->cbFormat, "format", 0 });
+    helper.addPair({ ui->rbCount, ui->rbSize, "useCount", false }); // true has always meant the size
+    showFile(0);
+    helper.addFittedPair({ ui->cbFormat, "format", formatOfSource() });
     restoreDialogState(helper, this);
     connectControls();
-    showFile(0);
+    onUpdate();
     const QPointer<DlgSplit> alive = this;
     exec();
     if (alive)
         saveDialogState(helper);
+}
+
+// Its place in the list. PNG keeps all of pictures that can only be read, or are of several formats.
+int DlgSplit::formatOfSource() const
+{
+    const int format = ui->wPreview->view()->fileInfo().formatIndex(), own = ui->cbFormat->findData(format);
+    const auto isAlike = [&](const QString &file) { return hasExtensionOf(file, format); };
+    return own >= 0 && std::all_of(files.begin() + 1, files.end(), isAlike)
+        ? own
+        : qMax(ui->cbFormat->findData(zovGetFormatIndexByName("png")), 0);
 }
 
 void DlgSplit::showFile(int file)
@@ -88,8 +101,9 @@ void DlgSplit::onUpdate()
     const QSignalBlocker columns(ui->sbColumns), rows(ui->sbRows), width(ui->sbWidth), height(ui->sbHeight);
     const QSize tile = params().tileSize(picture);
     if (bySize) {
-        ui->sbColumns->setValue((picture.width() + tile.width() - 1) / tile.width());
-        ui->sbRows->setValue((picture.height() + tile.height() - 1) / tile.height());
+        const QSize count = params().tileCount(picture);
+        ui->sbColumns->setValue(count.width());
+        ui->sbRows->setValue(count.height());
     } else {
         ui->sbWidth->setValue(tile.width());
         ui->sbHeight->setValue(tile.height());
@@ -121,10 +135,34 @@ SplitParams DlgSplit::params() const
     return params;
 }
 
+// So many files are easily made by mistake, and are a burden to find and delete.
+bool DlgSplit::mayWriteFiles(const SplitParams &chosen)
+{
+    const int many = 100;
+    const QPointer<DlgSplit> alive = this;
+    const auto count = askDisk([chosen, files = files] {
+        qint64 sum = 0;
+        for (const QString &file : files) {
+            const QSize tiles = chosen.tileCount(ZOV::probeImageSize(file));
+            sum += tiles.isEmpty() ? 0 : qint64(tiles.width()) * tiles.height();
+        }
+        return sum;
+    });
+    return alive && count
+        && (*count <= many
+            || confirmWarning(this, windowTitle(),
+                tr("About %n files would be written to this folder:", nullptr, int(*count)) + '\n'
+                    + QDir::toNativeSeparators(chosen.folder) + "\n\n" + tr("Do you want to go on?")))
+        && alive;
+}
+
 void DlgSplit::onStart()
 {
-    QDir().mkpath(ui->wFolder->folder());
-    SplitProcess process(files, params(), LoadOptions::instance()->saveSettings);
+    const SplitParams chosen = params();
+    if (!mayWriteFiles(chosen))
+        return;
+    QDir().mkpath(chosen.folder);
+    SplitProcess process(files, chosen, LoadOptions::instance()->saveSettings);
     execProcessWithProgress(&process, true, this, tr("Splitting image(s), please wait..."));
     process.reportFailures(this);
     accept();

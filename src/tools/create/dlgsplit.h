@@ -23,7 +23,9 @@ public:
 private:
     void connectControls();
     SplitParams params() const;
+    int formatOfSource() const;
     void showFile(int file);
+    bool mayWriteFiles(const SplitParams &chosen);
 
     void onStart();
     void onUpdate();

@@ -3,6 +3,8 @@
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
+#include "image/loadoptions.h"
+#include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/parallel.h"
@@ -16,6 +18,14 @@ QSize SplitParams::tileSize(const QSize &picture) const
 {
     return bySize ? tile
                   : QSize(ceilDivided(picture.width(), count.width()), ceilDivided(picture.height(), count.height()));
+}
+
+QSize SplitParams::tileCount(const QSize &picture) const
+{
+    const QSize tile = tileSize(picture);
+    return picture.isEmpty()
+        ? QSize()
+        : QSize(ceilDivided(picture.width(), tile.width()), ceilDivided(picture.height(), tile.height()));
 }
 
 SplitProcess::SplitProcess(const QStringList &files, const SplitParams &params, const SaveSettings &saveSettings)
@@ -49,13 +59,21 @@ static QStringList freeNames(const QString &stem, const QString &extension, int 
 
 void SplitProcess::split(const QString &file)
 {
+    LoadParams load = uprightLoadParams(file, LoadColors::OfTheFile);
+    if (params.bySize)
+        load.zovParams.pdfDpi = uint16_t(LoadOptions::instance()->PDFDpi); // the pixels that the user has counted
     ZovScopedBitmap picture;
-    if (ZOV::load(file, &picture, uprightLoadParams(file, LoadColors::OfTheFile), nullptr)) {
+    ZovFileInfo info;
+    if (ZOV::load(file, &picture, load, &info)) {
         unreadable.append(file);
         return;
     }
+    ZOV_SAVE_PARAMS save;
+    saveSettings.toZovSaveOptionsEx(&save, params.formatIndex, picture.type, info.info.jpegQuality);
+    Loss::keepLossless(info, &save);
     const QSize tile = params.tileSize({ picture.width, picture.height });
-    const int columns = ceilDivided(picture.width, tile.width()), rows = ceilDivided(picture.height, tile.height());
+    const QSize count = params.tileCount({ picture.width, picture.height });
+    const int columns = count.width(), rows = count.height();
     const QString extension = '.' + QString::fromLatin1(zovGetFormatDefaultExtension(params.formatIndex));
     const QString stem = params.folder + PathParts(file).baseName + '_';
     const QStringList names = freeNames(stem, extension, columns * rows);
@@ -78,10 +96,7 @@ void SplitProcess::split(const QString &file)
                 const QString name = std::exchange(planned, QString());
                 return name.isEmpty() ? freeNames(stem, extension, 1).value(0) : name;
             },
-            [&](const QString &name) {
-                return ZOV::saveWithSettings(
-                    name, platform::WriteAs::newFile(), &piece, params.formatIndex, saveSettings);
-            });
+            [&](const QString &name) { return ZOV::save(name, platform::WriteAs::newFile(), &piece, &save); });
     }));
     for (int i = 0; i < names.size(); ++i) {
         if (failed[i])

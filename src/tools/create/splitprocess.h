@@ -14,6 +14,8 @@ struct SplitParams {
     QString folder;
 
     QSize tileSize(const QSize &picture) const;
+    // In columns and rows. Empty without a picture.
+    QSize tileCount(const QSize &picture) const;
 };
 
 class SplitProcess : public CreationProcess {

@@ -3,6 +3,7 @@
 #include "tools/paint/painttext.h"
 
 #include <QBitmap>
+#include <QElapsedTimer>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QPainter>
@@ -11,36 +12,73 @@ static constexpr int handleSize = 6; // in widget pixels, whatever the zoom
 
 namespace {
 
-// Owns the item that it added.
-class PaintUndo : public QUndoCommand {
+// Into the drawing, out of it, or to the front or back. Owns an item that it added.
+class PlaceStep : public QUndoCommand {
 public:
-    PaintUndo(PaintBitmapView *view, PaintItem *item)
+    PlaceStep(PaintBitmapView *view, PaintItem *item, int from, int to)
         : view(view)
         , item(item)
+        , from(from)
+        , to(to)
     {
     }
-    ~PaintUndo() override { delete item; }
-    void undo() override { view->removeItem(item); }
-    void redo() override { view->insertItem(item); }
+    ~PlaceStep() override
+    {
+        if (from == PaintBitmapView::NotInDrawing)
+            delete item;
+    }
+    void undo() override { view->placeItem(item, from); }
+    void redo() override { view->placeItem(item, to); }
 
 private:
     PaintBitmapView *const view;
     PaintItem *const item;
+    const int from, to;
 };
 
-class PaintDeleteUndo : public QUndoCommand {
+// It is pushed when the item has changed already, while the user may be typing its text.
+class ChangeStep : public QUndoCommand {
 public:
-    PaintDeleteUndo(PaintBitmapView *view, PaintItem *item)
+    ChangeStep(PaintBitmapView *view, PaintItem *item, const PaintState &before, const QObject *control,
+        PaintBitmapView::Repetition joined)
         : view(view)
         , item(item)
+        , before(before)
+        , after(*item)
+        , control(control)
+        , joined(joined)
     {
+        age.start();
     }
-    void undo() override { view->insertItem(item); }
-    void redo() override { view->removeItem(item); }
+    void undo() override { view->restoreItem(item, before); }
+    void redo() override
+    {
+        if (std::exchange(isDone, true))
+            view->restoreItem(item, after);
+    }
+    int id() const override { return joined == PaintBitmapView::Never ? -1 : 1; }
+    bool mergeWith(const QUndoCommand *command) override
+    {
+        constexpr int pause = 1000; // ms, after which the user means something new
+        const auto *next = static_cast<const ChangeStep *>(command);
+        if (next->item != item || next->control != control
+            || (joined == PaintBitmapView::Soon && age.elapsed() > pause))
+            return false;
+        after = next->after;
+        age.start();
+        setObsolete(after == before);
+        return true;
+    }
 
 private:
     PaintBitmapView *const view;
     PaintItem *const item;
+    const PaintState before;
+    PaintState after;
+    const QObject *const control;
+    const PaintBitmapView::Repetition joined;
+    QElapsedTimer age;
+    bool isDone = false;
 };
 
 } // namespace
@@ -134,40 +172,68 @@ void PaintBitmapView::select(PaintItem *item)
 
 void PaintBitmapView::addItem(PaintItem *item)
 {
-    finishCreation();
-    undoStack.push(new PaintUndo(this, item));
-    select(item);
+    finishDrag();
+    undoStack.push(new PlaceStep(this, item, NotInDrawing, items.size()));
 }
 
-void PaintBitmapView::insertItem(PaintItem *item)
-{
-    pickerMode = false;
-    items.append(item);
-    select(item);
-}
-
-void PaintBitmapView::removeItem(PaintItem *item)
+void PaintBitmapView::placeItem(PaintItem *item, int place)
 {
     items.removeOne(item);
-    if (current == item)
+    if (place != NotInDrawing) {
+        pickerMode = false;
+        items.insert(place, item);
+        select(item);
+    } else if (current == item) {
         select(nullptr);
-    else
+    } else {
         dropLayers();
+    }
+}
+
+void PaintBitmapView::restoreItem(PaintItem *item, const PaintState &state)
+{
+    item->setProperties(state.properties);
+    item->setShape(state.shape);
+    select(item);
+}
+
+void PaintBitmapView::moveCurrentItem(int place)
+{
+    finishDrag();
+    const int before = current ? items.indexOf(current) : place;
+    if (before != place)
+        undoStack.push(new PlaceStep(this, current, before, place));
 }
 
 void PaintBitmapView::deleteCurrentItem()
 {
-    finishCreation();
-    if (current)
-        undoStack.push(new PaintDeleteUndo(this, current));
+    moveCurrentItem(NotInDrawing);
 }
 
-// Gives the item that the mouse has drawn to the undo stack, or drops it when nothing came of it.
-void PaintBitmapView::finishCreation()
+void PaintBitmapView::changeCurrentItem(const std::function<void()> &change, const QObject *control, Repetition joined)
 {
-    if (!std::exchange(justCreated, false) || !current)
+    const PaintState before(*current);
+    change();
+    const bool isPartOfDrag = justCreated || beforeDrag;
+    if (!isPartOfDrag && !(PaintState(*current) == before))
+        undoStack.push(new ChangeStep(this, current, before, control, joined));
+    update();
+}
+
+// Gives the item that the mouse has drawn to the undo stack, or drops it when nothing came of it. Notes what the mouse
+// has changed of another.
+void PaintBitmapView::finishDrag()
+{
+    const std::optional<PaintState> before = std::exchange(beforeDrag, std::nullopt);
+    const bool isNew = std::exchange(justCreated, false);
+    if (!current)
         return;
     PaintItem *item = current;
+    if (!isNew) {
+        if (before && !(PaintState(*item) == *before))
+            undoStack.push(new ChangeStep(this, item, *before, nullptr, Never));
+        return;
+    }
     items.removeOne(item);
     if (item->isEmpty()) {
         // No signal: the tool stays chosen.
@@ -175,13 +241,13 @@ void PaintBitmapView::finishCreation()
         delete item;
         dropLayers();
     } else {
-        undoStack.push(new PaintUndo(this, item));
+        undoStack.push(new PlaceStep(this, item, NotInDrawing, items.size()));
     }
 }
 
 void PaintBitmapView::undo()
 {
-    finishCreation();
+    finishDrag();
     createMode = false;
     setCursor(Qt::ArrowCursor);
     undoStack.undo();
@@ -189,7 +255,7 @@ void PaintBitmapView::undo()
 
 void PaintBitmapView::redo()
 {
-    finishCreation();
+    finishDrag();
     undoStack.redo();
 }
 
@@ -197,7 +263,7 @@ void PaintBitmapView::redo()
 
 void PaintBitmapView::setCreateMode()
 {
-    finishCreation();
+    finishDrag();
     createMode = true;
     pickerMode = false;
     setCursor(Qt::CrossCursor);
@@ -216,7 +282,7 @@ static QCursor pickerCursor(qreal pixelRatio)
 
 void PaintBitmapView::setPickerMode(bool on)
 {
-    finishCreation();
+    finishDrag();
     pickerMode = on;
     createMode = false;
     setCursor(on ? pickerCursor(devicePixelRatioF()) : QCursor(Qt::ArrowCursor));
@@ -226,7 +292,7 @@ void PaintBitmapView::setPickerMode(bool on)
 
 void PaintBitmapView::mousePressEvent(QMouseEvent *event)
 {
-    finishCreation();
+    finishDrag();
     MyBitmapView::mousePressEvent(event);
     if (event->button() != Qt::LeftButton || !hasImage())
         return;
@@ -237,8 +303,11 @@ void PaintBitmapView::mousePressEvent(QMouseEvent *event)
         return;
     }
     const bool onCurrent = handleAt(event->pos()) != PaintItem::NoHandle || isOn(current, event->pos());
-    if (!createMode || onCurrent || !createItemAt(point))
-        selectAt(event->pos());
+    if (createMode && !onCurrent && createItemAt(point))
+        return;
+    selectAt(event->pos());
+    if (current)
+        beforeDrag.emplace(*current);
 }
 
 // False when the tool makes nothing.
@@ -248,14 +317,14 @@ bool PaintBitmapView::createItemAt(const QPoint &point)
     if (!item)
         return false;
     if (!creationCallback->isNotPencil()) {
-        insertItem(item);
+        placeItem(item, items.size());
         item->beginStroke(point);
     } else if (qobject_cast<PaintText *>(item)) {
         // The box must have its size before the panel and the view see it. It is not dragged: a click places it.
         item->startCreate(point);
-        insertItem(item);
+        placeItem(item, items.size());
     } else {
-        insertItem(item);
+        placeItem(item, items.size());
         handle = item->startCreate(point);
     }
     justCreated = true;
@@ -321,7 +390,7 @@ void PaintBitmapView::mouseReleaseEvent(QMouseEvent *event)
     if (event->button() == Qt::LeftButton) {
         if (current)
             current->endStroke(toItem(event->pos()));
-        finishCreation();
+        finishDrag();
         handle = PaintItem::NoHandle;
         update();
     }
@@ -338,10 +407,12 @@ void PaintBitmapView::keyPressEvent(QKeyEvent *event)
                                                      : QPoint();
     if (step.isNull() || !current || handle != PaintItem::NoHandle)
         return;
-    const QPoint center = current->boundingRect().center();
-    current->setStartPoint(center);
-    current->dragHandle(center + step, PaintItem::WholeItem);
-    update();
+    changeCurrentItem(
+        [&] {
+            current->setStartPoint(QPoint());
+            current->dragHandle(step, PaintItem::WholeItem);
+        },
+        this, Soon);
     event->accept(); // else the host would scroll too
 }
 
@@ -358,13 +429,7 @@ void PaintBitmapView::openContextMenu(const QPoint &globalPosition)
     const QAction *chosen = menu.exec(globalPosition);
     if (!alive || !current || !chosen)
         return;
-    if (chosen == remove) {
-        deleteCurrentItem();
-    } else {
-        items.removeOne(current);
-        items.insert(chosen == toBack ? 0 : items.size(), current);
-        dropLayers();
-    }
+    moveCurrentItem(chosen == remove ? int(NotInDrawing) : chosen == toBack ? 0 : items.size() - 1);
 }
 
 // ---- Painting ----

@@ -1,6 +1,6 @@
 // The drawing surface of the paint editor: the picture with the items over it. The mouse creates, selects, moves and
-// reshapes them; adding and deleting can be undone. The panel beside it chooses the tool and makes the items. GUI
-// thread; the undo steps own the items.
+// reshapes them, and everything can be undone. The panel beside it chooses the tool and makes the items. GUI thread;
+// the undo steps own the items.
 #pragma once
 
 #include "tools/paint/paintitem.h"
@@ -8,7 +8,22 @@
 
 #include <QUndoStack>
 
+#include <optional>
+
 class PaintCallback;
+
+// All that can be changed of an item.
+struct PaintState {
+    explicit PaintState(const PaintItem &item)
+        : properties(item.properties(true))
+        , shape(item.shape())
+    {
+    }
+    bool operator==(const PaintState &other) const { return properties == other.properties && shape == other.shape; }
+
+    PaintProperties properties;
+    QPolygon shape;
+};
 
 class PaintBitmapView : public MyBitmapView {
     Q_OBJECT
@@ -17,12 +32,16 @@ public:
     explicit PaintBitmapView(QWidget *parent = nullptr);
     ~PaintBitmapView() override;
 
-    // As an undo step.
+    // Undo steps. What the same control changes in a row, as letters are typed, is one step.
+    enum Repetition { Never, Soon, Always };
     void addItem(PaintItem *item);
     void deleteCurrentItem();
+    void changeCurrentItem(
+        const std::function<void()> &change, const QObject *control = nullptr, Repetition joined = Never);
     // For the undo steps.
-    void insertItem(PaintItem *item);
-    void removeItem(PaintItem *item);
+    enum { NotInDrawing = -1 };
+    void placeItem(PaintItem *item, int place);
+    void restoreItem(PaintItem *item, const PaintState &state);
 
     bool hasItems() const { return !items.isEmpty(); }
     const QList<PaintItem *> &paintItems() const { return items; } // the first is at the back
@@ -69,7 +88,8 @@ private:
     void select(PaintItem *item);
     bool createItemAt(const QPoint &point);
     void selectAt(const QPoint &position);
-    void finishCreation();
+    void finishDrag();
+    void moveCurrentItem(int place);
     void updateCursor(const QPoint &position);
     void openContextMenu(const QPoint &globalPosition);
     void paintLayer(QPainter &painter, QImage &layer, const QList<PaintItem *> &part);
@@ -81,6 +101,7 @@ private:
     bool createMode = false;
     bool pickerMode = false;
     bool justCreated = false; // the current item, by the press that is still going on
+    std::optional<PaintState> beforeDrag;
 
     // Only the current item changes. Those below and above it are painted once, as they look in the widget.
     QImage lowerLayer, upperLayer;

@@ -65,6 +65,12 @@ void PaintCallout::updateHandles()
     handles = plainCorners(rect);
 }
 
+void PaintCallout::setShape(const QPolygon &corners)
+{
+    rect = QRect(corners[0], corners[1]);
+    updateHandles();
+}
+
 bool PaintCallout::isEmpty()
 {
     // Its corners are pixels of their own, so a click leaves one.
@@ -88,7 +94,8 @@ void PaintCallout::setProperties(const PaintProperties &values)
     readColorProperties(values);
     fillMode = values["fillMode"].toInt();
     readFillColors(values, *this, *this);
-    loadSvg(values["filename"].toString());
+    if (const QString file = values["filename"].toString(); file != filename)
+        loadSvg(file);
 }
 
 #include "moc_paintcallout.cpp"

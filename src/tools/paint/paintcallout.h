@@ -19,6 +19,8 @@ public:
     bool isEmpty() override;
     PaintProperties properties(bool withColors) const override;
     void setProperties(const PaintProperties &values) override;
+    QPolygon shape() const override { return cornersOf(rect); }
+    void setShape(const QPolygon &corners) override;
 
     QString filename;
     QByteArray svgData;

@@ -28,7 +28,8 @@ PaintDialog::PaintDialog(QWidget *parent)
 Bitmap PaintDialog::edit(const QString &path, const Bitmap &image)
 {
     panel->setImage(PathParts(path).fileName(), image);
-    resize(700, 400);
+    const QSize least(700, 400);
+    resize(parentWidget() ? (parentWidget()->window()->size() * 0.9).expandedTo(least) : least);
     SettingsHelper helper("Paint");
     panel->restoreSettings(helper);
     const QPointer<PaintDialog> alive = this;

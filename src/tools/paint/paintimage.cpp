@@ -45,6 +45,11 @@ void PaintImage::setRect(const QRect &newRect)
     updateHandles();
 }
 
+void PaintImage::setShape(const QPolygon &corners)
+{
+    setRect(QRect(corners[0], corners[1]));
+}
+
 int PaintImage::startCreate(const QPoint &point)
 {
     startPoint = point;

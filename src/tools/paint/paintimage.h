@@ -27,6 +27,8 @@ public:
     QRect boundingRect() const override { return rect; }
     PaintProperties properties(bool withColors) const override;
     void setProperties(const PaintProperties &values) override;
+    QPolygon shape() const override { return cornersOf(rect); }
+    void setShape(const QPolygon &corners) override;
 
     QRect rect;
     int opacity = 100; // percent

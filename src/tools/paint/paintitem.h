@@ -9,7 +9,7 @@
 #include <QHash>
 #include <QList>
 #include <QObject>
-#include <QRect>
+#include <QPolygon>
 #include <QVariant>
 
 class QPainter;
@@ -45,10 +45,19 @@ public:
     virtual PaintProperties properties(bool /*withColors*/) const { return {}; }
     // Takes values of any type that can be converted.
     virtual void setProperties(const PaintProperties &) {}
+    // The points that place it. With the properties they are all that undo has to keep.
+    virtual QPolygon shape() const { return {}; }
+    virtual void setShape(const QPolygon &) {}
 
     QList<QPoint> handles;
     QPoint startPoint; // of the current step of a move
 };
+
+// The two that QRect keeps, so that an empty one comes back as it was.
+inline QPolygon cornersOf(const QRect &rect)
+{
+    return QVector<QPoint>{ rect.topLeft(), rect.bottomRight() };
+}
 
 // From back to front; none leaves anything of its painter's state to the next.
 void paintItems(QPainter &painter, const QList<PaintItem *> &items, const PaintItem *selected = nullptr);

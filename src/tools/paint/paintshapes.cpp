@@ -45,6 +45,12 @@ void PaintRectItem::updateHandles()
     handles = { rect.topLeft(), { right, rect.top() }, { rect.left(), bottom }, { right, bottom } };
 }
 
+void PaintRectItem::setShape(const QPolygon &corners)
+{
+    rect = QRect(corners[0], corners[1]);
+    updateHandles();
+}
+
 bool PaintRectItem::isEmpty()
 {
     // It may have been drawn upwards or to the left.
@@ -190,6 +196,13 @@ void PaintLine::updateHandles()
     handles = { p1, p2 };
 }
 
+void PaintLine::setShape(const QPolygon &ends)
+{
+    p1 = ends[0];
+    p2 = ends[1];
+    updateHandles();
+}
+
 bool PaintLine::isEmpty()
 {
     return p1 == p2;
@@ -248,8 +261,7 @@ void PaintPencil::paint(QPainter *painter, bool) const
 void PaintPencil::dragHandle(const QPoint &point, int handle)
 {
     if (handle == WholeItem) {
-        for (QPoint &own : points)
-            own += point - startPoint;
+        points.translate(point - startPoint);
         startPoint = point;
         updateBounds();
     }
@@ -280,6 +292,29 @@ bool PaintPencil::endStroke(const QPoint &point)
     updateHandles();
     stroking = false;
     return true;
+}
+
+PaintProperties PaintPencil::properties(bool withColors) const
+{
+    PaintProperties values;
+    writeColorProperties(values);
+    if (withColors)
+        values["color"] = color;
+    return values;
+}
+
+void PaintPencil::setProperties(const PaintProperties &values)
+{
+    readColorProperties(values);
+    if (values.contains("color"))
+        color = values["color"].value<QColor>();
+}
+
+void PaintPencil::setShape(const QPolygon &stroke)
+{
+    points = stroke;
+    updateBounds();
+    updateHandles();
 }
 
 void PaintPencil::updateBounds()

@@ -14,6 +14,8 @@ public:
     int startCreate(const QPoint &point) override;
     void updateHandles() override;
     bool isEmpty() override;
+    QPolygon shape() const override { return cornersOf(rect); }
+    void setShape(const QPolygon &corners) override;
 
     QRect rect;
 
@@ -62,6 +64,8 @@ public:
     bool isEmpty() override;
     PaintProperties properties(bool withColors) const override;
     void setProperties(const PaintProperties &values) override;
+    QPolygon shape() const override { return QVector<QPoint>{ p1, p2 }; }
+    void setShape(const QPolygon &ends) override;
 
     QPoint p1;
     QPoint p2;
@@ -85,9 +89,13 @@ public:
     bool endStroke(const QPoint &point) override;
     void updateHandles() override;
     QRect boundingRect() const override { return bounds; }
+    PaintProperties properties(bool withColors) const override;
+    void setProperties(const PaintProperties &values) override;
+    QPolygon shape() const override { return points; }
+    void setShape(const QPolygon &stroke) override;
 
     QPoint firstPoint;
-    QList<QPoint> points;
+    QPolygon points;
     bool stroking = false;
     QRect bounds; // of the finished stroke
 

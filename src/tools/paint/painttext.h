@@ -50,6 +50,8 @@ public:
     QRect boundingRect() const override { return rect.adjusted(-2, -2, 2, 2); }
     PaintProperties properties(bool withColors) const override;
     void setProperties(const PaintProperties &values) override;
+    QPolygon shape() const override { return QVector<QPoint>{ pos }; }
+    void setShape(const QPolygon &corner) override { startCreate(corner[0]); }
 
     QString text; // null shows an invitation to type
     QPoint pos;

@@ -9,6 +9,7 @@
 #include "tools/paint/paintpresets.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
+#include "views/picture/firstsize.h"
 
 #include <QScopedValueRollback>
 
@@ -68,26 +69,24 @@ Bitmap PaintWidget::result() const
     return paintedPicture(picture, drawn, devicePixelRatioF());
 }
 
-void PaintWidget::bindSettings(SettingsHelper &helper)
+void PaintWidget::restoreSettings(SettingsHelper &helper)
 {
     const QColor grey(128, 128, 128);
     helper.pairs = { { ui->splitter, "splitter1" }, { ui->sbOpacity_2, "imageOpacity", 100 },
-        { ui->cbStretch, "imageStretch", false }, { ui->sbThickness, "thickness", 2 },
-        { ui->sbOpacity, "opacity", 100 }, { ui->cbFill, "fill", 0 }, { ui->cbLineMode, "lineMode", 0 },
-        { ui->cbLineStyle, "lineStyle", 0 }, { ui->sbPThickness, "Pthickness", 2 }, { ui->sbPOpacity, "Popacity", 100 },
-        { ui->teText, "text", "" }, { ui->sbFontSize, "fontSize", 24.0 }, { ui->tbBold, "fontBold", false },
-        { ui->tbItalic, "fontItalic", false }, { ui->tbUnderline, "fontUnderline", false },
-        { ui->tbStrike, "fontStrike", false }, { ui->sbTextOpacity, "fontOpacity", 100 }, { ui->cbBack, "back", false },
+        { ui->cbStretch, "imageStretch", false }, { ui->sbOpacity, "opacity", 100 }, { ui->cbFill, "fill", 0 },
+        { ui->cbLineMode, "lineMode", 0 }, { ui->cbLineStyle, "lineStyle", 0 }, { ui->sbPOpacity, "Popacity", 100 },
+        { ui->teText, "text", "" }, { ui->tbBold, "fontBold", false }, { ui->tbItalic, "fontItalic", false },
+        { ui->tbUnderline, "fontUnderline", false }, { ui->tbStrike, "fontStrike", false },
+        { ui->sbTextOpacity, "fontOpacity", 100 }, { ui->cbBack, "back", false },
         { ui->cpBackColor, "backColor", QColor(Qt::white) }, { ui->cbOutline, "outline", false },
-        { ui->cpOutlineColor, "outlineColor", grey }, { ui->sbOutlineSize, "outlineSize", 2.0 },
-        { ui->cbShadow, "shadow", false }, { ui->cpShadowColor, "shadowColor", QColor(Qt::black) },
-        { ui->sbShadowBlur, "shadowBlur", 4 }, { ui->sbShadowOffsetX, "shadowX", 2 },
-        { ui->sbShadowOffsetY, "shadowY", 2 } };
-}
-
-void PaintWidget::restoreSettings(SettingsHelper &helper)
-{
-    bindSettings(helper);
+        { ui->cpOutlineColor, "outlineColor", grey }, { ui->cbShadow, "shadow", false },
+        { ui->cpShadowColor, "shadowColor", QColor(Qt::black) } };
+    const std::tuple<QWidget *, const char *, int> sizes[] = { { ui->sbThickness, "thickness", 2 },
+        { ui->sbPThickness, "Pthickness", 2 }, { ui->sbFontSize, "fontSize", 24 },
+        { ui->sbOutlineSize, "outlineSize", 2 }, { ui->sbShadowBlur, "shadowBlur", 4 },
+        { ui->sbShadowOffsetX, "shadowX", 2 }, { ui->sbShadowOffsetY, "shadowY", 2 } };
+    for (const auto &[control, key, usual] : sizes)
+        helper.addFittedPair({ control, key, firstSize(usual, view->imageSize() / devicePixelRatioF()) });
     restoreDialogState(helper, window());
     ui->color2->setColors(helper.readColor("color1", Qt::black), helper.readColor("color2", Qt::white));
     const QString family = helper.settings().value("fontName", "Arial").toString();
@@ -100,8 +99,6 @@ void PaintWidget::restoreSettings(SettingsHelper &helper)
 
 void PaintWidget::saveSettings(SettingsHelper &helper)
 {
-    bindSettings(helper);
-    helper.window = window();
     saveDialogState(helper);
     QSettings &settings = helper.settings();
     settings.setValue("color1", ui->color2->first());
@@ -278,7 +275,8 @@ void PaintWidget::onPositionChanged(const QPoint &pixel)
 void PaintWidget::onClicked(const QPoint &pixel)
 {
     const QColor color = view->pickColor(pixel);
-    if (QGuiApplication::keyboardModifiers() & Qt::AltModifier)
+    // Most window managers keep Alt+click for themselves.
+    if (QGuiApplication::keyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier))
         ui->color2->setColors(QColor(), color);
     else
         ui->color2->setColors(color, QColor());

@@ -41,7 +41,7 @@ public:
     ~PaintWidget() override;
 
     void setImage(const QString &fileName, const Bitmap &bitmap);
-    // In the group of the paint editor, together with the window's geometry.
+    // In the group of the paint editor, together with the window's geometry. Both take the same helper.
     void restoreSettings(SettingsHelper &helper);
     void saveSettings(SettingsHelper &helper);
     bool isModified() const;
@@ -74,7 +74,6 @@ private:
     void fillCallouts();
 
     // paintwidget.cpp
-    void bindSettings(SettingsHelper &helper);
     void selectTool(PaintToolKind kind);
     void onSelect();
     void onPipette();

@@ -84,16 +84,24 @@ void PaintWidget::changeItem(const std::function<void(Class &)> &change)
     auto *item = loading ? nullptr : dynamic_cast<Class *>(view->currentItem());
     if (!item)
         return;
-    change(*item);
-    view->update();
+    const QObject *control = sender();
+    const auto joined = control == ui->teText             ? PaintBitmapView::Always
+        : qobject_cast<const QAbstractSpinBox *>(control) ? PaintBitmapView::Soon
+                                                          : PaintBitmapView::Never;
+    view->changeCurrentItem([&] { change(*item); }, control, joined);
 }
 
 void PaintWidget::connectItemControls()
 {
     connect(ui->color2, &Paint2ColorsButton::colorChanged, this, [this](const QColor &first, const QColor &second) {
-        changeItem<PaintFillObject>([&](PaintFillObject &item) { item.fillColor = second; });
-        changeItem<PaintColorObject>([&](PaintColorObject &item) { item.color = first; });
-        changeItem<PaintText>([&](PaintText &item) { item.setColor(first); });
+        changeItem<PaintItem>([&](PaintItem &item) {
+            if (auto *filled = dynamic_cast<PaintFillObject *>(&item))
+                filled->fillColor = second;
+            if (auto *colors = dynamic_cast<PaintColorObject *>(&item))
+                colors->color = first;
+            if (auto *text = qobject_cast<PaintText *>(&item))
+                text->setColor(first);
+        });
     });
 
     const auto valueChanged = qOverload<int>(&QSpinBox::valueChanged);
@@ -158,6 +166,8 @@ void PaintWidget::createShortcuts()
         { Qt::Key_U, [this] { onSelectCycle(); } },
     };
     ui->teText->installEventFilter(this);
+    for (QAbstractSpinBox *box : findChildren<QAbstractSpinBox *>())
+        box->installEventFilter(this);
     QList<QKeySequence> taken;
     for (const auto &[key, action] : own) {
         add(key, action);
@@ -177,12 +187,13 @@ void PaintWidget::createShortcuts()
     }
 }
 
-// The text field has the focus after each new text. Once it has nothing left to take back, the key is the drawing's.
+// Fields keep the undo key for themselves. But a size is a step of the drawing, and the text field has the focus after
+// each new text: once it has nothing left to take back, the key is the drawing's.
 bool PaintWidget::eventFilter(QObject *object, QEvent *event)
 {
     const bool isUndo
         = event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo);
-    if (object != ui->teText || !isUndo || ui->teText->document()->isUndoAvailable())
+    if (!isUndo || (object == ui->teText && ui->teText->document()->isUndoAvailable()))
         return QWidget::eventFilter(object, event);
     event->ignore();
     return true;

@@ -6,6 +6,7 @@
 #include "tools/paint/paintimage.h"
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
+#include "views/picture/firstsize.h"
 
 #include <QFileDialog>
 
@@ -126,20 +127,17 @@ void PaintWidget::onAddImage()
         tool = before;
 }
 
-// Of a picture that would cover much of the painted one, the longer side becomes 200.
+// A picture that would cover much of the painted one becomes a small one.
 QSize PaintWidget::insertedSize(const PaintImage &image) const
 {
     const qreal ratio = devicePixelRatioF();
     int width = int(image.image.width() / ratio), height = int(image.image.height() / ratio);
     const QSize room = view->imageSize();
+    const int side = firstSize(200, room / ratio);
     if (width && height && (room.width() / 2 < width || room.height() / 2 < height)) {
-        if (qint64(width) * 200 / height <= 200) {
-            width = int(qint64(width) * 200 / height);
-            height = 200;
-        } else {
-            height = int(qint64(height) * 200 / width);
-            width = 200;
-        }
+        const QSize small = QSize(width, height).scaled(side, side, Qt::KeepAspectRatio);
+        width = small.width();
+        height = small.height();
     }
     return QSize(qMax(width, 1), qMax(height, 1));
 }

@@ -1,5 +1,6 @@
 #include "tools/print/printjob.h"
 
+#include "core/product.h"
 #include "modules/printer.h"
 #include "platform/replacementfile.h"
 #include "widgets/longwork.h"
@@ -84,6 +85,9 @@ PrintResult::Status PrintJob::run(const QVector<PrintSource> &pictures, LongWork
     QPageLayout wholePaper(printer.device()->pageLayout().pageSize(), QPageLayout::Portrait, QMarginsF());
     wholePaper.setMode(QPageLayout::FullPageMode);
     printer.device()->setPageLayout(wholePaper);
+
+    const QString firstName = QFileInfo(pictures.value(0).path).fileName();
+    printer.setJobName(firstName.isEmpty() ? product::name : pictures.size() > 1 ? firstName + "..." : firstName);
 
     work.count = pictures.size();
     const int perPage = picturesPerPage(options);

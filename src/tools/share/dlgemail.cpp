@@ -5,6 +5,8 @@
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/email.h"
 #include "tools/share/mailattachments.h"
+#include "tools/share/qxtmailmessage.h"
+#include "widgets/notice.h"
 
 DlgEmail::DlgEmail(QWidget *parent)
     : QDialog(parent)
@@ -84,6 +86,27 @@ MailParameters DlgEmail::parameters() const
     parameters.quality = ui->sbQuality->value();
     parameters.zip = ui->cbZIP->isChecked();
     return parameters;
+}
+
+QString DlgEmail::missingText() const
+{
+    if (ui->cbUseClient->isChecked()) // it asks for what it needs
+        return QString();
+    if (account.server.isEmpty()) {
+        return tr(
+            "No mail server is set. Enter yours under \"SMTP settings...\", or tick \"Use default mail client\" to "
+            "send with your mail program.");
+    }
+    return splitMailAddresses(ui->cbRecipient->currentText()).isEmpty() ? tr("Enter a recipient.") : QString();
+}
+
+void DlgEmail::accept()
+{
+    const QString missing = missingText();
+    if (missing.isEmpty())
+        QDialog::accept();
+    else
+        showMessage(this, tr("Email"), missing, QMessageBox::Information);
 }
 
 void DlgEmail::onSizeChanged(int index)

@@ -29,7 +29,10 @@ private:
     void restoreSettings(SettingsHelper &helper, bool imageOptions);
     void chooseRecipient(const QString &recipient, int positionWhenNew);
     MailParameters parameters() const;
+    // For the user; empty when a mail can go out.
+    QString missingText() const;
 
+    void accept() override;
     void onSizeChanged(int index);
     void onSMTP();
 

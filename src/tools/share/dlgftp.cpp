@@ -13,13 +13,21 @@
 #include <QMessageBox>
 #include <QPointer>
 #include <QPushButton>
+#include <QUrl>
 
-DlgFtp::DlgFtp(QWidget *parent, const QStringList &files)
+DlgFtp::DlgFtp(QWidget *parent, const QStringList &paths)
     : QDialog(parent)
     , ui(std::make_unique<Ui::DlgFtpClass>())
-    , files(FtpUpload::filesIntoOneFolder(files))
+    , skipButton(new QPushButton(tr("Skip")))
 {
+    for (const QString &path : paths)
+        files.append({ path, fileNameOfPath(path) });
+    FtpUpload::nameApart(files);
     ui->setupUi(this);
+    skipButton->setToolTip(tr("Goes on without this file and others that the server has already"));
+    skipButton->hide();
+    ui->buttonBox->addButton(skipButton, QDialogButtonBox::ActionRole);
+    connect(skipButton, &QPushButton::clicked, this, &DlgFtp::onSkip);
     ui->tbSave->setIcon(namedIcon("cmd_save.png"));
     ui->tbDel->setIcon(namedIcon("cmd_delete.png"));
     ui->tbDel->setEnabled(false);
@@ -27,6 +35,7 @@ DlgFtp::DlgFtp(QWidget *parent, const QStringList &files)
     for (QWidget *size : { ui->sbWidth, ui->sbHeight })
         connect(ui->cbResize, &QCheckBox::toggled, size, &QWidget::setEnabled);
     connect(ui->cbName, QOverload<int>::of(&QComboBox::currentIndexChanged), this, &DlgFtp::onComboChanged);
+    connect(ui->leHost, &QLineEdit::editingFinished, this, &DlgFtp::onHostEdited);
     connect(ui->tbSave, &QToolButton::clicked, this, &DlgFtp::onSave);
     connect(ui->tbDel, &QToolButton::clicked, this, &DlgFtp::onDel);
     connect(ui->pbBack, &QPushButton::clicked, this, &DlgFtp::onBack);
@@ -113,6 +122,26 @@ void DlgFtp::onComboChanged(int index)
     ui->sbHeight->setValue(profile.height);
 }
 
+// What a pasted "ftp://ann@server:2121/photos" says besides the host goes to its own fields.
+void DlgFtp::onHostEdited()
+{
+    const QString typed = ui->leHost->text().trimmed(), scheme = typed.contains("://") ? QString() : "ftp://";
+    const QUrl address(scheme + typed);
+    const QString host = address.toString(
+        QUrl::RemoveUserInfo | QUrl::RemovePort | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment);
+    if (!ui->leHost->isModified() || address.host().isEmpty())
+        return;
+    ui->leHost->setText(host.mid(scheme.size()));
+    if (address.port() > 0)
+        ui->sbPort->setValue(address.port());
+    if (!address.userName().isEmpty())
+        ui->leUser->setText(address.userName());
+    if (!address.password().isEmpty())
+        ui->lePasswd->setText(address.password());
+    if (address.path().size() > 1)
+        ui->lePath->setText(address.path().mid(1)); // counted from the user's folder, too
+}
+
 void DlgFtp::onSave()
 {
     QStringList names;
@@ -152,6 +181,7 @@ void DlgFtp::setState(State newState)
     const QString texts[] = { tr("Upload"), tr("Abort"), tr("Retry") };
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(texts[state]);
     ui->pbBack->setVisible(state != Uploading && ui->stackedWidget->currentIndex() == 1);
+    skipButton->setVisible(state == Interrupted && upload->hasStoppedAtFile());
 }
 
 void DlgFtp::onOk()
@@ -160,13 +190,27 @@ void DlgFtp::onOk()
         upload->abort();
         return;
     }
+    if (profileFromFields().hostName().isEmpty())
+        return showMessage(this, tr("FTP"), tr("Enter the server under \"Remote host\"."), QMessageBox::Information);
     if (state == Idle)
-        queue = files;
+        next = 0;
     start();
 }
 
-void DlgFtp::start()
+void DlgFtp::onSkip()
 {
+    ++next;
+    start(FtpUpload::Existing::IsSkipped);
+}
+
+void DlgFtp::start(FtpUpload::Existing existing)
+{
+    const FtpProfile profile = profileFromFields();
+    if (!profile.hasSameTarget(std::exchange(target, profile))) {
+        for (FtpUpload::File &file : files)
+            file.isOurs = false;
+    }
+    const QVector<FtpUpload::File> queue = files.mid(next);
     ui->stackedWidget->setCurrentIndex(1);
     ui->lwLog->clear();
     ui->pb1->setValue(0);
@@ -176,37 +220,39 @@ void DlgFtp::start()
     addLogLine(tr("## Upload started at %1").arg(QDateTime::currentDateTime().toString()));
 
     problems.clear();
-    upload = std::make_unique<FtpUpload>(profileFromFields(), queue);
-    connect(upload.get(), &FtpUpload::stateChanged, this, [this](const QString &text) { addLogLine(text); });
-    connect(upload.get(), &FtpUpload::fileStarted, this, [this, items = queue](int index) {
-        fileLine = addLogLine(items[index].remoteName);
+    upload.reset(new FtpUpload(profile, queue, existing));
+    listener = std::make_unique<QObject>();
+    connect(upload.get(), &FtpUpload::stateChanged, listener.get(), [this](const QString &text) { addLogLine(text); });
+    connect(upload.get(), &FtpUpload::fileStarted, listener.get(), [this](int index) {
+        fileLine = addLogLine(files[next + index].remoteName);
         markFile(tr("Uploading..."), "label0.png");
         ui->pb1->setValue(0);
         ui->pb2->setValue(index);
     });
-    connect(upload.get(), &FtpUpload::transferred, this,
+    connect(upload.get(), &FtpUpload::transferred, listener.get(),
         [this](qint64 bytes, qint64 total) { ui->pb1->setValue(total > 0 ? int(bytes * 100 / total) : 100); });
-    connect(upload.get(), &FtpUpload::fileSent, this, [this](int index) {
+    connect(upload.get(), &FtpUpload::fileSent, listener.get(), [this](int index) {
+        files[next + index].isOurs = true;
         markFile(tr("Uploaded"), "label3.png");
         fileLine = nullptr;
         ui->pb1->setValue(100);
         ui->pb2->setValue(index + 1);
     });
-    connect(upload.get(), &FtpUpload::problem, this, [this](const QString &text) {
+    connect(upload.get(), &FtpUpload::problem, listener.get(), [this](const QString &text) {
         endFile();
         addLogLine(text, "label1.png");
         problems.append(text);
     });
-    connect(upload.get(), &FtpUpload::finished, this, &DlgFtp::onUploadFinished);
+    connect(upload.get(), &FtpUpload::finished, listener.get(), [this] { onUploadFinished(); });
     upload->start();
 }
 
 void DlgFtp::onUploadFinished()
 {
-    queue = queue.mid(upload->handledFiles());
-    if (upload->hasBrokenOff() && !queue.isEmpty())
-        queue.first().isHalfSent = true;
-    setState(queue.isEmpty() ? Idle : Interrupted);
+    next += upload->handledFiles();
+    if (upload->hasBrokenOff())
+        files[next].isOurs = true;
+    setState(next == files.size() ? Idle : Interrupted);
     endLog();
     if (problems.isEmpty())
         return;
@@ -222,7 +268,8 @@ void DlgFtp::onBack()
 void DlgFtp::done(int result)
 {
     if (state == Uploading) {
-        upload.reset();
+        listener.reset();
+        upload->abort();
         endLog();
     }
     saveProfiles();

@@ -3,12 +3,14 @@
 #pragma once
 
 #include "tools/share/ftpupload.h"
+#include "widgets/diskanswer.h"
 
 #include <QDialog>
 
 #include <memory>
 
 class QListWidgetItem;
+class QPushButton;
 
 namespace Ui {
 class DlgFtpClass;
@@ -32,12 +34,14 @@ private:
     void saveProfiles() const;
     FtpProfile profileFromFields() const;
     void onComboChanged(int index);
+    void onHostEdited();
     void onSave();
     void onDel();
 
     void setState(State state);
     void onOk();
-    void start();
+    void onSkip();
+    void start(FtpUpload::Existing existing = FtpUpload::Existing::Stops);
     void onUploadFinished();
     void onBack();
     void done(int result) override;
@@ -47,10 +51,13 @@ private:
     void endLog();
 
     std::unique_ptr<Ui::DlgFtpClass> ui;
-    std::unique_ptr<FtpUpload> upload;
+    QPushButton *const skipButton;
+    std::unique_ptr<FtpUpload, LeaveBehind> upload;
+    std::unique_ptr<QObject> listener; // takes what the upload tells; what comes later is dropped
     QVector<FtpProfile> profiles;
-    const QVector<FtpUpload::File> files;
-    QVector<FtpUpload::File> queue;      // still to be sent
+    FtpProfile target; // of the last upload
+    QVector<FtpUpload::File> files;
+    int next = 0;                        // the first file that is still to be sent
     QListWidgetItem *fileLine = nullptr; // of the file on its way
     QStringList problems;
     State state = Idle;

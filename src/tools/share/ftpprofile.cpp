@@ -15,7 +15,18 @@ QString FtpProfile::hostName() const
 
 bool FtpProfile::hasFtpAddress() const
 {
-    return !hostName().isEmpty() && (!host.contains("://") || host.startsWith("ftp://", Qt::CaseInsensitive));
+    return !hostName().isEmpty()
+        && (!host.contains("://") || host.startsWith("ftp://", Qt::CaseInsensitive) || insistsOnTls());
+}
+
+bool FtpProfile::insistsOnTls() const
+{
+    return host.startsWith("ftps://", Qt::CaseInsensitive);
+}
+
+bool FtpProfile::hasSameTarget(const FtpProfile &other) const
+{
+    return hostName() == other.hostName() && port == other.port && user == other.user && directory == other.directory;
 }
 
 static QString keyOf(int index)

@@ -12,9 +12,13 @@ struct FtpProfile {
     QString hostName() const;
     // Servers of another kind get no password in the clear.
     bool hasFtpAddress() const;
+    // With "ftps://", nothing goes out before the server has shown a valid certificate.
+    bool insistsOnTls() const;
+    // Whether both send into one folder.
+    bool hasSameTarget(const FtpProfile &other) const;
 
     QString name;
-    QString host; // with or without "ftp://"
+    QString host; // with or without "ftp://" or "ftps://"
     QString user; // empty: anonymous
     QString password;
     int port = 0; // 0: the usual one

@@ -2,15 +2,16 @@
 
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
+#include "platform/lastslash.h"
 #include "tools/share/fittedcopy.h"
-#include "tools/share/ftpsession.h"
+#include "widgets/diskanswer.h"
 
 #include <QFile>
 
-FtpUpload::FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent)
-    : QThread(parent)
-    , profile(profile)
+FtpUpload::FtpUpload(const FtpProfile &profile, const QVector<File> &files, Existing existing)
+    : profile(profile)
     , files(files)
+    , existing(existing)
 {
     giveSettings(this); // for the smaller copies
 }
@@ -18,37 +19,28 @@ FtpUpload::FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObj
 FtpUpload::~FtpUpload()
 {
     abort();
+    assertMayWaitForDisk();
     wait();
 }
 
-QVector<FtpUpload::File> FtpUpload::filesIntoOneFolder(const QStringList &paths)
+void FtpUpload::nameApart(QVector<File> &files)
 {
     // Some servers know no difference between "A.jpg" and "a.jpg".
     QSet<QString> own, given;
-    for (const QString &path : paths)
-        own.insert(fileNameOfPath(path).toLower());
-    QVector<File> files;
-    for (const QString &path : paths) {
-        const PathParts parts(fileNameOfPath(path));
-        PathParts name = parts;
-        const auto isTaken = [&](const QString &key) { return given.contains(key) || own.contains(key); };
-        if (given.contains(name.fileName().toLower())) {
-            for (int number = 1; isTaken(name.fileName().toLower()); ++number)
-                name.baseName = parts.baseName + '_' + QString::number(number);
+    for (const File &file : qAsConst(files))
+        own.insert(file.remoteName.toLower());
+    for (File &file : files) {
+        const PathParts parts(file.remoteName);
+        const auto isTaken = [&](const QString &name) { return given.contains(name) || own.contains(name); };
+        if (given.contains(file.remoteName.toLower())) {
+            for (int number = 1; isTaken(file.remoteName.toLower()); ++number) {
+                PathParts name = parts;
+                name.baseName += '_' + QString::number(number);
+                file.remoteName = name.folder + name.fileName();
+            }
         }
-        given.insert(name.fileName().toLower());
-        files.append({ path, name.fileName() });
+        given.insert(file.remoteName.toLower());
     }
-    return files;
-}
-
-// Always absolute, with its last "/".
-static QString remoteFolder(const FtpProfile &profile)
-{
-    QString folder = profile.directory;
-    if (!folder.startsWith('/'))
-        folder.prepend('/');
-    return folder.endsWith('/') ? folder : folder + '/';
 }
 
 void FtpUpload::run()
@@ -65,83 +57,117 @@ void FtpUpload::run()
 
     for (int i = 0; i < files.size(); ++i) {
         size = QFileInfo(files[i].path).size();
-        if (aborted || !send(session, i))
+        stoppedAtFile = aborted || !send(session, i);
+        if (stoppedAtFile)
             return;
         ++handled;
     }
 }
 
+// With the server's own words.
+void FtpUpload::report(const QString &text, const FtpSession &session)
+{
+    if (!aborted)
+        emit problem(session.reason().isEmpty() ? text : text + '\n' + session.reason());
+}
+
 bool FtpUpload::enterFolder(FtpSession &session)
 {
-    switch (session.logIn()) {
-    case FtpSession::Done:
-    case FtpSession::Refused: // the root, which some servers keep to themselves
-        break;
-    case FtpSession::Interrupted:
-        return false;
-    case FtpSession::LoginRefused:
-        emit problem(
-            tr("Unable to connect to the FTP server at %1. Please check if the username and password is correct.")
-                .arg(profile.hostName()));
-        return false;
-    default:
-        emit problem(tr("Unable to connect to the FTP server at %1. Please check that the host name is correct.")
-                         .arg(profile.hostName()));
-        return false;
+    const FtpSession::Result login = session.logIn();
+    if (login == FtpSession::LoginRefused) {
+        report(tr("Unable to connect to the FTP server at %1. Please check if the username and password is correct.")
+                   .arg(profile.hostName()),
+            session);
+    } else if (login != FtpSession::Done) {
+        report(tr("Unable to connect to the FTP server at %1. Please check that the host name is correct.")
+                   .arg(profile.hostName()),
+            session);
     }
+    if (login != FtpSession::Done)
+        return false;
     emit stateChanged(tr("Logged onto %1.").arg(profile.hostName()));
 
-    const QString folder = remoteFolder(profile);
-    if (folder != QLatin1String("/") && session.enter(folder) != FtpSession::Done) {
-        for (int end = folder.indexOf('/', 1); end > 0; end = folder.indexOf('/', end + 1))
-            session.makeFolder(folder.left(end + 1));
-        if (session.enter(folder) != FtpSession::Done) {
-            if (!aborted)
-                emit problem(tr("Unable to go to folder %1").arg(profile.directory));
-            return false;
-        }
+    if (findFolder(session) != FtpSession::Done) {
+        report(
+            tr("Unable to go to folder %1").arg(profile.directory.isEmpty() ? session.homeFolder() : profile.directory),
+            session);
+        return false;
     }
     emit stateChanged(tr("Directory changed to %1.").arg(folder));
     return true;
 }
 
-// False when the file is there, or the connection is gone.
-bool FtpUpload::mayWrite(FtpSession &session, const File &file)
+// A missing one is made.
+FtpSession::Result FtpUpload::findFolder(FtpSession &session)
 {
-    const QString path = remoteFolder(profile) + file.remoteName;
-    const QString folder = folderOfPath(path), name = fileNameOfPath(path);
-    if (!remoteNames.contains(folder)) {
-        QStringList names;
-        if (session.list(folder, &names) == FtpSession::Done)
-            remoteNames[folder] = QSet<QString>(names.begin(), names.end());
+    QStringList places = { session.homeFolder() };
+    if (!profile.directory.isEmpty()) {
+        const QString name = platform::withLastSlash(profile.directory);
+        // "Photos" may be meant from the root, or from the user's own folder, where a server shows more than that.
+        places = name.startsWith('/') ? QStringList{ name } : QStringList{ '/' + name, places.first() + name };
+        places.removeDuplicates();
     }
-    bool exists = remoteNames.value(folder).contains(name);
-    if (!remoteNames.contains(folder)) {
-        // Some servers refuse to list an empty folder, others any.
-        const FtpSession::Result result = session.findFile(path);
-        exists = result == FtpSession::Done;
-        if (!exists && result != FtpSession::Refused) {
-            if (!aborted)
-                emit problem(tr("The file %1 could not be sent.").arg(name));
-            return false;
+    FtpSession::Result result = FtpSession::Refused;
+    for (const bool make : { false, true }) {
+        for (const QString &place : qAsConst(places)) {
+            for (int end = place.indexOf('/', 1); make && end > 0; end = place.indexOf('/', end + 1))
+                session.makeFolder(place.left(end + 1));
+            result = session.enter(place);
+            if (result == FtpSession::Done)
+                folder = place;
+            if (result != FtpSession::Refused)
+                return result;
         }
     }
-    if (exists)
-        emit problem(tr("The file called %1 already exists.").arg(file.remoteName));
-    else if (remoteNames.contains(folder))
-        remoteNames[folder].insert(name); // two of the files may share it
-    return !exists;
+    return result;
+}
+
+// Refused when the name is free.
+FtpSession::Result FtpUpload::findFile(FtpSession &session, const QString &path)
+{
+    const QString parent = folderOfPath(path), name = fileNameOfPath(path);
+    if (!listed.contains(parent)) {
+        QStringList names;
+        const FtpSession::Result result = session.list(parent, &names);
+        if (result == FtpSession::Done)
+            listed[parent] = names;
+        else if (result != FtpSession::Refused)
+            return result;
+    }
+    const QStringList names = listed.value(parent);
+    if (names.contains(name))
+        return FtpSession::Done;
+    // Some servers refuse to list an empty folder, others any; few tell hidden files, and for some "A.jpg" is "a.jpg".
+    const bool isFree = listed.contains(parent) && !name.startsWith('.') && !names.contains(name, Qt::CaseInsensitive);
+    return isFree ? FtpSession::Refused : session.findFile(path);
 }
 
 bool FtpUpload::send(FtpSession &session, int index)
 {
     const File &file = files[index];
-    const QString name = fileNameOfPath(file.path);
-    if (!profile.overwrite && !file.isHalfSent && !mayWrite(session, file))
-        return false;
+    const QString name = fileNameOfPath(file.path), target = folder + file.remoteName;
+    const QString failure = tr("The file %1 could not be sent.").arg(name);
     if (!QFile::exists(file.path)) {
         emit problem(tr("The file called %1 doesn't exist.").arg(file.path));
         return true;
+    }
+    if (!profile.overwrite && !file.isOurs) {
+        const FtpSession::Result result = findFile(session, target);
+        if (result == FtpSession::Done) {
+            QString text = tr("The file called %1 already exists.").arg(file.remoteName);
+            qint64 size = -1;
+            if (!profile.resize && session.findFile(target, &size) == FtpSession::Done && size >= 0
+                && size != QFileInfo(file.path).size()) {
+                // An upload may have been aborted there.
+                text += '\n' + tr("It has another size on the server, so it may be incomplete.");
+            }
+            emit problem(text);
+            return existing == Existing::IsSkipped;
+        }
+        if (result != FtpSession::Refused) {
+            report(failure, session);
+            return false;
+        }
     }
     emit fileStarted(index);
     QTemporaryFile copy;
@@ -152,16 +178,16 @@ bool FtpUpload::send(FtpSession &session, int index)
         emit problem(tr("Unable to load the file %1: %2.").arg(name, content.errorString()));
         return true;
     }
-    const FtpSession::Result result = session.put(remoteFolder(profile) + file.remoteName, &content);
-    if (result == FtpSession::Done) {
-        ++sent;
-        emit fileSent(index);
-    } else {
+    if (session.put(target, &content) != FtpSession::Done) {
         brokenOff = true;
-        if (!aborted)
-            emit problem(tr("The file %1 could not be sent.").arg(name));
+        report(failure, session);
+        return false;
     }
-    return result == FtpSession::Done;
+    if (const auto names = listed.find(folderOfPath(target)); names != listed.end())
+        names->append(fileNameOfPath(target));
+    ++sent;
+    emit fileSent(index);
+    return true;
 }
 
 #include "moc_ftpupload.cpp"

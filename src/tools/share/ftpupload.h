@@ -1,14 +1,13 @@
-// Sends files to an FTP server, one after the other, on a thread of its own. It shows nothing. The owner
-// lives on the GUI thread; deleting it aborts the upload, which takes a second at most.
+// Sends files to an FTP server, one after the other, on a thread of its own. It shows nothing. The owner lives on the
+// GUI thread and leaves it behind: deleting it aborts the upload, but may wait for a disk.
 #pragma once
 
 #include "tools/share/ftpprofile.h"
+#include "tools/share/ftpsession.h"
 
 #include <QThread>
 
 #include <atomic>
-
-class FtpSession;
 
 class FtpUpload : public QThread {
     Q_OBJECT
@@ -16,20 +15,24 @@ class FtpUpload : public QThread {
 public:
     struct File {
         QString path;
-        QString remoteName; // may lead into subfolders
-        bool isHalfSent = false; // by an upload that broke off: what is there may be overwritten
+        QString remoteName;  // may lead into subfolders
+        bool isOurs = false; // what is there comes from an earlier upload of this file, and may be overwritten
     };
+    // What becomes of the upload when the server has a file of that name, which may not be overwritten.
+    enum class Existing { Stops, IsSkipped };
 
-    // Files of one name that come from several folders get numbers, or the last would replace the others.
-    static QVector<File> filesIntoOneFolder(const QStringList &paths);
+    // Files of one name get numbers, or the last would replace the others.
+    static void nameApart(QVector<File> &files);
 
-    FtpUpload(const FtpProfile &profile, const QVector<File> &files, QObject *parent = nullptr);
+    FtpUpload(const FtpProfile &profile, const QVector<File> &files, Existing existing = Existing::Stops);
     ~FtpUpload() override;
 
     void abort() { aborted = true; }
     // To be asked when it has finished. Files that can't be read are passed over: they are handled, but not sent.
     int handledFiles() const { return handled; }
     bool hasSentAll() const { return sent == files.size(); }
+    // It may go on without the next file.
+    bool hasStoppedAtFile() const { return stoppedAtFile; }
     // The next file may lie on the server in part.
     bool hasBrokenOff() const { return brokenOff; }
 
@@ -45,13 +48,18 @@ signals:
 private:
     void run() override;
     bool enterFolder(FtpSession &session);
+    FtpSession::Result findFolder(FtpSession &session);
+    FtpSession::Result findFile(FtpSession &session, const QString &path);
     bool send(FtpSession &session, int index);
-    bool mayWrite(FtpSession &session, const File &file);
+    void report(const QString &text, const FtpSession &session);
 
     const FtpProfile profile;
     const QVector<File> files;
-    QHash<QString, QSet<QString>> remoteNames; // by folder, as far as the server lists them
+    const Existing existing;
+    QString folder;                     // on the server, with its last "/"
+    QHash<QString, QStringList> listed; // names by folder, as far as the server tells them
     std::atomic<bool> aborted = false;
+    std::atomic<bool> stoppedAtFile = false;
     std::atomic<bool> brokenOff = false;
     std::atomic<int> handled = 0;
     std::atomic<int> sent = 0;

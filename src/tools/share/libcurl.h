@@ -7,6 +7,7 @@
 
 // The header's own macros check the arguments of calls that are linked.
 #undef curl_easy_setopt
+#undef curl_easy_getinfo
 
 class LibCurl {
 public:
@@ -15,6 +16,7 @@ public:
 
     decltype(&::curl_easy_init) init;
     decltype(&::curl_easy_setopt) setOption;
+    decltype(&::curl_easy_getinfo) getInfo;
     decltype(&::curl_easy_perform) perform;
     decltype(&::curl_easy_cleanup) cleanup;
     decltype(&::curl_easy_reset) reset;

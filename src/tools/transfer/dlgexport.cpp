@@ -51,7 +51,7 @@ static const char *const colorModeNames[] = { QT_TRANSLATE_NOOP("DlgExport", "Bl
     QT_TRANSLATE_NOOP("DlgExport", "8 colors"), QT_TRANSLATE_NOOP("DlgExport", "16 colors"),
     QT_TRANSLATE_NOOP("DlgExport", "32 colors"), QT_TRANSLATE_NOOP("DlgExport", "64 colors"),
     QT_TRANSLATE_NOOP("DlgExport", "128 colors"), QT_TRANSLATE_NOOP("DlgExport", "256 colors"),
-    QT_TRANSLATE_NOOP("DlgExport", "Greyscale"), QT_TRANSLATE_NOOP("DlgExport", "16m") };
+    QT_TRANSLATE_NOOP("DlgExport", "Grayscale"), QT_TRANSLATE_NOOP("DlgExport", "16m") };
 
 DlgExport::DlgExport(QWidget *parent)
     : QDialog(parent, Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint)

@@ -3,8 +3,6 @@
 #include <QPainter>
 #include <QScreen>
 
-static const QMargins padding(2, 2, 2, 2);
-
 QFont TextObject::font() const
 {
     QFont font(family, -1, bold ? QFont::Bold : QFont::Normal, italic);
@@ -18,9 +16,20 @@ QFont TextObject::font() const
     return font;
 }
 
+// It grows with the letters, or it would not be seen on a large photo.
+int TextObject::borderSize() const
+{
+    return qMax(1, font().pixelSize() / 24);
+}
+
+QMargins TextObject::padding() const
+{
+    return QMargins() + (borderSize() + 1);
+}
+
 QRect TextObject::rect() const
 {
-    return QRect(pos, QFontMetrics(font()).boundingRect(QRect(), alignment, text).size().grownBy(padding));
+    return QRect(pos, QFontMetrics(font()).boundingRect(QRect(), alignment, text).size().grownBy(padding()));
 }
 
 void TextObject::placeInImage(int width, int height)
@@ -37,10 +46,11 @@ void TextObject::paint(QPainter *painter)
         painter->fillRect(box, fillColor);
     if (border) {
         painter->setBrush(Qt::NoBrush);
-        painter->setPen(QPen(borderColor, 1, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
-        painter->drawRect(QRectF(box).adjusted(0.5, 0.5, -0.5, -0.5));
+        painter->setPen(QPen(borderColor, borderSize(), Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+        const double half = borderSize() / 2.0;
+        painter->drawRect(QRectF(box).adjusted(half, half, -half, -half));
     }
     painter->setFont(font());
     painter->setPen(textColor);
-    painter->drawText(box - padding, alignment | Qt::TextDontClip, text);
+    painter->drawText(box - padding(), alignment | Qt::TextDontClip, text);
 }

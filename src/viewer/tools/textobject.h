@@ -32,4 +32,6 @@ public:
 
 private:
     QFont font() const;
+    int borderSize() const;
+    QMargins padding() const;
 };

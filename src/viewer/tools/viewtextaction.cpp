@@ -2,6 +2,7 @@
 
 #include "viewer/tools/textobject.h"
 #include "viewer/tools/toolprocesses.h"
+#include "views/picture/firstsize.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/colors/mycolorbutton.h"
@@ -120,7 +121,6 @@ void ViewTextAction::restoreSettings()
     fontChoice->setCurrentFont(QFont(QFontInfo(QFont("Arial")).family()));
     settings.pairs = {
         { fontChoice, "fontName", "Arial" },
-        { sizeSpin, "fontSize", 20 },
         { boldButton, "isBold" },
         { italicButton, "isItalic" },
         { underlineButton, "isUnderline" },
@@ -131,6 +131,7 @@ void ViewTextAction::restoreSettings()
         { fillCheck, "useFill", true },
         { fillColorButton, "fillColor", QColor(Qt::black) },
     };
+    settings.addFittedPair({ sizeSpin, "fontSize", firstSize(20, view->imageSize()) });
     restoreDialogState(settings, nullptr);
     const int align = settings.settings().value("align", 0).toInt();
     alignments->button(align == 0 || align == 2 ? align : 1)->setChecked(true);

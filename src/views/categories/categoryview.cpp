@@ -74,10 +74,6 @@ void CategoryView::restoreTreeExpandedState(const QVector<bool> &state)
 
 void CategoryView::onSelectionChanged(const QItemSelection &selected, const QItemSelection &deselected)
 {
-    if (excluding) {
-        for (const QModelIndex &index : selected.indexes())
-            excluded.append(index);
-    }
     for (const QModelIndex &index : deselected.indexes())
         excluded.removeAll(index);
     unmarkWhatGoesUnheeded(selected);
@@ -94,7 +90,7 @@ void CategoryView::unmarkWhatGoesUnheeded(const QItemSelection &newlySelected)
     if (marked.size() < 2 || alone == marked.end())
         return;
     QModelIndex newest = newlySelected.contains(currentIndex()) ? currentIndex() : newlySelected.indexes().value(0);
-    if (excluding || !newest.isValid())
+    if (excluded.contains(newest) || !newest.isValid())
         newest = *alone;
     const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
     if (entries->standsAlone(newest)) {
@@ -113,6 +109,31 @@ void CategoryView::emitRequest()
     for (const QModelIndex &index : selectionModel()->selectedIndexes())
         (excluded.contains(index) ? negative : positive).append(index);
     emit selectionChanged(entries->requestFor(positive, negative, matchAll, mode, folder));
+}
+
+void CategoryView::setExcluded(const Entries &chosen, bool exclude)
+{
+    {
+        const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
+        for (const QPersistentModelIndex &index : chosen) {
+            if (exclude && !excluded.contains(index))
+                excluded.append(index);
+            selectionModel()->select(index, exclude ? QItemSelectionModel::Select : QItemSelectionModel::Deselect);
+        }
+    }
+    emitRequest();
+}
+
+// Only from what other categories find can something be left out.
+bool CategoryView::canExclude(const Entries &chosen) const
+{
+    QModelIndexList positive;
+    for (const QModelIndex &index : selectionModel()->selectedIndexes()) {
+        if (!chosen.contains(index) && !excluded.contains(index))
+            positive.append(index);
+    }
+    return std::all_of(chosen.begin(), chosen.end(), [this](const QModelIndex &i) { return entries->isCategory(i); })
+        && !entries->requestFor(positive, { chosen.first() }, matchAll, mode, folder).excludedTagIds.isEmpty();
 }
 
 void CategoryView::repeatRequest()
@@ -146,8 +167,7 @@ void CategoryView::mousePressEvent(QMouseEvent *event)
     const QModelIndex index = indexAt(event->pos());
     if (event->button() == Qt::LeftButton && entries->isCategory(index)) {
         if (event->modifiers() & Qt::AltModifier) {
-            const QScopedValueRollback<bool> byAlt(excluding, true);
-            selectionModel()->select(index, QItemSelectionModel::Toggle);
+            setExcluded({ index }, !selectionModel()->isSelected(index));
         } else if ((event->modifiers() & Qt::ControlModifier) && MyThumbSettings::instance()->metadataOptions.applyParent) {
             const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
             selectionModel()->select(descendants(index), QItemSelectionModel::Select);
@@ -183,16 +203,19 @@ QItemSelection CategoryView::descendants(const QModelIndex &index) const
 CategoryView::Entries CategoryView::chosenEntries() const
 {
     Entries chosen;
-    for (const QModelIndex &index : selectionModel()->selectedIndexes())
-        chosen.append(index);
+    for (const QModelIndex &index : selectionModel()->selectedIndexes()) {
+        if (!excluded.contains(index))
+            chosen.append(index);
+    }
     return chosen.isEmpty() && currentIndex().isValid() ? Entries{ currentIndex() } : chosen;
 }
 
 void CategoryView::contextMenuEvent(QContextMenuEvent *event)
 {
     const QModelIndex clicked = event->reason() == QContextMenuEvent::Mouse ? indexAt(event->pos()) : QModelIndex();
-    const Entries chosen
-        = clicked.isValid() && !selectionModel()->isSelected(clicked) ? Entries{ clicked } : chosenEntries();
+    const Entries chosen = clicked.isValid() && (!selectionModel()->isSelected(clicked) || excluded.contains(clicked))
+        ? Entries{ clicked }
+        : chosenEntries();
     if (chosen.isEmpty())
         return;
 
@@ -253,6 +276,19 @@ void CategoryView::fillCategoryMenu(QMenu *menu, const Entries &chosen)
     create->setEnabled(chosen.size() == 1 && entries->isCategoryNode(first));
     rename->setEnabled(chosen.size() == 1 && entries->isCategory(first));
     remove->setEnabled(areEditableCategories(chosen));
+
+    // Most window managers take Alt+click for themselves.
+    menu->addSeparator();
+    menu->setToolTipsVisible(true);
+    const bool areExcluded = std::all_of(
+        chosen.begin(), chosen.end(), [this](const QModelIndex &index) { return excluded.contains(index); });
+    QAction *exclude = menu->addAction(tr("Exclude"));
+    exclude->setCheckable(true);
+    exclude->setChecked(areExcluded);
+    exclude->setEnabled(areExcluded || canExclude(chosen));
+    exclude->setToolTip(exclude->isEnabled() ? tr("Leaves the files of this category out")
+                                             : tr("Select the categories to show first, then exclude another one."));
+    connect(exclude, &QAction::triggered, this, [this, chosen](bool checked) { setExcluded(chosen, checked); });
 }
 
 bool CategoryView::areEditableCategories(const Entries &chosen) const

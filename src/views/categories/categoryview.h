@@ -48,6 +48,8 @@ private:
     void unmarkWhatGoesUnheeded(const QItemSelection &newlySelected);
     void emitRequest();
     void repeatRequest();
+    void setExcluded(const Entries &chosen, bool exclude);
+    bool canExclude(const Entries &chosen) const;
     QItemSelection descendants(const QModelIndex &index) const;
     void startEditing(const QModelIndex &index);
     Entries chosenEntries() const;
@@ -62,8 +64,7 @@ private:
     bool matchAll = false;
     int mode = 0;
     QString folder;
-    Entries excluded; // selected with Alt held
-    bool excluding = false;
+    Entries excluded; // they are selected, too
     bool selectingQuietly = false;
     bool pressHandled = false;
 };

@@ -35,7 +35,7 @@ void DBFilterModel::buildTree()
     const QStringList names = settings->ratingNames();
     for (int rating = 1; rating <= 5; ++rating)
         new CategoryNode(names.value(rating, QString::number(rating)), CategoryNode::Rating, rating, ratings);
-    CategoryNode *labels = addGroup(tr("Colour Label"), CategoryNode::ColorLabel);
+    CategoryNode *labels = addGroup(tr("Color Label"), CategoryNode::ColorLabel);
     for (int label = 1; label <= 9; ++label)
         new CategoryNode(settings->labelName(label), CategoryNode::ColorLabel, label, labels);
 

@@ -4,8 +4,10 @@
 
 #include <QTransform>
 
+#include <algorithm>
 #include <array>
 #include <cmath>
+#include <vector>
 
 static std::array<uint8_t, 4> colorBytes(const QColor &color, uint8_t alpha = 255)
 {
@@ -47,9 +49,43 @@ int BitmapProcessRedeyes::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_
     return status ? status : zovRedEyes(target, area);
 }
 
+// What most of the picture's edge looks like.
+static std::array<uint8_t, 4> edgeColor(const ZOV_BITMAP *image)
+{
+    std::vector<uint8_t> levels[3];
+    const auto add = [&](int x, int y) {
+        uint8_t rgba[4];
+        zovGetPixelRgba(image, x, y, rgba);
+        for (int i = 0; i < 3; ++i)
+            levels[i].push_back(rgba[i]);
+    };
+    for (int x = 0; x < image->width; ++x) {
+        add(x, 0);
+        add(x, image->height - 1);
+    }
+    for (int y = 0; y < image->height; ++y) {
+        add(0, y);
+        add(image->width - 1, y);
+    }
+    const auto median = [](std::vector<uint8_t> &channel) {
+        const auto middle = channel.begin() + channel.size() / 2;
+        std::nth_element(channel.begin(), middle, channel.end());
+        return *middle;
+    };
+    return { median(levels[0]), median(levels[1]), median(levels[2]), 255 };
+}
+
 int ZovDeskew::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    return zovDeskew(source, target, threshold, colorBytes(color).data());
+    constexpr double darkness = 0.4; // of ink
+    if (int status = zovAutoDeskew(source, target, darkness, true, edgeColor(source).data()))
+        return status;
+    // The angle is too small to matter to them.
+    const QSize before(source->width, source->height);
+    QRectF place(QPointF(), before);
+    place.moveCenter({ target->width / 2.0, target->height / 2.0 });
+    placeRegions(target, before, place);
+    return ZOV_OK;
 }
 
 int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)

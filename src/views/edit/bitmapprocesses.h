@@ -61,12 +61,8 @@ class BitmapProcessRedeyes : public LibraryProcess {
     int run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) override;
 };
 
+// Turns a scanned page upright. What it has to add looks like the paper.
 class ZovDeskew : public LibraryProcess {
-public:
-    float threshold = 0.4f;
-    QColor color;
-
-private:
     int run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area) override;
 };
 

@@ -70,6 +70,7 @@ void MyThumbView::setUpViews()
         view->setEditTriggers(QAbstractItemView::SelectedClicked);
         view->setContextMenuPolicy(Qt::CustomContextMenu);
         view->setMinimumHeight(64);
+        view->setAccessibleName(tr("Files"));
         addWidget(view);
     }
 

@@ -2,6 +2,8 @@
 
 #include "core/icons.h"
 
+#include <QStyleOption>
+
 static const int iconSide = 20;
 static const int iconCount = 6;
 
@@ -10,11 +12,14 @@ RatingWidget::RatingWidget(QWidget *parent)
 {
     setMouseTracking(true);
     setCursor(Qt::PointingHandCursor);
+    setFocusPolicy(Qt::TabFocus);
+    setAccessibleName(tr("Rating"));
 }
 
 void RatingWidget::setRating(int rating)
 {
     value = rating;
+    setAccessibleDescription(rating < 0 ? QString() : tr("%n star(s)", nullptr, rating));
     update();
 }
 
@@ -34,13 +39,29 @@ int RatingWidget::iconAt(int x) const
     return offset >= 0 && offset < iconCount * iconSide ? offset / iconSide : -1;
 }
 
+void RatingWidget::choose(int rating)
+{
+    if (value < 0 || rating < 0 || rating >= iconCount || rating == value)
+        return;
+    setRating(rating);
+    emit ratingChanged(rating);
+}
+
 void RatingWidget::mouseReleaseEvent(QMouseEvent *event)
 {
-    const int chosen = iconAt(event->x());
-    if (value < 0 || event->button() != Qt::LeftButton || chosen < 0 || chosen == value)
-        return;
-    setRating(chosen);
-    emit ratingChanged(chosen);
+    if (event->button() == Qt::LeftButton)
+        choose(iconAt(event->x()));
+}
+
+void RatingWidget::keyPressEvent(QKeyEvent *event)
+{
+    const int key = event->key();
+    if (key == Qt::Key_Left || key == Qt::Key_Right)
+        choose(value + (key == Qt::Key_Left ? -1 : 1));
+    else if (key >= Qt::Key_0 && key < Qt::Key_0 + iconCount)
+        choose(key - Qt::Key_0);
+    else
+        QWidget::keyPressEvent(event);
 }
 
 void RatingWidget::mouseMoveEvent(QMouseEvent *event)
@@ -61,6 +82,12 @@ void RatingWidget::paintEvent(QPaintEvent *)
     if (value < 0)
         return;
     QPainter painter(this);
+    if (hasFocus()) {
+        QStyleOptionFocusRect frame;
+        frame.initFrom(this);
+        frame.rect = iconRect(0).united(iconRect(iconCount - 1));
+        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &frame, &painter, this);
+    }
     const int shown = hoverIndex >= 0 ? hoverIndex : value;
     const QIcon::Mode lit = hoverIndex >= 0 ? QIcon::Selected : QIcon::Normal;
     for (int i = 0; i < iconCount; ++i) {

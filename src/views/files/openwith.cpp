@@ -67,6 +67,8 @@ void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWi
     if (program == "program" || program == "editor") {
         if (!files.isEmpty())
             platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
+    } else if (program == "application") {
+        platform::openWithApplication(entry.value(1), files);
     } else if (!program.isEmpty()) {
         const QStringList parameters = platform::splitArguments(expandInput(entry.value(1), parent));
         platform::startProgram(program, argumentsFor(parameters, files));
@@ -105,8 +107,9 @@ void OpenWith::openImage(const QStringList &entry, const QString &path, QWidget 
 
 bool OpenWith::selectProgram(QString &path, QString &name)
 {
+    const QString folder = path.isEmpty() ? platform::programFolder() : path.section('/', 0, -2);
     const QString chosen = QFileDialog::getOpenFileName(
-        QApplication::activeWindow(), tr("Select a program"), path.section('/', 0, -2), platform::programFilter());
+        QApplication::activeWindow(), tr("Select a program"), folder, platform::programFilter());
     if (chosen.isEmpty())
         return false;
     path = chosen;

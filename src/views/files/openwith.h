@@ -1,8 +1,8 @@
 // The user's list of other programs, and the rules by which files are handed to them. GUI thread.
 // The main window loads it, and saves and destroys it at the end.
 //
-// An entry is { "program" } or { "editor" } for what the desktop associates with the file, or
-// { path, parameters } for a program of the list.
+// An entry is { "program" } or { "editor" } for what the desktop associates with the file, { "application", id } for
+// one that is installed, or { path, parameters } for a program of the list.
 #pragma once
 
 #include "core/mysingleton.h"

@@ -10,15 +10,6 @@
 
 #include <QStandardPaths>
 
-static bool hasExtensionOf(const QString &path, int formatIndex)
-{
-    ZOV_FORMAT_INFO info;
-    return zovDescribeFormat(formatIndex, &info) == 0
-        && QString::fromLatin1(info.extensions)
-               .split(',', Qt::SkipEmptyParts)
-               .contains(PathParts(path).extension, Qt::CaseInsensitive);
-}
-
 static QString defaultExtension(int formatIndex)
 {
     return QString::fromLatin1(zovGetFormatDefaultExtension(formatIndex));

@@ -27,6 +27,7 @@ MyFolderView::MyFolderView(QWidget *parent)
     setUniformRowHeights(true);
     setRootIsDecorated(false);
     setHeaderHidden(true);
+    setAccessibleName(tr("Folders"));
     setIndentation(14);
     header()->setStretchLastSection(false);
     header()->setResizeContentsPrecision(0); // the visible rows only
@@ -319,7 +320,7 @@ void MyFolderView::deleteFolder(const QPersistentModelIndex &folder)
     if (!DeleteQuestion(path, true).ask(this))
         return;
     if (folder.isValid() && !folders->deleteFolder(folder))
-        warn(tr("The folder could not be moved to the recycle bin."));
+        warn(tr("The folder could not be moved to the trash."));
 }
 
 void MyFolderView::warn(const QString &text)

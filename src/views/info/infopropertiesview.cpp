@@ -122,7 +122,7 @@ void InfoPropertiesView::addFileGroup(const ItemInfo &file, ItemData &item)
     addItem(tr("Modified date/time"), infoDateText(file.lastModified()));
     addItem(tr("Accessed date/time"), infoDateText(file.lastRead()));
     addMarkRow(tr("Rating"), InfoItemDelegate::RatingRow, item);
-    addMarkRow(tr("Colour Label"), InfoItemDelegate::ColorLabelRow, item);
+    addMarkRow(tr("Color Label"), InfoItemDelegate::ColorLabelRow, item);
     addIconRow(file.filePath());
     addItem(tr("Annotation"), item.description());
 }

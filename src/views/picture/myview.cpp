@@ -78,7 +78,7 @@ QString MyView::ghostscriptMissingText()
     return tr("For viewing and converting PDF/PS/EPS/AI files, Vistoria requires Ghostscript %1 to be installed on "
               "your system.")
                .arg("64 bits")
-        + "<br><br>" + tr("Please visit the Lumora %1 for more information.").arg(link);
+        + "<br><br>" + tr("Please visit the %1 for more information.").arg(link);
 }
 
 bool MyView::set(const QString &requested, bool useThread, bool force, bool keepSelection)

@@ -27,6 +27,8 @@ bool isHiddenCommand(const QByteArray &name)
         return !product::hasImageHost();
     if (name == "cmd_webCapture")
         return !platform::canDrawWebPages();
+    if (name == "cmd_checkUpdate")
+        return product::address(product::UpdateServer).isEmpty();
     if (name == "cmd_plugins")
         return product::address(product::AddonServer).isEmpty();
     return false;

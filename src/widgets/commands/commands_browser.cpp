@@ -60,7 +60,7 @@ static const MenuItemInfo sortByMenu[] = {
     { nullptr, "Comment", "1onSort(int)", nullptr, "sort", 13 },
     { nullptr, "Path", "1onSort(int)", nullptr, "sort", 14 },
     { nullptr, "Rating", "1onSort(int)", nullptr, "sort", 10 },
-    { nullptr, "Colour label", "1onSort(int)", nullptr, "sort", 11 },
+    { nullptr, "Color label", "1onSort(int)", nullptr, "sort", 11 },
     { nullptr, "Custom", "1onSort(int)", nullptr, "sort", -999 },
     menuSeparator,
     { nullptr, "Ascending", "1onSortOrder(int)", nullptr, "sortOrder", 1 },
@@ -372,7 +372,7 @@ static const CommandInfo commands[] = {
     { "cmd_stop", "Stop", "1onEscKey()" },
     { "cmd_open", "Open", "1onOpen()", "cmd_openView.png" },
     { "cmd_openContainer", "Open containing folder", "1onOpenContainer()" },
-    { "cmd_openExplorer", "Open in file explorer", "1onOpenExplorer()" },
+    { "cmd_openExplorer", "Open in file manager", "1onOpenExplorer()" },
     { "cmd_openAll", "Open all selected", "1onOpenAll()" },
     { "cmd_fullscreen", "Fullscreen", nullptr, "cmd_fullscreen.png", nullptr, Qt::Key_F11 },
     { "cmd_infoShow", "Show", "1onInfoShow()", "cmd_paneInfo.png", nullptr, 0, checkable },
@@ -474,9 +474,9 @@ static const CommandInfo commands[] = {
     { "cmd_webCapture", "Web capture...", "2webCaptureRequested()" },
     { "cmd_importClipboard", "Paste as image", "2importRequested()", "cmd_importClipboard.png", nullptr, Qt::CTRL + Qt::SHIFT + Qt::Key_V },
     { "cmd_emptyImage", "Empty tab", "2emptyRequested()", "cmd_newTab.png" },
-    { "cmd_twainSource", "Select TWAIN source...", "2selectSourceRequested()" },
-    { "cmd_twainScan", "Acquire (TWAIN)", "2scanRequested()", "cmd_scan.png", nullptr, Qt::CTRL + Qt::ALT + Qt::Key_A },
-    { "cmd_twainScanInto", "Acquire into (TWAIN)...", "2scanIntoRequested()" },
+    { "cmd_twainSource", "Select scanner...", "2selectSourceRequested()" },
+    { "cmd_twainScan", "Scan", "2scanRequested()", "cmd_scan.png", nullptr, Qt::CTRL + Qt::ALT + Qt::Key_A },
+    { "cmd_twainScanInto", "Scan into files...", "2scanIntoRequested()" },
     {}
 };
 

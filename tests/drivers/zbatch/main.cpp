@@ -103,6 +103,9 @@ int main(int argc, char **argv)
         Script script;
         if (!loadScript(path, registry, &script))
             return complain(path + ": no batch script");
+        // Nobody is asked here whether the results will do without them.
+        if (!script.unknownSteps.isEmpty())
+            return complain(path + ": unknown steps: " + script.unknownSteps.join(", "));
         if (!fillsFolder(script.output))
             return complain(path + ": doesn't write into a folder");
         ConvertSettings settings;

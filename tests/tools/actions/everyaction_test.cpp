@@ -7,6 +7,7 @@
 #include "tests/tools/actions/actionsettings.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/actions/firstvalues.h"
 #include "tools/convert/scripts/scriptxml.h"
 
 #include <QBuffer>
@@ -208,6 +209,32 @@ private slots:
             QVERIFY(contentOf(bitmap) != start);
         if (!sheets.isEmpty())
             bitmap.toImage().save(sheets + '/' + scriptName(process) + ".png");
+    }
+
+    // Who adds a step or an effect sees at once what it is for.
+    void firstResultIsAPicture_data() { addActions(); }
+    void firstResultIsAPicture()
+    {
+        QFETCH(ProcessBase *, process);
+        if (QByteArray(process->name()) == "Watermark")
+            return; // nobody can guess whose
+        const std::unique_ptr<QWidget> panel(process->createWidget());
+        process->setupWidget(panel.get());
+        showFirstValues(process, panel.get());
+        Bitmap bitmap = Bitmap::fromImage(drawnPhoto()).toRgb();
+        QVERIFY(process->apply("/photos/cat.jpg", bitmap.zovBitmap(), process->params(panel.get()), ConvertTarget()));
+        const QImage result = bitmap.toImage();
+        int darkest = 255, brightest = 0;
+        for (int y = 0; y < result.height(); ++y) {
+            for (int x = 0; x < result.width(); ++x) {
+                const int level = qGray(result.pixel(x, y));
+                darkest = qMin(darkest, level);
+                brightest = qMax(brightest, level);
+            }
+        }
+        QVERIFY(brightest - darkest > 60);
+        // Some steps scale to a size of their own, but none makes a strip of it.
+        QVERIFY(qMax(result.width(), result.height()) <= 2 * qMin(result.width(), result.height()));
     }
 
     // A scan, a logo or a cut-out gets what a photo gets.

@@ -175,7 +175,7 @@ private slots:
         dialog = createAdjustmentDialog(nullptr, Adjustment::Sepia);
         const auto choose = [&] {
             auto *presets = part<QComboBox>(dialog, "cbPreset");
-            const std::pair<int, int> values[] = { { 0, 44 }, { 2, 33 }, { 1, 0 } };
+            const std::pair<int, int> values[] = { { 0, 44 }, { 2, 33 }, { 1, 50 } };
             for (const auto &[index, value] : values) {
                 presets->setCurrentIndex(index);
                 QCOMPARE(number(dialog)->value(), value);

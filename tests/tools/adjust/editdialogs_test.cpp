@@ -13,6 +13,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPainter>
 #include <QRadioButton>
 #include <QSpinBox>
 #include <QToolButton>
@@ -41,6 +42,34 @@ private slots:
             QVERIFY(run.run(dialog, use, QDialogButtonBox::Ok));
             QCOMPARE(run.view.bitmap().size(), size);
         }
+    }
+
+    void aStraightenedPageLooksLikeItsPaper()
+    {
+        const QColor paper(244, 240, 226);
+        QImage page(400, 500, QImage::Format_RGB32);
+        page.fill(paper);
+        QPainter painter(&page);
+        painter.translate(200, 250);
+        painter.rotate(1.5);
+        for (int y = -160; y <= 160; y += 20)
+            painter.fillRect(-150, y, 300, 6, Qt::black);
+        painter.end();
+        Bitmap result;
+        ZovDeskew().process(result, Bitmap::fromImage(page), QRect());
+        const QImage straight = result.toImage();
+        QVERIFY(straight.width() > page.width());
+        for (const QPoint &corner : { QPoint(), QPoint(straight.width() - 1, 0), QPoint(0, straight.height() - 1) })
+            QCOMPARE(straight.pixelColor(corner), paper);
+        // The lines end at the height at which they began.
+        const auto topOfInk = [&](int x) {
+            int y = 0;
+            while (qGray(straight.pixel(x, y)) > 128)
+                ++y;
+            return y;
+        };
+        const int middle = straight.width() / 2;
+        QVERIFY(qAbs(topOfInk(middle - 140) - topOfInk(middle + 140)) <= 1);
     }
 
     void namedRegionsFollowThePixels()
@@ -228,6 +257,19 @@ private slots:
         const UserFilterFile again = UserFilterFile::parse(file.toText());
         QVERIFY(again.filters == file.filters);
         QCOMPARE(again.otherLines, QStringList({ "# mine", "short | 3 1 | 1", "huge | 9 1 0 | 1x99999999" }));
+    }
+
+    void aChosenFilterShowsAtOnce()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(40, 30)));
+        const QImage before = run.shown();
+        auto *dialog = new DlgUserFilter(nullptr);
+        const auto use = [&] {
+            dialog->findChild<QListWidget *>()->setCurrentRow(4);
+            QTRY_VERIFY(run.shown() != before);
+        };
+        QVERIFY(!run.run(dialog, use, QDialogButtonBox::Cancel));
+        QCOMPARE(run.shown(), before);
     }
 
     void deletingAFilterLeavesTheOthersAlone()

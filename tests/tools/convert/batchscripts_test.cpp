@@ -102,6 +102,19 @@ private slots:
         QCOMPARE(textOf(script.actions), QString("XMP dc.creator=only dc.subject=one|two dc.title=a\nb"));
     }
 
+    // The results would lack what they do.
+    void unknownStepsAreNamed()
+    {
+        Script script;
+        QVERIFY(loadScript(scriptFile("<Lumora_script version=\"1.0\"><Black_magic value=\"8\"/><Negative/><Output/>"
+                                      "</Lumora_script>"),
+            *registry, &script));
+        QCOMPARE(textOf(script.actions), QString("Negative"));
+        QCOMPARE(script.unknownSteps, QStringList("Black magic"));
+        QVERIFY(loadScript(scriptFile("slice( )\nmagic( 3 )"), *registry, &script));
+        QCOMPARE(script.unknownSteps, QStringList("magic"));
+    }
+
     void unreadable_data()
     {
         QTest::addColumn<QByteArray>("content");

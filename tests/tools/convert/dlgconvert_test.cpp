@@ -20,6 +20,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QSettings>
 #include <QTabWidget>
@@ -124,6 +125,19 @@ private slots:
         settings.remove("HotFolder");
     }
 
+    void namesTheStepsThatAPresetLoses()
+    {
+        QString text;
+        QObject user;
+        whenShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            text = box->text();
+            box->accept();
+        });
+        open({}, writeScript("<Black_magic/><Negative/>"));
+        QVERIFY(text.contains("Black magic"));
+        QCOMPARE(steps(), "Negative");
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";
@@ -151,6 +165,27 @@ private slots:
         const int written = QDir(home->path()).count();
         QTest::qWait(50);
         QCOMPARE(int(QDir(home->path()).count()), written);
+    }
+
+    void aStoppedRunTellsHowFarItCame()
+    {
+        QStringList files;
+        for (int i = 0; i < 300; ++i)
+            files.append(at(i % 2 ? "a.png" : "b.png"));
+        open(files, writeScript("<Negative/><Output filename='x##'><Options clearItems='1'/></Output>"));
+        QStringList titles;
+        connect(window.get(), &DlgConvert::titleChangeRequest, [&](const QString &title) { titles.append(title); });
+        auto *status = part<ConvertStatus>("tab_4");
+        connect(status, &ConvertStatus::resultSaved, part<QPushButton>("pbStop"), &QPushButton::click);
+        QSignalSpy finished(status, &ConvertStatus::finished);
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(finished.wait(patienceMs));
+        const QString written = QString::number(QDir(home->path()).entryList({ "x*.png" }).size());
+        QCOMPARE(titles.last(), "[Stopped, " + written + " of 300]");
+        QVERIFY(part<QProgressBar>("pbLog")->value() < 100);
+        QTest::qWait(150); // for late reports
+        QCOMPARE(part<QLabel>("lFiles")->text(), "Stopped, " + written + " of 300");
+        QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), files);
     }
 
     void takesDroppedFiles()

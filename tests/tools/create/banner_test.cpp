@@ -62,6 +62,21 @@ private slots:
         QCOMPARE(result.pixel(band), QColor(Qt::magenta).rgb());
     }
 
+    void aFittingFontFollowsTheBand()
+    {
+        BannerProcess::Params params;
+        params.fitFont = true;
+        params.text = "Low tide";
+        const auto pixels
+            = [&](int width, int height) { return BannerProcess::fontFor(QSize(width, height), params).pixelSize(); };
+        QCOMPARE(pixels(1200, 800), 24); // of 40
+        QCOMPARE(pixels(6000, 4000), 120);
+        params.text += "\non the beach";
+        QCOMPARE(pixels(6000, 4000), 60);
+        params.text = QString(400, 'm');
+        QVERIFY(pixels(6000, 4000) * 200 < 6000);
+    }
+
     void savesBeside()
     {
         const QString photo = folder->filePath("photo.jpg");

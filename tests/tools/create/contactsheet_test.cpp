@@ -4,11 +4,13 @@
 #include "core/settingshelper.h"
 #include "tools/create/contactsheetprocess.h"
 #include "tools/create/dlgcontactsheet.h"
+#include "widgets/fields/fontbutton.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDoubleSpinBox>
 #include <QPushButton>
+#include <QScreen>
 
 using namespace testing;
 
@@ -95,6 +97,53 @@ private slots:
                 yellow += isNear(captioned.pixel(x, y), qRgb(255, 255, 0), 90);
         }
         QVERIFY(yellow > 20);
+    }
+
+    void textsAreAsLargeOnPaperWhateverTheResolution()
+    {
+        ContactSheetParams params = oneCell(720, 720);
+        params.backColor = Qt::white;
+        params.header = "EEE";
+        params.font.setPointSize(36);
+        const auto letterHeight = [&](int dpi) {
+            params.dpi = dpi;
+            const QImage page
+                = preview({ makePhoto("a.jpg", quadrants(1, 1)) }, params).convertToFormat(QImage::Format_Grayscale8);
+            int rows = 0;
+            for (int y = 0; y < 200; ++y)
+                rows += std::any_of(page.scanLine(y), page.scanLine(y) + 720, [](uchar grey) { return grey < 40; });
+            return rows;
+        };
+        const int small = letterHeight(72);
+        QVERIFY2(small > 20 && small < 36, qPrintable(QString::number(small)));
+        QVERIFY(qAbs(letterHeight(144) - 2 * small) <= 3);
+    }
+
+    // It was chosen by what the screen showed.
+    void anOldFontKeepsItsHeightInPixels()
+    {
+        {
+            SettingsHelper helper("ContactSheet");
+            helper.settings().remove("sheetFont");
+            helper.settings().setValue("font", QFont("Sans", 15));
+            helper.settings().setValue("dpi", 300);
+        }
+        DlgContactSheet dialog(nullptr);
+        const auto pixels = [&] { return dialog.findChild<FontButton *>()->currentFont().pointSizeF() * 300 / 72; };
+        double first = 0;
+        whenShown<DlgContactSheet>(&dialog, [&](DlgContactSheet *) {
+            first = pixels();
+            dialog.findChild<QSpinBox *>("sbDPI")->setValue(72);
+            dialog.reject();
+        });
+        runContactSheetDialog(&dialog, {});
+        QCOMPARE(qRound(first), qRound(15 * QGuiApplication::primaryScreen()->logicalDotsPerInchY() / 72));
+        // Once and for all.
+        DlgContactSheet next(nullptr);
+        whenShown<DlgContactSheet>(&next, [&](DlgContactSheet *) { next.reject(); });
+        runContactSheetDialog(&next, {});
+        QCOMPARE(next.findChild<FontButton *>()->currentFont(), dialog.findChild<FontButton *>()->currentFont());
+        SettingsHelper("ContactSheet").settings().remove("");
     }
 
     void withoutRoom()

@@ -1,12 +1,23 @@
 // Pictures become the pages of one file, and one picture becomes many.
 #include "core/jobsettings.h"
 #include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
 
 #include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/zovfrontend.h"
+#include "tools/create/dlgcreatemulti.h"
+#include "tools/create/dlgsplit.h"
 #include "tools/create/multipageprocess.h"
 #include "tools/create/splitprocess.h"
+#include "views/fields/myfolderedit.h"
+
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QSpinBox>
 
 using namespace testing;
 
@@ -66,7 +77,8 @@ private slots:
     {
         QFETCH(QString, format);
         QFETCH(bool, readsPages);
-        QVERIFY(writeJpeg(path("turned.jpg"), quadrants(64, 32), 6) && quadrants(48, 48).save(path("b.png")));
+        QVERIFY(writeJpeg(path("turned.jpg"), quadrants(64, 32), 6)
+            && quadrants(48, 48).convertToFormat(QImage::Format_Grayscale8).save(path("b.png")));
         const QString target = path("out." + format);
         QVERIFY(
             create({ { path("turned.jpg") }, { path("b.png") }, { path("turned.jpg") } }, target, qPrintable(format)));
@@ -85,6 +97,49 @@ private slots:
         QCOMPARE(loading.unreadable, QStringList(path("missing.png")));
         QVERIFY(loading.pages[0].thumbnail.height() > loading.pages[0].thumbnail.width());
         QCOMPARE(loading.pages[1].thumbnail.height(), loading.pages[1].thumbnail.width());
+    }
+
+    void pagesOfDocumentsStaySharp()
+    {
+        if (!zovGhostscriptAvailable())
+            QSKIP("no Ghostscript");
+        // A photo with a pixel for each point, and a sheet of letter paper.
+        for (const auto &[size, dpi, expected] : { std::tuple(QSize(3600, 2400), 72, QSize(3600, 2400)),
+                 std::tuple(QSize(425, 550), 50, QSize(2550, 3300)) }) {
+            Bitmap page = Bitmap::fromImage(quadrants(size.width(), size.height()));
+            page.setDpi(dpi, dpi, false);
+            QVERIFY(!ZOV::saveWithSettings(path("a.pdf"), platform::WriteAs::ownFile(), page.zovBitmap(),
+                zovGetFormatIndexByName("pdf"), SaveSettings()));
+            QVERIFY(create({ { path("a.pdf") } }, path("a.tif"), "tiff"));
+            QCOMPARE(ZOV::probeImageSize(path("a.tif")), expected);
+        }
+
+        // Tiles are as many as the preview shows.
+        SplitParams params;
+        params.folder = folder->path() + '/';
+        params.formatIndex = zovGetFormatIndexByName("png");
+        params.bySize = true;
+        params.tile = QSize(612, 400);
+        split({ path("a.pdf") }, params);
+        QCOMPARE(QDir(folder->path()).entryList({ "a_*.png" }).size(), 2);
+    }
+
+    void theNameIsCompleted()
+    {
+        QVERIFY(quadrants(48, 48).save(path("a.png")));
+        const std::tuple<const char *, int, const char *> cases[] = { { "Report 12.5", 1, "Report 12.5.pdf" },
+            { "scan", 0, "scan.tif" }, { "scan.tif", 1, "scan.pdf" }, { "pages.TIFF", 0, "pages.TIFF" } };
+        for (const auto &[typed, format, expected] : cases) {
+            DlgCreateMulti dialog(nullptr);
+            whenShown<DlgCreateMulti>(&dialog, [&, typed = typed, format = format](DlgCreateMulti *) {
+                dialog.findChild<MyFolderEdit *>()->setFolder(folder->path());
+                dialog.findChild<QLineEdit *>("leFilename")->setText(typed);
+                dialog.findChild<QComboBox *>("cbFormat")->setCurrentIndex(format);
+                dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+            });
+            dialog.runCreateMultiDialog({ path("a.png") });
+            QVERIFY2(QFile::exists(path(expected)), expected);
+        }
     }
 
     void aFailureLeavesTheOldFile()
@@ -164,6 +219,34 @@ private slots:
         QCOMPARE(sizes.join(' '), tiles);
         QCOMPARE(QImage(path("a_1.png")).convertToFormat(image.format()),
             image.copy(QRect(QPoint(), QImage(path("a_1.png")).size())));
+    }
+
+    void aNewUserSplits()
+    {
+        QVERIFY(writeJpeg(path("a.jpg"), quadrants(400, 400), 1));
+        const auto split = [&](const std::function<void(DlgSplit &)> &choose, bool agrees) {
+            DlgSplit dialog(nullptr);
+            int questions = 0;
+            whileShown<QMessageBox>(&dialog, [&](QMessageBox *box) {
+                ++questions;
+                box->button(agrees ? QMessageBox::Yes : QMessageBox::No)->click();
+            });
+            whenShown<DlgSplit>(&dialog, [&](DlgSplit *) {
+                choose(dialog);
+                dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+                dialog.reject();
+            });
+            dialog.runSplitDialog({ path("a.jpg") });
+            return questions;
+        };
+        const auto tiles = [&] { return QDir(folder->path()).entryList({ "a_*.jpg" }).size(); };
+        QCOMPARE(split([](DlgSplit &) {}, false), 0);
+        QCOMPARE(tiles(), 16);
+        const auto manyTiles = [](DlgSplit &dialog) { dialog.findChild<QSpinBox *>("sbRows")->setValue(50); };
+        QCOMPARE(split(manyTiles, false), 1);
+        QCOMPARE(tiles(), 16);
+        QCOMPARE(split(manyTiles, true), 1);
+        QCOMPARE(tiles(), 16 + 4 * 50);
     }
 
     void tilesTakeFreeNames()

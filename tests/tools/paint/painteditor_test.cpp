@@ -266,6 +266,7 @@ private slots:
             editor.drag({ 30, 45 }, { 28, 40 });
             QCOMPARE(static_cast<PaintRectangle *>(view->currentItem())->rect, QRect(QPoint(9, 29), QPoint(27, 39)));
             view->undo();
+            view->undo();
             editor.choose("tbSelect");
             editor.drag({ 45, 20 }, { 45, 20 });
             QCOMPARE(view->currentItem(), second.data());
@@ -274,8 +275,8 @@ private slots:
             QCOMPARE(view->paintItems().size(), 1);
             view->undo();
             QCOMPARE(view->currentItem(), second.data());
-            view->undo();
-            view->undo();
+            while (view->undoStack.canUndo())
+                view->undo();
             QVERIFY(!view->hasItems());
             view->redo();
             QCOMPARE(view->paintItems().size(), 1);
@@ -296,6 +297,115 @@ private slots:
             QCOMPARE(view->paintItems().size(), 3);
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void undoTakesBackEachChange()
+    {
+        Editor editor;
+        PaintBitmapView *view = editor.view;
+        const auto spin = [&](const char *name) { return editor.dialog.findChild<QSpinBox *>(name); };
+        const auto use = [&] {
+            editor.choose("tbAddRectangle");
+            editor.drag({ 5, 5 }, { 25, 25 });
+            editor.drag({ 30, 5 }, { 50, 25 });
+            auto *item = static_cast<PaintRectangle *>(view->currentItem());
+            const std::function<void()> changes[] = {
+                [&] {
+                    editor.drag({ 40, 15 }, { 45, 20 });
+                }, // moves it
+                [&] {
+                    editor.drag({ 55, 30 }, { 60, 40 });
+                }, // and its corner
+                [&] { QTest::keyClick(view, Qt::Key_Left); },
+                [&] { emit editor.dialog.findChild<Paint2ColorsButton *>()->colorChanged(Qt::red, Qt::green); },
+                [&] { spin("sbThickness")->setValue(7); },
+                [&] { editor.dialog.findChild<QComboBox *>("cbFill")->setCurrentIndex(PaintFillObject::ContourOnly); },
+            };
+            QList<PaintState> states = { PaintState(*item) };
+            for (const auto &change : changes) {
+                change();
+                QVERIFY(!(PaintState(*item) == states.last()));
+                states << PaintState(*item);
+            }
+            for (int i = states.size() - 2; i >= 0; --i) {
+                view->undo();
+                QVERIFY2(PaintState(*item) == states[i], qPrintable(QString::number(i)));
+            }
+            QCOMPARE(spin("sbThickness")->value(), item->thickness);
+            while (view->undoStack.canRedo())
+                view->redo();
+            QVERIFY(PaintState(*item) == states.last());
+
+            // Also while the field has the keyboard.
+            QVERIFY(QTest::qWaitForWindowActive(&editor.dialog));
+            spin("sbThickness")->setFocus();
+            QTest::keyClick(spin("sbThickness"), Qt::Key_Up);
+            QCOMPARE(item->thickness, 8);
+            QTest::keyClick(editor.dialog.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+            QCOMPARE(item->thickness, 7);
+
+            // In its place in the drawing, too.
+            const QList<PaintItem *> order = view->paintItems();
+            editor.choose("tbSelect");
+            editor.drag({ 15, 15 }, { 15, 15 });
+            QCOMPARE(view->currentItem(), order.first());
+            view->deleteCurrentItem();
+            view->undo();
+            QCOMPARE(view->paintItems(), order);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void aTypedTextIsOneStep()
+    {
+        Editor editor;
+        const auto use = [&] {
+            auto *field = editor.dialog.findChild<QPlainTextEdit *>("teText");
+            field->setPlainText("Tide");
+            editor.choose("tbAddText");
+            editor.drag({ 5, 20 }, { 5, 20 });
+            const auto *text = qobject_cast<PaintText *>(editor.view->currentItem());
+            const int steps = editor.view->undoStack.count();
+            QTest::keyClicks(field, "Sea");
+            QCOMPARE(text->text, QString("Sea"));
+            QCOMPARE(editor.view->undoStack.count(), steps + 1);
+            editor.view->undo();
+            QCOMPARE(text->text, QString("Tide"));
+            QCOMPARE(field->toPlainText(), QString("Tide"));
+
+            // What the field takes back itself leaves nothing to undo.
+            QTest::keyClicks(field, "Sea");
+            while (field->document()->isUndoAvailable())
+                field->undo();
+            QCOMPARE(text->text, QString("Tide"));
+            QCOMPARE(editor.view->undoStack.count(), steps);
+        };
+        editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);
+    }
+
+    void whatIsDrawnFirstIsSeenOnALargePhoto()
+    {
+        const auto settings = AppSettings::instance()->openSettings();
+        settings->remove("Paint");
+        const auto thickness = [](int longerSide, int chosen) {
+            Editor editor;
+            int first = 0;
+            const auto use = [&] {
+                auto *spin = editor.dialog.findChild<QSpinBox *>("sbThickness");
+                first = spin->value();
+                if (chosen)
+                    spin->setValue(chosen);
+            };
+            editor.edit(Bitmap::fromImage(quadrants(longerSide, 300)), use, QDialogButtonBox::Ok);
+            return first;
+        };
+        QCOMPARE(thickness(400, 0), 2);
+        QCOMPARE(thickness(6000, 0), 10);
+        QCOMPARE(thickness(6000, 4), 10);
+        // The user's own size holds everywhere.
+        QCOMPARE(thickness(400, 0), 4);
+        QCOMPARE(thickness(6000, 0), 4);
+        settings->remove("Paint");
     }
 
     void thinLinesOfALargePhotoCanBeGrabbed()
@@ -471,6 +581,9 @@ private slots:
             editor.drag({ 10, 60 }, { 10, 60 }); // beside the picture
             QCOMPARE(colors->first(), QColor(Qt::blue));
             QCOMPARE(colors->second(), QColor(Qt::white));
+            QTest::mouseClick(editor.view, Qt::LeftButton, Qt::ShiftModifier, -editor.view->scrollPosition());
+            QCOMPARE(colors->second(), QColor(Qt::red));
+            QCOMPARE(colors->first(), QColor(Qt::blue));
             QVERIFY(!editor.view->hasItems());
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);

@@ -205,6 +205,7 @@ private slots:
         QCOMPARE(int(result.status), int(PrintResult::Printed));
         QCOMPARE(result.unreadable, QStringList(file("broken.jpg")));
         const QString facts = output("pdfinfo", { "-l", "9", pdf }).simplified();
+        QVERIFY(facts.contains("Title: wide.jpg... "));
         QVERIFY2(
             facts.contains("Pages: 3 ") && facts.contains("1 size: 842 x 595") && facts.contains("2 size: 595 x 842"),
             qPrintable(facts));

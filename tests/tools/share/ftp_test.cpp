@@ -1,10 +1,14 @@
 #include "core/settingshelper.h"
 #include "tests/image/testimages.h"
+#include "tests/support/certificate.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
-#include "tools/share/ftpupload.h"
+#include "tools/share/dlgftp.h"
 
 #include <QElapsedTimer>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 
 using namespace testing;
 
@@ -35,16 +39,16 @@ class FtpTest : public QObject {
         return profile.port > 0;
     }
 
-    Outcome send(const QVector<FtpUpload::File> &files)
+    Outcome send(const QVector<FtpUpload::File> &files, FtpUpload::Existing existing = FtpUpload::Existing::Stops) const
     {
         QStringList problems;
-        FtpUpload upload(profile, files);
-        connect(&upload, &FtpUpload::problem, this, [&](const QString &text) { problems.append(text); });
         QEventLoop loop;
-        connect(&upload, &FtpUpload::finished, &loop, &QEventLoop::quit);
-        upload.start();
+        const std::unique_ptr<FtpUpload, LeaveBehind> upload(new FtpUpload(profile, files, existing));
+        connect(upload.get(), &FtpUpload::problem, &loop, [&](const QString &text) { problems.append(text); });
+        connect(upload.get(), &FtpUpload::finished, &loop, &QEventLoop::quit);
+        upload->start();
         loop.exec();
-        return { upload.handledFiles(), upload.hasSentAll(), upload.hasBrokenOff(), problems };
+        return { upload->handledFiles(), upload->hasSentAll(), upload->hasBrokenOff(), problems };
     }
 
 private slots:
@@ -101,6 +105,8 @@ private slots:
         const QVector<FtpUpload::File> files = { { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } };
         const Outcome kept = send(files);
         QVERIFY(!kept.sentAll && kept.handled == 1 && kept.problems.first().contains("b.txt"));
+        QVERIFY(kept.problems.first().contains("incomplete"));
+        QVERIFY(!send({ { at("a b.txt"), "a.txt" } }).problems.first().contains("incomplete"));
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
         // In subfolders, too, and what an upload of ours has left.
         QVERIFY(writeFile(at("server/x/sub/b.txt"), "old"));
@@ -108,6 +114,12 @@ private slots:
         QCOMPARE(readFile(at("server/x/sub/b.txt")), QByteArray("old"));
         QVERIFY(send({ { at("a b.txt"), "sub/b.txt", true } }).sentAll);
         QVERIFY(!send({ { at("a b.txt"), "new.txt" }, { at("a b.txt"), "new.txt" } }).sentAll);
+
+        const Outcome skipped
+            = send({ { at("a b.txt"), "b.txt" }, { at("a b.txt"), "c.txt" } }, FtpUpload::Existing::IsSkipped);
+        QVERIFY(!skipped.sentAll && skipped.handled == 2 && skipped.problems.size() == 1);
+        QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
+        QCOMPARE(readFile(at("server/x/c.txt")), QByteArray("first"));
 
         profile.overwrite = true;
         QVERIFY(send(files).sentAll);
@@ -136,11 +148,56 @@ private slots:
 
     void filesOfOneNameGetNumbers()
     {
+        QVector<FtpUpload::File> files;
+        for (const char *name : { "1.jpg", "1.jpg", "1_1.jpg", "1.JPG", "2.jpg", "sub/1.jpg", "1.jpg", "Sub/1.jpg" })
+            files.append({ QString(), name });
+        FtpUpload::nameApart(files);
         QStringList names;
-        for (const FtpUpload::File &file :
-            FtpUpload::filesIntoOneFolder({ "/a/1.jpg", "/b/1.jpg", "/c/1_1.jpg", "/d/1.JPG", "/d/2.jpg", "/e/1.jpg" }))
+        for (const FtpUpload::File &file : qAsConst(files))
             names.append(file.remoteName);
-        QCOMPARE(names, QStringList({ "1.jpg", "1_2.jpg", "1_1.jpg", "1_3.JPG", "2.jpg", "1_4.jpg" }));
+        QCOMPARE(names,
+            QStringList({ "1.jpg", "1_2.jpg", "1_1.jpg", "1_3.JPG", "2.jpg", "sub/1.jpg", "1_4.jpg", "Sub/1_1.jpg" }));
+    }
+
+    void foldersOfAServerWithHomes()
+    {
+        const struct {
+            const char *directory, *place; // null: refused
+        } cases[] = {
+            { "", "home/" },
+            { "Downloads", "home/Downloads/" },
+            { "new/er/", "home/new/er/" },
+            { "/home/ann", "home/ann/" },
+            { "/other", nullptr },
+            { "/", nullptr },
+        };
+        QVERIFY(QDir(at("server")).mkpath("home/Downloads") && startServer("homely"));
+        for (const auto &c : cases) {
+            profile.directory = c.directory;
+            const Outcome outcome = send({ { at("a b.txt"), "a.txt" } });
+            QVERIFY2(outcome.sentAll == bool(c.place), c.directory);
+            if (c.place)
+                QCOMPARE(readFile(at("server/") + c.place + "a.txt"), QByteArray("first"));
+            else
+                QVERIFY(outcome.problems.first().contains("550 "));
+        }
+    }
+
+    void encryptionWhereItIsOffered()
+    {
+        QVERIFY(makeCertificate(home->path()));
+        for (const char *manner : { "strict", "halfway", "clumsy" }) {
+            QVERIFY(startServer(manner));
+            profile.host = "127.0.0.1";
+            const Outcome outcome = send({ { at("a b.txt"), manner }, { at("a b.txt"), "sub/" + QString(manner) } });
+            QVERIFY2(outcome.sentAll, qPrintable(outcome.problems.join(' ')));
+            QCOMPARE(readFile(at("server/sub/") + manner), QByteArray("first"));
+            profile.host = "ftps://127.0.0.1"; // which wants a certificate that somebody vouches for
+            QVERIFY(send({ { at("a b.txt"), "b.txt" } }).problems.first().contains("certificate"));
+            cleanup();
+        }
+        QVERIFY(startServer());
+        QVERIFY(send({ { at("a b.txt"), "b.txt" } }).problems.first().contains("no encryption"));
     }
 
     // A line break in a name would begin a command of its own.
@@ -178,16 +235,58 @@ private slots:
         QVERIFY(!nobody.sentAll && nobody.problems.first().contains("host name"));
     }
 
-    void abortedWithASilentServer()
+    // "Skip" leaves the server's own files alone, and a second upload replaces none but those of the first.
+    void dialog()
     {
-        QVERIFY(startServer("silent"));
+        profile.directory = "x";
+        for (const char *name : { "a/1.txt", "b/1.txt", "a/2.txt", "a/3.txt" })
+            QVERIFY(writeFile(at(name), name));
+        for (const char *name : { "1_1.txt", "3.txt" })
+            QVERIFY(writeFile(at("server/x/") + name, "old"));
+        QVERIFY(startServer());
+        writeFtpProfiles(SettingsHelper("FTP").settings(), { profile });
+
+        QObject scope;
+        QStringList clicks = { "Upload", "Skip", "< Back", "Upload", "< Back", "Cancel" }, messages;
+        whileShown<DlgFtp>(&scope, [&](DlgFtp *dialog) {
+            for (auto *button : dialog->findChildren<QPushButton *>()) {
+                if (button->isVisible() && button->text() == clicks.value(0)) {
+                    clicks.removeFirst();
+                    return button->click();
+                }
+            }
+        });
+        whileShown<QMessageBox>(&scope, [&](QMessageBox *message) {
+            messages.append(message->text().section(' ', 3, 3));
+            message->accept();
+        });
+        DlgFtp::execForFiles(nullptr, { at("a/1.txt"), at("b/1.txt"), at("a/2.txt"), at("a/3.txt") });
+        QCOMPARE(messages, QStringList({ "1_1.txt", "3.txt", "1_1.txt" }));
+        QCOMPARE(readFile(at("server/x/1.txt")), QByteArray("a/1.txt"));
+        QCOMPARE(readFile(at("server/x/2.txt")), QByteArray("a/2.txt"));
+        for (const char *name : { "1_1.txt", "3.txt" })
+            QCOMPARE(readFile(at("server/x/") + name), QByteArray("old"));
+    }
+
+    // They would be waited for half a minute.
+    void silentServers()
+    {
         QElapsedTimer clock;
+        QVERIFY(startServer("silent"));
         {
-            FtpUpload upload(profile, { { at("a b.txt"), "a.txt" } });
-            upload.start();
+            const std::unique_ptr<FtpUpload, LeaveBehind> upload(
+                new FtpUpload(profile, { { at("a b.txt"), "a.txt" } }));
+            upload->start();
             QTest::qWait(300);
             clock.start();
         }
+        QVERIFY(clock.elapsed() < 1000);
+        QVERIFY(waitForReaders(20000));
+
+        cleanup();
+        QVERIFY(startServer("rude"));
+        clock.start();
+        QVERIFY(send({ { at("a b.txt"), "a.txt" } }).sentAll);
         QVERIFY(clock.elapsed() < 20000);
     }
 

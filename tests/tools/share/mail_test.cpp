@@ -1,17 +1,23 @@
 #include "core/jobsettings.h"
 #include "tests/image/testimages.h"
+#include "tests/support/certificate.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/picturepair.h"
 
 #include "image/zovfrontend.h"
 #include "platform/mail.h"
+#include "tools/share/dlgemail.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/qxtsmtp.h"
 
+#include <QDialogButtonBox>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 #include <QScopeGuard>
 #include <QSslConfiguration>
 
@@ -47,11 +53,7 @@ private slots:
         const QByteArray comment("\xff\xfe\x00\x08SECRET", 10);
         QVERIFY(writeFile(path("a.jpg"), readFile(path("a.jpg")).insert(2, comment)));
         QVERIFY(writeFile(path("notes.txt"), "no picture"));
-        QProcess openssl;
-        openssl.start("openssl",
-            { "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:P-256", "-nodes", "-subj", "/CN=test",
-                "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", path("key.pem"), "-out", path("cert.pem") });
-        QVERIFY(openssl.waitForFinished(patienceMs) && openssl.exitCode() == 0);
+        QVERIFY(makeCertificate(folder.path()));
     }
 
     void attachmentsAreConvertedWhenNeeded()
@@ -108,7 +110,8 @@ private slots:
         QVERIFY(platform::runProgram(exifTool,
                     { "-overwrite_original", "-GPSLatitude=1", "-XMP:Title=SECRET", path("pages.tif") }, 60000)
             == 0);
-        QVERIFY(platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
+        QVERIFY(
+            platform::runProgram(exifTool, { "-overwrite_original", "-XMP:Title=SECRET", path("a.png") }, 60000) == 0);
         MailParameters parameters;
         parameters.deleteMetadata = true;
         const auto attachments = prepared({ "pages.tif", "a.png", "a.mkv" }, parameters);
@@ -200,6 +203,23 @@ private slots:
             QCOMPARE(mail["body"].toString().remove('\r'), message.body);
             QCOMPARE(mail["files"]["Höhe \"1\".jpg"].toString().toLatin1(), readFile(path("a.jpg")).toHex());
         }
+    }
+
+    void nothingGoesOutWithoutAServer()
+    {
+        QObject scope;
+        QStringList messages;
+        whileShown<QMessageBox>(&scope, [&](QMessageBox *message) {
+            messages.append(message->text());
+            message->accept();
+        });
+        whileShown<DlgEmail>(&scope, [&](DlgEmail *dialog) {
+            dialog->findChild<QDialogButtonBox *>()
+                ->button(messages.isEmpty() ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)
+                ->click();
+        });
+        QVERIFY(!DlgEmail().execAndSend({ path("a.jpg") }, "bob@example.org", true));
+        QVERIFY(messages.size() == 1 && messages.first().contains("SMTP settings"));
     }
 
     void mailClientGetsLastingFiles()

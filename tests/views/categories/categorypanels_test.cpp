@@ -181,6 +181,24 @@ private slots:
         QCOMPARE(requests.last().excludedTagIds, QList<int>{ dog });
         QVERIFY(requests.last().matchAll && requests.last().mode == 2);
 
+        const auto exclude = [&](const char *label) {
+            const QPoint place = view.visualRect(entry(view.model(), label)).center();
+            QContextMenuEvent request(QContextMenuEvent::Mouse, place, view.viewport()->mapToGlobal(place));
+            QApplication::sendEvent(view.viewport(), &request);
+            const auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+            QAction *action = menu ? menu->actions().last() : nullptr;
+            const bool enabled = action && action->text() == "Exclude" && action->isEnabled();
+            if (enabled)
+                action->trigger();
+            delete menu;
+            return enabled;
+        };
+        QVERIFY(exclude("Dog"));
+        QVERIFY(requests.last().excludedTagIds.isEmpty());
+        QVERIFY(!exclude("Animals")); // nothing would be left to show
+        QVERIFY(exclude("Dog"));
+        QCOMPARE(requests.last().excludedTagIds, QList<int>{ dog });
+
         click("Tag (0)", Qt::ControlModifier);
         QVERIFY(requests.last().tagged && requests.last().excludedTagIds.isEmpty());
         click("All", Qt::ControlModifier);

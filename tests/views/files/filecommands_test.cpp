@@ -18,10 +18,12 @@
 #include "views/files/filenamevalidator.h"
 #include "views/files/myfiledialog.h"
 #include "views/files/openwith.h"
+#include "views/files/openwithmenu.h"
 
 #include <QComboBox>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTcpServer>
 #include <QTcpSocket>
 
@@ -287,6 +289,31 @@ private slots:
         };
         for (auto c = cases.begin(); c != cases.end(); ++c)
             QCOMPARE(OpenWith::argumentsFor(platform::splitArguments(c.key()), files), c.value());
+    }
+
+    void openWithOffersTheInstalledApplications()
+    {
+        const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + '/';
+        QVERIFY(QDir().mkpath(folder));
+        const QString entry = "[Desktop Entry]\nType=Application\nName=%1\nExec=cp %f " + at("opened") + "\n%2";
+        writeFile(folder + "painter.desktop", entry.arg("Painter", "").toUtf8());
+        writeFile(folder + "console.desktop", entry.arg("Console", "Terminal=true\n").toUtf8());
+        writeFile(folder + "mimeinfo.cache", "[MIME Cache]\nimage/jpeg=console.desktop;painter.desktop;\n");
+        writeFile(at("a b.jpg"), "picture");
+
+        QMenu menu;
+        OpenWithMenu programs(&menu, nullptr, [this] { return at("a b.jpg"); });
+        emit menu.aboutToShow();
+        QStringList names;
+        for (const QAction *action : menu.actions())
+            names.append(action->text());
+        QVERIFY(names.contains("Painter") && !names.contains("Console"));
+
+        connect(&programs, &OpenWithMenu::openWith, this,
+            [this](const QStringList &program) { OpenWith::openFiles(program, { at("a b.jpg") }, nullptr); });
+        menu.actions().at(names.indexOf("Painter"))->trigger();
+        QTRY_COMPARE(readFile(at("opened")), QByteArray("picture"));
+        QVERIFY(QDir(folder).removeRecursively());
     }
 
     void copiesForOtherProgramsDoNotPileUp()

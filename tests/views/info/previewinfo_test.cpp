@@ -197,8 +197,8 @@ private slots:
         select("b.png");
         QTRY_COMPARE(shownName(), "b.png");
         openTab("Properties");
-        tree()->setCurrentItem(row("Colour Label"), 1);
-        tree()->editItem(row("Colour Label"), 1);
+        tree()->setCurrentItem(row("Color Label"), 1);
+        tree()->editItem(row("Color Label"), 1);
         auto *editor = tree()->findChild<QComboBox *>();
         QVERIFY(editor);
         editor->setCurrentIndex(3);

@@ -250,7 +250,7 @@ static int zovReadOpenExr(ZOV_STREAM *stream, ZOV_LOAD_CONTEXT *ctx)
     if (layout.compression >= int(std::size(compressions)))
         return zovLoadRefuse(ctx, "Unknown OpenEXR compression");
     if (!layout.layer.hasColour && !layout.layer.hasLuminance)
-        return zovLoadRefuse(ctx, "No colour or luminance channels");
+        return zovLoadRefuse(ctx, "No color or luminance channels");
 
     ctx->info.holds
         |= (layout.hasMoreLayers ? ZOV_HOLDS_LAYERS : 0) | (layout.hasMoreChannels ? ZOV_HOLDS_CHANNELS : 0);

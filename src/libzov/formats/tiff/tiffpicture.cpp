@@ -97,7 +97,7 @@ static int readSamples(
     TiffPicture &p = *picture;
     const bool isLog = p.compression == TiffCompression::SgiLog || p.compression == TiffCompression::SgiLog24;
     if (isLog != (p.photometric == LogL || p.photometric == LogLuv))
-        return refuse(ctx, "colour model", p.photometric);
+        return refuse(ctx, "color model", p.photometric);
     if (isLog) {
         p.samplesPerPixel = p.photometric == LogL ? 1 : 3;
         p.bitsPerSample = 8;
@@ -112,7 +112,7 @@ static int readSamples(
         || (p.compression == TiffCompression::Jpeg && bits != 8))
         return refuse(ctx, "sample depth", bits);
     if (!(p.colours = countColours(p)))
-        return refuse(ctx, "colour model", p.photometric);
+        return refuse(ctx, "color model", p.photometric);
     const bool predictable = p.predictor == 3 ? isFloat : bits == 8 || bits == 16 || bits == 32 || bits == 64;
     if (p.predictor != 1 && (p.predictor > 3 || !predictable))
         return refuse(ctx, "predictor", p.predictor);

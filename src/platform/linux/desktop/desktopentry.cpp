@@ -58,6 +58,7 @@ DesktopEntry DesktopEntry::read(const QString &file)
     entry.icon = keys["Icon"];
     entry.categories = splitKeyList(keys["Categories"]);
     entry.shown = keys["NoDisplay"] != "true";
+    entry.needsTerminal = keys["Terminal"] == "true";
     if (keys["Hidden"] != "true")
         entry.command = splitCommand(keys["Exec"]);
     return entry;

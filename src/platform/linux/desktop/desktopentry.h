@@ -19,7 +19,7 @@ QStringList splitCommand(const QString &line);
 struct DesktopEntry {
     QString id, name, icon;
     QStringList command, categories;
-    bool shown = false;
+    bool shown = false, needsTerminal = false;
 
     static DesktopEntry read(const QString &file);
     bool isValid() const { return !command.isEmpty(); }

@@ -33,12 +33,27 @@ static QUrl urlOf(const QString &path)
     return QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath());
 }
 
-static QVector<platform::DesktopEntry> otherApplicationsFor(const QString &path)
+static QVector<platform::DesktopEntry> otherEntriesFor(const QMimeType &type)
 {
-    auto entries = platform::applicationsFor(QMimeDatabase().mimeTypeForFile(path).name(), true);
-    const auto isOurs = [](const platform::DesktopEntry &entry) { return entry.id.startsWith("vistoria"); };
-    entries.erase(std::remove_if(entries.begin(), entries.end(), isOurs), entries.end());
+    auto entries = platform::applicationsFor(type.name(), true);
+    // Without its terminal a program would start unseen.
+    const auto isUnfit
+        = [](const platform::DesktopEntry &entry) { return entry.id.startsWith("vistoria") || entry.needsTerminal; };
+    entries.erase(std::remove_if(entries.begin(), entries.end(), isUnfit), entries.end());
     return entries;
+}
+
+QVector<platform::Application> platform::otherApplicationsFor(const QString &path)
+{
+    QVector<Application> applications;
+    for (const DesktopEntry &entry : otherEntriesFor(mimeTypeByName(path)))
+        applications.append({ entry.id, entry.name, QIcon::fromTheme(entry.icon) });
+    return applications;
+}
+
+bool platform::openWithApplication(const QString &id, const QStringList &paths)
+{
+    return DesktopEntry::read(QStandardPaths::locate(QStandardPaths::ApplicationsLocation, id)).start(paths);
 }
 
 static bool askFileManager(const QString &method, const QStringList &paths)
@@ -140,7 +155,7 @@ bool platform::moveToTrash(const QStringList &paths, QVector<bool> *done)
 bool platform::openWithVerb(const QString &path, const QString &verb)
 {
     if (verb == "edit") {
-        for (const DesktopEntry &entry : otherApplicationsFor(path)) {
+        for (const DesktopEntry &entry : otherEntriesFor(QMimeDatabase().mimeTypeForFile(path))) {
             for (const char *kind : { "RasterGraphics", "VectorGraphics", "2DGraphics", "TextEditor" }) {
                 if (entry.categories.contains(kind))
                     return entry.start({ QFileInfo(path).absoluteFilePath() });
@@ -225,9 +240,9 @@ void platform::showDesktopMenu(const QStringList &paths, const QPoint &globalPos
             openWithVerb(path, "open");
     });
     QMenu *openWith = menu->addMenu(Shell::tr("Open With"));
-    for (const DesktopEntry &entry : otherApplicationsFor(paths.first())) {
-        openWith->addAction(QIcon::fromTheme(entry.icon), QString(entry.name).replace('&', "&&"), menu,
-            [entry, paths] { entry.start(paths); });
+    for (const Application &application : otherApplicationsFor(paths.first())) {
+        openWith->addAction(application.icon, QString(application.name).replace('&', "&&"), menu,
+            [id = application.id, paths] { openWithApplication(id, paths); });
     }
     openWith->setEnabled(!openWith->isEmpty());
     menu->addSeparator();
@@ -249,6 +264,11 @@ QString platform::programDescription(const QString &program)
 QString platform::programFilter()
 {
     return "*";
+}
+
+QString platform::programFolder()
+{
+    return "/usr/bin";
 }
 
 QString platform::typeName(const QString &path)

@@ -97,6 +97,7 @@ void DlgAdobePlugin::fillPluginTree(const QString &openCategory)
         auto *row = new QTreeWidgetItem(category, { filters[i].name });
         row->setData(0, Qt::UserRole, i);
     }
+    ui->lHint->setVisible(filters.isEmpty());
 }
 
 const FilterPluginEntry *DlgAdobePlugin::selectedFilter() const

@@ -244,6 +244,7 @@ QList<ConvertItem> ConvertThread::planInput(int index)
         const QMutexLocker lock(&stateMutex);
         ++plannedInputs;
         plannedItems += qMax(1, items.size());
+        numbers.finishedInputs += items.isEmpty() && !stopped;
     }
     if (items.isEmpty())
         reportProgress();
@@ -281,10 +282,15 @@ void ConvertThread::convertItem(const ConvertItem &item)
     }
     const MemoryGate::Pass pass(*memory, memoryFor(settings.actions, *known.info));
     const int status = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
+    if (status == ZOV_ABORTED)
+        return;
     if (status)
         item.input->whole = false;
-    if (--item.input->openItems == 0)
+    if (--item.input->openItems == 0) {
         finishInput(item);
+        const QMutexLocker lock(&stateMutex);
+        ++numbers.finishedInputs;
+    }
     reportProgress();
 }
 

@@ -33,7 +33,8 @@ public:
     enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513, OriginalStays = -514 };
 
     struct Counts {
-        int loadedCount = 0; // pages
+        int finishedInputs = 0; // fewer than there are after a stop
+        int loadedCount = 0;    // pages
         int writtenCount = 0;
         int overwrittenCount = 0; // of those written
         int skippedCount = 0;

@@ -1,6 +1,6 @@
 #include "tools/convert/scripts/scripttext.h"
 
-#include "platform/trace.h"
+#include "core/pathparts.h"
 #include "tools/actions/actionregistry.h"
 
 #include <QColor>
@@ -327,14 +327,15 @@ static const Command *findCommand(const QString &name, Words &words)
     return found == std::end(commands) ? nullptr : found;
 }
 
-QList<ProcessEntry> readTextScript(const QString &path, const ActionRegistry &registry)
+bool readTextScript(const QString &path, const ActionRegistry &registry, Script *script)
 {
     constexpr qint64 largestScript = 1 << 20;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.size() > largestScript)
-        return {};
+        return false;
 
-    QList<ProcessEntry> actions;
+    Script read;
+    read.name = PathParts(path).baseName;
     const QStringList lines = QString::fromUtf8(file.readAll()).split('\n');
     for (const QString &line : lines) {
         Words words(line.trimmed());
@@ -343,9 +344,12 @@ QList<ProcessEntry> readTextScript(const QString &path, const ActionRegistry &re
             continue;
         const Command *command = findCommand(name, words);
         if (ProcessBase *action = command ? registry.findByScriptName(command->action) : nullptr)
-            actions.append({ action, readParams(*command, words) });
+            read.actions.append({ action, readParams(*command, words) });
         else
-            platform::trace("NOT FOUND <%s> \n", qPrintable(name));
+            read.unknownSteps.append(name);
     }
-    return actions;
+    if (read.actions.isEmpty())
+        return false;
+    *script = read;
+    return true;
 }

@@ -3,5 +3,5 @@
 
 #include "tools/convert/scripts/scriptxml.h"
 
-// Empty when the file can't be read or holds no command that is known.
-QList<ProcessEntry> readTextScript(const QString &path, const ActionRegistry &registry);
+// False, with the script unchanged, when the file can't be read or holds no command that is known.
+bool readTextScript(const QString &path, const ActionRegistry &registry, Script *script);

@@ -168,6 +168,8 @@ static Script readScriptXml(QXmlStreamReader &xml, const ActionRegistry &registr
             readOutput(element, &script.output);
         else if (ProcessBase *action = registry.findByScriptName(element.name))
             script.actions.append({ action, paramsOf(element) });
+        else
+            script.unknownSteps.append(QString(element.name).replace('_', ' '));
     }
     return script;
 }
@@ -197,11 +199,5 @@ bool readScriptDevice(QIODevice *device, const ActionRegistry &registry, Script 
 bool loadScript(const QString &path, const ActionRegistry &registry, Script *script)
 {
     QFile file(path);
-    if (readScriptDevice(&file, registry, script))
-        return true;
-    const QList<ProcessEntry> actions = readTextScript(path, registry);
-    if (actions.isEmpty())
-        return false;
-    *script = { PathParts(path).baseName, actions, {} };
-    return true;
+    return readScriptDevice(&file, registry, script) || readTextScript(path, registry, script);
 }

@@ -1,6 +1,6 @@
 // Batch scripts (".lbs"): a list of steps with their parameters, the output settings, and the
 // options of the output formats. Reading takes hostile files: deep nesting ends the reading, and
-// what is unknown is left out. Any thread.
+// what is unknown is left out and named. Any thread.
 #pragma once
 
 #include "tools/actions/processbase.h"
@@ -19,6 +19,7 @@ struct Script {
     QString name;
     QList<ProcessEntry> actions;
     ScriptOutput output;
+    QStringList unknownSteps; // by their names; the actions lack them
 };
 
 // Opens the device. False when not all could be written.

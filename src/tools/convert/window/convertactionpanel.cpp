@@ -3,6 +3,7 @@
 #include "core/icons.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/actions/dlgconvertpanel.h"
+#include "tools/actions/firstvalues.h"
 #include "widgets/themedmenu.h"
 
 #include <QDataStream>
@@ -109,7 +110,7 @@ void ConvertActionPanel::addAction(ProcessBase *process)
     const ConvertActionPanelItem *item = append(process);
     {
         const QSignalBlocker blocker(this);
-        process->setParams(item->panel, process->params(item->panel)); // linked controls agree from the start
+        showFirstValues(process, item->panel);
     }
     showLastItem();
     emit itemCountChanged(count());

@@ -8,6 +8,7 @@
 #include "platform/pendingfile.h"
 #include "tools/share/dlgemail.h"
 #include "tools/share/ftpupload.h"
+#include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 
 #include <QDir>
@@ -54,7 +55,7 @@ bool ConvertDelivery::deliver(QWidget *parent, const Log &log)
     const bool done = kind == Email ? sendMail(parent) : kind == Zip ? pack(parent, log) : upload(parent, log);
     results.setAutoRemove(done);
     if (!done)
-        log(tr("The converted files have not been delivered. They are in %1").arg(platform::nativePath(folder())));
+        log(tr("Not all converted files have been delivered. They are in %1").arg(platform::nativePath(folder())));
     return done;
 }
 
@@ -124,28 +125,29 @@ bool ConvertDelivery::upload(QWidget *parent, const Log &log)
     QVector<FtpUpload::File> files;
     for (const QString &path : resultFiles())
         files.append({ path, path.mid(folder().size()) });
+    FtpUpload::nameApart(files);
 
     const QPointer<QProgressDialog> progress = new QProgressDialog(QString(), tr("Abort"), 0, files.size(), parent);
     progress->setWindowTitle("FTP");
     progress->setWindowModality(Qt::WindowModal);
     progress->setAutoReset(false);
     QStringList problems;
-    FtpUpload upload(server, files);
-    QObject::connect(&upload, &FtpUpload::stateChanged, progress, log);
-    QObject::connect(&upload, &FtpUpload::fileStarted, progress, [&](int index) {
+    const std::unique_ptr<FtpUpload, LeaveBehind> upload(new FtpUpload(server, files, FtpUpload::Existing::IsSkipped));
+    QObject::connect(upload.get(), &FtpUpload::stateChanged, progress, log);
+    QObject::connect(upload.get(), &FtpUpload::fileStarted, progress, [&](int index) {
         progress->setLabelText(tr("Uploading: ") + files[index].remoteName);
         progress->setValue(index);
     });
-    QObject::connect(&upload, &FtpUpload::fileSent, progress,
+    QObject::connect(upload.get(), &FtpUpload::fileSent, progress,
         [&](int index) { log(fileNameOfPath(files[index].path) + ": " + tr("uploaded")); });
-    QObject::connect(&upload, &FtpUpload::problem, progress, [&](const QString &text) { problems.append(text); });
-    QObject::connect(&upload, &FtpUpload::finished, progress, &QDialog::accept);
-    upload.start();
+    QObject::connect(upload.get(), &FtpUpload::problem, progress, [&](const QString &text) { problems.append(text); });
+    QObject::connect(upload.get(), &FtpUpload::finished, progress, &QDialog::accept);
+    upload->start();
     const bool finished = progress->exec() == QDialog::Accepted;
     delete progress;
     if (!finished)
         log(tr("Aborted."));
     for (const QString &problem : qAsConst(problems))
         log(problem);
-    return finished && upload.hasSentAll();
+    return finished && upload->hasSentAll();
 }

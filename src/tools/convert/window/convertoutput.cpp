@@ -47,7 +47,7 @@ QVector<ConvertOutput::Option> ConvertOutput::options() const
         { ui->cbOpenBrowser, "OpenBrowser", false, "openBrowser" },
         { ui->cbClear, "ClearItems", false, "clearItems" },
         { ui->cbClose, "CloseApp", false, nullptr },
-        { ui->cbCore, "useCore", false, nullptr },
+        { ui->cbCore, "useCore", true, nullptr },
     };
 }
 
@@ -57,6 +57,8 @@ ConvertOutput::ConvertOutput(QWidget *parent)
     , outputSaveSettings(LoadOptions::instance()->saveSettings)
 {
     ui->setupUi(this);
+    // That is for edited photos. Scripts that say nothing about it mean the quality itself.
+    outputSaveSettings.useOriginalJPEGQuality = false;
     fillFtpProfiles();
     connect(ui->tbFtpSettings, &QToolButton::clicked, this, [this] {
         if (DlgFtp::execSettings(this))

@@ -61,6 +61,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     inputFiles = settings.inputs.size();
 
     running = true;
+    stoppedEarly = false;
     awakeBefore = platform::setAwake(platform::awakeContinuous | platform::awakeSystem | platform::awakeAwayMode);
     if (!options.keepLog) {
         ui->teLog->clear();
@@ -126,7 +127,7 @@ void ConvertStatus::showReports()
     if (!newLines.isEmpty())
         ui->teLog->appendPlainText(std::exchange(newLines, {}).join('\n'));
     const int loaded = log->loadedFiles();
-    if (loaded > 0)
+    if (loaded > 0 && !stoppedEarly)
         ui->lFiles->setText(tr("%1 of %2 files").arg(loaded).arg(qMax(inputFiles, loaded)));
     ui->lError->setText(QString::number(log->errorCount()));
     ui->lError->setVisible(log->errorCount() > 0);
@@ -198,9 +199,16 @@ void ConvertStatus::onThreadFinished()
 {
     platform::setAwake(std::exchange(awakeBefore, 0));
     showReports();
+    const ConvertThread::Counts counts = thread->counts();
+    stoppedEarly = counts.finishedInputs < inputFiles;
+    const QString stopText = tr("Stopped, %1 of %2").arg(counts.finishedInputs).arg(inputFiles);
     ui->lRemaining->clear();
+    if (stoppedEarly) {
+        ui->lFiles->setText(stopText);
+        ui->lEndTime->clear();
+    }
     write(log->errorList());
-    write(log->summary(inputFiles, thread->counts()));
+    write(log->summary(inputFiles, counts));
 
     // This page may go while a dialog of the delivery is open.
     const QPointer<ConvertStatus> alive = this;
@@ -220,12 +228,13 @@ void ConvertStatus::onThreadFinished()
         }
         folder = handing->archiveFolder();
     }
-    ui->pbLog->setValue(100);
+    if (!stoppedEarly)
+        ui->pbLog->setValue(100);
     if (options.beep)
         QApplication::beep();
     openResults(folder);
-    emit titleChangeRequest(tr("[Finished]"));
-    write(tr("Finished at: ") + dateText() + '\n');
+    emit titleChangeRequest(stoppedEarly ? '[' + stopText + ']' : tr("[Finished]"));
+    write((stoppedEarly ? stopText + '\n' + tr("Stopped at: ") : tr("Finished at: ")) + dateText() + '\n');
     showReports();
     appendToLogFile();
     running = false;

@@ -37,6 +37,8 @@ public:
     bool start(ConvertSettings settings, const ConvertRunOptions &options);
     // Until all has been handed over, and the user has closed the last question.
     bool isRunning() const { return running; }
+    // The last run ended before it had come to all files.
+    bool wasStopped() const { return stoppedEarly; }
     // False when nothing runs; else asks, and stops the run on a yes.
     bool askCancelRun();
 
@@ -84,7 +86,7 @@ private:
     QTimer showingTimer;
     ConvertRunOptions options;
     int inputFiles = 0;
-    bool running = false;
+    bool running = false, stoppedEarly = false;
     bool deletesAfterDelivery = false, useRecycleBin = true;
     quint32 awakeBefore = 0;
     int storedLength = 0; // of the log, in its file

@@ -204,9 +204,11 @@ void DlgConvert::addFiles(const QStringList &paths, const QString &scriptPath)
         widget->hide();
     ui->tabWidget->removeTab(ui->tabWidget->indexOf(ui->tab_5));
 
+    const QPointer<DlgConvert> alive = this;
     if (!scriptPath.isEmpty())
         loadScriptFile(scriptPath);
-    const QPointer<DlgConvert> alive = this;
+    if (!alive)
+        return;
     const QStringList files = withoutFolders(paths);
     if (!alive)
         return;
@@ -397,7 +399,8 @@ void DlgConvert::onRunFinished()
     titleChanged = true;
     ui->wFilelist->model()->startLoading();
     hotFolders->remind();
-    if (listedInputs.isEmpty())
+    // The user may want to go on with the rest, and should see how far it came.
+    if (listedInputs.isEmpty() || ui->tab_4->wasStopped())
         return;
     const QStringList files = ui->wFilelist->fileNames();
     const auto wasInput = [this](const QString &path) { return listedInputs.contains(path); };
@@ -413,7 +416,7 @@ bool DlgConvert::askCancelRun()
     return ui->tab_4->askCancelRun();
 }
 
-// "[Finished]" stands there until the user goes on.
+// "[Finished]" or "[Stopped...]" stands there until the user goes on.
 void DlgConvert::onTabIndexChanged()
 {
     if (std::exchange(titleChanged, false))

@@ -62,6 +62,9 @@ bool DlgConvert::loadScriptFile(const QString &path)
     ui->apActionList->setActions(script.actions);
     ui->tab_3->setOutputParams(script.output);
     putScriptFirst(path);
+    if (!script.unknownSteps.isEmpty())
+        QMessageBox::warning(this, tr("Load script"),
+            tr("These steps are unknown here and were left out:") + '\n' + script.unknownSteps.join('\n'));
     return true;
 }
 
@@ -117,8 +120,10 @@ void DlgConvert::onExport()
     const QString path = chooseSaveFile(this, tr("Export script"), scriptFolder, "bat");
     if (path.isEmpty())
         return;
-    const bool withFiles
-        = QMessageBox::question(this, "Morphlet", tr("Would you like to export filenames, too?")) == QMessageBox::Yes;
+    const bool withFiles = QMessageBox::question(this, "Morphlet",
+                               tr("The script runs where the command-line converter Morphlet is installed.\n\n"
+                                  "Would you like to export filenames, too?"))
+        == QMessageBox::Yes;
     QStringList leftOut;
     const QString command = commandForMorphlet(ui->apActionList->entries(), ui->tab_3->scriptOutput(),
         withFiles ? ui->wFilelist->fileNames() : QStringList(), &leftOut);

@@ -97,7 +97,7 @@ enum ChannelType { Rgb, Bgr, Rgba, Abgr, Argb, Cmy, Cmyk, Rgb555, Rgb565, Grey =
 QString channelTypeName(int type)
 {
     static const char *const names[] = { "RGB", "BGR", "RGBA", "ABGR", "ARGB", "CMY", "CMYK", "5:5:5", "5:6:5" };
-    return type == Grey ? QCoreApplication::translate("DlgReadRaw", "Greyscale") : names[type];
+    return type == Grey ? QCoreApplication::translate("DlgReadRaw", "Grayscale") : names[type];
 }
 
 QList<int> channelTypes(int bits)

@@ -119,6 +119,9 @@ public:
         : canSwitchEncoder(showJpegli && zovFormatExists("jpegli"))
     {
         linkSlider(ui.hsJpegQuality, ui.sbJpegQuality);
+        // Who chooses a quality wants it.
+        connect(ui.sbJpegQuality, qOverload<int>(&QSpinBox::valueChanged), ui.cbEstimated,
+            [this] { ui.cbEstimated->setChecked(false); });
         ui.cbJpegli->setHidden(!canSwitchEncoder);
         ui.cbEstimated->setHidden(!showJpegli);
         if (showJpegli) {
