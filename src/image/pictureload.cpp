@@ -1,31 +1,34 @@
 #include "image/pictureload.h"
 
-#include "image/zovfrontend.h"
+#include "image/zovfileinfo.h"
 #include "libzov/core/pixellayout.h"
+
+// With the usual settings, the page of a document has the resolution of a screen.
+static int neededDpi(const QString &path)
+{
+    ZovFileInfo probed;
+    const ZOV_FILEINFO &file = probed.info;
+    if (QDir::isRelativePath(path) || zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &probed.info)
+        || !(file.holds & ZOV_HOLDS_DOCUMENT) || file.xDpi <= 0)
+        return 0;
+    const int inches = qMax(file.width, file.height) / file.xDpi;
+    const int a4 = 12, largestPaper = 47;
+    // What is larger than any paper is a photo with a pixel for each point.
+    return inches <= a4 ? 300 : inches <= largestPaper ? 150 : 0;
+}
 
 LoadParams uprightLoadParams(const QString &path, LoadColors colors)
 {
     LoadParams load(path, -1, 0);
     load.applyOrientation = true;
     load.resetOrientationTag = true;
+    load.zovParams.pdfDpi = uint16_t(qMax<int>(load.zovParams.pdfDpi, neededDpi(path)));
     load.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
     if (colors == LoadColors::Srgb) {
         load.zovParams.iccFlags |= ZOV_ICC_USE | ZOV_ICC_CONVERT;
         free(std::exchange(load.zovParams.outputProfile, nullptr)); // the monitor's, with some settings
     }
     return load;
-}
-
-void requestWholePage(const QString &path, LoadParams *load)
-{
-    ZovFileInfo file;
-    if (ZOV::readInfo(path, file) || !(file.info.holds & ZOV_HOLDS_DOCUMENT) || file.info.xDpi <= 0)
-        return;
-    const int longerSide = qMax(file.info.width, file.info.height) / file.info.xDpi; // in inches
-    const int a4 = 12, largestPaper = 47;
-    // What is larger than any paper is a photo with a pixel for each point.
-    const int needed = longerSide <= a4 ? 300 : longerSide <= largestPaper ? 150 : 0;
-    load->zovParams.pdfDpi = uint16_t(qMax<int>(load->zovParams.pdfDpi, needed));
 }
 
 void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParams *load)

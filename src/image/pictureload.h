@@ -7,11 +7,8 @@
 
 enum class LoadColors { OfTheFile, Srgb };
 
-// Upright, with an orientation tag that says so.
+// Upright, with an orientation tag that says so. Pages of documents come as sharp as a print needs them.
 LoadParams uprightLoadParams(const QString &path, LoadColors colors);
-
-// Asks the file, so that the page of a document comes in the resolution of a print, not of a screen.
-void requestWholePage(const QString &path, LoadParams *load);
 
 // For a picture that is needed no larger than the box, or than what covers it. It comes in at least that size
 // and is still to be resized; it may have to be turned, so the box counts in both directions.

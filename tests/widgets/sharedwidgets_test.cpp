@@ -149,6 +149,11 @@ private slots:
             codes.append(box.itemData(i).toString());
         QCOMPARE(codes.join(','), ",en,fr,de,pt_PT,xx");
         QCOMPARE(box.currentText(), "German (German)");
+
+        LanguageComboBox onlyEnglish;
+        onlyEnglish.fillLanguages("de", dir.filePath("nowhere"));
+        QVERIFY(!onlyEnglish.isEnabled() && onlyEnglish.currentText() == "English");
+        QCOMPARE(onlyEnglish.currentLanguage(), "de");
     }
 
     void autoCorrection()

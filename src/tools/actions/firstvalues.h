@@ -3,8 +3,10 @@
 // thread.
 #pragma once
 
+#include <QSize>
+
 class ProcessBase;
 class QWidget;
 
-// For a new panel of this action, unless stored values go into it.
-void showFirstValues(const ProcessBase *action, QWidget *panel);
+// For a new panel of this action, unless stored values go into it. On a large picture more pixels show the same.
+void showFirstValues(const ProcessBase *action, QWidget *panel, const QSize &picture = QSize());

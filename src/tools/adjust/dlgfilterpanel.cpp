@@ -106,7 +106,7 @@ void DlgFilterPanel::onSelectionChanged()
         }
         actionOptions = action->createWidget();
         action->setupWidget(actionOptions);
-        showFirstValues(action, actionOptions);
+        showFirstValues(action, actionOptions, pictureSize);
         optionsLayout->insertWidget(0, actionOptions);
         scrollArea->setMinimumWidth(
             actionOptions->minimumSizeHint().width() + scrollArea->verticalScrollBar()->sizeHint().width());
@@ -114,6 +114,11 @@ void DlgFilterPanel::onSelectionChanged()
             connect(panel, &DlgConvertPanel::settingsChanged, this, &DlgProcessPanel::updateRequested);
     }
     emit updateRequested();
+}
+
+void DlgFilterPanel::setBitmap(const Bitmap &image)
+{
+    pictureSize = image.size();
 }
 
 std::unique_ptr<BitmapProcessBase> DlgFilterPanel::createProcess() const

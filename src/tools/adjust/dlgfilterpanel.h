@@ -19,6 +19,7 @@ public:
     std::unique_ptr<BitmapProcessBase> createProcess() const override;
     QByteArray saveState() const override;
     bool restoreState(const QByteArray &state) override;
+    void setBitmap(const Bitmap &image) override;
 
 private:
     void fillList();
@@ -30,6 +31,7 @@ private:
     QScrollArea *scrollArea;
     QVBoxLayout *optionsLayout;
     QWidget *actionOptions = nullptr; // of the selected action
+    QSize pictureSize;
 };
 
 // The caller runs and deletes the dialog.

@@ -76,7 +76,7 @@ QFont BannerProcess::fontFor(const QSize &picture, const Params &params)
     if (!params.fitFont)
         return font;
     const QSize band = bandOf(picture, params);
-    const int height = qMax(1, band.height() / 2 / (params.text.count('\n') + 1));
+    const int height = qMax(1, band.height() * 3 / 5 / (params.text.count('\n') + 1));
     font.setPixelSize(height);
     const int room = band.width() - 2 * marginOf(band, params);
     const int width = QFontMetrics(font).boundingRect(QRect(), Qt::AlignLeft, params.text).width();
@@ -127,7 +127,8 @@ void BannerProcess::addBanner(const QString &file)
         unreadable.append(file);
         return;
     }
-    const Bitmap result = process(ZOV::toImage(&picture), params);
+    Bitmap result = process(ZOV::toImage(&picture), params);
+    result.setDpi(picture.xDpi, picture.yDpi, false);
     ZOV_SAVE_PARAMS save;
     LoadOptions::instance()->saveSettings.toZovSaveOptionsEx(
         &save, info.formatIndex(), result.type(), info.info.jpegQuality);

@@ -73,11 +73,14 @@ void DlgSplit::runSplitDialog(const QStringList &chosen)
         saveDialogState(helper);
 }
 
-// Its place in the list. PNG keeps all of a picture that can only be read.
+// Its place in the list. PNG keeps all of pictures that can only be read, or are of several formats.
 int DlgSplit::formatOfSource() const
 {
-    const int own = ui->cbFormat->findData(ui->wPreview->view()->fileInfo().formatIndex());
-    return own >= 0 ? own : qMax(ui->cbFormat->findData(zovGetFormatIndexByName("png")), 0);
+    const int format = ui->wPreview->view()->fileInfo().formatIndex(), own = ui->cbFormat->findData(format);
+    const auto isAlike = [&](const QString &file) { return hasExtensionOf(file, format); };
+    return own >= 0 && std::all_of(files.begin() + 1, files.end(), isAlike)
+        ? own
+        : qMax(ui->cbFormat->findData(zovGetFormatIndexByName("png")), 0);
 }
 
 void DlgSplit::showFile(int file)

@@ -128,7 +128,7 @@ void DlgWallpaper::runForImage(const QImage &image)
     ui->lPreview->installEventFilter(this);
     SettingsHelper helper("Rotate"); // shared with the dialog that turns pictures
     helper.addPair({ ui->cpBackColor, "bcolor", QColor(Qt::black) });
-    helper.addPair({ ui->cbPosition, "pos", 0 });
+    helper.addPair({ ui->cbPosition, "pos", int(WallpaperPosition::Fill) });
     restoreDialogState(helper, this);
 
     const QPointer<DlgWallpaper> alive = this;

@@ -86,7 +86,6 @@ CreateMultiPageProcess::CreateMultiPageProcess(const QList<PageEntry> &pages, co
 bool CreateMultiPageProcess::addPage(void *writer, const PageEntry &page)
 {
     LoadParams load = uprightLoadParams(page.path, LoadColors::Srgb);
-    requestWholePage(page.path, &load);
     load.zovParams.imageIndex = qMax(page.page, 0);
     ZovScopedBitmap picture;
     if (ZOV::load(page.path, &picture, load, nullptr)) {

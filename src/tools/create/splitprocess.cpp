@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
+#include "image/loadoptions.h"
 #include "image/losses.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -59,7 +60,8 @@ static QStringList freeNames(const QString &stem, const QString &extension, int 
 void SplitProcess::split(const QString &file)
 {
     LoadParams load = uprightLoadParams(file, LoadColors::OfTheFile);
-    requestWholePage(file, &load);
+    if (params.bySize)
+        load.zovParams.pdfDpi = uint16_t(LoadOptions::instance()->PDFDpi); // the pixels that the user has counted
     ZovScopedBitmap picture;
     ZovFileInfo info;
     if (ZOV::load(file, &picture, load, &info)) {

@@ -94,7 +94,8 @@ void PaintCallout::setProperties(const PaintProperties &values)
     readColorProperties(values);
     fillMode = values["fillMode"].toInt();
     readFillColors(values, *this, *this);
-    loadSvg(values["filename"].toString());
+    if (const QString file = values["filename"].toString(); file != filename)
+        loadSvg(file);
 }
 
 #include "moc_paintcallout.cpp"

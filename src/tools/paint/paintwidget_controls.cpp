@@ -166,6 +166,8 @@ void PaintWidget::createShortcuts()
         { Qt::Key_U, [this] { onSelectCycle(); } },
     };
     ui->teText->installEventFilter(this);
+    for (QAbstractSpinBox *box : findChildren<QAbstractSpinBox *>())
+        box->installEventFilter(this);
     QList<QKeySequence> taken;
     for (const auto &[key, action] : own) {
         add(key, action);
@@ -185,12 +187,13 @@ void PaintWidget::createShortcuts()
     }
 }
 
-// The text field has the focus after each new text. Once it has nothing left to take back, the key is the drawing's.
+// Fields keep the undo key for themselves. But a size is a step of the drawing, and the text field has the focus after
+// each new text: once it has nothing left to take back, the key is the drawing's.
 bool PaintWidget::eventFilter(QObject *object, QEvent *event)
 {
     const bool isUndo
         = event->type() == QEvent::ShortcutOverride && static_cast<QKeyEvent *>(event)->matches(QKeySequence::Undo);
-    if (object != ui->teText || !isUndo || ui->teText->document()->isUndoAvailable())
+    if (!isUndo || (object == ui->teText && ui->teText->document()->isUndoAvailable()))
         return QWidget::eventFilter(object, event);
     event->ignore();
     return true;

@@ -139,7 +139,7 @@ void DlgFtp::onHostEdited()
     if (!address.password().isEmpty())
         ui->lePasswd->setText(address.password());
     if (address.path().size() > 1)
-        ui->lePath->setText(address.path());
+        ui->lePath->setText(address.path().mid(1)); // counted from the user's folder, too
 }
 
 void DlgFtp::onSave()
@@ -190,6 +190,8 @@ void DlgFtp::onOk()
         upload->abort();
         return;
     }
+    if (profileFromFields().hostName().isEmpty())
+        return showMessage(this, tr("FTP"), tr("Enter the server under \"Remote host\"."), QMessageBox::Information);
     if (state == Idle)
         next = 0;
     start();

@@ -9,7 +9,6 @@
 #include <QUrl>
 
 constexpr int defaultPort = 21;
-// Here TLS begins with the first byte; elsewhere it is asked for.
 constexpr int encryptedPort = 990;
 // A server that says nothing for so many seconds has gone.
 constexpr long patience = 30;
@@ -64,6 +63,7 @@ FtpSession::FtpSession(const FtpProfile &profile, const Progress &progress)
     , progress(progress)
     // libcurl 7.88 forgets to encrypt files when the server calls back.
     , passive(profile.passive || profile.insistsOnTls())
+    , beginsWithTls(profile.insistsOnTls() || profile.port == encryptedPort)
     , protection(passive ? 0 : loginAlone)
 {
 }
@@ -88,11 +88,10 @@ void FtpSession::hangUp()
 // The connection stays open between requests. An empty path is the user's own folder.
 void FtpSession::setOptions(const QString &path)
 {
-    const int port = profile.port > 0 ? profile.port : defaultPort;
     QUrl server;
-    server.setScheme(port == encryptedPort ? "ftps" : "ftp");
+    server.setScheme(beginsWithTls ? "ftps" : "ftp");
     server.setHost(profile.hostName());
-    server.setPort(port);
+    server.setPort(profile.port > 0 ? profile.port : defaultPort);
     // "%2F" counts from the root.
     const QByteArray address
         = server.toEncoded() + (path.isEmpty() ? "/" : "/%2F" + QUrl::toPercentEncoding(path.mid(1), "/"));
@@ -111,6 +110,9 @@ void FtpSession::setOptions(const QString &path)
         // Most home servers have made their certificate themselves. Without this, the password would go in the clear.
         curl->setOption(handle, CURLOPT_SSL_VERIFYPEER, 0L);
         curl->setOption(handle, CURLOPT_SSL_VERIFYHOST, 0L);
+        // The system's certificates would be read for each file all the same.
+        curl->setOption(handle, CURLOPT_CAINFO, nullptr);
+        curl->setOption(handle, CURLOPT_CAPATH, nullptr);
     }
     if (!passive)
         curl->setOption(handle, CURLOPT_FTPPORT, "-");
@@ -159,7 +161,7 @@ FtpSession::Result FtpSession::request(const QString &path, const std::function<
         setOptions(path);
         prepare();
         code = curl->perform(handle);
-    } while (isAboutTls(code) && tryOtherProtection());
+    } while (isAboutTls(code) && tryOtherProtection(code));
     if (code != CURLE_OK)
         failure = reasonOf(code);
     const Result result = resultOf(code);
@@ -180,13 +182,19 @@ bool FtpSession::isAboutTls(int code) const
         || reply == 521 || reply == 522 || reply == 534 || reply == 536;
 }
 
-// After an encrypted log-in the password never goes in the clear.
-bool FtpSession::tryOtherProtection()
+// The password goes in the clear only to servers that don't offer anything else, not after a handshake has failed.
+bool FtpSession::tryOtherProtection(int code)
 {
-    if (loggedIn && !passive) {
+    const int last = profile.insistsOnTls() ? lastForAll
+        : loggedIn                          ? loginAlone
+        : code == CURLE_USE_SSL_FAILED      ? noProtection
+                                            : lastForAll;
+    if (beginsWithTls && !loggedIn) {
+        beginsWithTls = false; // the server greets first and wants to be asked
+    } else if (loggedIn && !passive) {
         passive = true;
         protection = 0;
-    } else if (protection < (profile.insistsOnTls() ? lastForAll : loggedIn ? loginAlone : noProtection)) {
+    } else if (protection < last) {
         ++protection;
     } else {
         return false;
@@ -203,6 +211,8 @@ bool FtpSession::connectAnew()
 
 QString FtpSession::reasonOf(int code) const
 {
+    if (code == CURLE_ABORTED_BY_CALLBACK)
+        return QString();
     if (code == CURLE_PEER_FAILED_VERIFICATION)
         return tr("The server's certificate is not valid.");
     if (code == CURLE_USE_SSL_FAILED)
@@ -257,14 +267,20 @@ FtpSession::Result FtpSession::list(const QString &folder, QStringList *names)
     return result;
 }
 
-FtpSession::Result FtpSession::findFile(const QString &path)
+FtpSession::Result FtpSession::findFile(const QString &path, qint64 *size)
 {
-    QByteArray size; // which would go to the standard output
-    return request(path, [&] {
+    QByteArray text; // which would go to the standard output
+    const Result result = request(path, [&] {
         curl->setOption(handle, CURLOPT_NOBODY, 1L);
         curl->setOption(handle, CURLOPT_WRITEFUNCTION, collect);
-        curl->setOption(handle, CURLOPT_WRITEDATA, &size);
+        curl->setOption(handle, CURLOPT_WRITEDATA, &text);
     });
+    curl_off_t length = -1;
+    if (result == Done)
+        curl->getInfo(handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+    if (size)
+        *size = length;
+    return result;
 }
 
 FtpSession::Result FtpSession::put(const QString &path, QIODevice *content)

@@ -34,8 +34,8 @@ public:
     Result enter(const QString &folder);
     Result makeFolder(const QString &folder);
     Result list(const QString &folder, QStringList *names);
-    // Refused when there is no such file.
-    Result findFile(const QString &path);
+    // Refused when there is no such file. The size is -1 when the server doesn't tell it.
+    Result findFile(const QString &path, qint64 *size = nullptr);
     // Answers Done only when the server has confirmed the whole file. Missing folders are made.
     Result put(const QString &path, QIODevice *content);
 
@@ -46,7 +46,7 @@ private:
     Result request(const QString &path, const std::function<void()> &prepare);
     void setOptions(const QString &path);
     bool isAboutTls(int code) const;
-    bool tryOtherProtection();
+    bool tryOtherProtection(int code);
     bool connectAnew();
     QString reasonOf(int code) const;
     void hangUp();
@@ -56,6 +56,7 @@ private:
     const FtpProfile &profile;
     Progress progress;
     bool passive;
+    bool beginsWithTls;
     int protection; // a row of the table of protections
     bool loggedIn = false;
     QString home = "/";

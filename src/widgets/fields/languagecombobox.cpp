@@ -94,6 +94,8 @@ void LanguageComboBox::fillLanguages(const QString &current, const QString &fold
         addItem(flagIcon(entry.code), entry.text, entry.code);
     setCurrentIndex(std::max(0, findData(current)));
     if (byEnglishName.isEmpty()) {
+        setItemText(currentIndex(), "English");
+        setItemData(currentIndex(), current); // its translation may come back
         setEnabled(false);
         setToolTip(QCoreApplication::translate("Language", "Other languages than English need a translation (%1) in %2")
                        .arg(prefix + "de.qm", directory.path()));

@@ -125,6 +125,19 @@ private slots:
         settings.remove("HotFolder");
     }
 
+    void namesTheStepsThatAPresetLoses()
+    {
+        QString text;
+        QObject user;
+        whenShown<QMessageBox>(&user, [&](QMessageBox *box) {
+            text = box->text();
+            box->accept();
+        });
+        open({}, writeScript("<Black_magic/><Negative/>"));
+        QVERIFY(text.contains("Black magic"));
+        QCOMPARE(steps(), "Negative");
+    }
+
     void resultsDoNotGoWithExtractedFiles()
     {
         const QString extracted = TemporaryFileList::instance()->create() + "/a.png";
@@ -170,6 +183,8 @@ private slots:
         const QString written = QString::number(QDir(home->path()).entryList({ "x*.png" }).size());
         QCOMPARE(titles.last(), "[Stopped, " + written + " of 300]");
         QVERIFY(part<QProgressBar>("pbLog")->value() < 100);
+        QTest::qWait(150); // for late reports
+        QCOMPARE(part<QLabel>("lFiles")->text(), "Stopped, " + written + " of 300");
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), files);
     }
 

@@ -69,10 +69,10 @@ private slots:
         params.text = "Low tide";
         const auto pixels
             = [&](int width, int height) { return BannerProcess::fontFor(QSize(width, height), params).pixelSize(); };
-        QCOMPARE(pixels(1200, 800), 20); // half of 5 %
-        QCOMPARE(pixels(6000, 4000), 100);
+        QCOMPARE(pixels(1200, 800), 24); // of 40
+        QCOMPARE(pixels(6000, 4000), 120);
         params.text += "\non the beach";
-        QCOMPARE(pixels(6000, 4000), 50);
+        QCOMPARE(pixels(6000, 4000), 60);
         params.text = QString(400, 'm');
         QVERIFY(pixels(6000, 4000) * 200 < 6000);
     }

@@ -103,9 +103,9 @@ private slots:
     {
         if (!zovGhostscriptAvailable())
             QSKIP("no Ghostscript");
-        // A sheet of letter paper, and a photo with a pixel for each point.
-        for (const auto &[size, dpi, expected] : { std::tuple(QSize(425, 550), 50, QSize(2550, 3300)),
-                 std::tuple(QSize(3600, 2400), 72, QSize(3600, 2400)) }) {
+        // A photo with a pixel for each point, and a sheet of letter paper.
+        for (const auto &[size, dpi, expected] : { std::tuple(QSize(3600, 2400), 72, QSize(3600, 2400)),
+                 std::tuple(QSize(425, 550), 50, QSize(2550, 3300)) }) {
             Bitmap page = Bitmap::fromImage(quadrants(size.width(), size.height()));
             page.setDpi(dpi, dpi, false);
             QVERIFY(!ZOV::saveWithSettings(path("a.pdf"), platform::WriteAs::ownFile(), page.zovBitmap(),
@@ -113,6 +113,15 @@ private slots:
             QVERIFY(create({ { path("a.pdf") } }, path("a.tif"), "tiff"));
             QCOMPARE(ZOV::probeImageSize(path("a.tif")), expected);
         }
+
+        // Tiles are as many as the preview shows.
+        SplitParams params;
+        params.folder = folder->path() + '/';
+        params.formatIndex = zovGetFormatIndexByName("png");
+        params.bySize = true;
+        params.tile = QSize(612, 400);
+        split({ path("a.pdf") }, params);
+        QCOMPARE(QDir(folder->path()).entryList({ "a_*.png" }).size(), 2);
     }
 
     void theNameIsCompleted()

@@ -336,6 +336,14 @@ private slots:
                 view->redo();
             QVERIFY(PaintState(*item) == states.last());
 
+            // Also while the field has the keyboard.
+            QVERIFY(QTest::qWaitForWindowActive(&editor.dialog));
+            spin("sbThickness")->setFocus();
+            QTest::keyClick(spin("sbThickness"), Qt::Key_Up);
+            QCOMPARE(item->thickness, 8);
+            QTest::keyClick(editor.dialog.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+            QCOMPARE(item->thickness, 7);
+
             // In its place in the drawing, too.
             const QList<PaintItem *> order = view->paintItems();
             editor.choose("tbSelect");
@@ -573,6 +581,9 @@ private slots:
             editor.drag({ 10, 60 }, { 10, 60 }); // beside the picture
             QCOMPARE(colors->first(), QColor(Qt::blue));
             QCOMPARE(colors->second(), QColor(Qt::white));
+            QTest::mouseClick(editor.view, Qt::LeftButton, Qt::ShiftModifier, -editor.view->scrollPosition());
+            QCOMPARE(colors->second(), QColor(Qt::red));
+            QCOMPARE(colors->first(), QColor(Qt::blue));
             QVERIFY(!editor.view->hasItems());
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);

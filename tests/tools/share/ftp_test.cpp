@@ -1,12 +1,14 @@
 #include "core/settingshelper.h"
 #include "tests/image/testimages.h"
 #include "tests/support/certificate.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
-#include "tools/share/ftpupload.h"
-#include "widgets/diskanswer.h"
+#include "tools/share/dlgftp.h"
 
 #include <QElapsedTimer>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 
 using namespace testing;
 
@@ -103,6 +105,8 @@ private slots:
         const QVector<FtpUpload::File> files = { { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } };
         const Outcome kept = send(files);
         QVERIFY(!kept.sentAll && kept.handled == 1 && kept.problems.first().contains("b.txt"));
+        QVERIFY(kept.problems.first().contains("incomplete"));
+        QVERIFY(!send({ { at("a b.txt"), "a.txt" } }).problems.first().contains("incomplete"));
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
         // In subfolders, too, and what an upload of ours has left.
         QVERIFY(writeFile(at("server/x/sub/b.txt"), "old"));
@@ -229,6 +233,39 @@ private slots:
         server->waitForFinished();
         const Outcome nobody = send(file);
         QVERIFY(!nobody.sentAll && nobody.problems.first().contains("host name"));
+    }
+
+    // "Skip" leaves the server's own files alone, and a second upload replaces none but those of the first.
+    void dialog()
+    {
+        profile.directory = "x";
+        for (const char *name : { "a/1.txt", "b/1.txt", "a/2.txt", "a/3.txt" })
+            QVERIFY(writeFile(at(name), name));
+        for (const char *name : { "1_1.txt", "3.txt" })
+            QVERIFY(writeFile(at("server/x/") + name, "old"));
+        QVERIFY(startServer());
+        writeFtpProfiles(SettingsHelper("FTP").settings(), { profile });
+
+        QObject scope;
+        QStringList clicks = { "Upload", "Skip", "< Back", "Upload", "< Back", "Cancel" }, messages;
+        whileShown<DlgFtp>(&scope, [&](DlgFtp *dialog) {
+            for (auto *button : dialog->findChildren<QPushButton *>()) {
+                if (button->isVisible() && button->text() == clicks.value(0)) {
+                    clicks.removeFirst();
+                    return button->click();
+                }
+            }
+        });
+        whileShown<QMessageBox>(&scope, [&](QMessageBox *message) {
+            messages.append(message->text().section(' ', 3, 3));
+            message->accept();
+        });
+        DlgFtp::execForFiles(nullptr, { at("a/1.txt"), at("b/1.txt"), at("a/2.txt"), at("a/3.txt") });
+        QCOMPARE(messages, QStringList({ "1_1.txt", "3.txt", "1_1.txt" }));
+        QCOMPARE(readFile(at("server/x/1.txt")), QByteArray("a/1.txt"));
+        QCOMPARE(readFile(at("server/x/2.txt")), QByteArray("a/2.txt"));
+        for (const char *name : { "1_1.txt", "3.txt" })
+            QCOMPARE(readFile(at("server/x/") + name), QByteArray("old"));
     }
 
     // They would be waited for half a minute.

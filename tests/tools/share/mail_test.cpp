@@ -1,18 +1,23 @@
 #include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 #include "tests/support/certificate.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
 #include "tests/support/picturepair.h"
 
 #include "image/zovfrontend.h"
 #include "platform/mail.h"
+#include "tools/share/dlgemail.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/qxtsmtp.h"
 
+#include <QDialogButtonBox>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QMessageBox>
 #include <QProcess>
+#include <QPushButton>
 #include <QScopeGuard>
 #include <QSslConfiguration>
 
@@ -198,6 +203,23 @@ private slots:
             QCOMPARE(mail["body"].toString().remove('\r'), message.body);
             QCOMPARE(mail["files"]["Höhe \"1\".jpg"].toString().toLatin1(), readFile(path("a.jpg")).toHex());
         }
+    }
+
+    void nothingGoesOutWithoutAServer()
+    {
+        QObject scope;
+        QStringList messages;
+        whileShown<QMessageBox>(&scope, [&](QMessageBox *message) {
+            messages.append(message->text());
+            message->accept();
+        });
+        whileShown<DlgEmail>(&scope, [&](DlgEmail *dialog) {
+            dialog->findChild<QDialogButtonBox *>()
+                ->button(messages.isEmpty() ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)
+                ->click();
+        });
+        QVERIFY(!DlgEmail().execAndSend({ path("a.jpg") }, "bob@example.org", true));
+        QVERIFY(messages.size() == 1 && messages.first().contains("SMTP settings"));
     }
 
     void mailClientGetsLastingFiles()

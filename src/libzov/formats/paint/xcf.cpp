@@ -330,12 +330,8 @@ public:
     explicit Space(bool isLinear)
         : levels(isLinear ? steps + 1 : 0)
     {
-        for (int level = 0; level < 256; ++level) {
-            const float value = float(level) / 255;
-            values[level] = !isLinear ? value
-                : value <= 0.04045f   ? value / 12.92f
-                                      : std::pow((value + 0.055f) / 1.055f, 2.4f);
-        }
+        for (int level = 0; level < 256; ++level)
+            values[level] = isLinear ? fromOther(float(level) / 255) : float(level) / 255;
         for (int i = 0, level = 0; i < int(levels.size()); ++i) {
             const float value = float(i) / steps;
             while (level < 255 && value - values[level] > values[level + 1] - value)
@@ -349,6 +345,13 @@ public:
     {
         value = std::clamp(value, 0.0f, 1.0f);
         return levels.empty() ? uint8_t(value * 255 + 0.5f) : levels[int(value * steps + 0.5f)];
+    }
+    // A value of the other space, which may lie beyond black or white
+    float fromOther(float value) const
+    {
+        if (levels.empty())
+            return value <= 0.0031308f ? value * 12.92f : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
+        return value <= 0.04045f ? value / 12.92f : std::pow((value + 0.055f) / 1.055f, 2.4f);
     }
 
 private:
@@ -365,60 +368,144 @@ static const Space &spaceOf(int number)
     return number == LinearLight ? linear : screen;
 }
 
-// Of the backdrop's and the layer's value; null for the normal mode, which the rarer ones are drawn with, too.
-using BlendFunction = float (*)(float below, float above);
+namespace {
 
-static BlendFunction blendFunctionOf(uint32_t mode)
+// What a layer makes of its backdrop where both have colour, as values from 0 to 1: each channel for itself, or the
+// whole colour. Each mode has a number for files before version 2.10 of the program, and one for later ones.
+struct BlendMode {
+    uint32_t older, newer;
+    float (*channel)(float below, float above);
+    void (*color)(const float *below, const float *above, float *both) = nullptr;
+};
+
+struct Extremes {
+    explicit Extremes(const float *color)
+        : low(std::min({ color[0], color[1], color[2] }))
+        , high(std::max({ color[0], color[1], color[2] }))
+    {
+    }
+
+    float low, high;
+};
+
+} // namespace
+
+// The hue of `color` between other extremes; a grey has none and gets the brighter one.
+static void spread(const float *color, float low, float high, float *result)
 {
-    // Each mode has a number for files before version 2.10 of the program, and one for later ones.
-    static const struct {
-        uint32_t older, newer;
-        BlendFunction function;
-    } modes[] = {
-        { 3, 30, [](float below, float above) { return below * above; } },
-        { 4, 31, [](float below, float above) { return 1 - (1 - below) * (1 - above); } },
-        { 5, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
-        { 19, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
-        { 23, 23,
-            [](float below, float above) {
-                return below < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above);
-            } },
-        { 6, 32, [](float below, float above) { return std::fabs(below - above); } },
-        { 7, 33, [](float below, float above) { return below + above; } },
-        { 8, 34, [](float below, float above) { return below - above; } },
-        { 9, 35, [](float below, float above) { return std::min(below, above); } },
-        { 10, 36, [](float below, float above) { return std::max(below, above); } },
-        { 15, 41, [](float below, float above) { return above > 0 ? below / above
-                                                     : below > 0  ? 1.0f
-                                                                  : 0.0f; } },
-        { 16, 42, [](float below, float above) { return above < 1 ? below / (1 - above)
-                                                     : below > 0  ? 1.0f
-                                                                  : 0.0f; } },
-        { 17, 43,
-            [](float below, float above) { return above > 0 ? 1 - (1 - below) / above
-                                               : below < 1  ? 0.0f
-                                                            : 1.0f; } },
-        { 18, 44,
-            [](float below, float above) {
-                return above < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above);
-            } },
-        { 20, 46, [](float below, float above) { return below - above + 0.5f; } },
-        { 21, 47, [](float below, float above) { return below + above - 0.5f; } },
-    };
-    const auto found = std::find_if(std::begin(modes), std::end(modes),
-        [mode](const auto &known) { return known.older == mode || known.newer == mode; });
-    return found == std::end(modes) ? nullptr : found->function;
+    const Extremes own(color);
+    for (int i = 0; i < 3; ++i)
+        result[i] = own.high > own.low ? low + (color[i] - own.low) * (high - low) / (own.high - own.low) : high;
+}
+
+static void takeHue(const float *below, const float *above, float *both)
+{
+    const Extremes tones(below), own(above);
+    spread(own.high > own.low ? above : below, tones.low, tones.high, both);
+}
+
+static void takeSaturation(const float *below, const float *above, float *both)
+{
+    const Extremes tones(below), own(above);
+    spread(below, own.high > 0 ? tones.high * own.low / own.high : tones.high, tones.high, both);
+}
+
+// The older mode takes greys for a red without saturation.
+static void takeSaturationWithRed(const float *below, const float *above, float *both)
+{
+    const Extremes tones(below);
+    const float red[] = { tones.high, 0, 0 };
+    takeSaturation(tones.high > tones.low ? below : red, above, both);
+}
+
+// Hue and saturation, at the lightness of the backdrop
+static void takeColor(const float *below, const float *above, float *both)
+{
+    const Extremes tones(below), own(above);
+    const auto reach = [](const Extremes &color) { return 1 - std::fabs(color.low + color.high - 1); };
+    const float lightness = (tones.low + tones.high) / 2;
+    const float half = reach(own) > 0 ? (own.high - own.low) / reach(own) * reach(tones) / 2 : 0;
+    spread(above, lightness - half, lightness + half, both);
+}
+
+static void takeValue(const float *below, const float *above, float *both)
+{
+    const Extremes tones(below), own(above);
+    spread(below, tones.high > 0 ? own.high * tones.low / tones.high : own.high, own.high, both);
+}
+
+static float ratio(float part, float whole)
+{
+    constexpr float most = 1e6f;
+    return part > 0 ? std::min(part / whole, most) : 0;
+}
+
+static const BlendMode blendModes[] = {
+    { 3, 30, [](float below, float above) { return below * above; } },
+    { 4, 31, [](float below, float above) { return 1 - (1 - below) * (1 - above); } },
+    { 5, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
+    { 19, 45, [](float below, float above) { return below * (below + 2 * above * (1 - below)); } },
+    { 23, 23,
+        [](float below, float above) { return below < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above); } },
+    { 6, 32, [](float below, float above) { return std::fabs(below - above); } },
+    { 7, 33, [](float below, float above) { return below + above; } },
+    { 8, 34, [](float below, float above) { return below - above; } },
+    { 9, 35, [](float below, float above) { return std::min(below, above); } },
+    { 10, 36, [](float below, float above) { return std::max(below, above); } },
+    { 15, 41, [](float below, float above) { return ratio(below, above); } },
+    { 16, 42, [](float below, float above) { return ratio(below, 1 - above); } },
+    { 17, 43, [](float below, float above) { return 1 - ratio(1 - below, above); } },
+    { 18, 44,
+        [](float below, float above) { return above < 0.5f ? 2 * below * above : 1 - 2 * (1 - below) * (1 - above); } },
+    { 20, 46, [](float below, float above) { return below - above + 0.5f; } },
+    { 21, 47, [](float below, float above) { return below + above - 0.5f; } },
+    { 48, 48,
+        [](float below, float above) {
+            return above <= 0.5f ? std::max(1 - ratio(1 - below, 2 * above), 0.0f)
+                                 : std::min(ratio(below, 2 * (1 - above)), 1.0f);
+        } },
+    { 49, 49, [](float below, float above) { return std::clamp(below, 2 * above - 1, 2 * above); } },
+    { 50, 50, [](float below, float above) { return below + 2 * above - 1; } },
+    { 51, 51, [](float below, float above) { return below + above < 1 ? 0.0f : 1.0f; } },
+    { 52, 52, [](float below, float above) { return below + above - 2 * below * above; } },
+    { 53, 53, [](float below, float above) { return below + above - 1; } },
+    { 11, 37, nullptr, takeHue },
+    { 12, 12, nullptr, takeSaturationWithRed },
+    { 38, 38, nullptr, takeSaturation },
+    { 13, 39, nullptr, takeColor },
+    { 14, 40, nullptr, takeValue },
+};
+
+// Null for the normal mode, which the rarer ones are drawn with, too
+static const BlendMode *blendModeOf(uint32_t number)
+{
+    const auto *found = std::find_if(std::begin(blendModes), std::end(blendModes),
+        [number](const BlendMode &mode) { return mode.older == number || mode.newer == number; });
+    return found == std::end(blendModes) ? nullptr : found;
+}
+
+static void blend(
+    const BlendMode &mode, const Space &space, const uint8_t *belowLevels, const uint8_t *aboveLevels, float *both)
+{
+    float below[3], above[3];
+    for (int i = 0; i < 3; ++i) {
+        below[i] = space.valueOf(belowLevels[i]);
+        above[i] = space.valueOf(aboveLevels[i]);
+        both[i] = mode.channel ? mode.channel(below[i], above[i]) : 0;
+    }
+    if (mode.color)
+        mode.color(below, above, both);
 }
 
 // Draws a part of a row of the layer.
-static void compose(const Layer &layer, BlendFunction function, const uint8_t *above, uint8_t *below, int count)
+static void compose(const Layer &layer, const BlendMode *mode, const uint8_t *above, uint8_t *below, int count)
 {
     constexpr uint32_t firstNewerMode = 23;
     const Space &blending = spaceOf(layer.blendSpace), &mixing = spaceOf(layer.compositeSpace);
-    const bool keepsShape = function && layer.compositing != Union, isOlder = layer.mode < firstNewerMode;
+    const bool keepsShape = mode && layer.compositing != Union, isOlder = layer.mode < firstNewerMode;
     for (; count > 0; --count, above += 4, below += 4) {
         const float opacity = layer.opacity * float(above[3]) / 255, backdrop = float(below[3]) / 255;
-        if (!keepsShape && (!below[3] || (!function && opacity >= 1))) {
+        if (!keepsShape && (!below[3] || (!mode && opacity >= 1))) {
             std::copy_n(above, 3, below);
             below[3] = uint8_t(opacity * 255 + 0.5f);
             continue;
@@ -433,21 +520,30 @@ static void compose(const Layer &layer, BlendFunction function, const uint8_t *a
             ofBelow = 1 - (isOlder ? common / (backdrop + (1 - backdrop) * common) : opacity);
             ofAbove = 0;
         }
+        float both[3];
+        for (int i = 0; i < 3; ++i)
+            both[i] = mixing.valueOf(above[i]);
+        if (mode) {
+            blend(*mode, blending, below, above, both);
+            // Newer files have a faint layer mixed with what is beyond black and white, too.
+            for (float &value : both) {
+                const bool isLevel = value >= 0 && value <= 1;
+                if (&blending != &mixing)
+                    value = isLevel ? mixing.valueOf(blending.levelOf(value)) : mixing.fromOther(value);
+                else if (isOlder)
+                    value = std::clamp(value, 0.0f, 1.0f);
+            }
+        }
         for (int i = 0; i < 3; ++i) {
-            float both = mixing.valueOf(above[i]);
-            if (function)
-                both = std::clamp(function(blending.valueOf(below[i]), blending.valueOf(above[i])), 0.0f, 1.0f);
-            if (function && &blending != &mixing)
-                both = mixing.valueOf(blending.levelOf(both));
             below[i] = mixing.levelOf(ofBelow * mixing.valueOf(below[i]) + ofAbove * mixing.valueOf(above[i])
-                + (1 - ofBelow - ofAbove) * both);
+                + (1 - ofBelow - ofAbove) * both[i]);
         }
         if (!keepsShape)
             below[3] = uint8_t(covered * 255 + 0.5f);
     }
 }
 
-static int drawLayer(XcfFile &file, const Layer &layer, BlendFunction function, std::vector<uint8_t> *canvas)
+static int drawLayer(XcfFile &file, const Layer &layer, const BlendMode *mode, std::vector<uint8_t> *canvas)
 {
     std::vector<uint8_t> pixels;
     if (int status = file.readRgba(layer, &pixels))
@@ -460,7 +556,7 @@ static int drawLayer(XcfFile &file, const Layer &layer, BlendFunction function, 
     zovParallelRows(int(bottom - top), 50 * (right - left), [&](int first, int end) {
         for (int64_t y = top + first; y < top + end; ++y) {
             const uint8_t *source = pixels.data() + ((y - layer.y) * layer.width + left - layer.x) * 4;
-            compose(layer, function, source, canvas->data() + (y * file.width + left) * 4, int(right - left));
+            compose(layer, mode, source, canvas->data() + (y * file.width + left) * 4, int(right - left));
         }
     });
     return ZOV_OK;
@@ -471,8 +567,7 @@ static int readComposite(XcfFile &file, ZOV_LOAD_CONTEXT *ctx, const std::vector
 {
     std::vector<uint8_t> canvas(size_t(file.width) * file.height * 4);
     for (const Layer &layer : layers) {
-        if (int status
-            = drawLayer(file, layer, &layer == &layers.front() ? nullptr : blendFunctionOf(layer.mode), &canvas))
+        if (int status = drawLayer(file, layer, &layer == &layers.front() ? nullptr : blendModeOf(layer.mode), &canvas))
             return status;
         if (int status = zovLoadProgress(ctx, 0))
             return status;

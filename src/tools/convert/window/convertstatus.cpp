@@ -127,7 +127,7 @@ void ConvertStatus::showReports()
     if (!newLines.isEmpty())
         ui->teLog->appendPlainText(std::exchange(newLines, {}).join('\n'));
     const int loaded = log->loadedFiles();
-    if (loaded > 0)
+    if (loaded > 0 && !stoppedEarly)
         ui->lFiles->setText(tr("%1 of %2 files").arg(loaded).arg(qMax(inputFiles, loaded)));
     ui->lError->setText(QString::number(log->errorCount()));
     ui->lError->setVisible(log->errorCount() > 0);
@@ -203,6 +203,10 @@ void ConvertStatus::onThreadFinished()
     stoppedEarly = counts.finishedInputs < inputFiles;
     const QString stopText = tr("Stopped, %1 of %2").arg(counts.finishedInputs).arg(inputFiles);
     ui->lRemaining->clear();
+    if (stoppedEarly) {
+        ui->lFiles->setText(stopText);
+        ui->lEndTime->clear();
+    }
     write(log->errorList());
     write(log->summary(inputFiles, counts));
 
@@ -232,10 +236,6 @@ void ConvertStatus::onThreadFinished()
     emit titleChangeRequest(stoppedEarly ? '[' + stopText + ']' : tr("[Finished]"));
     write((stoppedEarly ? stopText + '\n' + tr("Stopped at: ") : tr("Finished at: ")) + dateText() + '\n');
     showReports();
-    if (stoppedEarly) {
-        ui->lFiles->setText(stopText);
-        ui->lEndTime->clear();
-    }
     appendToLogFile();
     running = false;
     emit finished();
