@@ -1,11 +1,13 @@
 #include "disk/sidefiles/companionfiles.h"
 
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
 #include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
+#include "widgets/longwork.h"
 
 #include <QSettings>
 
@@ -155,7 +157,11 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     if (known == folders.end()) {
         known = folders.insert(folder, {});
         QVector<platform::FolderEntry> entries;
-        platform::listFolder(folder, &entries);
+        // What is moved or renamed must not lose its sidecars, so the answer is waited for.
+        if (isGuiThread())
+            runLongWork(QString(), [&](LongWork &) { platform::listFolder(folder, &entries); });
+        else
+            platform::listFolder(folder, &entries);
         for (const platform::FolderEntry &entry : qAsConst(entries)) {
             if (!entry.facts.isFile)
                 continue;

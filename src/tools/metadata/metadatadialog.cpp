@@ -11,6 +11,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
@@ -161,7 +162,8 @@ bool MetadataDialog::execForImage(const QString &path, const Bitmap &picture, co
 void MetadataDialog::readCurrent()
 {
     // What can't be read would be replaced by what the fields show.
-    const bool inFile = QDir::isAbsolutePath(imagePath) && QFileInfo(imagePath).isFile();
+    const bool inFile
+        = QDir::isAbsolutePath(imagePath) && askForFacts(imagePath).value_or(platform::FileFacts()).isFile;
     const bool editable = image.isNull() ? readFile(controls.photo->currentPath())
                                          : readMetadata(image.metadata()) && inFile && canWriteFile(imagePath);
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
