@@ -430,7 +430,8 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     const ZOV_SAVE_PARAMS &params, const QString &source)
 {
     MySaveProcess process(path, as, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
+    // Its dates and attributes go along, unless its server has died.
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
