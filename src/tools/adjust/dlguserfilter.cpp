@@ -82,7 +82,7 @@ void DlgUserFilter::showCurrentFilter()
     ui->gbFilter->setEnabled(current >= 0);
     ui->tbDelete->setEnabled(current >= 0);
     if (current < 0)
-        return;
+        return endPreview();
     const QScopedValueRollback<bool> guard(showing, true);
     const UserFilterDef &filter = file.filters[current];
     ui->leName->setText(filter.name);
@@ -97,6 +97,8 @@ void DlgUserFilter::showCurrentFilter()
         cell->setEnabled(true);
         cell->setValue(filter.values[index]);
     });
+    // What is typed waits for the Apply button, since half a matrix may be black.
+    previewOnImage(createProcess());
 }
 
 void DlgUserFilter::onEdited()

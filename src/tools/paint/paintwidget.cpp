@@ -275,7 +275,8 @@ void PaintWidget::onPositionChanged(const QPoint &pixel)
 void PaintWidget::onClicked(const QPoint &pixel)
 {
     const QColor color = view->pickColor(pixel);
-    if (QGuiApplication::keyboardModifiers() & Qt::AltModifier)
+    // Most window managers keep Alt+click for themselves.
+    if (QGuiApplication::keyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier))
         ui->color2->setColors(QColor(), color);
     else
         ui->color2->setColors(color, QColor());

@@ -267,14 +267,20 @@ FtpSession::Result FtpSession::list(const QString &folder, QStringList *names)
     return result;
 }
 
-FtpSession::Result FtpSession::findFile(const QString &path)
+FtpSession::Result FtpSession::findFile(const QString &path, qint64 *size)
 {
-    QByteArray size; // which would go to the standard output
-    return request(path, [&] {
+    QByteArray text; // which would go to the standard output
+    const Result result = request(path, [&] {
         curl->setOption(handle, CURLOPT_NOBODY, 1L);
         curl->setOption(handle, CURLOPT_WRITEFUNCTION, collect);
-        curl->setOption(handle, CURLOPT_WRITEDATA, &size);
+        curl->setOption(handle, CURLOPT_WRITEDATA, &text);
     });
+    curl_off_t length = -1;
+    if (result == Done)
+        curl->getInfo(handle, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+    if (size)
+        *size = length;
+    return result;
 }
 
 FtpSession::Result FtpSession::put(const QString &path, QIODevice *content)

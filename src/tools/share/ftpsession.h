@@ -34,8 +34,8 @@ public:
     Result enter(const QString &folder);
     Result makeFolder(const QString &folder);
     Result list(const QString &folder, QStringList *names);
-    // Refused when there is no such file.
-    Result findFile(const QString &path);
+    // Refused when there is no such file. The size is -1 when the server doesn't tell it.
+    Result findFile(const QString &path, qint64 *size = nullptr);
     // Answers Done only when the server has confirmed the whole file. Missing folders are made.
     Result put(const QString &path, QIODevice *content);
 

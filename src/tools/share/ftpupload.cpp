@@ -88,7 +88,9 @@ bool FtpUpload::enterFolder(FtpSession &session)
     emit stateChanged(tr("Logged onto %1.").arg(profile.hostName()));
 
     if (findFolder(session) != FtpSession::Done) {
-        report(tr("Unable to go to folder %1").arg(profile.directory), session);
+        report(
+            tr("Unable to go to folder %1").arg(profile.directory.isEmpty() ? session.homeFolder() : profile.directory),
+            session);
         return false;
     }
     emit stateChanged(tr("Directory changed to %1.").arg(folder));
@@ -152,7 +154,14 @@ bool FtpUpload::send(FtpSession &session, int index)
     if (!profile.overwrite && !file.isOurs) {
         const FtpSession::Result result = findFile(session, target);
         if (result == FtpSession::Done) {
-            emit problem(tr("The file called %1 already exists.").arg(file.remoteName));
+            QString text = tr("The file called %1 already exists.").arg(file.remoteName);
+            qint64 size = -1;
+            if (!profile.resize && session.findFile(target, &size) == FtpSession::Done && size >= 0
+                && size != QFileInfo(file.path).size()) {
+                // An upload may have been aborted there.
+                text += '\n' + tr("It has another size on the server, so it may be incomplete.");
+            }
+            emit problem(text);
             return existing == Existing::IsSkipped;
         }
         if (result != FtpSession::Refused) {

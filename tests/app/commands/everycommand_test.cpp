@@ -29,6 +29,7 @@
 
 #include <QClipboard>
 #include <QDockWidget>
+#include <QPainter>
 #include <QTreeView>
 
 #include <sys/inotify.h>
@@ -146,6 +147,14 @@ static void showFilesOfCategory(Stage &stage)
     list->selectAll();
 }
 
+static void filterByCategory(Stage &stage)
+{
+    QAbstractItemView *filter = showDock(stage, "categoryD");
+    makeCurrent(filter, "Friends");
+    filter->selectionModel()->select(filter->currentIndex(), QItemSelectionModel::Select);
+    makeCurrent(filter, "Family");
+}
+
 static void showCategorySets(Stage &stage)
 {
     QByteArray layouts;
@@ -161,6 +170,18 @@ static void showAlbum(Stage &stage)
     if (CDB::instance()->getAlbumId("Holiday") < 0)
         CDB::instance()->addAlbum("Holiday");
     makeCurrent(showDock(stage, "categoryD"), "Holiday");
+}
+
+static void openCrookedPage(Stage &stage)
+{
+    QImage page(300, 400, QImage::Format_RGB32);
+    page.fill(Qt::white);
+    QPainter painter(&page);
+    painter.rotate(3);
+    for (int y = 40; y < 340; y += 20)
+        painter.fillRect(50, y, 200, 6, Qt::black);
+    painter.end();
+    stage.viewer()->openBitmap("Page", Bitmap::fromImage(page));
 }
 
 static void openMoreTabs(Stage &stage)
@@ -212,6 +233,7 @@ static const QVector<Scene> specialScenes = {
     { "browser, favourites", Scene::Browser, {}, showFavorite },
     { "browser, categories", Scene::Browser, { "nice.jpg" }, showCategories },
     { "browser, a category's files", Scene::Browser, { "nice.jpg" }, showFilesOfCategory },
+    { "browser, filtered by a category", Scene::Browser, {}, filterByCategory },
     { "browser, category sets", Scene::Browser, { "nice.jpg" }, showCategorySets },
     { "browser, albums", Scene::Browser, {}, showAlbum },
     { "viewer, first page", Scene::Viewer, { "pages.dcx" }, after({ "cmd_pageFirst" }) },
@@ -234,6 +256,7 @@ static const QVector<Scene> specialScenes = {
         } },
     { "viewer, histogram", Scene::Viewer, { "nice.jpg" },
         [](Stage &stage) { stage.view()->bitmapView()->setHistogramVisible(true); } },
+    { "viewer, crooked page", Scene::Viewer, { "nice.jpg" }, openCrookedPage },
     { "viewer, several tabs", Scene::Viewer, { "nice.jpg" }, openMoreTabs },
     { "viewer, film", Scene::Viewer, { "sub/film.mp4" } },
 };

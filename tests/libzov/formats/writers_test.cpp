@@ -53,7 +53,7 @@ private slots:
         // Otherwise no batch may replace such a file, or delete it.
         QVERIFY(info.holds & ZOV_HOLDS_NO_MORE);
         QCOMPARE(info.imageCount, 1);
-        if (name == "bmp565" || name == "alias") // take alpha, but have no room for it
+        if (name == "alias") // takes alpha, but has no room for it
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGB);
         if (bitmap.type & ZOV_TRUE_COLOR)
             zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_RGBA);

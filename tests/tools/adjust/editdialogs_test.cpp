@@ -259,6 +259,19 @@ private slots:
         QCOMPARE(again.otherLines, QStringList({ "# mine", "short | 3 1 | 1", "huge | 9 1 0 | 1x99999999" }));
     }
 
+    void aChosenFilterShowsAtOnce()
+    {
+        EditRun run(Bitmap::fromImage(quadrants(40, 30)));
+        const QImage before = run.shown();
+        auto *dialog = new DlgUserFilter(nullptr);
+        const auto use = [&] {
+            dialog->findChild<QListWidget *>()->setCurrentRow(4);
+            QTRY_VERIFY(run.shown() != before);
+        };
+        QVERIFY(!run.run(dialog, use, QDialogButtonBox::Cancel));
+        QCOMPARE(run.shown(), before);
+    }
+
     void deletingAFilterLeavesTheOthersAlone()
     {
         EditRun run(Bitmap::fromImage(quadrants(40, 30)));

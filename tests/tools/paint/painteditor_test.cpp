@@ -581,6 +581,9 @@ private slots:
             editor.drag({ 10, 60 }, { 10, 60 }); // beside the picture
             QCOMPARE(colors->first(), QColor(Qt::blue));
             QCOMPARE(colors->second(), QColor(Qt::white));
+            QTest::mouseClick(editor.view, Qt::LeftButton, Qt::ShiftModifier, -editor.view->scrollPosition());
+            QCOMPARE(colors->second(), QColor(Qt::red));
+            QCOMPARE(colors->first(), QColor(Qt::blue));
             QVERIFY(!editor.view->hasItems());
         };
         editor.edit(Bitmap::fromImage(quadrants(64, 48)), use, QDialogButtonBox::Ok);

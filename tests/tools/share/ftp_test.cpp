@@ -105,6 +105,8 @@ private slots:
         const QVector<FtpUpload::File> files = { { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } };
         const Outcome kept = send(files);
         QVERIFY(!kept.sentAll && kept.handled == 1 && kept.problems.first().contains("b.txt"));
+        QVERIFY(kept.problems.first().contains("incomplete"));
+        QVERIFY(!send({ { at("a b.txt"), "a.txt" } }).problems.first().contains("incomplete"));
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("old"));
         // In subfolders, too, and what an upload of ours has left.
         QVERIFY(writeFile(at("server/x/sub/b.txt"), "old"));
