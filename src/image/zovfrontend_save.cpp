@@ -85,9 +85,7 @@ static bool keepsTransparentValues(int format, const ZOV_BITMAP &image)
     return isFormat(format, { "png", "pdf" }) || (isOneColor && isFormat(format, { "gif", "xpm", "ico", "cur" }));
 }
 
-// To a palette with one transparent colour. Pixels that are less than half there become transparent, and white shows
-// through the others.
-static int convertToTransparentColor(ZOV_BITMAP *image)
+int ZOV::hardenTransparency(ZOV_BITMAP *image)
 {
     if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
         return status;
@@ -99,7 +97,7 @@ static int convertToTransparentColor(ZOV_BITMAP *image)
             pixel[3] = pixel[3] < 128 ? 0 : 255;
         }
     }
-    return zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
+    return ZOV_OK;
 }
 
 // Where transparency can't be kept, white shows through.
@@ -109,8 +107,11 @@ static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
     if ((hasAlpha && (accepted & ZOV_ANY_ALPHA)) || (!hasAlpha && !zovHasTransparentColors(image))
         || (!hasAlpha && keepsTransparentValues(format, *image)))
         return ZOV_OK;
-    if (isFormat(format, { "gif" }))
-        return convertToTransparentColor(image);
+    if (isFormat(format, { "gif" })) {
+        const int status = ZOV::hardenTransparency(image);
+        return status ? status
+                      : zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
+    }
     const bool wasGrey = image->type == ZOV_GREY || image->type == ZOV_BINARY;
     if (!hasAlpha) {
         if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))

@@ -1,6 +1,7 @@
 #include "viewer/viewsaver.h"
 
 #include "core/appsettings.h"
+#include "core/knownformats.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
@@ -398,8 +399,13 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
     target.format = window->bitmapView()->fileInfo().formatIndex();
-    if (!settings->saveasUseFormat || !isWritable(target.format))
+    if (!settings->saveasUseFormat || !isWritable(target.format)) {
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
+        // A logo drawn as SVG stays transparent, though the last file was a JPEG.
+        if (const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
+            shown && Loss::ofPixels(*shown, target.format))
+            target.format = knownFormatIndex(KnownFormat::Png);
+    }
     QString suggested = suggestedPath(window->currentFilename());
     // What a dead server can't take can still go elsewhere.
     const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
@@ -459,7 +465,11 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
+        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
+            ? '\n' + tr("The format does not take pictures of this kind or size.")
+            : QString();
+        QMessageBox::critical(
+            window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
         return false;
     }
     replaced.forget();
@@ -470,7 +480,8 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             || !letSidecarFollow(target.path, bitmap.metadata()))
             QMessageBox::warning(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     }
-    if (target.formatChosen)
+    // Who has saved one icon doesn't want the next screenshot as another.
+    if (target.formatChosen && target.format != zovGetFormatIndexByName("ico"))
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);
     return true;

@@ -74,6 +74,12 @@ ZOV_SAVE_PARAMS exportParams(const ExportRecipe &recipe)
     return params;
 }
 
+static bool hasTransparentColor(const ExportRecipe &recipe)
+{
+    return recipe.colorMode >= Colors8 && recipe.colorMode <= Colors256
+        && (recipe.format == knownFormatIndex(KnownFormat::Gif) || recipe.format == knownFormatIndex(KnownFormat::Png));
+}
+
 // With fewer colours the profile goes, and below transparent pixels hide colours that would show.
 static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
 {
@@ -82,6 +88,11 @@ static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
     const Bitmap result = keepsProfile ? image : image.toSrgb();
     if (!result.hasAlpha() || (keepsColors && zovFormatSupportsAlpha(recipe.format)))
         return result;
+    if (hasTransparentColor(recipe)) {
+        Bitmap hard = result;
+        hard.detach();
+        return hard.isNull() || ZOV::hardenTransparency(hard.zovBitmap()) ? Bitmap() : hard;
+    }
     const uchar white[3] = { 255, 255, 255 };
     ZOV_BITMAP flat = {};
     return zovFlattenAlpha(result.zovBitmap(), &flat, white) ? Bitmap() : Bitmap(&flat);
