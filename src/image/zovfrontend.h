@@ -60,9 +60,6 @@ bool renderMetafile(const QByteArray &data, QImage &image, int width, int height
 bool fromImage(const QImage &image, ZOV_BITMAP *out);
 // An empty area, or one outside the bitmap, means all of it.
 QImage toImage(const ZOV_BITMAP *bitmap, const QRect &area = QRect(), bool colorManaged = false);
-// For a palette with one transparent colour: pixels that are less than half there become transparent, and white shows
-// through the others. Answers a status.
-int hardenTransparency(ZOV_BITMAP *image);
 
 // Saving; the bitmap and its metadata stay untouched
 

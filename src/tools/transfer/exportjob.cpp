@@ -2,6 +2,7 @@
 
 #include "core/knownformats.h"
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
@@ -91,7 +92,7 @@ static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
     if (hasTransparentColor(recipe)) {
         Bitmap hard = result;
         hard.detach();
-        return hard.isNull() || ZOV::hardenTransparency(hard.zovBitmap()) ? Bitmap() : hard;
+        return hard.isNull() || hardenTransparency(hard.zovBitmap()) ? Bitmap() : hard;
     }
     const uchar white[3] = { 255, 255, 255 };
     ZOV_BITMAP flat = {};
