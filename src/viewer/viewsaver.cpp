@@ -1,6 +1,7 @@
 #include "viewer/viewsaver.h"
 
 #include "core/appsettings.h"
+#include "core/formatlists.h"
 #include "core/knownformats.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
@@ -401,9 +402,9 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     target.format = window->bitmapView()->fileInfo().formatIndex();
     if (!settings->saveasUseFormat || !isWritable(target.format)) {
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
-        // A logo drawn as SVG stays transparent, though the last file was a JPEG.
-        if (const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
-            shown && Loss::ofPixels(*shown, target.format))
+        // Though the last file was a JPEG, a logo drawn as SVG stays transparent, and few want a second icon.
+        const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
+        if (target.format == zovGetFormatIndexByName("ico") || (shown && Loss::ofPixels(*shown, target.format)))
             target.format = knownFormatIndex(KnownFormat::Png);
     }
     QString suggested = suggestedPath(window->currentFilename());
@@ -411,7 +412,8 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
     if (place != folder)
         suggested = place + '/' + fileNameOfPath(suggested);
-    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename()
+        && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.as = platform::WriteAs::thisFile(target.path);
@@ -480,8 +482,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             || !letSidecarFollow(target.path, bitmap.metadata()))
             QMessageBox::warning(window, tr("Save"), tr("The XMP sidecar could not be changed") + "\n\n" + target.path);
     }
-    // Who has saved one icon doesn't want the next screenshot as another.
-    if (target.formatChosen && target.format != zovGetFormatIndexByName("ico"))
+    if (target.formatChosen)
         ViewSettings::instance()->defaultFormat = zovGetFormatName(target.format);
     emit window->fileChanged(target.path);
     return true;

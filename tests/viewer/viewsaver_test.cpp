@@ -124,7 +124,6 @@ private slots:
         QVERIFY(f.open("logo.svg"));
         f.user.answers = QStringList{ f.path("mark.ico"), f.path("logo") };
         f.window->onSaveCopy();
-        QCOMPARE(ViewSettings::instance()->defaultFormat, "jpeg");
         f.window->onSaveCopy();
         QVERIFY(QFile::exists(f.path("mark.ico")) && QFile::exists(f.path("logo.png")));
     }
