@@ -100,9 +100,8 @@ private slots:
             step.params.add(name, value);
         LoadParams params;
         ZovScopedBitmap picture;
-        ZovFileInfo file;
-        QCOMPARE(ZOV::load(path, &picture, params, &file), int(ZOV_OK));
-        const std::optional<ProcessEntry> rest = drawInFinalSize(path, { step }, file, &picture);
+        QCOMPARE(ZOV::load(path, &picture, params, nullptr), int(ZOV_OK));
+        const std::optional<ProcessEntry> rest = drawInFinalSize(path, { step }, &picture);
         QVERIFY(rest && rest->process->apply(path, &picture, rest->params, {}));
         const QImage drawn = ZOV::toImage(&picture);
         QCOMPARE(drawn.size(), QSize(500, 300));

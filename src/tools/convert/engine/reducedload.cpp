@@ -64,11 +64,11 @@ std::optional<ProcessEntry> requestReducedLoad(
 }
 
 std::optional<ProcessEntry> drawInFinalSize(
-    const QString &path, const QList<ProcessEntry> &steps, const ZovFileInfo &file, ZOV_BITMAP *picture)
+    const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
 {
     if (!FileTypeManager::instance()->is(path, FileTypeManager::Svg))
         return std::nullopt;
-    const auto first = sizeAfterFirstStep(steps, QSize(picture->width, picture->height), file);
+    const auto first = sizeAfterFirstStep(steps, QSize(picture->width, picture->height), ZovFileInfo());
     ZovScopedBitmap drawn;
     if (!first || !ZOV::fromImage(drawSvg(path, first->first), &drawn))
         return std::nullopt;

@@ -19,4 +19,4 @@ std::optional<ProcessEntry> requestReducedLoad(
 // An icon drawn with 24 pixels would only be blurred with 512. So a loaded SVG file is drawn anew in the size that the
 // first step gives it. Answers as above.
 std::optional<ProcessEntry> drawInFinalSize(
-    const QString &path, const QList<ProcessEntry> &steps, const ZovFileInfo &file, ZOV_BITMAP *picture);
+    const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture);
