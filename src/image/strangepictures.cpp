@@ -5,6 +5,7 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QRegularExpression>
 #include <QXmlStreamReader>
 
 static const qint64 largestDrawing = 128 << 20;
@@ -74,4 +75,29 @@ QByteArray readSvg(const QString &path)
         drawing = QByteArray(reinterpret_cast<const char *>(text.data()), int(text.size()));
     }
     return drawing.size() > largestDrawing ? QByteArray() : withOwnLinks(drawing);
+}
+
+bool isSimplePage(const QString &page)
+{
+    // Each table is laid out twice within the one around it, and each tag asks all around it for their style.
+    const int mostTables = 12;
+    const qint64 mostWork = 100'000'000, workForEach = 300;
+    static const QRegularExpression tag("<(/?)([a-z]+)", QRegularExpression::CaseInsensitiveOption);
+    static const QSet<QString> endsByItself{ "area", "base", "body", "br", "col", "dd", "dt", "hr", "html", "img",
+        "input", "li", "link", "meta", "option", "p", "td", "th", "tr" };
+    int tables = 0;
+    qint64 levels = 0, work = 0;
+    for (auto tags = tag.globalMatch(page); tags.hasNext();) {
+        const QRegularExpressionMatch found = tags.next();
+        const QString name = found.captured(2).toLower();
+        const int step = found.capturedLength(1) ? -1 : 1;
+        if (name == "table")
+            tables = qMax(tables + step, 0);
+        if (!endsByItself.contains(name))
+            levels = qMax(levels + step, qint64(0));
+        work += levels + workForEach;
+        if (tables > mostTables || work > mostWork)
+            return false;
+    }
+    return true;
 }

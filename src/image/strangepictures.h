@@ -7,6 +7,9 @@
 // The drawing as Qt may get it, unpacked and with links only into itself. Empty when it is damaged or too large.
 QByteArray readSvg(const QString &path);
 
+// Whether Qt lays out a web page within seconds.
+bool isSimplePage(const QString &page);
+
 // Null unless these are the bytes of a picture that links to nothing.
 QImage plainPicture(const QByteArray &data);
 // The picture that a "data:" link holds.

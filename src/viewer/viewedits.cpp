@@ -26,6 +26,7 @@
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 
 ViewEdits::ViewEdits(AbstractViewWindow *window)
     : QObject(window)
@@ -220,7 +221,10 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     ViewFileList *files = window->files();
     MetadataEdits::Change change;
     bool written = false, inMemoryOnly = false;
-    if (files->isShared() && !files->showsArchive()) {
+    // All pages share one description, which stands with the first. The others would show empty fields for it, and
+    // a page that only took it in memory could just be saved as a copy.
+    const bool hasPages = files->selection() && view->pageCount() > 1;
+    if ((files->isShared() || hasPages) && !files->showsArchive()) {
         const auto shown = files->selectShown();
         written = dialog->execForSelection(SelectionSource(shown.get()));
     } else if (prepareImage()) {
@@ -318,7 +322,8 @@ void ViewEdits::addWatermark()
         return;
     QString &lastFolder = AppSettings::instance()->importPathname;
     const QPointer<ViewEdits> alive = this;
-    const QString file = openImageFilter(window, lastFolder.isEmpty() ? window->currentFilename() : lastFolder);
+    const QString file = openImageFilter(
+        window, answeringPlace(lastFolder.isEmpty() ? window->currentFilename() : lastFolder));
     if (!alive || file.isEmpty())
         return;
     lastFolder = PathParts(file).folder;

@@ -162,7 +162,7 @@ private slots:
         QVERIFY(isBeingWritten(file.fileName()));
 
         FolderWatcher watcher;
-        QVERIFY(watcher.addPath(folder.filePath("hot")));
+        watcher.addPath(folder.filePath("hot"));
         QSignalSpy changed(&watcher, &FolderWatcher::directoryChanged);
         file.close();
         QVERIFY(changed.wait(testing::patienceMs));

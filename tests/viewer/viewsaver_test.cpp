@@ -12,7 +12,9 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewsaver.h"
 
@@ -195,6 +197,22 @@ private slots:
         f.window->onCrop();
         f.window->onNegative();
         QCOMPARE(f.shownSize(), QSize(60, 80));
+    }
+
+    void aLaterPageShowsTheDescriptionOfItsFile()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("pages.tif"), twoPageTiff()));
+        QVERIFY(writeXmpFieldsToFile(f.path("pages.tif"), { { "dc.title", "Dossier" } }, 0, {}));
+        QVERIFY(f.open("pages.tif"));
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QString title;
+        whenShown<DlgEditXMP>(&f.user, [&](DlgEditXMP *dialog) {
+            title = dialog->findChild<QWidget *>("wDocumentTitle")->findChild<QLineEdit *>()->text();
+        });
+        f.window->onEditXMP();
+        QCOMPARE(title, "Dossier");
     }
 
     void onePageNeverReplacesSeveral()

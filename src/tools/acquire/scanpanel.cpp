@@ -36,6 +36,7 @@ ScanPanel::ScanPanel(QWidget *parent)
     preview->setInteractionFlags(MyBitmapView::SelectionMode | MyBitmapView::ShadeOutsideSelection);
     preview->setZoomFilters(0, -1);
     preview->setFit(MyBitmapView::FitAlways);
+    preview->setBackgroundColor(palette().color(QPalette::Window));
     preview->hide();
     form->addRow(preview);
     connect(previewButton, &QPushButton::clicked, this, &ScanPanel::onPreview);

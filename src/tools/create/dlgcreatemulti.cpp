@@ -106,16 +106,22 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
     connectControls();
     readSettings();
     const QString stored = ui->wFolder->folder();
-    if (!files.isEmpty() && (stored.isEmpty() || TemporaryFileList::isTemporaryFolder(stored)))
+    const bool besideFiles = !files.isEmpty() && (stored.isEmpty() || TemporaryFileList::isTemporaryFolder(stored));
+    if (besideFiles)
         ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(files.first()));
+    const QString proposed = besideFiles ? ui->wFolder->folder() : QString();
     onCheck();
     onFormatChanged();
     const QPointer<DlgCreateMulti> alive = this;
     loadFiles(files);
     if (alive)
         exec();
-    if (alive)
-        writeSettings();
+    if (!alive)
+        return;
+    // Only a folder that the user has chosen holds for files of other folders.
+    if (besideFiles && ui->wFolder->folder() == proposed)
+        ui->wFolder->setFolder({});
+    writeSettings();
 }
 
 void DlgCreateMulti::loadFiles(const QStringList &files)

@@ -420,14 +420,14 @@ bool DlgPrint::acceptsReduced()
 
 void DlgPrint::onPrint()
 {
-    if (!acceptsReduced())
-        return;
     // A PDF file needs a name each time.
     if (printer->pdfFile().isEmpty() && printer->name().isEmpty()) {
         if (!printer->choosePrinter(this, tr("&Print")))
             return;
         readPrinter();
     }
+    if (!acceptsReduced())
+        return;
     PrintResult result;
     const QPointer<DlgPrint> alive = this;
     runLongWork(tr("Printing..."), [&result, printer = printer, options = options, sources = sources](LongWork &work) {

@@ -22,16 +22,30 @@ static const qint64 mostCharactersShown = 8 * 1024 * 1024;
 
 static const qint64 largestPageFile = 64 << 20;
 
-static bool readText(const QString &path, QString &text)
+// Null when the file can't be read.
+static QString readText(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        return false;
+        return {};
     QTextStream stream(&file);
-    text = stream.read(mostCharactersShown);
-    if (!stream.atEnd())
-        text += "\n...";
-    return true;
+    const QString text = stream.read(mostCharactersShown);
+    return stream.atEnd() ? "" + text : text + "\n...";
+}
+
+// Qt lays out a line as a whole, which takes minutes for a file without breaks.
+static QString withShortLines(const QString &text)
+{
+    const int longestLine = 5000;
+    QString result;
+    result.reserve(text.size() + text.size() / longestLine);
+    for (int start = 0; start < text.size(); start += longestLine) {
+        const QStringRef part = text.midRef(start, longestLine);
+        result += part;
+        if (part.size() == longestLine && !part.contains('\n'))
+            result += '\n';
+    }
+    return result;
 }
 
 static QByteArray readPageFile(const QString &folder, const QUrl &link)
@@ -116,13 +130,14 @@ bool MyView::openDocument(const QString &file)
 {
     const bool isFile = askDiskBriefly([file] { return QFileInfo(file).isFile(); }).value_or(false);
     const uint kind = isFile ? FileTypeManager::instance()->typeOf(file) : 0;
-    QString text;
+    const bool isText = kind & (FileTypeManager::WebPage | FileTypeManager::Text);
+    const QString text = isText ? askDisk([file] { return readText(file); }).value_or(QString()) : QString();
     if (kind & FileTypeManager::Svg) {
         if (!svgPage)
             addWidget(svgPage = new QSvgWidget(this));
         svgPage->load(askDisk([file] { return readSvg(file); }).value_or(QByteArray()));
         setCurrentWidget(svgPage);
-    } else if (kind & FileTypeManager::WebPage && readText(file, text)) {
+    } else if (kind & FileTypeManager::WebPage && !text.isNull() && isSimplePage(text)) {
         if (!webPage) {
             addTextPage(webPage = new WebPage(this));
             webPage->setOpenLinks(false);
@@ -130,10 +145,10 @@ bool MyView::openDocument(const QString &file)
         webPage->setSearchPaths({ QFileInfo(file).absolutePath() });
         webPage->setHtml(text);
         setCurrentWidget(webPage);
-    } else if (kind & FileTypeManager::Text && readText(file, text)) {
+    } else if (isText && !text.isNull()) {
         if (!textPage)
             addTextPage(textPage = new QTextEdit(this));
-        textPage->setPlainText(text);
+        textPage->setPlainText(withShortLines(text));
         setCurrentWidget(textPage);
     } else {
         return false;

@@ -561,6 +561,7 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
         report["osize"] = QFileInfo(path).size();
         report["is_copied"] = kind == InputCopied;
         const QMutexLocker lock(&stateMutex);
+        report["is_next_page"] = !item.input->results.isEmpty();
         ++numbers.writtenCount;
         numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
         if (firstFolder.isEmpty())
