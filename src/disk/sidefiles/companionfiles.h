@@ -60,6 +60,8 @@ public:
     // file of that name would take its stars.
     QStringList leftSidecars(
         const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths = QSet<QString>());
+    // What the disk has taken for its answers so far.
+    qint64 listingMs() const { return spentMs; }
 
 private:
     struct Listing {
@@ -69,6 +71,7 @@ private:
     const Listing &listingOf(const QString &folder);
 
     QHash<QString, Listing> folders;
+    qint64 spentMs = 0;
 };
 
 // What a companion is to be called when its file gets a new name. "a.jpg.xmp" belongs to "b.jpeg" as "b.jpeg.xmp".
