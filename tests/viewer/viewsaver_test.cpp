@@ -118,6 +118,18 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
     }
 
+    void transparencyDecidesTheOfferedFormat()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("logo.svg"),
+            "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><circle cx='5' cy='5' r='3'/></svg>"));
+        QVERIFY(f.open("logo.svg"));
+        f.user.answers = QStringList{ f.path("mark.ico"), f.path("logo") };
+        f.window->onSaveCopy();
+        f.window->onSaveCopy();
+        QVERIFY(QFile::exists(f.path("mark.ico")) && QFile::exists(f.path("logo.png")));
+    }
+
     void saveAllWritesInPlace()
     {
         ViewerFixture f;
