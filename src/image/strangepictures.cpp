@@ -5,7 +5,9 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QPainter>
 #include <QRegularExpression>
+#include <QSvgRenderer>
 #include <QXmlStreamReader>
 
 static const qint64 largestDrawing = 128 << 20;
@@ -75,6 +77,27 @@ QByteArray readSvg(const QString &path)
         drawing = QByteArray(reinterpret_cast<const char *>(text.data()), int(text.size()));
     }
     return drawing.size() > largestDrawing ? QByteArray() : withOwnLinks(drawing);
+}
+
+QImage drawSvg(const QString &path, QSize size, const QBrush &ground)
+{
+    // The size is the file's claim, and a painter addresses no more than this.
+    const int longestSide = 32767;
+    QSvgRenderer renderer(readSvg(path));
+    if (renderer.defaultSize().isEmpty())
+        return {};
+    if (size.isEmpty())
+        size = renderer.defaultSize();
+    if (size.width() > longestSide || size.height() > longestSide)
+        return {};
+    QImage image(size, QImage::Format_ARGB32);
+    if (image.isNull())
+        return {};
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.fillRect(image.rect(), ground);
+    renderer.render(&painter);
+    return image;
 }
 
 bool isSimplePage(const QString &page)

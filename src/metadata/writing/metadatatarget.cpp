@@ -148,11 +148,12 @@ int writeXmpToFile(const QString &path, const QByteArray &xmp)
                                : -1;
 }
 
-// Rating every file of a large folder must not list the folder for each of them, so a listing
-// serves for some multiple of the time that it took.
+// Rating every file of a large folder must not list the folder for each of them, so a listing that took a while
+// serves for some multiple of that time.
 template <typename Question>
 static auto askListing(Question question)
 {
+    constexpr qint64 quickMs = 20;
     thread_local CompanionFinder finder;
     thread_local QDeadlineTimer expiry;
     const bool expired = expiry.hasExpired();
@@ -162,7 +163,7 @@ static auto askListing(Question question)
     timer.start();
     const auto answer = question(finder);
     if (expired)
-        expiry.setRemainingTime(timer.elapsed() * 10);
+        expiry.setRemainingTime(qMax<qint64>(0, timer.elapsed() - quickMs) * 10);
     return answer;
 }
 

@@ -56,6 +56,7 @@ void DlgCreateMulti::connectControls()
     connect(ui->pbDown, &QPushButton::clicked, this, [this] { moveSelected(1); });
     connect(ui->pbSettings, &QPushButton::clicked, this, &DlgCreateMulti::onSettings);
     connect(ui->leFilename, &QLineEdit::textChanged, this, &DlgCreateMulti::onCheck);
+    connect(ui->leFilename, &QLineEdit::textEdited, this, &DlgCreateMulti::onNameTyped);
     connect(ui->wFolder, &MyFolderEdit::folderChanged, this, &DlgCreateMulti::onCheck);
     connect(ui->cbFormat, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgCreateMulti::onFormatChanged);
     connect(ui->rbThumb, &QRadioButton::clicked, this, &DlgCreateMulti::onChangeMode);
@@ -178,6 +179,15 @@ void DlgCreateMulti::onCheck()
 {
     ui->buttonBox->button(QDialogButtonBox::Ok)
         ->setEnabled(!ui->leFilename->text().isEmpty() && !ui->wFolder->folder().isEmpty());
+}
+
+// Who types "favicon.ico" wants an icon.
+void DlgCreateMulti::onNameTyped(const QString &name)
+{
+    for (int i = 0; i < int(std::size(formats)); ++i) {
+        if (hasExtensionOf(name, zovGetFormatIndexByName(formats[i].name)))
+            ui->cbFormat->setCurrentIndex(i);
+    }
 }
 
 void DlgCreateMulti::onFormatChanged()

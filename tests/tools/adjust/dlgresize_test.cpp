@@ -80,6 +80,24 @@ private slots:
         QCOMPARE(run.stack.index(), changes.isEmpty() ? 4 : 5);
     }
 
+    void aDrawingStaysSharp()
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("half.svg");
+        QVERIFY(writeFile(
+            path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+        Bitmap picture;
+        QCOMPARE(picture.load(path), int(ZOV_OK));
+        EditRun run(picture);
+        auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
+        dialog->drawing = path;
+        QVERIFY(run.run(
+            dialog, [&] { set(dialog, "sbWidth=500"); }, QDialogButtonBox::Ok));
+        const QImage shown = run.shown();
+        QCOMPARE(shown.size(), QSize(500, 300));
+        QVERIFY(shown.pixelColor(248, 150).alpha() == 255 && shown.pixelColor(251, 150).alpha() == 0);
+    }
+
     void theFileHasOnlyPresetsThatMakeAPicture()
     {
         EditRun run(Bitmap::fromImage(quadrants(40, 30)));

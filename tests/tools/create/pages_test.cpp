@@ -142,6 +142,22 @@ private slots:
             dialog.runCreateMultiDialog({ path("a.png") });
             QVERIFY2(QFile::exists(path(expected)), expected);
         }
+        DlgCreateMulti dialog(nullptr);
+        whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
+            dialog.findChild<MyFolderEdit *>()->setFolder(folder->path());
+            dialog.findChild<QLineEdit *>("leFilename")->clear();
+            QTest::keyClicks(dialog.findChild<QLineEdit *>("leFilename"), "favicon.ico");
+            dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        dialog.runCreateMultiDialog({ path("a.png") });
+        QVERIFY(QFile::exists(path("favicon.ico")));
+    }
+
+    void iconsHaveTheirLimit()
+    {
+        QVERIFY(quadrants(256, 20).save(path("a.png")) && quadrants(20, 257).save(path("b.png")));
+        QVERIFY(create({ { path("a.png") } }, path("a.ico"), "ico"));
+        QVERIFY(!create({ { path("b.png") } }, path("b.ico"), "ico"));
     }
 
     void onlyAChosenFolderIsRemembered()
