@@ -144,6 +144,21 @@ private slots:
         QCOMPARE(raw->rating, 4);
     }
 
+    void aDamagedPhotoShowsWhatIsLeft()
+    {
+        const QImage photo = quadrants(400, 200);
+        for (const bool progressive : { false, true }) {
+            const QString path = folder.filePath(progressive ? "cut-progressive.jpg" : "cut.jpg");
+            QImageWriter writer(path, "jpg");
+            writer.setProgressiveScanWrite(progressive);
+            QVERIFY(writer.write(photo));
+            QVERIFY(QFile::resize(path, QFileInfo(path).size() * 7 / 10));
+            const auto result = loadOne(path);
+            QVERIFY(result && !result->thumbnail.isNull());
+            QVERIFY(isNear(result->thumbnail.pixel(4, 4), photo.pixel(4, 4)));
+        }
+    }
+
     void aPhotoBringsItsMarksBackFromTheTrash()
     {
         CDB *catalog = CDB::instance();
