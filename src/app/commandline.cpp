@@ -2,6 +2,7 @@
 
 #include "platform/paths.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 static const QLatin1String fileScheme("file://");
 // What follows is a path, whatever it begins with.
@@ -60,7 +61,8 @@ static void collectPaths(const QStringList &arguments, CommandLine &line)
     }
 }
 
-CommandLine CommandLine::parse(QStringList arguments)
+// Looks for the paths.
+static CommandLine read(QStringList arguments)
 {
     for (const QString &argument : qAsConst(arguments))
         platform::trace("ARG[] = %s\n", qPrintable(argument));
@@ -84,33 +86,43 @@ CommandLine CommandLine::parse(QStringList arguments)
     const QString first = arguments.value(1);
     if (asksForCapture(arguments)) {
         const QString option = captureOption(arguments);
-        line.request = Capture;
+        line.request = CommandLine::Capture;
         line.captureWindow = option.startsWith("-capture=window,");
         line.path = option.section(',', 1);
     } else if ((count == 1 && first.endsWith(".sld")) || (count >= 2 && first == "-slide")) {
-        line.request = Slideshow;
+        line.request = CommandLine::Slideshow;
         line.path = existingPathOf(arguments.at(qMin(count, 2)));
         if (line.path.isEmpty())
             line.missing = arguments.at(qMin(count, 2));
     } else if (first == "-clipaste") {
-        line.request = Paste;
+        line.request = CommandLine::Paste;
     } else if (count >= 2 && first == "-filelist") {
         line.path = existingPathOf(arguments.at(2));
-        line.request = QFileInfo(line.path).isFile() ? FileList : Browse;
+        line.request = QFileInfo(line.path).isFile() ? CommandLine::FileList : CommandLine::Browse;
         line.listFolder = count > 2 ? existingPathOf(arguments.at(3)) : QDir::currentPath();
     } else if (count == 2 && first == "-browse") {
-        line.request = Browse;
+        line.request = CommandLine::Browse;
         line.path = existingPathOf(arguments.at(2));
         if (line.path.isEmpty())
             line.path = arguments.at(2);
     } else if (!paths.isEmpty() || (count >= 1 && !first.startsWith('-'))) {
-        line.request = Paths;
+        line.request = CommandLine::Paths;
         collectPaths(arguments.mid(1) + paths, line);
     }
     return line;
 }
 
-QByteArray encodeArguments(const QStringList &arguments)
+CommandLine CommandLine::parse(const QStringList &arguments)
+{
+    if (const auto line = askDisk([arguments] { return read(arguments); }))
+        return *line;
+    CommandLine line;
+    line.request = Paths;
+    line.missing = arguments.last();
+    return line;
+}
+
+static QByteArray encode(const QStringList &arguments)
 {
     QStringList parts = arguments;
     // The list may hold relative names.
@@ -131,6 +143,11 @@ QByteArray encodeArguments(const QStringList &arguments)
             parts[i] = QFileInfo(parts[i]).absoluteFilePath(); // or the receiver might find a namesake
     }
     return parts.join('|').toUtf8();
+}
+
+QByteArray encodeArguments(const QStringList &arguments)
+{
+    return askDisk([arguments] { return encode(arguments); }).value_or(QByteArray());
 }
 
 QStringList decodeArguments(const QByteArray &message)

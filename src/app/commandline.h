@@ -9,7 +9,7 @@ struct CommandLine {
     enum Request { StartUpView, Paths, Browse, FileList, Paste, Slideshow, Capture };
 
     // The first argument is the program's path. Looks at the file system and changes nothing.
-    static CommandLine parse(QStringList arguments);
+    static CommandLine parse(const QStringList &arguments);
 
     Request request = StartUpView;
     // Browse, FileList, Slideshow: the option's path. Paths: the folder that ended the files, if one did.

@@ -17,6 +17,7 @@
 #include "views/filelist/mythumbview.h"
 #include "views/folders/recentfilesmenu.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 #include "widgets/opendialogs.h"
 #include "widgets/tabs/mytabbar.h"
@@ -152,7 +153,8 @@ bool PageManager::selectViewerOf(const QString &path)
 
 void PageManager::open(const QString &path, bool newTab)
 {
-    const bool isArchive = FileTypeManager::instance()->is(path, FileTypeManager::Archive) && QFileInfo(path).isFile();
+    const bool isArchive = FileTypeManager::instance()->is(path, FileTypeManager::Archive)
+        && askForFacts(path).value_or(platform::FileFacts()).isFile;
     if (isArchive && isArchiveSupportAvailable())
         return browse(path + '/');
     openInViewer(path, {}, {}, nullptr, newTab);

@@ -12,7 +12,6 @@
 #include "disk/sidefiles/companionfiles.h"
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
-#include "items/categories/categorymanager.h"
 #include "items/model/temporaryfilelist.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -46,6 +45,7 @@ static void loadDecodingServices(QSettings &store)
     settings->load(store);
     initImageLibrary(settings->userPlugInsFolder(), settings->allFormats);
     FileTypeManager::instance()->readCategories(store);
+    CompanionFiles::instance()->readSettings(store);
     LoadOptions::instance()->read("Load", &store);
     MyThumbSettings::instance()->load(store);
     ViewSettings::instance()->load(store);
@@ -54,9 +54,7 @@ static void loadDecodingServices(QSettings &store)
 static void loadOtherRecords(QSettings &store)
 {
     DlgConvert::editFormats = DlgSettingsFormat::execInDialog;
-    CompanionFiles::instance()->readSettings(store);
     LoadOptions::instance()->saveSettings.readSave("Save", &store);
-    CategoryManager::instance()->useOther = MyThumbSettings::instance()->metadataOptions.useOther;
     RecentFilesMenu::instance()->load(store);
     OpenWith::instance()->load(&store);
 }

@@ -8,6 +8,7 @@
 #include "items/model/itemmodel.h"
 #include "viewer/baseviewwindow.h"
 #include "viewer/viewfilelist.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
 
@@ -104,11 +105,21 @@ void Session::restore(PageManager *pages, PageTabs *tabs, int layout)
             DlgMessage::LargeSession, DlgMessage::Notice);
     }
 
+    // A dead server tells nothing about its files.
+    const auto findMissing = [entries] {
+        QSet<QString> missing;
+        for (const QString &entry : entries) {
+            if (!QFile::exists(entry))
+                missing.insert(entry);
+        }
+        return missing;
+    };
+    const QSet<QString> missing = askDiskBriefly(findMissing).value_or(QSet<QString>());
     QPointer<QWidget> currentPage;
     for (int i = 0; i < entries.size(); ++i) {
         if (entries[i] == browserEntry) {
             pages->startBrowser(settings->settings().value("Start/PathBrowser").toString(), layout);
-        } else if (QFile::exists(entries[i])) {
+        } else if (!missing.contains(entries[i])) {
             const QScopedValueRollback<uint> noQuestions(settings->showAgain, 0xffff);
             if (!openAmongFound(pages, entries[i], CatalogRequest::fromBytes(origins.value(i).toByteArray())))
                 pages->open(entries[i], true);

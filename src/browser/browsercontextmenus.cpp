@@ -22,6 +22,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/commands/contextmenumanager.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 #include "widgets/themedmenu.h"
 
 #include <QDesktopServices>
@@ -54,6 +55,13 @@ void BrowserContextMenus::showCommands(const QStringList &names, const QPoint &g
     execAndDelete(parts.menu->createMenu(names), globalPosition);
 }
 
+// It looks into the files for the programs that open them.
+static void showDesktopMenu(const QStringList &paths, const QPoint &globalPosition, QWidget *window)
+{
+    if (askForFacts(paths.first()))
+        platform::showDesktopMenu(paths, globalPosition, window);
+}
+
 void BrowserContextMenus::onThumbContextMenu(const QPoint &position)
 {
     const QPoint globalPosition = parts.files->currentView()->viewport()->mapToGlobal(position);
@@ -61,7 +69,7 @@ void BrowserContextMenus::onThumbContextMenu(const QPoint &position)
     const SelectionSource source(parts.files->selectionModel());
     if (wantsDesktopMenu() && source.hasSelectedFiles(true) && model->mode() != ItemModel::ArchiveMode) {
         const QStringList paths = source.filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
-        return platform::showDesktopMenu(paths, globalPosition, parts.window);
+        return showDesktopMenu(paths, globalPosition, parts.window);
     }
 
     QStringList names = ContextMenuManager::instance()->actionNames(ContextMenuManager::BrowserThumbnailMenu);
@@ -85,7 +93,7 @@ void BrowserContextMenus::onFolderContextMenu(const QPoint &globalPosition, cons
 {
     const QString path = parts.folders->dirModel()->pathname(index);
     if (wantsDesktopMenu() && !path.isEmpty())
-        return platform::showDesktopMenu({ path }, globalPosition, parts.window);
+        return showDesktopMenu({ path }, globalPosition, parts.window);
 
     auto *menu = new ThemedMenu(parts.window);
     addEditEntries(menu, index);
@@ -134,7 +142,10 @@ void BrowserContextMenus::addBrowseEntries(QMenu *menu, const QString &path)
     add(BrowserWindow::tr("Start slideshow"),
         [=] { DlgSlideshow::execForFolder(parts.window, platform::withLastSlash(path)); });
     add(BrowserWindow::tr("Open in file manager"), [=] { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); });
-    add(BrowserWindow::tr("Properties"), [=] { platform::showProperties({ path }, parts.window); });
+    add(BrowserWindow::tr("Properties"), [=] {
+        if (askForFacts(path))
+            platform::showProperties({ path }, parts.window);
+    });
 }
 
 void BrowserContextMenus::transferFolder(const QString &path, bool move)

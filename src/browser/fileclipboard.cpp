@@ -2,6 +2,7 @@
 
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
+#include "widgets/diskanswer.h"
 
 #include <QClipboard>
 
@@ -29,12 +30,15 @@ void copyItemTextsToClipboard(const QList<ItemData *> &items, ItemText kind)
 
 void copyImageToClipboard(const QString &path)
 {
-    ZovScopedBitmap record;
-    ZovFileInfo info;
-    if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
-        return;
-    ZOV::applyExifOrientation(&record, &info);
-    const QImage image = ZOV::toImage(&record);
+    const auto load = [path] {
+        ZovScopedBitmap record;
+        ZovFileInfo info;
+        if (ZOV::load(path, &record, LoadParams::forViewer(path), &info))
+            return QImage();
+        ZOV::applyExifOrientation(&record, &info);
+        return ZOV::toImage(&record);
+    };
+    const QImage image = askDisk(load).value_or(QImage());
     if (!image.isNull())
         QApplication::clipboard()->setImage(image);
 }

@@ -20,6 +20,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QDesktopServices>
@@ -86,7 +87,7 @@ void OpenCommands::openEachSelected()
 
 void OpenCommands::chooseFile()
 {
-    const QString path = openImageFilter(parts.window, parts.files->pathname());
+    const QString path = openImageFilter(parts.window, answeringPlace(parts.files->pathname()));
     if (!path.isEmpty())
         emit parts.window->openNewTab(path, true);
 }

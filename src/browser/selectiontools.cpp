@@ -43,6 +43,7 @@
 #include "views/folders/myfolderview.h"
 #include "views/info/maplinks.h"
 #include "views/info/previewinfo.h"
+#include "widgets/diskanswer.h"
 
 static const int photos = SelectionSource::Selected | SelectionSource::WithoutSidecars;
 static const int photosAndFolders = photos | SelectionSource::WithFolders;
@@ -124,7 +125,7 @@ void SelectionTools::uploadToWeb()
 void SelectionTools::showProperties()
 {
     const QStringList paths = committedSelection().filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
-    if (!paths.isEmpty())
+    if (!paths.isEmpty() && askForFacts(paths.first()))
         platform::showProperties(paths, parts.window);
 }
 

@@ -125,8 +125,6 @@ AppSettings::AppSettings(const QStringList &arguments)
     }
 }
 
-AppSettings::~AppSettings() = default;
-
 void AppSettings::load(QSettings &settings)
 {
     static_cast<AppOptions &>(*this) = AppOptions();
@@ -184,9 +182,8 @@ QString AppSettings::startFolder() const
     return QDir::homePath();
 }
 
-QString AppSettings::displayProfile() const
+QString AppSettings::displayProfile()
 {
-    std::call_once(displayProfileAsked,
-        [this] { displayProfileFile = platform::displayProfile(QGuiApplication::primaryScreen()); });
-    return displayProfileFile;
+    static const QString file = platform::displayProfile(QGuiApplication::primaryScreen());
+    return file;
 }

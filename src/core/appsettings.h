@@ -1,18 +1,14 @@
 // The settings store of the program, the options of the groups "Start", "Policy" and "General", and
-// the data folders. Made and changed on the GUI thread; workers may read the option members.
+// the data folders. Jobs have a copy without the store.
 // The main window loads it, and saves and destroys it at the end.
 #pragma once
 
-#include "core/mysingleton.h"
+#include "core/jobsettings.h"
 
 #include <QMap>
-#include <QString>
+#include <QSettings>
 
-#include <memory>
-#include <mutex>
 #include <tuple>
-
-class QSettings;
 
 // Members are named after their keys; the initial values are the defaults.
 struct AppOptions {
@@ -123,18 +119,17 @@ struct StoreLocations {
     }
 };
 
-class AppSettings : public AppOptions, public MySingleton<AppSettings> {
+class AppSettings : public AppOptions, public SettingsRecord<AppSettings> {
 public:
     static constexpr const char *programVersion = "1.8.8";
 
     // Chooses and opens the store; the options keep their defaults until load().
     AppSettings();
     explicit AppSettings(const QStringList &arguments);
-    ~AppSettings();
 
-    // For the GUI thread. moveStore() replaces the object, so don't keep the reference.
+    // These two are for the GUI thread. moveStore() replaces the object, so don't keep the reference.
     QSettings &settings() const { return *store; }
-    // Another object on the same storage, for a group that stays open or for another thread.
+    // Another object on the same storage, for a group that stays open.
     std::unique_ptr<QSettings> openSettings() const;
     // Before a secret is stored: takes the right to read the file from everybody but its owner.
     static void restrictToOwner(QSettings &settings);
@@ -169,7 +164,7 @@ public:
     QString copyNameFor(const QString &path) const;
 
     // The primary display's colour profile file, or empty. Asked for at the first call; any thread.
-    QString displayProfile() const;
+    static QString displayProfile();
 
     QMap<int, int> showAgainResults; // message number to remembered button
 
@@ -181,10 +176,18 @@ public:
     bool testMode = false; // all data lie in the folder "test" beside the program
 
 private:
+    // A QSettings belongs to its thread.
+    struct Store : std::unique_ptr<QSettings> {
+        using unique_ptr::operator=;
+        Store() = default;
+        Store(const Store &)
+            : unique_ptr()
+        {
+        }
+    };
+
     void chooseStore(const QStringList &arguments);
 
-    std::unique_ptr<QSettings> store;
+    Store store;
     int mode = UserFolder;
-    mutable std::once_flag displayProfileAsked;
-    mutable QString displayProfileFile;
 };

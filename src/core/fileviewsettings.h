@@ -35,8 +35,8 @@ struct FileViewSettings {
     int filter = 4;
     uint customFilter = 0xFEFF;
     uint thumbnailFilter = 0xFFFB;
-    QStringList custom1Ext = QString("htm html mht mhtml xml xhtml eml nws url svg svgz").split(' '); // excluded
-    QStringList custom2Ext;                                                                           // included
+    QStringList custom1Ext = QString("htm html mht mhtml xml xhtml eml nws url").split(' '); // excluded
+    QStringList custom2Ext;                                                                  // included
     bool sizeInBytes = false;
     bool useTooltips = true;
     QString tooltips = "<b>{Filename}</b><br>{Modified Date}<br>{EXIF:Date taken}<br>{Size KB} KiB";

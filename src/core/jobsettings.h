@@ -11,17 +11,11 @@
 // one works with the settings of that.
 #pragma once
 
-#include <QCoreApplication>
-#include <QThread>
+#include "core/mysingleton.h"
 
 #include <functional>
 #include <memory>
 #include <vector>
-
-inline bool isGuiThread()
-{
-    return qApp && QThread::currentThread() == qApp->thread();
-}
 
 class JobSettings {
 public:
@@ -66,32 +60,14 @@ auto withSettings(Function function)
 // For the next run() of a thread class. To be called before start().
 void giveSettings(QThread *thread);
 
-// The base of a record that jobs read. Deleting the instance is allowed; the next instance() makes a new one.
+// The base of a copyable record that jobs read.
 template <class Record>
-class SettingsRecord {
+class SettingsRecord : public MySingleton<Record> {
 public:
     static Record *instance()
     {
-        if (copyOfJob)
-            return copyOfJob;
-        Q_ASSERT_X(!qApp || isGuiThread(), "instance", "a job takes its settings along");
-        if (!current && isKnown)
-            current = new Record;
-        return current;
-    }
-
-    // Null as long as nobody has asked for the object.
-    static Record *existingInstance() { return current; }
-    static void destroyInstance() { delete current; }
-
-protected:
-    SettingsRecord() = default;
-    SettingsRecord(const SettingsRecord &) = default;
-    SettingsRecord &operator=(const SettingsRecord &) = default;
-    ~SettingsRecord()
-    {
-        if (current == this)
-            current = nullptr;
+        Q_UNUSED(isKnown) // a static member that nobody names is never made
+        return copyOfJob ? copyOfJob : MySingleton<Record>::instance();
     }
 
 private:
@@ -113,7 +89,6 @@ private:
         return [record = *instance()] { return std::make_shared<Copy>(record); };
     }
 
-    static inline Record *current = nullptr;
     static inline thread_local Record *copyOfJob = nullptr;
     static inline const bool isKnown = JobSettings::addRecord(&copy);
 };

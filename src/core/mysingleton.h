@@ -1,12 +1,22 @@
-// Base of the objects that exist once per process. There is no lock: the first use is on the GUI
-// thread. Deleting the instance is allowed; the next instance() makes a new one.
+// Base of the objects that exist once per process. They belong to the GUI thread, and a debug build stops any other;
+// what jobs read is a SettingsRecord (core/jobsettings.h). Deleting the instance is allowed; the next instance() makes
+// a new one.
 #pragma once
+
+#include <QCoreApplication>
+#include <QThread>
+
+inline bool isGuiThread()
+{
+    return qApp && QThread::currentThread() == qApp->thread();
+}
 
 template <class T>
 class MySingleton {
 public:
     static T *instance()
     {
+        Q_ASSERT_X(!qApp || isGuiThread(), "instance", "a job takes its settings along");
         if (!current)
             current = new T;
         return static_cast<T *>(current);

@@ -3,7 +3,7 @@
 // and destroys it at the end.
 #pragma once
 
-#include "core/mysingleton.h"
+#include "core/jobsettings.h"
 
 #include <QColor>
 #include <QFont>
@@ -11,7 +11,7 @@
 
 class QSettings;
 
-class ViewSettings : public MySingleton<ViewSettings> {
+class ViewSettings : public SettingsRecord<ViewSettings> {
 public:
     void load(QSettings &settings);
     void save(QSettings &settings) const;

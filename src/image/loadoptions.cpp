@@ -102,7 +102,7 @@ static void setProfiles(const LoadOptions &options, ZOV_LOAD_PARAMS *record, boo
     record->iccIntent = options.ICCIntent;
     record->blackPoint = options.ICCBPC;
     record->outputProfile
-        = duplicatePath(options.useSystemICC ? AppSettings::instance()->displayProfile() : options.ICCProfile);
+        = duplicatePath(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile);
     if (convert) {
         record->iccFlags |= ZOV_ICC_CONVERT;
         record->rgbChoice = options.ICCRGBDefault;

@@ -50,8 +50,6 @@ bool LoadThumbnail(const QString &path, ZOV_BITMAP *out, int width, int height, 
     ZovFileInfo *info, const char *formatName = nullptr);
 // The gamma and sharpening that the parameters ask for.
 void enhanceThumbnail(ZOV_BITMAP *bitmap, const ThumbLoadParams &params);
-bool loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
-    const ThumbLoadParams &params);
 bool loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
     bool fourFrames, const ThumbLoadParams &params);
 bool renderMetafile(const QByteArray &data, QImage &image, int width, int height);

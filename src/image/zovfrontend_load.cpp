@@ -9,6 +9,7 @@
 #include "image/loadoptions.h"
 #include "image/strangepictures.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <QSvgRenderer>
 
@@ -24,6 +25,21 @@ static bool loadMergedImage(const QString &path, ZOV_BITMAP *out, ZovFileInfo *i
     if (info)
         info->setPlainImage(out->width, out->height, zovGetFormatIndexByName("kra"), ZOV_HOLDS_LAYERS);
     return true;
+}
+
+// For a window that wants to know what is in a file.
+template <class Status, class... Rest>
+static Status askFor(Status (*read)(const QString &, ZovFileInfo &, Rest...), Status givenUp, ZovFileInfo &info,
+    const QString &path, Rest... rest)
+{
+    const auto answer = askDisk([=] {
+        ZovFileInfo found;
+        const Status status = read(path, found, rest...);
+        return std::make_pair(status, found);
+    });
+    if (answer)
+        info = answer->second;
+    return answer ? answer->first : givenUp;
 }
 
 // What the library could not read as camera raw may still have passed for a picture.
@@ -134,6 +150,8 @@ int ZOV::readInfo(const QString &path, ZovFileInfo &info)
     info.clear();
     if (QDir::isRelativePath(path))
         return ZOV_CANNOT_OPEN;
+    if (isGuiThread())
+        return askFor(&ZOV::readInfo, int(ZOV_CANNOT_OPEN), info, path);
     ZOV_FILEINFO record = {};
     const unsigned flags
         = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
@@ -148,6 +166,8 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
     info.clear();
     if (QDir::isRelativePath(path))
         return false;
+    if (isGuiThread())
+        return askFor(&ZOV::loadInfo, false, info, path, fill);
     if (isKind(path, FileTypeManager::Svg)) {
         const QSize size = QSvgRenderer(readSvg(path)).defaultSize();
         if (!size.isEmpty()) {
@@ -183,6 +203,8 @@ bool ZOV::loadInfo(const QString &path, ZovFileInfo &info, bool fill)
 
 QSize ZOV::probeImageSize(const QString &path)
 {
+    if (isGuiThread())
+        return askDisk([path] { return probeImageSize(path); }).value_or(QSize());
     ZovFileInfo probed;
     if (QDir::isRelativePath(path)
         || zovGetFileInformation(QFile::encodeName(path).constData(), -1, probeFlags(path), &probed.info))
@@ -192,6 +214,8 @@ QSize ZOV::probeImageSize(const QString &path)
 
 int ZOV::probeImageIndex(const QString &path)
 {
+    if (isGuiThread())
+        return askDisk([path] { return probeImageIndex(path); }).value_or(-1);
     ZovFileInfo probed;
     if (QDir::isRelativePath(path)
         || zovGetFileInformation(QFile::encodeName(path).constData(), -1, ZOV_LOAD_REPORT_SELECTED_IMAGE, &probed.info))

@@ -151,19 +151,21 @@ static bool grabWithoutPlayer(const QString &path, ZOV_BITMAP *out, int width, i
     return true;
 }
 
-bool ZOV::loadVideoFrame(const QString &path, ZOV_BITMAP *out, qint64 *duration, int width, int height, int percent,
-    const ThumbLoadParams &params)
+static bool loadVideoFrame(VideoFrameGenerator &film, const QString &path, ZOV_BITMAP *out, qint64 *duration,
+    const QSize &box, int previousPercent, int percent, const ThumbLoadParams &params)
 {
+    const int width = box.width(), height = box.height();
     *out = {};
     if (QDir::isRelativePath(path))
         return false;
-    if (!usesInternalPlayer(path) || !fromImage(VideoFrameGenerator().frameAt(path, percent, duration), out))
+    if (!usesInternalPlayer(path)
+        || !ZOV::fromImage(film.frameBetween(path, previousPercent, percent, duration, nullptr), out))
         return grabWithoutPlayer(path, out, width, height, percent);
 
     zovResizeFit(out, nullptr, width, height, ZOV_FIT_KEEP_RATIO | ZOV_FIT_ENLARGE, ZOV_RESIZE_TRIANGLE);
     zovRemoveAlpha(out, nullptr);
     if (params.loadParams.mergeXmpSidecar)
-        mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings);
+        ZOV::mergeXmpSidecar(path, &out->metadata, params.loadParams.sidecarSettings);
     return true;
 }
 
@@ -172,11 +174,12 @@ bool ZOV::loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *durat
 {
     if (duration)
         *duration = 0;
+    VideoFrameGenerator film;
     if (!fourFrames)
-        return loadVideoFrame(path, out, duration, width, height, percent, params);
+        return loadVideoFrame(film, path, out, duration, QSize(width, height), -1, percent, params);
 
     ZovScopedBitmap first;
-    if (!loadVideoFrame(path, &first, duration, width / 2, height / 2, percent, params))
+    if (!loadVideoFrame(film, path, &first, duration, QSize(width / 2, height / 2), -1, percent, params))
         return false;
     const QSize cell(first.width, first.height);
     if (!zovAllocateBitmap(out, ZOV_RGB, 4, 2 * cell.width(), 2 * cell.height()))
@@ -186,7 +189,8 @@ bool ZOV::loadVideoThumbnail(const QString &path, ZOV_BITMAP *out, qint64 *durat
 
     for (int quarter = 1; quarter < 4; ++quarter) {
         ZovScopedBitmap frame;
-        if (!loadVideoFrame(path, &frame, nullptr, cell.width(), cell.height(), 25 * quarter, ThumbLoadParams()))
+        const int previous = quarter == 1 && percent < 25 ? percent : 25 * (quarter - 1);
+        if (!loadVideoFrame(film, path, &frame, nullptr, cell, previous, 25 * quarter, ThumbLoadParams()))
             continue;
         const int x = quarter % 2 * cell.width() + (cell.width() - frame.width) / 2;
         const int y = quarter / 2 * cell.height() + (cell.height() - frame.height) / 2;

@@ -1,12 +1,13 @@
 // Notices changes in folders, and also when a program has finished writing a file there.
-// Lives on the thread that made it.
+// Lives on the thread that made it, which a dead server can't hold up.
 #pragma once
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 #include <QStringList>
 
-class QFileSystemWatcher;
+#include <memory>
 
 namespace platform {
 
@@ -20,24 +21,35 @@ public:
     explicit FolderWatcher(QObject *parent = nullptr);
     ~FolderWatcher() override;
 
-    bool addPath(const QString &path);
-    // These two answer the paths that they failed on.
-    QStringList addPaths(const QStringList &paths);
-    QStringList removePaths(const QStringList &paths);
-    QStringList directories() const;
-    QStringList files() const;
+    // A folder on a slow disk is watched as soon as that answers. It is reported at once if it isn't any more of the
+    // date that the caller knows.
+    void addPath(const QString &path, qint64 knownDate = -1);
+    void addPaths(const QStringList &paths, qint64 knownDate = -1);
+    void removePaths(const QStringList &paths);
+    QStringList directories() const; // also those that are still waited for
 
 signals:
     void directoryChanged(const QString &path);
-    void fileChanged(const QString &path);
 
 private:
-    void startWatching();
-    void onWritesEnded();
+    struct Queue;
+    struct Watch {
+        QString path;
+        int number;
+        bool changed;
+    };
 
-    QFileSystemWatcher *names = nullptr;
-    int writes = -1;
+    bool startWatching();
+    void takeWatches(const QVector<Watch> &watches);
+    void release(int watch, const QString &path);
+    void onEvents();
+    void report(const QSet<QString> &changed);
+
+    std::shared_ptr<Queue> queue;
+    QHash<QString, int> watchesByFolder;
     QMultiHash<int, QString> foldersByWatch;
+    QSet<QString> awaited; // a thread is at it
+    QSet<int> earlyEvents; // of watches whose folder is not known yet
 };
 
 } // namespace platform

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QImage>
+#include <QRectF>
 #include <QStringList>
 #include <QVector>
 
@@ -35,20 +36,23 @@ public:
     bool setSource(const QString &source);
     bool setMode(const QString &mode);
     bool setResolution(int dpi);
+    // What the next pages hold, as a part of the whole glass, which is (0, 0, 1, 1).
+    void setArea(const QRectF &part) { area = part; }
 
     // A feeder is read page after page, until it is empty.
     bool hasFeeder() const;
 
-    // The next page, as large as the device allows. Null when the feeder is empty, when goOn() answered false, and
+    // The next page. Null when the feeder is empty, when goOn() answered false, and
     // on a failure; only then there is an error().
     QImage scan(const std::function<bool(int percent)> &goOn);
     QString error() const { return errorText; }
 
 private:
     bool fail(int status);
-    void selectWholeArea();
+    void selectArea(const QRectF &part);
 
     void *handle = nullptr;
+    QRectF area{ 0, 0, 1, 1 };
     QString errorText;
 };
 

@@ -39,14 +39,20 @@ QString programDescription(const QString &program);
 QString programFilter();
 QString programFolder();
 
-// "JPEG image", in the user's language. Any thread.
+// "JPEG image", in the user's language, by the file's name. Any thread.
 QString typeName(const QString &path);
+
+// Programs and starters bring an icon along. To name it, the file is read. Any thread.
+bool mayHaveOwnIcon(const QString &path);
+QString ownIcon(const QString &path);
 
 // Null when the desktop has none. "file,index" names a picture of an icon file.
 QPixmap fileIcon(const QString &path, int width, int height);
+// By the file's name, unless it has an icon of its own.
+QPixmap typeIcon(const QString &path, const QString &ownIcon, int width, int height);
 
-// The icon of the file's type: its name and the theme's picture file. False when there is none.
-bool defaultIcon(const QString &path, QString *text, QString *file, QIcon *icon);
+// The same icon: its name and the theme's picture file. False when there is none.
+bool defaultIcon(const QString &path, const QString &ownIcon, QString *text, QString *file, QIcon *icon);
 
 // The desktop's own thumbnail; null when it has none and can make none. Any thread.
 QImage systemThumbnail(const QString &path, const QSize &size);

@@ -19,8 +19,8 @@ public:
     virtual int rotation() const = 0;    // clockwise, to make a frame upright: 0, 90, 180 or 270
 
     // The key frame at or before that time, in RGBA8888 and unturned; null when there is none. If it lies before
-    // `notBefore`, the frame of that very time instead, which takes longer.
-    virtual QImage frameAt(qint64 ms, qint64 notBefore = 0) = 0;
+    // `notBefore`, the frame of that very time instead, which takes longer. `time` gets its own time.
+    virtual QImage frameAt(qint64 ms, qint64 notBefore = 0, qint64 *time = nullptr) = 0;
 };
 
 } // namespace platform

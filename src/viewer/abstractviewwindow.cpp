@@ -7,6 +7,7 @@
 #include "items/model/itemdata.h"
 #include "items/model/subject.h"
 #include "items/templates/templateengine.h"
+#include "platform/shell.h"
 #include "viewer/quickslideshow.h"
 #include "viewer/viewclipboard.h"
 #include "viewer/viewedits.h"
@@ -131,7 +132,8 @@ QIcon AbstractViewWindow::icon() const
 QIcon AbstractViewWindow::tabIcon() const
 {
     const QString file = currentFilename();
-    return file.isEmpty() ? QIcon() : QFileIconProvider().icon(QFileInfo(file));
+    const QIcon icon = file.isEmpty() ? QIcon() : platform::typeIcon(file, QString(), 16, 16);
+    return icon.isNull() && !file.isEmpty() ? QFileIconProvider().icon(QFileIconProvider::File) : icon;
 }
 
 QString AbstractViewWindow::title() const

@@ -17,6 +17,7 @@
 #include "viewer/viewsaver.h"
 #include "views/files/options/dlgreadwritesettings.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 
 void AbstractViewWindow::onBrowse()
 {
@@ -25,7 +26,7 @@ void AbstractViewWindow::onBrowse()
 
 void AbstractViewWindow::onOpenFile()
 {
-    if (const QString file = openImageFilter(this, currentFilename()); !file.isEmpty())
+    if (const QString file = openImageFilter(this, answeringPlace(currentFilename())); !file.isEmpty())
         emit openRequested(file, true);
 }
 

@@ -32,6 +32,7 @@ void QuickSlideShow::setRunning(bool on)
 {
     if (std::exchange(running, on) == on)
         return;
+    screenOn = on ? std::make_unique<platform::ScreenOn>() : nullptr;
     if (on)
         timer.start(ViewSettings::instance()->slideDelay);
     else

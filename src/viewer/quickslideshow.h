@@ -2,7 +2,9 @@
 // films and animations are played to their end. A part of the window.
 #pragma once
 
-#include <QTimer>
+#include "platform/screenon.h"
+
+#include <memory>
 
 class AbstractViewWindow;
 
@@ -25,4 +27,5 @@ private:
     AbstractViewWindow *const window;
     QTimer timer;
     bool running = false;
+    std::unique_ptr<platform::ScreenOn> screenOn;
 };

@@ -26,6 +26,7 @@
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 
 ViewEdits::ViewEdits(AbstractViewWindow *window)
     : QObject(window)
@@ -318,7 +319,8 @@ void ViewEdits::addWatermark()
         return;
     QString &lastFolder = AppSettings::instance()->importPathname;
     const QPointer<ViewEdits> alive = this;
-    const QString file = openImageFilter(window, lastFolder.isEmpty() ? window->currentFilename() : lastFolder);
+    const QString file = openImageFilter(
+        window, answeringPlace(lastFolder.isEmpty() ? window->currentFilename() : lastFolder));
     if (!alive || file.isEmpty())
         return;
     lastFolder = PathParts(file).folder;

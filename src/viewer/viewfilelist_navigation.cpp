@@ -10,6 +10,7 @@
 #include "viewer/viewsaver.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/opendialogs.h"
 
 using Step = ItemSelectionModel::Step;
@@ -245,7 +246,8 @@ void ViewFileList::onItemChanged()
     if (!item)
         return;
     const QString shown = window->view()->fileName();
-    const bool renamed = !shown.isEmpty() && shown != item->filePath() && !QFileInfo::exists(shown);
+    const auto exists = [shown] { return QFileInfo::exists(shown); };
+    const bool renamed = !shown.isEmpty() && shown != item->filePath() && !askDiskBriefly(exists).value_or(true);
     if (renamed) {
         window->view()->setFileName(item->filePath());
         shownVersion.follow(item->filePath());

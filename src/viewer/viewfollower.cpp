@@ -9,7 +9,6 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/cursorscope.h"
-#include "widgets/diskanswer.h"
 #include "widgets/opendialogs.h"
 
 #include <QFrame>
@@ -42,17 +41,15 @@ ViewFollower::ViewFollower(AbstractViewWindow *window)
     connect(&watcher, &platform::FolderWatcher::directoryChanged, this, &ViewFollower::scheduleCheck);
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, &ViewFollower::scheduleCheck);
     connect(&timer, &QTimer::timeout, this, [this] {
-        const QString folder = shownFolder();
-        if (watcher.directories() == QStringList{ folder } || QDir::isRelativePath(folder))
-            return check();
-        watcher.removePaths(watcher.directories());
-        // The server may have died since the picture came.
-        const auto take = [=](bool isThere, bool) {
-            if (isThere && folder == shownFolder())
-                watcher.addPath(folder);
-            check();
-        };
-        askDiskAside(nullptr, this, 0, [=] { return QFileInfo::exists(folder); }, take);
+        const QString folder = PathParts(this->window->view()->fileName()).folder;
+        if (watcher.directories() != QStringList{ folder } && QDir::isAbsolutePath(folder)) {
+            watcher.removePaths(watcher.directories());
+            watcher.addPath(folder);
+        }
+        if (isDialogOrMenuOpen())
+            afterDialogsAndMenus(this, [this] { scheduleCheck(); });
+        else if (this->window->isVisible())
+            startLoading();
     });
     connect(&loader, &BitmapLoadThread::loaded, this, [this] {
         if (isDialogOrMenuOpen())
@@ -73,19 +70,6 @@ void ViewFollower::noteFile(const Bitmap &pixels)
     if (window->bitmapView()->fileInfo().info.flags & ZOV_INFO_DAMAGED)
         showNotice(tr("\"%1\" is damaged. You see what can be read of it."));
     scheduleCheck(); // begins to watch once the user has stopped paging
-}
-
-QString ViewFollower::shownFolder() const
-{
-    return PathParts(window->view()->fileName()).folder;
-}
-
-void ViewFollower::check()
-{
-    if (isDialogOrMenuOpen())
-        afterDialogsAndMenus(this, [this] { scheduleCheck(); });
-    else if (window->isVisible())
-        startLoading();
 }
 
 void ViewFollower::scheduleCheck()

@@ -29,8 +29,6 @@ public:
     void catchUp();
 
 private:
-    QString shownFolder() const;
-    void check();
     void startLoading();
     void takeResult();
     void showNotice(const QString &message);

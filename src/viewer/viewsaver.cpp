@@ -26,6 +26,7 @@
 #include "views/files/savefiledialog.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
@@ -152,8 +153,8 @@ bool ViewSaver::save()
     if (!prepareImage())
         return false;
     const bool inPlace = canWriteInPlace();
-    // Another program has renamed the folder, or the card was taken out.
-    if (inPlace && !QFileInfo::exists(folderOfPath(window->currentFilename())))
+    // Another program has renamed the folder, the card was taken out, or the server has died.
+    if (inPlace && !askForFacts(folderOfPath(window->currentFilename())).value_or(platform::FileFacts()).exists)
         return saveCurrent(true);
     if (isInFile() && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy)
         return true;
@@ -400,6 +401,10 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     if (!settings->saveasUseFormat || !isWritable(target.format))
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
     QString suggested = suggestedPath(window->currentFilename());
+    // What a dead server can't take can still go elsewhere.
+    const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
+    if (place != folder)
+        suggested = place + '/' + fileNameOfPath(suggested);
     if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
@@ -425,7 +430,8 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     const ZOV_SAVE_PARAMS &params, const QString &source)
 {
     MySaveProcess process(path, as, bitmap, params, source.isEmpty());
-    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive())
+    // Its dates and attributes go along, unless its server has died.
+    if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);

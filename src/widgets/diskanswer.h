@@ -51,6 +51,10 @@ auto askDiskBriefly(Ask ask)
 }
 
 std::optional<platform::FileFacts> askForFacts(const QString &path);
+// For platform::typeIcon(). Empty also when the disk takes its time.
+QString askForOwnIcon(const QString &path);
+// Where a file dialog is to begin: there, or with the pictures if that disk doesn't answer. Qt's dialogs wait for it.
+QString answeringPlace(const QString &path);
 
 // Leaves behind a thread or pool that reads: its destructor waits, so a reader calls it.
 struct LeaveBehind {

@@ -1,6 +1,7 @@
 #include "widgets/longwork.h"
 
 #include "core/jobsettings.h"
+#include "platform/shell.h"
 #include "widgets/diskanswer.h"
 #include "widgets/threadprogress.h"
 
@@ -9,6 +10,7 @@
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QStandardPaths>
 #include <QTimer>
 
 #include <condition_variable>
@@ -18,6 +20,8 @@
 static const int unnoticedMs = 700;
 static const int refreshMs = 50;
 static const int briefMs = 150;
+static const int hardlyAnyMs = 20;
+static const int impatienceMs = 3000;
 static const int lastPatienceMs = 2000;
 
 static MyProgressThreadDialog *createDialog(const QString &text)
@@ -36,6 +40,12 @@ static void showProgress(MyProgressThreadDialog *dialog, int done, int count)
 {
     dialog->onProgressStarted(count);
     dialog->onProgressChanged(done, count ? QStringLiteral("%1 / %2").arg(done).arg(count) : QString());
+}
+
+// Else nobody can be shown anything, nor give up.
+static bool hasWindows()
+{
+    return qobject_cast<QApplication *>(qApp);
 }
 
 void runLongSteps(int count, const std::function<void(int)> &step)
@@ -94,7 +104,7 @@ bool runLongWork(const QString &text, const std::function<void(LongWork &)> &wor
     LongWork state;
     const std::unique_ptr<QThread> thread(QThread::create(withSettings([&] { work(state); })));
     thread->start();
-    if (thread->wait(unnoticedMs))
+    if (thread->wait(hasWindows() ? QDeadlineTimer(unnoticedMs) : QDeadlineTimer(QDeadlineTimer::Forever)))
         return true;
     showWhileRunning(text, state, [&] { return thread->isFinished(); });
     thread->wait();
@@ -140,23 +150,60 @@ bool waitForReaders(int ms)
 
 bool waitForDisk(const std::function<void()> &ask, Patience patience)
 {
+    // While a question is overdue, brief ones get hardly any time: a list may ask for each of its files.
+    static std::atomic<int> overdue{ 0 };
+    enum State { Asked, Overdue, Answered };
+    const auto state = std::make_shared<std::atomic<State>>(Asked);
     const auto done = std::make_shared<QSemaphore>();
     readAside([=] {
         ask();
+        if (state->exchange(Answered) == Overdue)
+            --overdue;
         done->release();
     });
-    if (done->tryAcquire(1, patience == Patience::Brief ? briefMs : unnoticedMs))
+    if (!hasWindows()) {
+        done->acquire();
         return true;
-    if (patience == Patience::Brief)
+    }
+    if (patience == Patience::Brief) {
+        if (done->tryAcquire(1, overdue > 0 ? hardlyAnyMs : briefMs))
+            return true;
+        if (state->exchange(Overdue) != Answered)
+            ++overdue;
         return false;
-    LongWork state;
-    showWhileRunning(QString(), state, [&] { return state.stop || done->available() > 0; });
-    return done->tryAcquire();
+    }
+    // Who has just given up doesn't want to be asked again by the next step of the same command.
+    static QDeadlineTimer impatience;
+    const bool impatient = overdue > 0 && !impatience.hasExpired();
+    if (done->tryAcquire(1, impatient ? briefMs : unnoticedMs))
+        return true;
+    LongWork work;
+    if (!impatient)
+        showWhileRunning(QString(), work, [&] { return work.stop || done->available() > 0; });
+    if (done->tryAcquire())
+        return true;
+    if (state->exchange(Overdue) != Answered)
+        ++overdue;
+    impatience.setRemainingTime(impatienceMs);
+    return false;
 }
 
 std::optional<platform::FileFacts> askForFacts(const QString &path)
 {
     return askDisk([path] { return platform::readFileFacts(path); });
+}
+
+QString askForOwnIcon(const QString &path)
+{
+    if (!platform::mayHaveOwnIcon(path))
+        return {};
+    return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
+}
+
+QString answeringPlace(const QString &path)
+{
+    return path.isEmpty() || askForFacts(path) ? path
+                                               : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 }
 
 QThreadPool *newDiskPool(int threads)

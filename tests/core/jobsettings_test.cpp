@@ -1,3 +1,4 @@
+#include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "image/loadoptions.h"
 #include "tests/support/testing.h"
@@ -9,7 +10,7 @@
 static QList<int> settingsNow()
 {
     return { MyThumbSettings::instance()->commentCodec, MyThumbSettings::instance()->metadataOptions.colorLabels.size(),
-        LoadOptions::instance()->PDFDpi };
+        LoadOptions::instance()->PDFDpi, AppSettings::instance()->undoMax };
 }
 
 // As OK in the settings dialog does
@@ -19,6 +20,7 @@ static void changeSettings(int value)
     MyThumbSettings::instance()->metadataOptions.colorLabels = QVector<MetadataUpdateEntry>(value);
     *LoadOptions::instance() = LoadOptions();
     LoadOptions::instance()->PDFDpi = value;
+    AppSettings::instance()->undoMax = value;
 }
 
 namespace {
@@ -44,12 +46,13 @@ private slots:
     void cleanup()
     {
         MyThumbSettings::destroyInstance();
+        AppSettings::destroyInstance();
         *LoadOptions::instance() = LoadOptions();
     }
 
     void jobsGoOnWithTheSettingsOfTheirStart()
     {
-        const QList<int> atStart{ 1, 1, 1 }, later{ 2, 2, 2 };
+        const QList<int> atStart{ 1, 1, 1, 1 }, later{ 2, 2, 2, 2 };
         Job job;
         changeSettings(1);
         giveSettings(&job);

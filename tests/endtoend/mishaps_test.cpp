@@ -538,6 +538,8 @@ private slots:
         const QString server = home->filePath("server"), deathMark = home->filePath("dead");
         QVERIFY(QDir().mkpath(server) && makePhotos(server, "png"));
         qputenv("DEAD_DISK", QFile::encodeName(deathMark));
+        const QString callsOfWindow = home->filePath("calls");
+        qputenv("DEAD_DISK_LOG", QFile::encodeName(callsOfWindow));
         qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
         QProcess *program = home->start({ place }, "server");
         qunsetenv("LD_PRELOAD");
@@ -552,7 +554,12 @@ private slots:
         press("Left");
         // Whatever has been asked for may show that it waits.
         QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith("Vistoria"); }));
+        press("alt+f"); // with the recent files
+        press("Escape");
+        press("Escape");
         QVERIFY(quits(program));
+        const QByteArray calls = readFile(callsOfWindow);
+        QVERIFY2(calls.isEmpty(), calls);
     }
 };
 

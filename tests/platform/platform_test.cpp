@@ -18,11 +18,14 @@
 #include <QCryptographicHash>
 #include <QElapsedTimer>
 #include <QMimeData>
+#include <QTcpServer>
+#include <QTcpSocket>
 #include <QUrl>
 
 #include <csignal>
 #include <mutex>
 #include <pthread.h>
+#include <thread>
 
 using namespace platform;
 using testing::readFile;
@@ -159,7 +162,7 @@ private slots:
         QVERIFY(isBeingWritten(file.fileName()));
 
         FolderWatcher watcher;
-        QVERIFY(watcher.addPath(folder.filePath("hot")));
+        watcher.addPath(folder.filePath("hot"));
         QSignalSpy changed(&watcher, &FolderWatcher::directoryChanged);
         file.close();
         QVERIFY(changed.wait(testing::patienceMs));
@@ -272,16 +275,28 @@ private slots:
         QFile::setPermissions(browser, QFile::ReadOwner | QFile::ExeOwner);
         const QByteArray path = qgetenv("PATH");
         qputenv("PATH", folder.filePath("bin:").toUtf8() + path);
+        QTcpServer server;
+        QVERIFY(server.listen(QHostAddress::LocalHost));
+        connect(&server, &QTcpServer::newConnection, this,
+            [&] { server.nextPendingConnection()->write("HTTP/1.1 404 Not found\r\nContent-Length: 0\r\n\r\n"); });
+        const QString site = QString("http://127.0.0.1:%1/").arg(server.serverPort());
         std::atomic<bool> stop = false;
-        QCOMPARE(drawWebPage(QUrl("http://x.org/a b"), 700, stop).size(), page.size());
+        QCOMPARE(drawWebPage(QUrl(site + "a b"), 700, stop).size(), page.size());
         const QByteArrayList arguments = readFile(browser + ".log").split('\n');
-        QVERIFY(arguments.contains("--window-size=700") && arguments.contains("http://x.org/a%20b"));
+        QVERIFY(arguments.contains("--window-size=700") && arguments.contains(site.toUtf8() + "a%20b"));
         QVERIFY(!QFile::exists(arguments.value(3))); // the profile
         QVERIFY(drawWebPage(QUrl(), 700, stop).isNull());
-        stop = true;
         QElapsedTimer time;
         time.start();
-        QVERIFY(drawWebPage(QUrl("http://x.org/slow"), 700, stop).isNull());
+        std::thread user([&] {
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+            stop = true;
+        });
+        QVERIFY(drawWebPage(QUrl(site + "slow"), 700, stop).isNull());
+        user.join();
+        stop = false;
+        server.close();
+        QVERIFY(drawWebPage(QUrl(site + "slow"), 700, stop).isNull()); // refused
         QVERIFY(time.elapsed() < 30000);
         qputenv("PATH", path);
     }

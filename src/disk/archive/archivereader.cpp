@@ -6,6 +6,7 @@
 #include "platform/filestamp.h"
 #include "platform/lastslash.h"
 #include "platform/wholefile.h"
+#include "widgets/diskanswer.h"
 
 #include <QDir>
 #include <QTemporaryFile>
@@ -51,7 +52,9 @@ ArchivedFile ArchivedFile::fromPath(const QString &path)
     // The disk is asked only about what is named like an archive.
     for (int slash = path.indexOf('/', 1); slash > 0; slash = path.indexOf('/', slash + 1)) {
         const QString container = path.left(slash);
-        if (FileTypeManager::instance()->is(container, FileTypeManager::Archive) && QFileInfo(container).isFile())
+        const auto isFile = [container] { return QFileInfo(container).isFile(); };
+        if (FileTypeManager::instance()->is(container, FileTypeManager::Archive)
+            && (isGuiThread() ? askDiskBriefly(isFile).value_or(true) : isFile()))
             return { container, path.mid(slash + 1) };
     }
     return {};

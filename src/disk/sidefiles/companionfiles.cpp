@@ -1,11 +1,13 @@
 #include "disk/sidefiles/companionfiles.h"
 
 #include "core/filetypemanager.h"
+#include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/shots.h"
 #include "disk/sidefiles/sidefile.h"
 #include "platform/folderlisting.h"
+#include "widgets/longwork.h"
 
 #include <QSettings>
 
@@ -20,12 +22,6 @@ static QStringList partsOf(const QString &list)
 static QString withExtension(QString text, const QString &extension)
 {
     return text.replace(QLatin1String("{ext}"), extension);
-}
-
-CompanionFiles *CompanionFiles::instance()
-{
-    static auto *const companions = new CompanionFiles;
-    return companions;
 }
 
 QList<CompanionRule> CompanionFiles::defaultRules()
@@ -69,21 +65,9 @@ void CompanionFiles::writeSettings(QSettings &settings) const
     settings.endGroup();
 }
 
-QList<CompanionRule> CompanionFiles::rules() const
-{
-    QMutexLocker lock(&mutex);
-    return ruleList;
-}
-
 void CompanionFiles::setRules(const QList<CompanionRule> &rules)
 {
-    QMutexLocker lock(&mutex);
     ruleList = rules;
-    buildMap();
-}
-
-void CompanionFiles::buildMap()
-{
     map.clear();
     const auto merge = [this](const QString &key, const QString &list) {
         const QString text = key == "*" ? list : withExtension(list, key);
@@ -106,30 +90,22 @@ void CompanionFiles::buildMap()
 
 bool CompanionFiles::isCompanionExtension(const QString &extension) const
 {
-    QMutexLocker lock(&mutex);
     return extensions.contains(extension.toLower());
-}
-
-QMap<QString, QString> CompanionFiles::extensionMap() const
-{
-    QMutexLocker lock(&mutex);
-    return map;
 }
 
 QStringList CompanionFiles::companionSuffixes(const QString &extension) const
 {
-    const QMap<QString, QString> lists = extensionMap();
     QStringList suffixes;
     if (extension.isEmpty()) {
-        for (const QString &list : lists)
+        for (const QString &list : map)
             suffixes += partsOf(list);
         suffixes.removeDuplicates();
         return suffixes;
     }
 
-    suffixes = partsOf(withExtension(lists.value("*"), extension));
+    suffixes = partsOf(withExtension(map.value("*"), extension));
     const QString lower = extension.toLower();
-    for (const QString &part : partsOf(lists.value(lower))) {
+    for (const QString &part : partsOf(map.value(lower))) {
         if (part.startsWith(lower))
             suffixes.append(extension + part.mid(lower.size()));
         suffixes.append(part);
@@ -139,9 +115,8 @@ QStringList CompanionFiles::companionSuffixes(const QString &extension) const
 
 QHash<QString, QStringList> CompanionFiles::extensionHash() const
 {
-    const QMap<QString, QString> lists = extensionMap();
     QHash<QString, QStringList> hash;
-    for (auto list = lists.begin(); list != lists.end(); ++list) {
+    for (auto list = map.begin(); list != map.end(); ++list) {
         const QStringList parts = partsOf(list.value());
         if (!parts.isEmpty())
             hash.insert(list.key(), parts);
@@ -155,7 +130,11 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     if (known == folders.end()) {
         known = folders.insert(folder, {});
         QVector<platform::FolderEntry> entries;
-        platform::listFolder(folder, &entries);
+        // What is moved or renamed must not lose its sidecars, so the answer is waited for.
+        if (isGuiThread())
+            runLongWork(QString(), [&](LongWork &) { platform::listFolder(folder, &entries); });
+        else
+            platform::listFolder(folder, &entries);
         for (const platform::FolderEntry &entry : qAsConst(entries)) {
             if (!entry.facts.isFile)
                 continue;

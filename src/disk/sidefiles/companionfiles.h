@@ -1,11 +1,12 @@
 // The user's rules for side files that travel with a picture: sidecars, the JPEG beside a raw
-// file, a raw developer's settings. One instance; changed on the GUI thread, read from any.
+// file, a raw developer's settings.
 #pragma once
+
+#include "core/jobsettings.h"
 
 #include <QHash>
 #include <QList>
 #include <QMap>
-#include <QMutex>
 #include <QPair>
 #include <QSet>
 #include <QStringList>
@@ -15,14 +16,12 @@ class QSettings;
 // first: "*", "{raw}" or an extension. second: ";"-separated suffixes, which may hold "{ext}".
 using CompanionRule = QPair<QString, QString>;
 
-class CompanionFiles {
+class CompanionFiles : public SettingsRecord<CompanionFiles> {
 public:
-    static CompanionFiles *instance();
-
     void readSettings(QSettings &settings);
     void writeSettings(QSettings &settings) const;
 
-    QList<CompanionRule> rules() const;
+    const QList<CompanionRule> &rules() const { return ruleList; }
     void setRules(const QList<CompanionRule> &rules);
     static QList<CompanionRule> defaultRules();
 
@@ -36,10 +35,6 @@ public:
     bool useForOther = false; // copy, move, drag and rename; see CompanionFinder::followers()
 
 private:
-    void buildMap();
-    QMap<QString, QString> extensionMap() const;
-
-    mutable QMutex mutex;
     QList<CompanionRule> ruleList;
     QMap<QString, QString> map;
     QSet<QString> extensions; // of all companions, in lower case

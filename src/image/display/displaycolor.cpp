@@ -39,7 +39,7 @@ ColorTransform createDisplayTransform(const Bitmap &bitmap)
     if (!input)
         return nullptr;
     const ProfilePointer output(
-        openProfile(options.useSystemICC ? AppSettings::instance()->displayProfile() : options.ICCProfile),
+        openProfile(options.useSystemICC ? AppSettings::displayProfile() : options.ICCProfile),
         cmsCloseProfile);
     if (!output)
         return nullptr;

@@ -27,22 +27,31 @@ static QString ffmpegInput(const QString &path)
     return file.isFile() && !ffmpegProgram().isEmpty() ? file.absoluteFilePath() : QString();
 }
 
-// -1 when it is not known.
-static qint64 probeDuration(const QString &input)
+// The last time in milliseconds that the program names behind that word; -1 when it names none.
+static qint64 timeToldBy(const QStringList &arguments, const QString &word)
 {
     QProcess ffmpeg;
     ffmpeg.setStandardInputFile(QProcess::nullDevice());
     ffmpeg.setProgram(ffmpegProgram());
-    ffmpeg.setArguments({ "-i", input });
+    ffmpeg.setArguments(arguments);
     platform::endWithParent(&ffmpeg);
     ffmpeg.start();
     ffmpeg.waitForFinished(ffmpegTimeoutMs);
-    const auto time = QRegularExpression(R"(Duration: (\d{1,6}):(\d\d):(\d\d(?:\.\d*)?),)")
-                          .match(QString::fromLatin1(ffmpeg.readAllStandardError()));
+    const QString text = QString::fromLatin1(ffmpeg.readAllStandardError());
+    QRegularExpressionMatch time;
+    text.lastIndexOf(QRegularExpression(word + R"((\d{1,6}):(\d\d):(\d\d(?:\.\d*)?))"), -1, &time);
     if (!time.hasMatch())
         return -1;
     return qRound64(
         1000 * (time.captured(1).toDouble() * 3600 + time.captured(2).toDouble() * 60 + time.captured(3).toDouble()));
+}
+
+// -1 when it is not known. Where the header lacks it, the film is read to its end.
+static qint64 probeDuration(const QString &input)
+{
+    const qint64 duration = timeToldBy({ "-i", input }, "Duration: ");
+    return duration >= 0 ? duration
+                         : timeToldBy({ "-i", input, "-map", "0:v:0", "-c", "copy", "-f", "null", "-" }, "time=");
 }
 
 bool grabVideoFrameFfmpegAt(const QString &path, ZOV_BITMAP *bitmap, int width, int height, qint64 positionMs)

@@ -2,6 +2,7 @@
 
 #include "catalog/cdb.h"
 #include "core/appsettings.h"
+#include "core/mythumbsettings.h"
 #include "platform/trace.h"
 
 #include <QCoreApplication>
@@ -94,7 +95,7 @@ CategoryNode *CategoryManager::buildCategoryTree(const QList<TagRow> &rows) cons
     }
 
     CategoryNode *other = byId.value(1);
-    if (useOther && other && other->label == "Other")
+    if (MyThumbSettings::instance()->metadataOptions.useOther && other && other->label == "Other")
         other->parent->moveToEnd(other);
     if (orphans)
         top->insertChild(orphans);
@@ -353,7 +354,7 @@ QString CategoryManager::pathOfCategory(int tagId)
 
 int CategoryManager::otherRootId() const
 {
-    return useOther ? otherTagId : -1;
+    return MyThumbSettings::instance()->metadataOptions.useOther ? otherTagId : -1;
 }
 
 QStringList CategoryManager::shortcuts() const

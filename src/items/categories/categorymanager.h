@@ -10,8 +10,6 @@
 #include <QTimer>
 #include <QVector>
 
-#include <atomic>
-
 class ItemData;
 class QModelIndex;
 class QPersistentModelIndex;
@@ -71,8 +69,6 @@ public:
     void addToProcessList(ItemData *item); // imports its keywords soon
     // Stores the file's person names and keywords in the catalog; true when there were any. Any thread.
     bool importMetadataKeywords(const ThumbLoadResult &record, const MetadataUpdateOptions &settings);
-
-    std::atomic<bool> useOther{ false }; // flat keywords go below "Other"
 
 signals:
     void itemsCountChecked();

@@ -20,6 +20,7 @@ void CategoryManager::addToProcessList(ItemData *item)
 void CategoryManager::onProcessList()
 {
     CDB *catalog = CDB::instance();
+    const bool useOther = MyThumbSettings::instance()->metadataOptions.useOther;
     const CatalogTransaction transaction(catalog);
     for (const KeywordImport &entry : std::exchange(processList, {}))
         catalog->importImageKeywords(entry.imageId, entry.keywords, useOther, false);
@@ -60,7 +61,7 @@ bool CategoryManager::importMetadataKeywords(const ThumbLoadResult &record, cons
     const bool meansIt = record.rewrittenHere || (record.readOnRequest && settings.exportKeywords);
     if (keywords.isEmpty() && !meansIt)
         return !names.isEmpty();
-    catalog->importImageKeywords(record.imageId, keywords, useOther, record.readOnRequest);
+    catalog->importImageKeywords(record.imageId, keywords, settings.useOther, record.readOnRequest);
     scheduleUpdateModel();
     return !keywords.isEmpty() || !names.isEmpty();
 }

@@ -1,33 +1,31 @@
-#include "image/fileversion.h"
 #include "items/maintenance/updateprocesses.h"
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
-#include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "items/categories/categorymanager.h"
+#include "items/model/itemmodel.h"
+#include "items/operations/filewriters.h"
+#include "items/operations/itemprocess.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
+#include "widgets/longwork.h"
 
 #include <QDirIterator>
 
 // The iterator enters no folder twice, whatever the links say.
-static void forEachFileBelow(
-    const QFileInfo &folder, const std::atomic<bool> &cancelled, const std::function<void(const QFileInfo &)> &visit)
+static QStringList filesBelow(const QString &folder, const std::atomic<bool> &stop)
 {
-    // All are listed first: writing makes sidecars and replaces files, which a running listing may meet again.
     QStringList paths;
-    QDirIterator entries(
-        folder.absoluteFilePath(), QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
-    while (entries.hasNext() && !cancelled)
+    QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
+    while (entries.hasNext() && !stop)
         paths.append(entries.next());
-    for (int i = 0; i < paths.size() && !cancelled; ++i)
-        visit(QFileInfo(paths[i]));
+    return paths;
 }
 
 static QString storedFolderOf(const QFileInfo &file)
@@ -67,10 +65,12 @@ void MyUpdateDatabaseProcess::updateFile(const QFileInfo &file)
 
 void MyUpdateDatabaseProcess::updateFolder(const QFileInfo &folder, CatalogTransaction &transaction)
 {
-    forEachFileBelow(folder, cancelled, [&](const QFileInfo &file) {
-        updateFile(file);
+    for (const QString &path : filesBelow(folder.absoluteFilePath(), cancelled)) {
+        if (cancelled)
+            return;
+        updateFile(QFileInfo(path));
         transaction.commitWhenOld();
-    });
+    }
 }
 
 void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
@@ -83,42 +83,6 @@ void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
     if (importFaces && imageId > 0)
         catalog->deleteImageProp(imageId, CDB::personNames);
     updateFile(file);
-}
-
-MyUpdateFilesProcess::MyUpdateFilesProcess(const QStringList &files)
-    : files(files)
-    , options(MyThumbSettings::instance()->metadataOptions)
-    , keepFileDates(AppSettings::instance()->metaKeepDate)
-    , localizedSort(AppSettings::instance()->localizedSortCategory)
-    , otherRootId(CategoryManager::instance()->otherRootId())
-{
-}
-
-void MyUpdateFilesProcess::run()
-{
-    CDB *catalog = CDB::instance();
-    bool ok;
-    tags = tagsById(catalog->getTagTree(localizedSort, &ok));
-    if (!ok) {
-        if (catalog->isConnected())
-            failedFiles = files;
-        return;
-    }
-
-    emit progressStarted(files.size());
-    for (int i = 0; i < files.size() && !cancelled; ++i) {
-        const QFileInfo entry(files[i]);
-        if (entry.isDir())
-            writeFolder(entry);
-        else
-            writeFile(entry);
-        emit progressChanged(i);
-    }
-}
-
-void MyUpdateFilesProcess::writeFolder(const QFileInfo &folder)
-{
-    forEachFileBelow(folder, cancelled, [this](const QFileInfo &file) { writeFile(file); });
 }
 
 // A key with a prefix that we do not know would be written into this schema.
@@ -225,48 +189,81 @@ static void noteWritten(const CatalogMarks &marks, const QString &path, const Me
     catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
 }
 
-void MyUpdateFilesProcess::writeFile(const QFileInfo &file)
+namespace {
+
+struct CatalogCategories {
+    QHash<int, TagRow> tags;
+    int otherRootId;
+};
+
+} // namespace
+
+static Written writeFromCatalog(const QString &path, const CatalogCategories &categories)
 {
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    const QFileInfo file(path);
     CDB *catalog = CDB::instance();
-    const QString path = file.absoluteFilePath();
     CatalogMarks marks;
     marks.imageId = catalog->getRatingColor(storedFolderOf(file), file.fileName(), marks.rating, marks.colorLabel);
-    if (marks.imageId <= 0)
-        return;
+    if (marks.imageId <= 0 || file.isDir())
+        return Written::Nothing;
 
     bool ok;
     for (const QPair<int, int> &assignment : catalog->getImagesTags({ marks.imageId }, &ok)) {
-        marks.categories.append(categoryPathFromRows(assignment.second, tags));
-        marks.exported.append(exportedCategoryPath(assignment.second, tags, otherRootId));
+        marks.categories.append(categoryPathFromRows(assignment.second, categories.tags));
+        marks.exported.append(exportedCategoryPath(assignment.second, categories.tags, categories.otherRootId));
     }
     marks.exported.removeAll(QString());
     if (!ok)
-        return failedFiles.append(path);
+        return Written::Failed;
 
     MetadataUpdateOptions fileOptions = options;
     if (options.updateSidecar || !canWriteEmbeddedMetadata(path)) {
         fileOptions.updateSidecar = true;
         fileOptions.exportFlags |= MetadataUpdateOptions::ExportXmp;
         if (!marks.rating && !marks.colorLabel && marks.exported.isEmpty() && sharesSidecar(file, options))
-            return;
+            return Written::Nothing;
     }
 
     QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, fileOptions).blocks), options);
     if (fields.isEmpty())
-        return;
+        return Written::Nothing;
     if (fileOptions.updateSidecar) {
         const QVariantMap properties = simpleXmpProperties(path, fileOptions);
         for (auto property = properties.cbegin(); property != properties.cend(); ++property)
             fields.insert(property.key(), *property);
     }
 
-    {
-        const MetadataWrite noted(path);
-        const KeptFileStamp stamp(path, keepFileDates);
-        if (!writeXmpFieldsToFile(path, fields, XmpAlsoIptc | XmpWherePossible, fileOptions))
-            return failedFiles.append(path);
-    }
-    noteWritten(marks, path, fileOptions);
+    const Written change = writeMarks(path, fields, fileOptions);
+    if (change != Written::Failed)
+        noteWritten(marks, path, fileOptions);
+    return change;
+}
+
+void updateFilesFromCatalog(const SelectionSource &source)
+{
+    const QPointer<ItemModel> list = source.model();
+    const ItemSelection selection
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    const QStringList paths = selection.filePaths();
+    QStringList filesInFolders;
+    CatalogCategories categories{ {}, CategoryManager::instance()->otherRootId() };
+    bool ok = true;
+    const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
+    const bool listed = runLongWork(text, [&](LongWork &progress) {
+        categories.tags = tagsById(CDB::instance()->getTagTree(false, &ok));
+        for (const QString &path : paths) {
+            if (QFileInfo(path).isDir())
+                filesInFolders += filesBelow(path, progress.stop);
+        }
+    });
+    if (!listed || !CDB::instance()->isConnected())
+        return;
+    const auto write = [&](const QString &path) { return writeFromCatalog(path, categories); };
+    const QStringList failed
+        = ok ? ItemProcess::rewriteFiles(list, selection.rows(), write, false, filesInFolders) : paths;
+    if (list && !failed.isEmpty())
+        emit list->writeFailed(failed);
 }
 
 #include "moc_updateprocesses.cpp"

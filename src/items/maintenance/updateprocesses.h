@@ -1,17 +1,14 @@
-// The two commands that bring the catalog and the files' own metadata into step. Each is a local object of
-// its command and is run once with execProcessWithProgress. Folders among the paths are walked to the bottom.
+// The two commands that bring the catalog and the files' own metadata into step. Folders are walked to the bottom.
 #pragma once
 
-#include "catalog/catalogrows.h"
 #include "core/catalogsettings.h"
-#include "core/metadataupdateoptions.h"
 #include "items/thumbnails/thumbloader.h"
-#include "widgets/threadprogress.h"
 
 class CatalogTransaction;
+class SelectionSource;
 
-// "Update catalog from files". Ratings and labels that the user has set in the catalog alone stay at first; a second run
-// on those files replaces them when he agrees.
+// "Update catalog from files": a local object that is run once with execProcessWithProgress. Ratings and labels that
+// the user has set in the catalog alone stay at first; a second run on those files replaces them when he agrees.
 class MyUpdateDatabaseProcess : public ThumbLoaderThread {
     Q_OBJECT
 
@@ -43,26 +40,5 @@ private:
     std::atomic<bool> cancelled{ false };
 };
 
-// "Update files from catalog"
-class MyUpdateFilesProcess : public MyProgressThreadBase {
-    Q_OBJECT
-
-public:
-    explicit MyUpdateFilesProcess(const QStringList &files);
-
-    QStringList failedFiles; // to be read, and shown, after the run
-
-protected:
-    void run() override;
-
-private:
-    void writeFolder(const QFileInfo &folder);
-    void writeFile(const QFileInfo &file);
-
-    const QStringList files;
-    const MetadataUpdateOptions options;
-    const bool keepFileDates;
-    const bool localizedSort;
-    const int otherRootId;
-    QHash<int, TagRow> tags;
-};
+// "Update files from catalog". The list names the files that fail (writeFailed).
+void updateFilesFromCatalog(const SelectionSource &source);

@@ -325,15 +325,22 @@ QString ItemData::catalogTagLabels() const
     return details().tagLabels.value_or(QString());
 }
 
+template <class ById, class ByName>
+void ItemData::storeMark(int mark, bool alsoInFile, ById setById, ByName setByName)
+{
+    CDB *catalog = CDB::instance();
+    if (alsoInFile && !catalog->isConnected())
+        return; // the file has it
+    if (hasCatalogRow())
+        (catalog->*setById)(catalogId, mark, fileSize(), QDateTime());
+    else if (isRenamable())
+        catalogId = (catalog->*setByName)(catalogFolder(), fileName(), mark, fileSize(), lastModified());
+}
+
 void ItemData::setRating(int rating, bool alsoInFile)
 {
     rating = qBound(0, rating, 5);
-    if (alsoInFile && !CDB::instance()->isConnected())
-        ; // the file has it
-    else if (hasCatalogRow())
-        CDB::instance()->setRatingById(catalogId, rating, fileSize());
-    else if (isRenamable())
-        catalogId = CDB::instance()->setRating(catalogFolder(), fileName(), rating, fileSize(), lastModified());
+    storeMark(rating, alsoInFile, &CDB::setRatingById, &CDB::setRating);
     ratingLabel = (ratingLabel & ~0xFFu) | rating;
     updateLabels();
 }
@@ -341,12 +348,7 @@ void ItemData::setRating(int rating, bool alsoInFile)
 void ItemData::setColorLabel(int label, bool alsoInFile)
 {
     label = qBound(0, label, 10);
-    if (alsoInFile && !CDB::instance()->isConnected())
-        ; // the file has it
-    else if (hasCatalogRow())
-        CDB::instance()->setColorLabelById(catalogId, label, fileSize());
-    else if (isRenamable())
-        catalogId = CDB::instance()->setColorLabel(catalogFolder(), fileName(), label, fileSize(), lastModified());
+    storeMark(label, alsoInFile, &CDB::setColorLabelById, &CDB::setColorLabel);
     ratingLabel = (ratingLabel & 0xFF) | label << 8;
     updateLabels();
 }

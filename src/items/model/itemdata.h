@@ -221,6 +221,8 @@ private:
 
     bool has(quint32 mask) const { return flags() & mask; }
     void setFlags(quint32 mask, bool on);
+    template <class ById, class ByName>
+    void storeMark(int mark, bool alsoInFile, ById setById, ByName setByName);
     const Details &details() const;
     Details &ownDetails() const;
     void dropImageInfo();

@@ -7,6 +7,7 @@
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
 #include "platform/shell.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileIconProvider>
 #include <QPixmapCache>
@@ -36,8 +37,6 @@ QIcon ItemData::icon(QFileIconProvider *provider, int width, int) const
         cached = QIcon(AppSettings::instance()->devicePixelRatio > 1.0 ? "ICONS:up_64.png" : "ICONS:up_32.png");
     else if (!isDir())
         cached = iconOfPixmaps({ systemIcon(16, 16), systemIcon(32, 32), systemIcon(48, 48), systemIcon(256, 256) });
-    else if (!archiveEntry)
-        cached = provider->icon(QFileInfo(filePath()));
     if (cached.isNull())
         cached = provider->icon(isDir() ? QFileIconProvider::Folder : QFileIconProvider::File);
     return cached;
@@ -45,16 +44,16 @@ QIcon ItemData::icon(QFileIconProvider *provider, int width, int) const
 
 QPixmap ItemData::systemIcon(int width, int height) const
 {
-    static const QStringList withOwnIcon = { "EXE", "ICO", "CUR", "URL", "ANI", "DESKTOP", "" };
+    const QString own = archiveEntry ? QString() : askForOwnIcon(filePath());
     const QString extension = itemInfo->suffix().toUpper();
-    if (!itemInfo->isFile() || itemInfo->isSymLink() || withOwnIcon.contains(extension))
-        return platform::fileIcon(filePath(), width, height);
+    if (!own.isEmpty() || extension.isEmpty())
+        return platform::typeIcon(filePath(), own, width, height);
 
     const int side = qMin(width, height), sizeClass = (side >= 32) + (side >= 48) + (side >= 256);
     const QString key = QStringLiteral("qt_%1.").arg(sizeClass) + extension;
     QPixmap pixmap;
     if (!QPixmapCache::find(key, &pixmap)) {
-        pixmap = platform::fileIcon(filePath(), width, height);
+        pixmap = platform::typeIcon(filePath(), own, width, height);
         QPixmapCache::insert(key, pixmap);
     }
     return pixmap;

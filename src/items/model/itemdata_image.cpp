@@ -14,6 +14,7 @@
 #include "metadata/xmp/xmppackets.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <QRegExp>
 
@@ -80,9 +81,15 @@ int ItemData::formatIndex() const
 
 void ItemData::loadInfo()
 {
-    ZovFileInfo fresh;
-    if (!has(InfoRead) && !archiveEntry && !isDir() && ZOV::loadInfo(filePath(), fresh, true))
-        takeMetadata(std::move(fresh));
+    if (has(InfoRead) || archiveEntry || isDir())
+        return;
+    // A menu or a status bar is about to show it.
+    const auto read = [path = filePath()] {
+        ZovFileInfo fresh;
+        ZOV::loadInfo(path, fresh, true);
+        return fresh;
+    };
+    takeMetadata(askDiskBriefly(read).value_or(ZovFileInfo()));
 }
 
 // Only the metadata has changed, so a size that the loader has turned upright stays.

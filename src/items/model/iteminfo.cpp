@@ -2,6 +2,7 @@
 
 #include "core/pathparts.h"
 #include "platform/lastslash.h"
+#include "widgets/diskanswer.h"
 
 static QString before(const QString &text, int position)
 {
@@ -64,7 +65,7 @@ void ItemFileInfo::read(const QString &path)
     if (path.leftRef(length) != folder)
         folder = path.left(length);
     name = path.mid(length);
-    facts = platform::readFileFacts(path);
+    facts = isGuiThread() ? askForFacts(path).value_or(platform::FileFacts()) : platform::readFileFacts(path);
 }
 
 QFileInfo ItemFileInfo::fileInfo() const
@@ -131,10 +132,7 @@ QDateTime ItemFileInfo::birthTime() const
 
 void ItemFileInfo::setFile(const QString &newName)
 {
-    if (newName.isEmpty())
-        facts = platform::readFileFacts(filePath());
-    else
-        read(newName.contains('/') ? newName : folder + newName);
+    read(newName.contains('/') ? newName : folder + newName);
 }
 
 ItemArchiveInfo::ItemArchiveInfo(const ArchiveEntry &archiveEntry)

@@ -36,7 +36,7 @@ public:
     virtual qint64 modifiedMsecs() const = 0;
     virtual qint64 birthMsecs() const = 0;
 
-    // A path, a new name in the same folder, or an empty text to read the same file again.
+    // A path, or a new name in the same folder.
     virtual void setFile(const QString &name) = 0;
 };
 

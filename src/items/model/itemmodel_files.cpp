@@ -16,6 +16,7 @@
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -130,10 +131,14 @@ QModelIndex ItemModel::newFolder()
 {
     if (!showsFolder())
         return {};
-    QString folder;
-    for (int number = 1; number <= 999 && (folder.isEmpty() || isNameTaken(folder)); ++number)
-        folder = path + tr("New Folder %1").arg(number);
-    if (!QDir().mkdir(folder))
+    const auto findFreeName = [stem = path, pattern = tr("New Folder %1")] {
+        QString name;
+        for (int number = 1; number <= 999 && (name.isEmpty() || isNameTaken(name)); ++number)
+            name = stem + pattern.arg(number);
+        return name;
+    };
+    const QString folder = askDisk(findFreeName).value_or(QString());
+    if (folder.isEmpty() || !QDir().mkdir(folder))
         return {};
 
     checkContent(path);
@@ -197,6 +202,8 @@ bool ItemModel::rename(const QModelIndex &index, const QString &newName)
     // From here on by name: the record may go while a question is open.
     const FileOperation::File file(item->filePath(), item->isDir(), item->imageId());
     const QPointer<ItemModel> self(this);
+    if (!askForFacts(file.filePath()) || !self)
+        return false;
     emit beginFileOperation();
     if (file.isDir())
         emit folderAboutToBeRenamed(file.filePath());

@@ -6,6 +6,7 @@
 #include "items/model/itemcolumns.h"
 #include "items/model/itemsort.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 #include <QElapsedTimer>
 
@@ -25,7 +26,8 @@ ItemModel::Items ItemModel::sorted(Items items) const
     platform::trace("SORT the list...\n");
     if (id == CustomOrder) {
         const bool isFolder = currentMode != ArchiveMode && !path.startsWith(':') && path.endsWith('/');
-        items = sortItemsByList(items, isFolder ? readSortFile(path) : QStringList(), path, *settings);
+        const auto read = [folder = path] { return readSortFile(folder); };
+        items = sortItemsByList(items, isFolder ? askDisk(read).value_or(QStringList()) : QStringList(), path, *settings);
     } else {
         const ItemColumn *column = itemColumn(id);
         items = sortItems(items, id, *settings, [&](const ItemData *item) {

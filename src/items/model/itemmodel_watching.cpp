@@ -65,17 +65,8 @@ void ItemModel::watchFolders()
 
 void ItemModel::watchNewFolders()
 {
-    if (!watching)
-        return;
-    const QStringList list = watcher->directories();
-    const QSet<QString> watched(list.begin(), list.end());
-    QStringList missing;
-    for (const QString &folder : qAsConst(foldersRead)) {
-        if (!watched.contains(folder))
-            missing.append(folder);
-    }
-    if (!missing.isEmpty())
-        watcher->addPaths(missing);
+    if (watching)
+        watcher->addPaths(foldersRead);
 }
 
 // A change that was reported before stays pending.
@@ -89,8 +80,7 @@ void ItemModel::stopWatching()
     }
     checkTimer.stop();
     restlessTimer.stop();
-    if (const QStringList watched = watcher->directories(); !watched.isEmpty())
-        watcher->removePaths(watched);
+    watcher->removePaths(watcher->directories());
 }
 
 void ItemModel::onFolderChanged(const QString &pathname)
@@ -348,16 +338,27 @@ void ItemModel::reloadFiles(const QStringList &paths)
     Items records;
     for (const QString &file : paths)
         records += recordsOfPath(file);
-    if (records.isEmpty())
+    const auto hasNoFile = [](const ItemData *item) { return !item->isRenamable(); };
+    records.erase(std::remove_if(records.begin(), records.end(), hasNoFile), records.end());
+    QStringList files;
+    for (const ItemData *item : qAsConst(records))
+        files.append(item->filePath());
+    const auto readFacts = [files] {
+        QVector<platform::FileFacts> facts;
+        for (const QString &file : files)
+            facts.append(platform::readFileFacts(file));
+        return facts;
+    };
+    const auto facts = records.isEmpty() ? std::nullopt : askDisk(readFacts);
+    if (!facts)
         return;
 
     stopLoading();
     Rows rows;
-    for (ItemData *item : qAsConst(records)) {
-        if (!item->isRenamable())
-            continue;
+    for (int i = 0; i < records.size(); ++i) {
+        ItemData *item = records[i];
         const bool companion = item->isCompanion();
-        item->info()->setFile(QString());
+        static_cast<ItemFileInfo *>(item->info())->setFacts(facts->at(i));
         item->resetInfo();
         item->setIsCompanion(companion);
         // The loader never comes to a hidden record, and to a shown one maybe much later.

@@ -1,12 +1,11 @@
 #include "items/model/thumbnailmemory.h"
 
 #include "catalog/cdb.h"
-#include "core/jobsettings.h"
 #include "items/thumbnails/thumbjob.h"
 #include "items/thumbnails/thumbloader.h"
+#include "widgets/diskanswer.h"
 
 #include <QDeadlineTimer>
-#include <QThreadPool>
 
 // What was painted this recently may still be on the screen.
 static const qint64 recentMs = 2000;
@@ -106,12 +105,23 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
             picture->released = skipped;
             if (!image.isNull())
                 add(picture);
+            --readers;
+            startReaders();
             emit restored();
         };
         QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);
     };
-    // The newest first: they are the ones in view.
-    QThreadPool::globalInstance()->start(withSettings(work), ++fetches);
+    waiting.push_back(work);
+    startReaders();
+}
+
+// The newest first: they are the ones in view.
+void ThumbnailMemory::startReaders()
+{
+    for (; readers < QThread::idealThreadCount() && !waiting.empty(); ++readers) {
+        readAside(waiting.back());
+        waiting.pop_back();
+    }
 }
 
 #include "moc_thumbnailmemory.cpp"

@@ -6,6 +6,7 @@
 #include <QImage>
 #include <QObject>
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -34,9 +35,11 @@ private:
     void add(const std::shared_ptr<Picture> &picture);
     void trim();
     void fetch(const std::shared_ptr<Picture> &picture, const ItemData &item);
+    void startReaders();
 
     std::vector<std::weak_ptr<Picture>> held; // the oldest first
     qint64 bytes = 0;                         // with those of deleted items, until the next trim
     qint64 bytesAfterTrim = 0;
-    int fetches = 0;
+    std::vector<std::function<void()>> waiting; // to fetch one each
+    int readers = 0;                            // that do so
 };

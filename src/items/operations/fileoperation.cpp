@@ -8,6 +8,7 @@
 #include "platform/entrynames.h"
 #include "platform/filenote.h"
 #include "platform/shell.h"
+#include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 
 #include <QDir>
@@ -90,22 +91,12 @@ static std::vector<FileOperation::File> deleteLeftSidecars(
     return deleted;
 }
 
-bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars)
+// Answers whether all have gone.
+static bool forgetFiles(
+    const QList<FileBase *> &files, const std::vector<FileOperation::File> &leftSidecars, QStringList *sidecars)
 {
-    std::vector<File> left;
-    MarksToSend marks;
-    runLongWork(QString(), [&](LongWork &work) {
-        work.count = files.size() > 1 ? files.size() : 0;
-        for (; work.done < files.size() && !work.stop; ++work.done) {
-            FileBase *file = files.at(work.done);
-            file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
-            file->failed = !file->done && !work.stop;
-        }
-        left = deleteLeftSidecars(files, toRecycleBin, marks, work.stop);
-    });
-
     DescriptionFile descriptions;
-    const CatalogTransaction transaction(CDB::instance());
+    CatalogTransaction transaction(CDB::instance());
     bool allGone = true;
     for (const FileBase *file : files) {
         allGone &= file->done;
@@ -113,12 +104,32 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
             continue;
         descriptions.removeEntry(entryPath(file->filePath()));
         removeFromCatalog(*file);
+        transaction.commitWhenOld();
     }
-    for (const File &sidecar : left) {
+    for (const FileOperation::File &sidecar : leftSidecars) {
         descriptions.removeEntry(sidecar.filePath());
         removeFromCatalog(sidecar);
         if (sidecars)
             sidecars->append(sidecar.filePath());
     }
+    return allGone;
+}
+
+bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars)
+{
+    // Once it has begun, a dead server could only be waited for.
+    if (files.isEmpty() || !askForFacts(files.first()->filePath()))
+        return files.isEmpty();
+    bool allGone = false;
+    runLongWork(QString(), [&](LongWork &work) {
+        MarksToSend marks;
+        work.count = files.size() > 1 ? files.size() : 0;
+        for (; work.done < files.size() && !work.stop; ++work.done) {
+            FileBase *file = files.at(work.done);
+            file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
+            file->failed = !file->done && !work.stop;
+        }
+        allGone = forgetFiles(files, deleteLeftSidecars(files, toRecycleBin, marks, work.stop), sidecars);
+    });
     return allGone;
 }

@@ -2,7 +2,6 @@
 
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/iteminfo.h"
 #include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
 #include "metadata/iptc/iptcfields.h"
@@ -74,12 +73,8 @@ bool composeIptcRecord(const IptcFields &fields, const TemplateData &context, in
 
 bool writeIptcToBitmap(const QString &path, ZOV_METADATA_BLOCK **blocks, const IptcFields &fields, int mode)
 {
-    const ItemFileInfo file(path);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(&file);
+    TemplateData context = TemplateData::forMetadataOf(path);
     context.metadata = *blocks;
-    context.path = path;
     IptcRecord record;
     composeIptcRecord(fields, context, mode, 0, &record, *blocks);
     return writeIptcMetadata(blocks, &record, mode, MyThumbSettings::instance()->metadataOptions.utf8Save);
@@ -90,13 +85,7 @@ Written writeIptcFields(const QString &path, const IptcFields &fields, const Ipt
     ZovFileInfo file;
     if (!loadInfoForEdit(path, file))
         return Written::Failed;
-    const ItemFileInfo item(path);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(&item);
-    context.loadedImage = &file.info;
-    context.path = path;
-
+    const TemplateData context = TemplateData::forMetadataOf(path, &file.info);
     IptcRecord record;
     const bool keywordsChanged = composeIptcRecord(
         fields, context, options.mode, options.flags, &record, context.metadataList());

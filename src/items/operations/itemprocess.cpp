@@ -91,13 +91,15 @@ static QVector<int> tellRecords(ItemModel *model, const std::vector<JobItem> &it
 }
 
 QStringList ItemProcess::rewriteFiles(
-    ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce)
+    ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce, const QStringList &others)
 {
     const QPointer<ItemModel> model = list;
-    if (!model || rows.isEmpty())
+    if (!model || (rows.isEmpty() && others.isEmpty()))
         return {};
     model->stopLoading(true);
     std::vector<JobItem> items = jobItems(model, rows);
+    for (const QString &path : others)
+        items.push_back({ {}, path, {} });
     model->emitBeginChangeItems();
     // Much of the time may go into waiting for the disk.
     constexpr int fewestThreads = 4;

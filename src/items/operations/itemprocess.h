@@ -29,8 +29,10 @@ enum Transformation {
 
 // Changes the files of a list: on workers, with progress and a Stop button when it lasts. Whatever must be asked has
 // been asked. Answers the files that failed. `severalAtOnce`: the work is called from several threads, in no order.
+// `others` are files that the list doesn't show; they come last.
 using FileWork = std::function<Written(const QString &path)>;
-QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce = false);
+QStringList rewriteFiles(ItemModel *list, const QVector<int> &rows, const FileWork &work, bool severalAtOnce = false,
+    const QStringList &others = {});
 // The same for work that also changes descriptions.
 QStringList rewriteDescribedFiles(ItemModel *list, const QVector<int> &rows,
     const std::function<Written(const QString &path, DescriptionFile &descriptions)> &work);

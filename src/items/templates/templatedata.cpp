@@ -16,6 +16,16 @@ TemplateData::TemplateData(const QString &filePath, const ZOV_BITMAP *sourceBitm
     setItemSource(new ItemFileInfo(filePath));
 }
 
+TemplateData TemplateData::forMetadataOf(const QString &filePath, const ZOV_FILEINFO *loadedImage)
+{
+    TemplateData data;
+    data.flags = NoCounter;
+    data.setItemSource(new ItemFileInfo(filePath));
+    data.loadedImage = loadedImage;
+    data.path = filePath;
+    return data;
+}
+
 void TemplateData::setItemSource(ItemInfo *info)
 {
     itemSource.reset(info);

@@ -34,6 +34,8 @@ struct TemplateData {
 
     TemplateData() = default;
     explicit TemplateData(const QString &filePath, const ZOV_BITMAP *sourceBitmap = nullptr);
+    // For texts that go into the metadata of this file.
+    static TemplateData forMetadataOf(const QString &filePath, const ZOV_FILEINFO *loadedImage = nullptr);
 
     // Both set HasItemSource: the first takes the object over, the second only points at it.
     void setItemSource(ItemInfo *info);

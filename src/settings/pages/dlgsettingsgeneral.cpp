@@ -38,7 +38,7 @@ DlgSettingsGeneral::DlgSettingsGeneral(QWidget *parent)
     // The desktop may be slow to name the profile, so it is asked only for the tab that shows it.
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, [this] {
         if (ui->tabWidget->currentWidget() == ui->tab_3)
-            ui->leDefIcc->setText(AppSettings::instance()->displayProfile());
+            ui->leDefIcc->setText(AppSettings::displayProfile());
     });
 }
 

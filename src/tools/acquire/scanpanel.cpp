@@ -2,9 +2,12 @@
 
 #include "core/settingshelper.h"
 #include "image/bitmap.h"
+#include "image/zovfileinfo.h"
+#include "views/picture/mybitmapview.h"
 #include "widgets/longwork.h"
 
 #include <QFormLayout>
+#include <QPushButton>
 
 static const QString settingsGroup = "Scan";
 
@@ -14,6 +17,8 @@ ScanPanel::ScanPanel(QWidget *parent)
     , source(new QComboBox(this))
     , mode(new QComboBox(this))
     , resolution(new QComboBox(this))
+    , previewButton(new QPushButton(tr("Pre&view"), this))
+    , preview(new MyBitmapView(this))
     , scanner(std::make_shared<platform::Scanner>())
 {
     auto *form = new QFormLayout(this);
@@ -23,6 +28,18 @@ ScanPanel::ScanPanel(QWidget *parent)
     form->addRow(tr("Source"), source);
     form->addRow(tr("Mode"), mode);
     form->addRow(tr("Resolution"), resolution);
+    previewButton->setObjectName("preview");
+    previewButton->setAutoDefault(false);
+    previewButton->setToolTip(tr("Shows what lies on the glass. Draw a frame to scan only a part of it."));
+    form->addRow(QString(), previewButton);
+    preview->setMinimumSize(260, 340); // about as a sheet of paper
+    preview->setInteractionFlags(MyBitmapView::SelectionMode | MyBitmapView::ShadeOutsideSelection);
+    preview->setZoomFilters(0, -1);
+    preview->setFit(MyBitmapView::FitAlways);
+    preview->setBackgroundColor(palette().color(QPalette::Window));
+    preview->hide();
+    form->addRow(preview);
+    connect(previewButton, &QPushButton::clicked, this, &ScanPanel::onPreview);
     // Only the user's choice counts; the boxes are also filled anew.
     connect(device, qOverload<int>(&QComboBox::activated), this, &ScanPanel::onDevice);
     connect(source, qOverload<int>(&QComboBox::activated), this, &ScanPanel::onSource);
@@ -93,6 +110,9 @@ void ScanPanel::onSource()
 
 void ScanPanel::fillChoices()
 {
+    preview->clear();
+    preview->hide();
+    previewButton->setEnabled(scanner->isOpen() && !scanner->hasFeeder()); // which would throw the sheet out
     SettingsHelper stored(settingsGroup);
     mode->clear();
     mode->addItems(scanner->modes());
@@ -141,16 +161,51 @@ static Bitmap withResolution(const QImage &image)
     return page;
 }
 
-int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
+QRectF ScanPanel::chosenArea() const
 {
-    store();
-    const auto prepare = [mode = mode->currentText(), dpi = resolution->currentData().toInt()](platform::Scanner &s) {
+    const QRectF area = preview->selectionRect();
+    const QSizeF whole = preview->imageSize();
+    return area.isEmpty() || whole.isEmpty() ? QRectF(0, 0, 1, 1)
+                                             : QRectF(area.x() / whole.width(), area.y() / whole.height(),
+                                                 area.width() / whole.width(), area.height() / whole.height());
+}
+
+bool ScanPanel::prepare(int dpi, const QRectF &area)
+{
+    return work(tr("Preparing the scanner..."), [mode = mode->currentText(), dpi, area](platform::Scanner &s) {
         if (!mode.isEmpty())
             s.setMode(mode);
         if (dpi > 0)
             s.setResolution(dpi);
-    };
-    if (!work(tr("Preparing the scanner..."), prepare))
+        s.setArea(area);
+    });
+}
+
+void ScanPanel::onPreview()
+{
+    // The lowest ones of some devices show nothing.
+    constexpr int enough = 50;
+    int choice = 0;
+    while (choice < resolution->count() - 1 && resolution->itemData(choice).toInt() < enough)
+        ++choice;
+    if (!prepare(resolution->itemData(choice).toInt(), QRectF(0, 0, 1, 1)))
+        return;
+    const QPointer<ScanPanel> alive = this;
+    bool stopped = false;
+    const Bitmap page = withResolution(scanPage(scanner, &stopped));
+    if (!alive)
+        return;
+    if (page.isNull())
+        return showError();
+    preview->setBitmap(QString(), page, ZovFileInfo());
+    preview->clearSelection();
+    preview->show();
+}
+
+int ScanPanel::scan(const std::function<void(const Bitmap &)> &take)
+{
+    store();
+    if (!prepare(resolution->currentData().toInt(), chosenArea()))
         return 0;
     const QPointer<ScanPanel> alive = this;
     for (int pages = 0;; ++pages) {

@@ -9,7 +9,9 @@
 #include <memory>
 
 class Bitmap;
+class MyBitmapView;
 class QComboBox;
+class QPushButton;
 
 class ScanPanel : public QWidget {
     Q_OBJECT
@@ -30,11 +32,16 @@ public:
 private:
     void onDevice();
     void onSource();
+    void onPreview();
     void fillChoices();
+    QRectF chosenArea() const;
+    bool prepare(int dpi, const QRectF &area);
     void store() const;
     bool work(const QString &text, const std::function<void(platform::Scanner &)> &step);
     void showError();
 
     QComboBox *device, *source, *mode, *resolution;
+    QPushButton *previewButton;
+    MyBitmapView *preview; // shown when there is one
     const std::shared_ptr<platform::Scanner> scanner;
 };

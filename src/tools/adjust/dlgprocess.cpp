@@ -60,6 +60,7 @@ void DlgProcess::buildPreviews()
         view->setZoomFilters(0, -1);
         view->setFit(MyBitmapView::FitLarger);
         view->setBackgroundColor(ViewSettings::instance()->backColor);
+        view->setFocusPolicy(Qt::ClickFocus); // the Tab key goes on to the values
     }
     linkViews(source, result);
 

@@ -11,6 +11,7 @@ static const int timecodeSize = 16;
 
 struct VideoGalleryProcess::Film {
     QList<QImage> frames;
+    QList<qint64> times; // of each frame, milliseconds
     qint64 duration = 0; // milliseconds
     qint64 bitRate = 0;
     QSize frameSize;
@@ -67,8 +68,8 @@ Bitmap VideoGalleryProcess::createSheet(const QString &path) const
     for (int i = 0, count = rows * columns; i < count; ++i)
         percents += start + (100 - start) * i / count;
     Film film;
-    film.frames
-        = VideoFrameGenerator().framesAt(path, cellWidth(), percents, &film.duration, &film.bitRate, &film.frameSize);
+    film.frames = VideoFrameGenerator().framesAt(
+        path, cellWidth(), percents, &film.duration, &film.bitRate, &film.frameSize, &film.times);
     const int frameHeight = film.frames.first().height();
     if (!frameHeight)
         return Bitmap();
@@ -99,8 +100,6 @@ void VideoGalleryProcess::drawCells(QPainter *painter, const Film &film, int top
 {
     const QSize size = film.frames.first().size();
     const int border = drawBorder;
-    const qint64 firstTime = start * film.duration / 100;
-    const qint64 step = (film.duration - firstTime) / film.frames.size();
     for (int i = 0; i < film.frames.size(); ++i) {
         const int x = spacing + i % columns * (cellWidth() + spacing + 2 * border) + (cellWidth() - size.width()) / 2;
         const int y = top + i / columns * (size.height() + spacing + 2 * border);
@@ -111,8 +110,7 @@ void VideoGalleryProcess::drawCells(QPainter *painter, const Film &film, int top
         }
         painter->drawImage(place.topLeft(), film.frames[i]);
         if (timecode)
-            painter->drawText(
-                place.x(), place.y() + size.height() - 8, ' ' + hoursMinutesSeconds(firstTime + i * step + step / 2));
+            painter->drawText(place.x(), place.y() + size.height() - 8, ' ' + hoursMinutesSeconds(film.times[i]));
     }
 }
 

@@ -3,7 +3,6 @@
 #include "core/appsettings.h"
 #include "core/settingshelper.h"
 #include "image/zovfileinfo.h"
-#include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -11,6 +10,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "tools/metadata/photostepper.h"
 #include "tools/metadata/templates/dlgiptctemplate.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 
@@ -169,7 +169,8 @@ bool MetadataDialog::execForImage(const QString &path, const Bitmap &picture, co
 void MetadataDialog::readCurrent()
 {
     // What can't be read would be replaced by what the fields show.
-    const bool inFile = QDir::isAbsolutePath(imagePath) && QFileInfo(imagePath).isFile();
+    const bool inFile
+        = QDir::isAbsolutePath(imagePath) && askForFacts(imagePath).value_or(platform::FileFacts()).isFile;
     const bool editable = image.isNull() ? readFile(controls.photo->currentPath())
                                          : readMetadata(image.metadata()) && inFile && canWriteFile(imagePath);
     controls.buttonBox->button(QDialogButtonBox::Save)->setEnabled(editable);
@@ -249,14 +250,9 @@ void MetadataDialog::reportTemplate(const QString &path, bool saving)
 
 QString MetadataDialog::expandPlaceholder(const QString &placeholder) const
 {
-    const ItemFileInfo item(imagePath);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(&item);
-    context.loadedImage = imageInfo ? &imageInfo->info : nullptr;
-    context.path = imagePath;
     QString text;
-    expandTemplateString(placeholder, text, context);
+    expandTemplateString(
+        placeholder, text, TemplateData::forMetadataOf(imagePath, imageInfo ? &imageInfo->info : nullptr));
     return text;
 }
 

@@ -146,6 +146,7 @@ void DlgPrint::listFields(SettingsFields &fields)
     }
     fields.field("size", options.size);
     fields.field("box", options.box);
+    fields.field("fill", options.fill);
     fields.field("position", options.position);
     fields.field("caption", options.caption);
     fields.field("font", options.font);
@@ -187,6 +188,7 @@ void DlgPrint::bind(FormBinder form)
     bindLength(form, ui->sbGap, options.gap);
     bindLength(form, ui->sbWidth, options.box.rwidth());
     bindLength(form, ui->sbHeight, options.box.rheight());
+    form.field(ui->cbFill, options.fill);
     form.field(ui->cbPosition, options.position);
     form.field(ui->pbFont, options.font);
     if (form.isLoading()) {
@@ -207,8 +209,10 @@ void DlgPrint::bind(FormBinder form)
 void DlgPrint::connectControls()
 {
     connect(ui->cbSize, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgPrint::onSizeChanged);
-    onEveryChange({ ui->cbOrientation, ui->sbLeft, ui->sbTop, ui->sbRight, ui->sbBottom, ui->sbColumns, ui->sbRows,
-                      ui->sbGap, ui->cbSize, ui->sbWidth, ui->sbHeight, ui->cbPosition, ui->gbCaption, ui->pbFont },
+    connect(ui->cbFill, &QCheckBox::toggled, this, [this] { onSizeChanged(ui->cbSize->currentIndex()); });
+    onEveryChange(
+        { ui->cbOrientation, ui->sbLeft, ui->sbTop, ui->sbRight, ui->sbBottom, ui->sbColumns, ui->sbRows, ui->sbGap,
+            ui->cbSize, ui->sbWidth, ui->sbHeight, ui->cbFill, ui->cbPosition, ui->gbCaption, ui->pbFont },
         this, [this] { onOptionsChanged(); });
     connect(ui->wCaption->textEdit(), &QTextEdit::textChanged, this, &DlgPrint::onOptionsChanged);
     connect(ui->rbAllPages, &QRadioButton::toggled, this, &DlgPrint::choosePages);
@@ -235,7 +239,7 @@ void DlgPrint::readPrinter()
     layout.setUnits(QPageLayout::Point);
     options.paper = layout.pageSize().size(QPageSize::Point);
     // Nothing can be printed nearer to the edge.
-    const QMarginsF least = layout.minimumMargins(), own = options.margins;
+    const QMarginsF least = options.leastMargins = layout.minimumMargins(), own = options.margins;
     options.margins = QMarginsF(qMax(own.left(), least.left()), qMax(own.top(), least.top()),
         qMax(own.right(), least.right()), qMax(own.bottom(), least.bottom()));
     const QString file = printer->pdfFile(), name = printer->name();
@@ -253,6 +257,9 @@ void DlgPrint::onSizeChanged(int index)
     }
     for (QWidget *widget : QWidgetList{ ui->sbWidth, ui->lBy, ui->sbHeight })
         widget->setEnabled(index == PrintOptions::OwnSize);
+    ui->cbFill->setEnabled(index != PrintOptions::ActualSize);
+    for (QWidget *margin : QWidgetList{ ui->sbLeft, ui->sbTop, ui->sbRight, ui->sbBottom })
+        margin->setEnabled(index != PrintOptions::FitPage || !ui->cbFill->isChecked());
 }
 
 void DlgPrint::onOptionsChanged()
@@ -389,6 +396,28 @@ void DlgPrint::onPaper()
     showLayout();
 }
 
+// The user sees only one page before he prints them all.
+bool DlgPrint::acceptsReduced()
+{
+    if (options.size == PrintOptions::FitPage || sources.size() <= picturesPerPage(options))
+        return true;
+    int reduced = 0;
+    const QPointer<DlgPrint> alive = this;
+    const bool completed = runLongWork(
+        tr("Measuring the pictures..."), [&reduced, options = options, sources = sources](LongWork &work) {
+            reduced = countReduced(options, sources, work);
+        });
+    if (!alive || !completed)
+        return false;
+    return !reduced
+        || (confirmWarning(this, windowTitle(),
+                tr("%n picture(s) will be smaller than you asked for, since the page has no room for this size. Print "
+                   "all the same?",
+                    nullptr, reduced),
+                QMessageBox::Yes)
+            && alive);
+}
+
 void DlgPrint::onPrint()
 {
     // A PDF file needs a name each time.
@@ -397,6 +426,8 @@ void DlgPrint::onPrint()
             return;
         readPrinter();
     }
+    if (!acceptsReduced())
+        return;
     PrintResult result;
     const QPointer<DlgPrint> alive = this;
     runLongWork(tr("Printing..."), [&result, printer = printer, options = options, sources = sources](LongWork &work) {

@@ -53,6 +53,7 @@ private:
     void showPage(int page);
     void loadPage();
     void showLayout();
+    bool acceptsReduced();
 
     void onOptionsChanged();
     void onSizeChanged(int index);

@@ -8,6 +8,7 @@
 #include <QPageLayout>
 #include <QPainter>
 
+#include <algorithm>
 #include <optional>
 
 static constexpr double pointsPerInch = 72;
@@ -63,9 +64,8 @@ bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
     bool begun = false;
     for (int i = 0; i < pictures.size() && !work.stop; ++i, ++work.done) {
         const PrintPlace &place = page.places[i];
-        const QImage image = place.picture.isEmpty()
-            ? QImage()
-            : loadPicture(pictures[i], (place.picture.size() * pixelsPerPoint).toSize());
+        const QImage image
+            = place.picture.isEmpty() ? QImage() : loadPicture(pictures[i], (place.whole * pixelsPerPoint).toSize());
         if (image.isNull()) {
             unreadable += pictures[i].path;
             continue;
@@ -108,6 +108,23 @@ static bool isWholePdf(const QString &path)
     constexpr int tail = 32;
     return file.open(QIODevice::ReadOnly) && file.seek(qMax<qint64>(0, file.size() - tail))
         && file.readAll().contains("%%EOF");
+}
+
+int countReduced(const PrintOptions &options, const QVector<PrintSource> &pictures, LongWork &work)
+{
+    int reduced = 0;
+    const int perPage = picturesPerPage(options);
+    work.count = pictures.size();
+    for (int first = 0; first < pictures.size() && !work.stop; first += perPage) {
+        QVector<QSizeF> sizes;
+        for (const PrintSource &source : pictures.mid(first, perPage)) {
+            sizes += readPicture(source, QString()).size;
+            ++work.done;
+        }
+        const QVector<PrintPlace> places = layOutPage(options, sizes).places;
+        reduced += std::count_if(places.begin(), places.end(), [](const PrintPlace &place) { return place.reduced; });
+    }
+    return reduced;
 }
 
 PrintResult printPictures(

@@ -3,6 +3,8 @@
 #include <QFontMetricsF>
 #include <QPainter>
 
+#include <algorithm>
+
 // Fonts have whole pixels, and without hinting ten times the size is ten times the width.
 static constexpr double fontScale = 10;
 static constexpr double captionGap = 3;
@@ -28,15 +30,47 @@ int picturesPerPage(const PrintOptions &options)
     return qMax(1, options.columns) * qMax(1, options.rows);
 }
 
-static QSizeF wantedSize(const PrintOptions &options, const QSizeF &picture, const QSizeF &cell)
+static bool fillsPage(const PrintOptions &options)
 {
-    if (options.size == PrintOptions::ActualSize)
-        return picture;
-    QSizeF box = options.size == PrintOptions::FitPage ? cell : options.box;
-    const bool turned = (box.width() > box.height()) != (picture.width() > picture.height());
-    if (options.size == PrintOptions::PresetSize && turned)
+    return options.fill && options.size == PrintOptions::FitPage;
+}
+
+namespace {
+
+struct SizedPicture {
+    SizedPicture(const PrintOptions &options, const QSizeF &picture, const QSizeF &room);
+
+    QSizeF shown, whole;
+    bool reduced = false;
+};
+
+} // namespace
+
+SizedPicture::SizedPicture(const PrintOptions &options, const QSizeF &picture, const QSizeF &room)
+{
+    QSizeF box = options.size == PrintOptions::FitPage ? room
+        : options.size == PrintOptions::ActualSize     ? picture
+                                                       : options.box;
+    const bool lies = (box.width() > box.height()) != (picture.width() > picture.height());
+    if (options.size == PrintOptions::PresetSize && lies)
         box.transpose();
-    return picture.scaled(box, Qt::KeepAspectRatio);
+    whole = picture.scaled(box, options.fill ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    shown = whole.boundedTo(box);
+    constexpr double rounding = 0.01;
+    reduced = shown.width() > room.width() + rounding || shown.height() > room.height() + rounding;
+    if (reduced) {
+        const QSizeF fitting = shown.scaled(room, Qt::KeepAspectRatio);
+        whole *= fitting.width() / shown.width();
+        shown = fitting;
+    }
+}
+
+// An overview is read upright, so a picture only turns for the size that was asked for, or to lose less at its edges.
+static bool fitsBetter(const PrintOptions &options, const SizedPicture &turned, const SizedPicture &upright)
+{
+    constexpr double noticeable = 1.001;
+    return fillsPage(options) ? turned.whole.width() * noticeable < upright.whole.width()
+                              : upright.reduced && turned.whole.width() > upright.whole.width() * noticeable;
 }
 
 static PrintPlace placeInCell(const PrintOptions &options, const QSizeF &picture, const QRectF &cell)
@@ -46,11 +80,12 @@ static PrintPlace placeInCell(const PrintOptions &options, const QSizeF &picture
     const QSizeF room(cell.width(), cell.height() - textHeight);
     if (picture.isEmpty() || room.isEmpty())
         return place;
-    QSizeF size = wantedSize(options, picture, room);
-    constexpr double rounding = 0.01;
-    place.reduced = size.width() > room.width() + rounding || size.height() > room.height() + rounding;
-    if (place.reduced)
-        size.scale(room, Qt::KeepAspectRatio);
+    const SizedPicture upright(options, picture, room), turned(options, picture, room.transposed());
+    place.turned = fitsBetter(options, turned, upright);
+    const SizedPicture &best = place.turned ? turned : upright;
+    place.reduced = best.reduced;
+    place.whole = best.whole;
+    const QSizeF size = place.turned ? best.shown.transposed() : best.shown;
     const QPointF spare(room.width() - size.width(), room.height() - size.height());
     place.picture = QRectF(cell.x() + spare.x() * (options.position % 3) / 2,
         cell.y() + spare.y() * (options.position / 3) / 2, size.width(), size.height());
@@ -64,7 +99,8 @@ static PrintPage layOutPage(const PrintOptions &options, const QVector<QSizeF> &
     PrintPage page;
     page.landscape = landscape;
     page.size = landscape ? options.paper.transposed() : options.paper;
-    const QRectF inside = QRectF(QPointF(), page.size).marginsRemoved(options.margins);
+    const QRectF inside
+        = QRectF(QPointF(), page.size).marginsRemoved(fillsPage(options) ? options.leastMargins : options.margins);
     const int columns = qMax(1, options.columns), rows = qMax(1, options.rows);
     const QSizeF cell(
         (inside.width() - (columns - 1) * options.gap) / columns, (inside.height() - (rows - 1) * options.gap) / rows);
@@ -84,19 +120,34 @@ static double printedArea(const PrintPage &page)
     return area;
 }
 
+static int countTurned(const PrintPage &page)
+{
+    return std::count_if(page.places.begin(), page.places.end(), [](const PrintPlace &place) { return place.turned; });
+}
+
 PrintPage layOutPage(const PrintOptions &options, const QVector<QSizeF> &pictures)
 {
     if (options.orientation != PrintOptions::ByPicture)
         return layOutPage(options, pictures, options.orientation == PrintOptions::Landscape);
-    // The way in which the pictures come out larger. What fits both ways stays upright.
+    // The way in which the pictures come out larger, or else more of them upright. What fits both ways stays upright.
     const PrintPage portrait = layOutPage(options, pictures, false), landscape = layOutPage(options, pictures, true);
-    return printedArea(landscape) > printedArea(portrait) * 1.001 ? landscape : portrait;
+    const double ratio = printedArea(landscape) / qMax(printedArea(portrait), 1.0);
+    const bool turnsLess = ratio > 0.999 && countTurned(landscape) < countTurned(portrait);
+    return ratio > 1.001 || turnsLess ? landscape : portrait;
 }
 
 void drawPicture(QPainter &painter, const PrintPlace &place, const QImage &picture)
 {
+    const QSizeF shown = place.turned ? place.picture.size().transposed() : place.picture.size();
+    const QSizeF pixels(picture.width() * shown.width() / place.whole.width(),
+        picture.height() * shown.height() / place.whole.height());
+    const QPointF corner((picture.width() - pixels.width()) / 2, (picture.height() - pixels.height()) / 2);
+    painter.save();
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
-    painter.drawImage(place.picture, picture);
+    painter.translate(place.picture.center());
+    painter.rotate(place.turned ? -90 : 0);
+    painter.drawImage(QRectF(QPointF(-shown.width() / 2, -shown.height() / 2), shown), picture, QRectF(corner, pixels));
+    painter.restore();
 }
 
 void drawCaption(QPainter &painter, const PrintPlace &place, const QString &text, const PrintOptions &options)

@@ -45,7 +45,7 @@ void PrintPreview::paintEvent(QPaintEvent *)
         if (pictures.value(i).isNull())
             painter.fillRect(page.places[i].picture, QColor(225, 225, 225));
         else
-            drawPicture(painter, page.places[i], smoothlyReduced(pictures[i], page.places[i].picture.size() * scale));
+            drawPicture(painter, page.places[i], smoothlyReduced(pictures[i], page.places[i].whole * scale));
         drawCaption(painter, page.places[i], captions.value(i), options);
     }
 }

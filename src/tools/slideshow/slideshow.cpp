@@ -6,6 +6,7 @@
 #include "tools/slideshow/soundtrack.h"
 #include "tools/slideshow/transitions.h"
 #include "views/picture/mymovie.h"
+#include "widgets/notice.h"
 
 #include <QBoxLayout>
 #include <QMouseEvent>
@@ -74,7 +75,7 @@ Slideshow::Slideshow(const SlideshowOptions &record, QWidget *parent)
     activateWindow();
     timer.start(0);
     if (!options.audioFile.isEmpty())
-        playSound(options.audioFile);
+        playSound(options.audioFile, true);
 }
 
 Slideshow::~Slideshow() = default;
@@ -174,10 +175,12 @@ SlideRenderer Slideshow::renderer() const
 void Slideshow::step(Step wanted, bool inListOrder)
 {
     timer.stop();
-    if (advance(wanted, inListOrder))
-        showCurrent();
-    else
-        close();
+    const bool nothingLeft = unshowable.size() == entries.size();
+    if (!nothingLeft && advance(wanted, inListOrder))
+        return showCurrent();
+    close();
+    if (nothingLeft)
+        showNotice(parentWidget(), windowTitle(), tr("There is no picture that can be shown."));
 }
 
 // What is asked for during a transition comes after it; of several steps, the last.
@@ -247,6 +250,11 @@ int Slideshow::nextTransition(const Slide &slide)
 void Slideshow::present(const Slide &slide)
 {
     waiting = false;
+    if (slide.picture.isNull() && !slide.request.path.isEmpty()) {
+        unshowable += slide.request.entry;
+        return step(direction);
+    }
+    unshowable -= slide.request.entry;
     const Entry &entry = entries.at(slide.request.entry);
     shown = slide;
     shown.picture = QImage();
@@ -260,7 +268,7 @@ void Slideshow::present(const Slide &slide)
         movie->start();
     }
     if (!entry.sound.isEmpty())
-        playSound(entry.sound);
+        playSound(entry.sound, false);
     readAhead();
 }
 
@@ -348,11 +356,11 @@ void Slideshow::onMovieFinished()
     startTimer();
 }
 
-void Slideshow::playSound(const QString &path)
+void Slideshow::playSound(const QString &path, bool repeat)
 {
     if (!sound)
         sound = std::make_unique<SoundTrack>();
-    sound->play(path);
+    sound->play(path, repeat);
 }
 
 void Slideshow::resizeEvent(QResizeEvent *event)

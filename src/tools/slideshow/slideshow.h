@@ -1,12 +1,14 @@
 // The window that plays a slideshow. It shows itself, runs on its own and deletes itself when it is closed.
 #pragma once
 
+#include "platform/screenon.h"
 #include "tools/slideshow/slideloader.h"
 #include "widgets/diskanswer.h"
 
 #include <QElapsedTimer>
 #include <QGraphicsScene>
 #include <QGraphicsView>
+#include <QSet>
 #include <QTimer>
 
 class PixmapItem;
@@ -82,7 +84,7 @@ private:
     void readAhead();
     SlideRequest requestFor(int entry) const;
     int nextTransition(const Slide &slide);
-    void playSound(const QString &path);
+    void playSound(const QString &path, bool repeat);
     void startTimer();
     void dragWindow();
 
@@ -104,8 +106,11 @@ private:
     bool waiting = false; // for the picture at the position
     QElapsedTimer waitingTime;
     Slide ahead;
-    Slide shown; // without its picture
+    Slide shown;          // without its picture
+    QSet<int> unshowable; // entries with a film, a damaged file or one that is gone
     std::unique_ptr<SoundTrack> sound;
+
+    const platform::ScreenOn screenOn;
 
     bool dragging = false;
     QPoint dragOrigin;

@@ -125,11 +125,11 @@ static QString pathFromFile(const QString &folder, const QString &text)
     return text.contains('\\') && !QFile::exists(exact) ? absolute(withSlashes(text)) : exact;
 }
 
-static void readVersion2(const OptionReader &lines, SlideshowOptions &options)
+static void readVersion2(const OptionReader &lines, const QString &folder, SlideshowOptions &options)
 {
     listOptions(lines, options);
     if (lines.has("Audio"))
-        options.audioFile = pathFromFile(QString(), lines.text("Audio"));
+        options.audioFile = pathFromFile(folder, lines.text("Audio"));
     options.useEffects = lines.has("Effects");
     if (!options.useEffects)
         return;
@@ -138,7 +138,7 @@ static void readVersion2(const OptionReader &lines, SlideshowOptions &options)
         options.effects += effect.toInt();
 }
 
-static void readVersion1(const OptionReader &lines, SlideshowOptions &options)
+static void readVersion1(const OptionReader &lines, const QString &folder, SlideshowOptions &options)
 {
     options.useEffects = false;
     options.useTimer = lines.has("Timer");
@@ -161,7 +161,7 @@ static void readVersion1(const OptionReader &lines, SlideshowOptions &options)
         QString sound = lines.text("SoundFilename");
         if (sound.size() > 1 && sound.startsWith('"') && sound.endsWith('"'))
             sound = sound.mid(1, sound.size() - 2);
-        options.audioFile = pathFromFile(QString(), sound);
+        options.audioFile = pathFromFile(folder, sound);
     }
     const auto readColor = [&](const char *key, QColor &color) {
         const uint value = lines.text(key).trimmed().toUInt(nullptr, 16);
@@ -215,7 +215,7 @@ bool readSlideshowFile(const QString &path, SlideshowOptions &options)
         else if (const QString name = quotedPath(line, version1); !name.isEmpty())
             options.files += pathFromFile(folder, name);
     }
-    version1 ? readVersion1(lines, options) : readVersion2(lines, options);
+    version1 ? readVersion1(lines, folder, options) : readVersion2(lines, folder, options);
     return true;
 }
 
@@ -238,12 +238,13 @@ bool writeSlideshowFile(const QString &path, const SlideshowOptions &options, bo
             effects += QString::number(effect) + ' ';
         lines.line("Effects", effects);
     }
-    if (!options.audioFile.isEmpty())
-        lines.line("Audio", QDir::toNativeSeparators(options.audioFile));
     const QString folder = folderOfShow(path);
-    for (const QString &file : options.files) {
-        const QString name = relativePaths ? relativePath(file, folder) : file;
-        lines.text += '"' + QDir::toNativeSeparators(name) + "\"\n";
-    }
+    const auto nameOf = [&](const QString &file) {
+        return QDir::toNativeSeparators(relativePaths ? relativePath(file, folder) : file);
+    };
+    if (!options.audioFile.isEmpty())
+        lines.line("Audio", nameOf(options.audioFile));
+    for (const QString &file : options.files)
+        lines.text += '"' + nameOf(file) + "\"\n";
     return platform::writeWholeFile(path, platform::WriteAs::thisFile(path), lines.text.toUtf8());
 }

@@ -13,7 +13,8 @@ static bool isShown(const QString &name)
 {
     static const QSet<QString> extensions = { "jpg", "jpe", "jpeg", "psd", "gif", "png", "bmp", "tif", "tiff", "ppm",
         "pgm", "pbm", "pnm", "pcx", "iff", "lbm", "tga", "crw", "nef", "cr2", "dng", "dpx", "webp", "psp", "pspimage",
-        "heic", "heif", "avif", "jxl", "jp2", "cr3", "arw", "orf", "raf", "rw2", "pef" }; // phones and newer cameras
+        "heic", "heif", "avif", "jxl", "jp2", "cr3", "arw", "orf", "raf", "rw2", "pef", // phones and newer cameras
+        "svg", "svgz" };
     const int dot = name.lastIndexOf('.');
     return dot >= 0 && extensions.contains(name.mid(dot + 1).toLower());
 }

@@ -13,13 +13,19 @@ SoundTrack::SoundTrack()
     player->videoWidget()->setParent(&hidden);
     player->onPosition = player->onDuration = [](qint64) {};
     player->onState = [](SystemPlayer::State) {};
-    player->onEnded = [] {};
+    player->onEnded = [this] {
+        if (!repeats)
+            return;
+        player->setPosition(0);
+        player->setState(SystemPlayer::Playing);
+    };
     player->onError = [](const QString &) {};
     player->setVolume(volume);
 }
 
-void SoundTrack::play(const QString &path)
+void SoundTrack::play(const QString &path, bool repeat)
 {
+    repeats = repeat;
     if (!player)
         return;
     player->setMedia(QUrl::fromLocalFile(path));

@@ -9,9 +9,10 @@ class SoundTrack {
 public:
     SoundTrack();
 
-    void play(const QString &path);
+    void play(const QString &path, bool repeat);
 
 private:
     QWidget hidden; // for the widget that every player has
     std::unique_ptr<SystemPlayer> player;
+    bool repeats = false;
 };

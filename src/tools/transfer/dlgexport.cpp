@@ -21,6 +21,7 @@
 #include "views/files/options/panels/writepanels.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
 
@@ -138,7 +139,7 @@ bool DlgExport::showSource(const Bitmap &picture)
     else if (!source->load(fileName, LoadParams(fileName, -1, 0)))
         return false;
     source->stopAnimation();
-    const qint64 size = QFileInfo(fileName).size();
+    const qint64 size = askForFacts(fileName).value_or(platform::FileFacts()).size;
     ui->lSLabel->setText(size > 0 ? formatFileSize(size) : QString());
     ui->lDLabel->setMinimumHeight(ui->lSLabel->sizeHint().height()); // or the result would be the higher picture
     // So that the two agree in place and zoom from the beginning.

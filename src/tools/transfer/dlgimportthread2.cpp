@@ -12,7 +12,6 @@
 #include "disk/sidefiles/sidefile.h"
 #include "image/zovfrontend.h"
 #include "items/categories/categorymanager.h"
-#include "items/model/iteminfo.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/iptcwriter.h"
 #include "items/templates/templatedata.h"
@@ -171,11 +170,8 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     fields.fromRecord(&present, true, true);
     fields.merge(iptcTemplate, 1);
 
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.setItemSource(new ItemFileInfo(path));
+    TemplateData context = TemplateData::forMetadataOf(path);
     context.metadata = metadata.blocks;
-    context.path = path;
     composeIptcRecord(fields, context, IptcOnly, 0, &record, metadata.blocks);
     // Programs that find a text in XMP don't look further.
     const bool hasXmp = zovHasMetadataBlock(metadata.blocks, ZOV_BLOCK_XMP);

@@ -217,10 +217,5 @@ void MyThumbView::updateCatalogFromFiles()
 
 void MyThumbView::updateFilesFromCatalog()
 {
-    files->stopLoading(true);
-    MyUpdateFilesProcess process(selectionSource().filePaths(itemsAndFolders));
-    execProcessWithProgress(&process, true, this, tr("Updating files, please wait..."));
-    files->startLoading();
-    if (!process.failedFiles.isEmpty())
-        emit files->writeFailed(process.failedFiles);
+    ::updateFilesFromCatalog(selectionSource());
 }

@@ -11,6 +11,7 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/mydirmodel.h"
 #include "views/folders/myfolderview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QCompleter>
@@ -38,8 +39,9 @@ QString DlgFile::getFolder(QWidget *parent, bool copyMode, const QString &baseFo
     dialog->saveSettings();
     delete dialog.data();
 
-    if (folder.isEmpty() || QDir(folder).exists())
-        return folder;
+    const auto facts = askForFacts(folder);
+    if (folder.isEmpty() || !facts || facts->isDir)
+        return facts ? folder : QString();
     if (!confirmWarning(parent, tr("Folder doesn't exist"),
             tr("Do you want to create this folder?") + '\n' + QDir::toNativeSeparators(folder), QMessageBox::Yes))
         return QString();

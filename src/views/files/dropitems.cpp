@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 #include "platform/wholefile.h"
 #include "views/files/myfiledialog.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -91,9 +92,9 @@ static QStringList copyTargets(const ItemSelection &items, const QString &folder
 void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const QString &target, DropOperation action,
     bool useCopyNames, bool withCompanions)
 {
-    if (target.isEmpty())
-        return;
     const QString folder = platform::withLastSlash(target);
+    if (target.isEmpty() || !askForFacts(folder) || (!selection.isEmpty() && !askForFacts(selection.filePath(0))))
+        return; // a disk doesn't answer
     ItemSelection items = selection;
     if (withCompanions)
         items.addCompanions();

@@ -6,6 +6,7 @@
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "views/files/options/dlgwritesettings.h"
+#include "widgets/diskanswer.h"
 #include "widgets/forms.h"
 
 #include <QStandardPaths>
@@ -28,7 +29,7 @@ static QList<QUrl> withUsualPlaces(QList<QUrl> places)
 }
 
 SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, int formatIndex)
-    : QFileDialog(parent)
+    : QFileDialog(parent, QString(), answeringPlace(folderOfPath(suggestedPath)))
     , classic(AppSettings::instance()->classicSaveDialog)
 {
     // The desktop's own dialog has no room for a button, and asks about overwriting before the name is complete.
@@ -44,12 +45,12 @@ SaveFileDialog::SaveFileDialog(QWidget *parent, const QString &suggestedPath, in
     makeRoomInFileDialog(this);
 
     const PathParts parts(suggestedPath);
-    if (!parts.folder.isEmpty())
-        setDirectory(parts.folder);
     // What follows a dot in the name must not be taken for its extension.
     const QString extension = defaultExtension(selectedFormat());
-    selectFile(
-        parts.baseName.contains('.') && !extension.isEmpty() ? parts.baseName + '.' + extension : parts.baseName);
+    const bool needsExtension = parts.baseName.contains('.') && !extension.isEmpty();
+    // Qt would look for a bare name in the working directory.
+    if (!parts.baseName.isEmpty())
+        selectFile(directory().filePath(needsExtension ? parts.baseName + '.' + extension : parts.baseName));
 }
 
 void SaveFileDialog::fillFormats()

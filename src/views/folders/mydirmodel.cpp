@@ -5,6 +5,7 @@
 #include "items/operations/renamefile.h"
 #include "platform/folderwatcher.h"
 #include "views/folders/mydirnode.h"
+#include "widgets/diskanswer.h"
 
 #include <QMimeData>
 
@@ -192,9 +193,10 @@ static int sortedRow(const MyDirNode *parent, const platform::FolderItem &item)
 
 QModelIndex MyDirModel::createFolder(const QModelIndex &index)
 {
-    if (!isFileSystem(index))
+    const QPersistentModelIndex parentFolder = index;
+    if (!isFileSystem(index) || !askForFacts(pathname(index)) || !parentFolder.isValid())
         return {};
-    MyDirNode *node = nodeOf(index);
+    MyDirNode *node = nodeOf(parentFolder);
     const QDir folder(node->item.path);
     for (int number = 1; number < 1000; ++number) {
         const QString name = tr("New Folder %1").arg(number);
@@ -236,6 +238,8 @@ bool MyDirModel::renameFolder(const QModelIndex &index, const QString &newName)
     if (!canRename(index) || newName == oldName || !isValidFileName(newName))
         return false;
     const QPersistentModelIndex folder = index;
+    if (!askForFacts(oldPath) || !folder.isValid())
+        return false;
     const QString parentPath = oldPath.chopped(oldName.size() + 1), newPath = parentPath + newName + '/';
 
     QStringList watched = unwatchBelow(oldPath);

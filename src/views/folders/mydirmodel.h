@@ -85,7 +85,6 @@ private:
     QModelIndex indexOf(const MyDirNode *node) const;
     static void forEachNode(MyDirNode *node, const std::function<void(MyDirNode *)> &visit);
     void readChildren(MyDirNode *node, bool wait);
-    void watch(const QString &path, qint64 modifiedWhenListed);
     void mergeChildren(MyDirNode *node, const QVector<platform::FolderItem> &items);
     void insertChildren(MyDirNode *node, int row, const QVector<platform::FolderItem> &items);
     void removeChildren(MyDirNode *node, int first, int last);

@@ -5,7 +5,6 @@
 #include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
 #include "platform/lastslash.h"
-#include "platform/trace.h"
 #include "views/folders/mydirnode.h"
 #include "widgets/diskanswer.h"
 
@@ -44,23 +43,12 @@ void MyDirModel::readChildren(MyDirNode *node, bool wait)
         if (!folder.isValid() || nodeOf(folder)->lastReading != number)
             return;
         if (!nodeOf(folder)->fetched)
-            watch(pathname(folder), listing.modified);
+            watcher->addPath(pathname(folder), listing.modified);
         mergeChildren(nodeOf(folder), listing.items);
         if (late)
             emit childrenRead();
     };
     askDiskAside(pool, this, wait ? patience : 0, list, take);
-}
-
-// Only after the first listing, when the volume is known to answer. It may have changed in between.
-void MyDirModel::watch(const QString &path, qint64 modifiedWhenListed)
-{
-    if (path.isEmpty())
-        return;
-    platform::trace("Add watcher <%s>\n", qUtf8Printable(path));
-    watcher->addPath(path);
-    if (platform::readFileFacts(path).modified != modifiedWhenListed)
-        onDirectoryChanged(path);
 }
 
 void MyDirModel::mergeChildren(MyDirNode *node, const Items &items)
@@ -186,8 +174,7 @@ QStringList MyDirModel::unwatchBelow(const QString &folder)
         if (platform::withLastSlash(path).startsWith(folder))
             paths.append(path);
     }
-    if (!paths.isEmpty())
-        watcher->removePaths(paths);
+    watcher->removePaths(paths);
     return paths;
 }
 

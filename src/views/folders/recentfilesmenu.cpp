@@ -2,9 +2,9 @@
 
 #include "core/appsettings.h"
 #include "core/displaytext.h"
+#include "platform/shell.h"
 #include "views/folders/recentfolder.h"
-
-#include <QFileIconProvider>
+#include "widgets/diskanswer.h"
 
 static const char settingsKey[] = "Start/RecentFiles";
 
@@ -53,13 +53,20 @@ void RecentFilesMenu::onMenuShow(QMenu *menu)
         return;
     }
     const QFontMetrics metrics = menu->fontMetrics();
-    const QFileIconProvider icons;
+    const auto findMissing = [paths = files] {
+        QSet<QString> missing;
+        for (const QString &path : paths) {
+            if (!QFileInfo::exists(path))
+                missing.insert(path);
+        }
+        return missing;
+    };
+    const QSet<QString> missing = askDiskBriefly(findMissing).value_or(QSet<QString>());
     for (const QString &path : qAsConst(files)) {
-        const QFileInfo file(path);
         QString text = metrics.elidedText(path, Qt::ElideMiddle, 60 * metrics.horizontalAdvance('X'));
-        QAction *action = menu->addAction(icons.icon(file), withoutAccessKey(text));
+        QAction *action = menu->addAction(platform::typeIcon(path, QString(), 16, 16), withoutAccessKey(text));
         action->setData(path);
-        action->setEnabled(file.exists());
+        action->setEnabled(!missing.contains(path));
     }
     menu->addSeparator();
     menu->addAction(tr("Clear"), this, &RecentFilesMenu::clear);

@@ -13,6 +13,7 @@
 #include "platform/text.h"
 #include "views/info/infoitemdelegate.h"
 #include "views/info/previewinfo.h"
+#include "widgets/diskanswer.h"
 
 #include <QTreeWidget>
 #include <QtEndian>
@@ -141,7 +142,7 @@ void InfoPropertiesView::addIconRow(const QString &path)
 {
     QString text, file;
     QIcon icon;
-    if (!platform::defaultIcon(path, &text, &file, &icon))
+    if (!platform::defaultIcon(path, askForOwnIcon(path), &text, &file, &icon))
         return;
     if (QTreeWidgetItem *row = addItem(tr("File's icon"), text)) {
         row->setData(1, IconFileRole, file);

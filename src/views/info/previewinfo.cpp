@@ -12,12 +12,14 @@
 #include "views/info/infopanels.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/tabs/mytabwidgetex.h"
 
 #include <QDockWidget>
 
 static constexpr int previewDelayMs = 350;
 static constexpr int updateDelayMs = 500;
+static constexpr int infoPatienceMs = 100;
 static constexpr quint32 pixelsChanged = 0x1; // only ItemModel::WholeChange has this bit
 
 PreviewInfo::PreviewInfo(QWidget *parent, MyView *externalView)
@@ -217,6 +219,7 @@ void PreviewInfo::loadRow(int row)
     if (!item || !isShownFile(item->filePath()))
         updateTimer.stop();
     pendingInfo.reset();
+    infoReading.reset();
     if (!item || item->isDir() || !previewEnabled || viewerView || isUnwantedVideo(*item) || isHugeEntry(*item))
         return showWithoutPreview(item);
 
@@ -227,13 +230,27 @@ void PreviewInfo::loadRow(int row)
         if (ownPreview)
             previewView->clear(); // or the panels would describe the picture before
         pendingInfo = std::make_unique<ZovFileInfo>();
-        ZOV::loadInfo(path, *pendingInfo, true);
-        onLoaded(path, true);
+        readInfo(path, [=] { onLoaded(path, true); });
     } else if (previewView->fileName() != path) {
         previewView->set(path, true);
     } else if (!previewView->isLoading() && !isShownFile(path)) {
         onLoaded(path, true);
     }
+}
+
+void PreviewInfo::readInfo(const QString &path, const std::function<void()> &show)
+{
+    infoReading = std::make_unique<QObject>();
+    const auto read = [path] {
+        ZovFileInfo info;
+        ZOV::loadInfo(path, info, true);
+        return info;
+    };
+    const auto take = [=](const ZovFileInfo &info, bool) {
+        pendingInfo = std::make_unique<ZovFileInfo>(info);
+        show();
+    };
+    askDiskAside(nullptr, infoReading.get(), infoPatienceMs, read, take);
 }
 
 void PreviewInfo::showWithoutPreview(ItemData *item)
@@ -373,6 +390,7 @@ void PreviewInfo::clear()
         previewView->clear();
     snapshot.clear();
     pendingInfo.reset();
+    infoReading.reset();
     forgetItem();
     updatePanels();
     rebindCategoryView();
@@ -453,10 +471,14 @@ void PreviewInfo::onUpdateInfo()
         return reload();
 
     if (roles & ItemModel::FileChange) {
-        if (pendingInfo)
-            ZOV::loadInfo(path, *pendingInfo, true);
-        else
-            bitmapView()->reloadInfo();
+        if (pendingInfo) {
+            readInfo(path, [this] {
+                if (ItemData *shown = currentItem())
+                    showAgain(shown);
+            });
+            return;
+        }
+        bitmapView()->reloadInfo();
     }
     showAgain(item);
 }

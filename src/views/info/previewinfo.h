@@ -132,6 +132,7 @@ protected:
 private:
     void createPanels(bool withPreview);
     void loadRow(int row);
+    void readInfo(const QString &path, const std::function<void()> &show);
     void showWithoutPreview(ItemData *item);
     void loadMissingPreview();
     void showAgain(ItemData *item);
@@ -162,6 +163,7 @@ private:
     ItemData *shownItem = nullptr;
     std::unique_ptr<ItemInfo> fileShown;
     std::unique_ptr<ZovFileInfo> pendingInfo; // read without the image
+    std::unique_ptr<QObject> infoReading;     // waits for it
     bool reducedPreview = false;
     bool currentRowCounts = false;
     bool previewEnabled = true;

@@ -46,7 +46,7 @@ void MediaPlayer::setMedia(const QString &path, qint64 startMs, bool repeat, boo
 void MediaPlayer::open(qint64 startMs, bool autoplay)
 {
     player->setMedia(QUrl());
-    resetControls();
+    resetControls(mediaPath);
     player->setMedia(QUrl::fromLocalFile(mediaPath));
     if (startMs > 0)
         player->setPosition(startMs);

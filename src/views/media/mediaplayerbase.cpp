@@ -1,6 +1,7 @@
 #include "views/media/mediaplayerbase.h"
 
 #include "core/displaytext.h"
+#include "core/filetypemanager.h"
 #include "core/icons.h"
 #include "views/media/clickableslider.h"
 #include "views/picture/volumebutton.h"
@@ -100,6 +101,8 @@ void MediaPlayerBase::showPlaying(bool playing)
     playPauseButton->setIcon(playing ? pauseIcon : playIcon);
     playPauseButton->setEnabled(true);
     rewindButton->setEnabled(true);
+    if (playing != bool(screenOn))
+        screenOn = playing && isFilm ? std::make_unique<platform::ScreenOn>() : nullptr;
 }
 
 void MediaPlayerBase::showNotice(const QString &text)
@@ -115,8 +118,10 @@ void MediaPlayerBase::showFailure(const QString &reason)
     rewindButton->setEnabled(false);
 }
 
-void MediaPlayerBase::resetControls()
+void MediaPlayerBase::resetControls(const QString &path)
 {
+    isFilm = !FileTypeManager::instance()->is(path, FileTypeManager::Audio);
+    screenOn.reset();
     failureLabel->hide();
     onUpdateDuration(0);
     onUpdatePosition(0);

@@ -2,8 +2,12 @@
 // share. Keys and the mouse are passed on as signals, so that they act as on an image. GUI thread.
 #pragma once
 
+#include "platform/screenon.h"
+
 #include <QIcon>
 #include <QWidget>
+
+#include <memory>
 
 class ClickableSlider;
 class QLabel;
@@ -63,7 +67,7 @@ protected:
     void showFailure(const QString &reason);
     void showSaveError();
     // For a new medium.
-    void resetControls();
+    void resetControls(const QString &path);
     void onUpdatePosition(qint64 ms);
     void onUpdateDuration(qint64 ms);
     virtual void onPositionChanged(int ms) = 0;
@@ -86,5 +90,7 @@ private:
     QPushButton *forwardButton = nullptr;
     QWidget *playbar = nullptr;
     qint64 duration = 0;
+    bool isFilm = false;
+    std::unique_ptr<platform::ScreenOn> screenOn; // while a film plays
     bool playbarVisible = true;
 };

@@ -36,7 +36,7 @@ MediaPlayerMDK::MediaPlayerMDK(QWidget *parent)
 
 void MediaPlayerMDK::setMedia(const QString &path, qint64 startMs, bool loop, bool autoplay)
 {
-    resetControls();
+    resetControls(path);
     videoWidget->setLoop(loop);
     videoWidget->setMedia(path, !autoplay, startMs);
     if (autoplay)

@@ -168,8 +168,10 @@ void MyBitmapView::createMovie()
     if (!useAnimation || !animationRuns || (record.imageCount < 2 && !uncounted)
         || !MyMovie::isAnimatedFormat(information.formatIndex()))
         return;
-    auto player = std::make_unique<MyMovie>(path, information.formatIndex());
-    if (player->isEmpty())
+    const QPointer<MyBitmapView> alive = this;
+    const QString file = path;
+    auto player = std::make_unique<MyMovie>(file, information.formatIndex());
+    if (player->isEmpty() || !alive || path != file) // another picture may have come meanwhile
         return;
     movie = std::move(player);
     record.width = movie->frameBitmap(0).width();

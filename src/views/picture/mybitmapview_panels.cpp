@@ -1,11 +1,13 @@
 // The children that float over the image: information text, histogram and navigator.
 #include "views/picture/mybitmapview.h"
 
+#include "core/pathparts.h"
 #include "items/model/iteminfo.h"
 #include "items/templates/templateengine.h"
 #include "views/filelist/myhistogram.h"
 #include "views/info/infolabel.h"
 #include "views/picture/panwidget.h"
+#include "widgets/diskanswer.h"
 
 #include <QRegularExpression>
 
@@ -63,7 +65,10 @@ void MyBitmapView::updateInfoText()
     data.metadata = shown.metadata();
     data.loadedImage = loadedFromFile ? &information.info : nullptr;
     data.bitmap = isReduced() ? nullptr : shown.zovBitmap();
-    data.setItemSource(new ItemFileInfo(path));
+    const platform::FileFacts facts
+        = askDiskBriefly([file = path] { return platform::readFileFacts(file); }).value_or(platform::FileFacts());
+    const PathParts parts(path);
+    data.setItemSource(new ItemFileInfo(parts.folder, { parts.fileName(), facts }));
     data.path = path;
     if (infoCallback)
         infoCallback(data);

@@ -1,5 +1,7 @@
 #include "views/picture/mymovie.h"
 
+#include "widgets/diskanswer.h"
+
 using AnimationLoader = int (*)(const char *path, ZOV_FRAME **frames, int *count);
 
 static AnimationLoader loaderFor(int formatIndex)
@@ -23,20 +25,27 @@ static AnimationLoader loaderFor(int formatIndex)
     return nullptr;
 }
 
-MyMovie::MyMovie(const QString &filename, int formatIndex)
+static QVector<MovieFrame> loadFrames(const QString &filename, int formatIndex)
 {
-    timer.setSingleShot(true);
-    timer.setTimerType(Qt::PreciseTimer);
-    connect(&timer, &QTimer::timeout, this, &MyMovie::onFrameUpdate);
-
+    QVector<MovieFrame> frames;
     ZOV_FRAME *loaded = nullptr;
     int count = 0;
     const AnimationLoader load = loaderFor(formatIndex);
     if (!load || load(QFile::encodeName(filename).constData(), &loaded, &count))
-        return;
+        return frames;
     for (int i = 0; i < count; ++i)
         frames.append({ Bitmap(&loaded[i].bitmap), qMax(loaded[i].delay, 0) });
     free(loaded);
+    return frames;
+}
+
+MyMovie::MyMovie(const QString &filename, int formatIndex)
+    : frames(isGuiThread() ? askDisk([=] { return loadFrames(filename, formatIndex); }).value_or(QVector<MovieFrame>())
+                           : loadFrames(filename, formatIndex))
+{
+    timer.setSingleShot(true);
+    timer.setTimerType(Qt::PreciseTimer);
+    connect(&timer, &QTimer::timeout, this, &MyMovie::onFrameUpdate);
 
     // Such a file leaves the pace to the player; taken literally it would loop at full processor load.
     if (std::all_of(frames.begin(), frames.end(), [](const MovieFrame &frame) { return frame.delay == 0; })) {

@@ -172,8 +172,9 @@ bool MyView::ensureFullImage()
         pendingFile = currentFile;
         loadThread->load(pendingFile, 0, 0);
     }
+    const QPointer<MyView> alive = this;
     waitLoading();
-    return currentWidget() == imagePage && view->hasImage() && !view->isReduced();
+    return alive && currentWidget() == imagePage && view->hasImage() && !view->isReduced();
 }
 
 static qint64 pixelsOf(const QSize &size)

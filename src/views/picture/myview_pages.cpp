@@ -22,16 +22,15 @@ static const qint64 mostCharactersShown = 8 * 1024 * 1024;
 
 static const qint64 largestPageFile = 64 << 20;
 
-static bool readText(const QString &path, QString &text)
+// Null when the file can't be read.
+static QString readText(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        return false;
+        return {};
     QTextStream stream(&file);
-    text = stream.read(mostCharactersShown);
-    if (!stream.atEnd())
-        text += "\n...";
-    return true;
+    const QString text = stream.read(mostCharactersShown);
+    return stream.atEnd() ? "" + text : text + "\n...";
 }
 
 static QByteArray readPageFile(const QString &folder, const QUrl &link)
@@ -116,13 +115,14 @@ bool MyView::openDocument(const QString &file)
 {
     const bool isFile = askDiskBriefly([file] { return QFileInfo(file).isFile(); }).value_or(false);
     const uint kind = isFile ? FileTypeManager::instance()->typeOf(file) : 0;
-    QString text;
+    const bool isText = kind & (FileTypeManager::WebPage | FileTypeManager::Text);
+    const QString text = isText ? askDisk([file] { return readText(file); }).value_or(QString()) : QString();
     if (kind & FileTypeManager::Svg) {
         if (!svgPage)
             addWidget(svgPage = new QSvgWidget(this));
         svgPage->load(askDisk([file] { return readSvg(file); }).value_or(QByteArray()));
         setCurrentWidget(svgPage);
-    } else if (kind & FileTypeManager::WebPage && readText(file, text)) {
+    } else if (kind & FileTypeManager::WebPage && !text.isNull()) {
         if (!webPage) {
             addTextPage(webPage = new WebPage(this));
             webPage->setOpenLinks(false);
@@ -130,7 +130,7 @@ bool MyView::openDocument(const QString &file)
         webPage->setSearchPaths({ QFileInfo(file).absolutePath() });
         webPage->setHtml(text);
         setCurrentWidget(webPage);
-    } else if (kind & FileTypeManager::Text && readText(file, text)) {
+    } else if (kind & FileTypeManager::Text && !text.isNull()) {
         if (!textPage)
             addTextPage(textPage = new QTextEdit(this));
         textPage->setPlainText(text);

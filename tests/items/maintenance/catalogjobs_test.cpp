@@ -13,9 +13,9 @@
 #include "settings/catalog/dlgsettingscache.h"
 #include "settings/catalog/patheditwidget.h"
 #include "tests/catalog/catalogfixture.h"
+#include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
-#include "tests/support/imagelibrary.h"
 #include "widgets/longwork.h"
 
 #include <QJsonArray>
@@ -199,9 +199,7 @@ private slots:
         const QByteArray unknownBefore = testing::readFile(unknown);
         const int id = f.rate(known, 4);
         f.db->addImageKeywords(id, { "Places|Paris" }, 1, false);
-        MyUpdateFilesProcess writing({ f.path("p") });
-        run(writing);
-        QCOMPARE(writing.failedFiles, QStringList());
+        QCOMPARE(failuresOf(updateFilesFromCatalog, f.path("")), QStringList());
         QCOMPARE(XmpMetadata(known).values("lr.hierarchicalSubject"), QStringList("Places|Paris"));
         QCOMPARE(testing::readFile(unknown), unknownBefore);
 
@@ -233,7 +231,7 @@ private slots:
         QVERIFY(writeXmpFieldsToFile(picture, { { "photoshop.City", "New" } }, 0, options));
 
         f.rate(picture, 2);
-        run(MyUpdateFilesProcess({ picture }));
+        QCOMPARE(failuresOf(updateFilesFromCatalog, f.path("")), QStringList());
         const XmpMetadata sidecar(f.path("a.xmp"));
         QCOMPARE(sidecar.rating(), 2);
         QCOMPARE(sidecar.value("photoshop.City"), "New");

@@ -2,7 +2,6 @@
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/updateprocesses.h"
-#include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/markwriter.h"
 #include "metadata/iptc/iptcrecord.h"
@@ -12,7 +11,8 @@
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
-#include "tests/support/imagelibrary.h"
+#include "tests/items/model/modeltesting.h"
+#include "widgets/threadprogress.h"
 
 #include <QImage>
 
@@ -110,7 +110,7 @@ class SharedMarksTest : public QObject {
         else if (command == "import")
             importKeywords();
         else if (command == "toFiles")
-            runProcess(MyUpdateFilesProcess({ photo }));
+            QCOMPARE(failuresOf(updateFilesFromCatalog, folder()), QStringList());
         else if (command == "toCatalog")
             runProcess(MyUpdateDatabaseProcess({ photo }));
         else
@@ -274,12 +274,9 @@ private slots:
             QVERIFY(testing::writeFile(folder() + name, name));
         QVERIFY(testing::writeFile(folder() + "a.xmp", packet));
         options().updateSidecar = true;
-        const QStringList all{ folder() + "a.txt", photo, folder() + "a.xmp", folder() + "a.dng" };
-        for (const QString &path : all)
+        for (const QString &path : { folder() + "a.txt", photo, folder() + "a.xmp", folder() + "a.dng" })
             f->rate(path, path.endsWith("txt") ? 4 : 0);
-        MyUpdateFilesProcess process(all);
-        execThreadWithProgress(&process, nullptr);
-        QCOMPARE(process.failedFiles, QStringList());
+        QCOMPARE(failuresOf(updateFilesFromCatalog, folder()), QStringList());
         QCOMPARE(testing::readFile(folder() + "a.xmp"), packet);
 
         QCOMPARE(writeCategories(folder() + "a.dng", { { addedKeywordsKey, "Pets" } }, options()), Written::Marks);

@@ -6,12 +6,26 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemmodel.h"
+#include "items/model/selectionsource.h"
 #include "libzov/core/zov.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 
 #include <QAbstractItemModelTester>
 #include <QTemporaryDir>
+
+// Gives a command all that the folder holds. Answers the files that it could not write.
+inline QStringList failuresOf(const std::function<void(const SelectionSource &)> &command, const QString &folder)
+{
+    ItemModel model;
+    QStringList failed;
+    QObject::connect(&model, &ItemModel::writeFailed, &model, [&](const QStringList &files) { failed += files; });
+    model.openFolder(folder);
+    QItemSelectionModel all(&model);
+    all.select({ model.index(0, 0), model.index(model.rowCount() - 1, 0) }, QItemSelectionModel::Select);
+    command(SelectionSource(&all));
+    return failed;
+}
 
 class ModelTestBase : public QObject {
 protected:

@@ -8,10 +8,12 @@
 #include "tools/acquire/dlgacquireinto.h"
 #include "tools/acquire/scanpanel.h"
 #include "tools/acquire/twainex.h"
+#include "views/picture/mybitmapview.h"
 
 #include <QDialogButtonBox>
 #include <QInputDialog>
 #include <QListWidget>
+#include <QPushButton>
 
 static const QString feeder = "Automatic Document Feeder";
 
@@ -89,6 +91,10 @@ private slots:
             QCOMPARE(qRound(page.dotsPerMeterX() * 0.0254), dpi);
             QCOMPARE(page.isGrayscale(), mode == "Gray");
             QVERIFY(last > 0);
+        }
+        for (const QRectF &area : { QRectF(0.5, 0.5, 0.5, 0.25), QRectF(0, 0, 0.25, 0.5) }) {
+            scanner.setArea(area);
+            QCOMPARE(scanner.scan([](int) { return true; }).width(), int(area.width() * 200 / 25.4 * 150));
         }
         QVERIFY(scanner.scan([](int) { return false; }).isNull() && scanner.error().isEmpty());
         QVERIFY(!scanner.scan([](int) { return true; }).isNull());
@@ -171,12 +177,23 @@ private slots:
         TwainEx scanner(this, &window);
         QVector<Bitmap> pages;
         connect(&scanner, &TwainEx::scanDone, this, [&](const Bitmap &page) { pages += page; });
-        QObject user;
-        testing::whenShown<QDialog>(&user, [](QDialog *dialog) { press(dialog, QDialogButtonBox::Ok); });
-        scanner.scan();
-        QCOMPARE(pages.size(), 1);
+        for (const bool framed : { false, true }) {
+            QObject user;
+            testing::whenShown<QDialog>(&user, [framed](QDialog *dialog) {
+                if (framed) {
+                    dialog->findChild<QPushButton *>("preview")->click();
+                    auto *preview = dialog->findChild<MyBitmapView *>();
+                    QVERIFY(preview->isVisible());
+                    preview->setSelection(QRect(QPoint(), preview->imageSize() / 2));
+                }
+                press(dialog, QDialogButtonBox::Ok);
+            });
+            scanner.scan();
+        }
+        QCOMPARE(pages.size(), 2);
         QCOMPARE(pages[0].xDpi(), 75);
         QCOMPARE(pages[0].width(), 590);
+        QCOMPARE(pages[1].width(), 295);
     }
 };
 

@@ -368,6 +368,31 @@ private slots:
             changes(before, folder + "1.jpg"), "+[IPTC] DateCreated : 2022:03:04\n-[IPTC] DateCreated : 2021:02:03");
     }
 
+    void iptcReadsTypedDates()
+    {
+        makePhotos(1);
+        const struct {
+            const char *typed, *date;
+        } cases[] = {
+            { "24.12.1930", "1930:12:24" },
+            { "19301224", "1930:12:24" },
+            { "1930", "1930:00:00" },
+            { "Christmas", "1930:00:00" },
+        };
+        for (const auto &c : cases) {
+            run<DlgIptc>({ 0 }, [&](DlgIptc *dialog) {
+                dialog->findChild<QRadioButton *>("rbCreate3")->click();
+                auto *field = dialog->findChild<QLineEdit *>("leCreate");
+                field->selectAll();
+                QTest::keyClicks(field, c.typed);
+                press(dialog, Button::Save);
+            });
+            QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:DateCreated"), c.date);
+        }
+        QCOMPARE(messages.size(), 1);
+        QVERIFY(messages[0].contains("Christmas"));
+    }
+
     void failuresNameTheFiles()
     {
         makePhotos(3);

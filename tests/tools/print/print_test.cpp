@@ -88,7 +88,7 @@ private slots:
         QTest::newRow("preset") << int(PrintOptions::PresetSize) << QSizeF(30, 90) << 0 << photo
                                 << QRectF(20, 20, 45, 30);
         QTest::newRow("too large") << int(PrintOptions::ActualSize) << none << 0 << photo * 10
-                                   << QRectF(20, 20, 160, 106.67);
+                                   << QRectF(20, 20, 160, 240);
     }
 
     void pictureTakesItsPlace()
@@ -110,6 +110,71 @@ private slots:
             qAbs(difference.x()) + qAbs(difference.y()) + qAbs(difference.width()) + qAbs(difference.height()) < 0.1,
             QTest::toString(found.picture));
         QCOMPARE(found.reduced, picture.width() > 500);
+    }
+
+    void pictureTurnsForItsSizeAndFillsIt()
+    {
+        // Cells of 555 x 396 on standing paper.
+        PrintOptions options = onA4();
+        options.rows = 2;
+        options.size = PrintOptions::PresetSize;
+        const QSizeF wide(600, 400), tall(400, 600), panorama(900, 300);
+        const auto places = [&options](const QVector<QSizeF> &sizes) {
+            QStringList all;
+            const PrintPage page = layOutPage(options, sizes);
+            for (const PrintPlace &place : page.places)
+                all += QString("%1x%2%3%4")
+                           .arg(qRound(place.picture.width()))
+                           .arg(qRound(place.picture.height()))
+                           .arg(place.turned ? " turned" : "", place.reduced ? " reduced" : "");
+            return (page.landscape ? "landscape: " : "") + all.join(", ");
+        };
+        options.box = QSizeF(280, 420);
+        QCOMPARE(places({ wide, tall }), "420x280, 420x280 turned");
+        options.box = QSizeF(400, 600);
+        QCOMPARE(places({ wide, tall }), "555x370 reduced, 555x370 turned reduced");
+        options.box = QSizeF(280, 420);
+        options.fill = true;
+        QCOMPARE(places({ panorama, tall }), "420x280, 420x280 turned");
+        options.size = PrintOptions::FitPage;
+        options.fill = false;
+        QCOMPARE(places({ wide, tall }), "555x370, 264x396");
+
+        // The whole paper, as far as the printer goes
+        options.rows = 1;
+        options.fill = true;
+        QCOMPARE(places({ wide }), "landscape: 842x595");
+        options.orientation = PrintOptions::Portrait;
+        QCOMPARE(places({ wide }), "595x842 turned");
+        options.leastMargins = QMarginsF(10, 10, 10, 10);
+        QCOMPARE(places({ tall }), "575x822");
+    }
+
+    void filledPaperShowsTheMiddle()
+    {
+        PrintOptions options = onA4();
+        options.fill = true;
+        options.orientation = PrintOptions::Portrait;
+        const QString pdf = file("filled.pdf");
+        QCOMPARE(int(print({ file("wide.jpg") }, options, pdf).status), int(PrintResult::Printed));
+        const QImage page = pageOf(pdf);
+        // Turned to the left: the upper right, which is green, is now the upper left.
+        QVERIFY(isNear(page.pixel(3, 3), qRgb(0, 255, 0)));
+        QVERIFY(isNear(page.pixel(290, 415), qRgb(0, 255, 0)) && isNear(page.pixel(290, 428), qRgb(255, 0, 0)));
+        QVERIFY(isNear(page.pixel(3, 838), qRgb(255, 0, 0)));
+    }
+
+    void reducedPicturesAreTold()
+    {
+        PrintOptions options = onA4();
+        options.size = PrintOptions::OwnSize;
+        options.box = QSizeF(600, 400);
+        LongWork work;
+        const QVector<PrintSource> sources{ { file("wide.jpg"), Bitmap(), ZovFileInfo() },
+            { file("tall.jpg"), Bitmap(), ZovFileInfo() }, { file("broken.jpg"), Bitmap(), ZovFileInfo() } };
+        QCOMPARE(countReduced(options, sources, work), 0);
+        options.rows = 2;
+        QCOMPARE(countReduced(options, sources, work), 1);
     }
 
     void presetLines()
@@ -160,7 +225,8 @@ private slots:
         const int pages = pagesOf({ document, Bitmap(), ZovFileInfo() }).size();
         QVERIFY(pages > 1);
         // The further pictures of an animation are no pages.
-        QCOMPARE(int(print({ document, dataPath("read/gif/frames.gif") }, onA4(), pdf).status), int(PrintResult::Printed));
+        QCOMPARE(
+            int(print({ document, dataPath("read/gif/frames.gif") }, onA4(), pdf).status), int(PrintResult::Printed));
         QVERIFY(output("pdfinfo", { pdf }).simplified().contains(QString("Pages: %1 ").arg(pages + 1)));
 
         // From the viewer at first the shown one

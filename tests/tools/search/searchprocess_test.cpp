@@ -6,6 +6,7 @@
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchitem.h"
 #include "tools/search/engine/searchprocess.h"
+#include "widgets/diskanswer.h"
 
 using namespace testing;
 
@@ -32,17 +33,16 @@ class SearchProcessTest : public QObject {
         options.catalog = catalogSettings();
         if (options.folder.isEmpty())
             options.folder = root;
-        std::vector<std::unique_ptr<SearchItem>> items;
-        QList<const SearchItem *> list;
+        SearchConditions items;
         for (const QString &condition : conditions) {
-            items.push_back(createSearchItem(*searchFieldRow(condition.section(' ', 0, 0))));
-            items.back()->read(condition.section(' ', 1));
-            list.append(items.back().get());
+            auto item = createSearchItem(*searchFieldRow(condition.section(' ', 0, 0)));
+            item->read(condition.section(' ', 1));
+            items.push_back(std::move(item));
         }
-        SearchProcess process;
-        QSignalSpy hits(&process, &SearchProcess::filenameFound);
-        process.start(options, list);
-        process.wait();
+        const std::unique_ptr<SearchProcess, LeaveBehind> process(new SearchProcess);
+        QSignalSpy hits(process.get(), &SearchProcess::filenameFound);
+        process->start(options, items);
+        process->wait();
         QStringList names;
         for (const auto &batch : hits)
             names += batch[0].toStringList();
@@ -285,10 +285,10 @@ private slots:
             QVERIFY(writeFile(many.filePath(QString("f%1.txt").arg(i)), "x"));
         SearchOptions options;
         options.folder = many.path() + '/';
-        SearchProcess process;
-        QSignalSpy hits(&process, &SearchProcess::filenameFound);
-        process.start(options, {});
-        process.wait();
+        const std::unique_ptr<SearchProcess, LeaveBehind> process(new SearchProcess);
+        QSignalSpy hits(process.get(), &SearchProcess::filenameFound);
+        process->start(options, {});
+        process->wait();
         QCOMPARE(hits.size(), 3);
         QCOMPARE(hits[2][0].toStringList().size(), 1);
 
@@ -296,10 +296,11 @@ private slots:
         options.subfolders = true;
         QElapsedTimer clock;
         clock.start();
-        process.start(options, {});
+        process->start(options, {});
         QVERIFY(hits.wait(patienceMs));
-        process.stop();
-        QVERIFY(process.isFinished() && clock.elapsed() < 20000);
+        process->requestStop();
+        process->wait();
+        QVERIFY( clock.elapsed() < 20000);
     }
 };
 

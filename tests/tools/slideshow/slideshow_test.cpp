@@ -1,5 +1,6 @@
 #include "core/filetypemanager.h"
 #include "tests/image/testimages.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
 #include "tools/slideshow/slideshow.h"
 
@@ -74,14 +75,24 @@ private slots:
         options.effects = { 1, 12, 45 };
         start(options);
         QTRY_VERIFY(!show);
-        QCOMPARE(titles.join(' '), "1.png missing.png damaged.jpg 2.png moving.gif 3.png");
+        QCOMPARE(titles.join(' '), "1.png 2.png moving.gif 3.png");
     }
 
-    void closesWithoutPictures()
+    void closesWithoutPicturesAndSaysSo()
     {
-        delete show;
-        show = new Slideshow(SlideshowOptions());
-        QTRY_VERIFY(!show);
+        for (const QStringList &names : { QStringList(), QStringList({ "missing.png", "damaged.jpg" }) }) {
+            SlideshowOptions options = optionsFor(names);
+            options.loop = true;
+            QObject user;
+            bool told = false;
+            whenShown<QMessageBox>(&user, [&](QMessageBox *box) {
+                told = true;
+                box->accept();
+            });
+            delete show;
+            show = new Slideshow(options);
+            QTRY_VERIFY(!show && told);
+        }
     }
 
     void showsEachOnceInARound()
@@ -188,9 +199,9 @@ private slots:
             QTest::qWait(pauseMs);
             QVERIFY(QFile::remove(path("soon gone.png")));
             press(Qt::Key_Right);
-            QTRY_COMPARE(titles.last(), "soon gone.png");
-            QTest::qWait(100);
-            shown = isNear(colorAt(190, 140), qRgb(255, 0, 0));
+            // What wasn't read in time is passed over, and the show ends.
+            QTRY_VERIFY(!show || titles.last() == "soon gone.png");
+            shown = show;
         }
         QVERIFY(shown);
     }

@@ -62,7 +62,8 @@ private slots:
             for (const QString &file : qAsConst(read.files))
                 files += QString(file).remove("./"); // the folder itself, and names of one letter
             QCOMPARE(files, options.files);
-            QCOMPARE(testing::readFile(root + "show.sld").contains(root.toUtf8() + "x=1.jpg"), !relative);
+            for (const char *name : { "x=1.jpg", "a=b.mp3" })
+                QCOMPARE(testing::readFile(root + "show.sld").contains(root.toUtf8() + name), !relative);
         }
     }
 

@@ -1,8 +1,10 @@
+#include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "image/bitmap.h"
 #include "image/films/mediainfo.h"
 #include "image/films/videoframegenerator.h"
 #include "image/films/videograbbers.h"
+#include "image/zovfrontend.h"
 #include "platform/components.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/madefiles.h"
@@ -85,6 +87,32 @@ private slots:
             QCOMPARE(quarters(VideoFrameGenerator().frameAt(scratch.filePath(name), 0)), "rbbb");
             QVERIFY2(!VideoFrameGenerator().frameAt(scratch.filePath(name), 90).isNull(), name);
         }
+    }
+
+    // As browsers record: as a stream, with one key frame.
+    void filmWithoutDurationInItsHeader()
+    {
+        const QString live = scratch.filePath("live.webm");
+        QVERIFY(ffmpeg({ "-i", film, "-c:v", "libvpx", "-g", "1000", "-live", "1", live }));
+        qint64 duration = 0, bitRate = 0;
+        QSize size;
+        QList<qint64> times;
+        QStringList frames;
+        for (const QImage &frame :
+            VideoFrameGenerator().framesAt(live, 1000, { 0, 25, 50, 75 }, &duration, &bitRate, &size, &times))
+            frames += quarters(frame);
+        QCOMPARE(frames.join(' '), "rbbb rbbb gbbb gbbb");
+        QCOMPARE(duration, 2000);
+        QVERIFY(bitRate > 0);
+        QCOMPARE(times, QList<qint64>({ 0, 500, 1000, 1500 }));
+        QCOMPARE(grabbed(live, 75), "gbbb");
+
+        FileTypeManager::instance()->addExtensions(FileTypeManager::Video, "webm");
+        ZOV_BITMAP thumbnail = {};
+        QVERIFY(ZOV::loadVideoThumbnail(live, &thumbnail, &duration, 320, 240, 0, true, ThumbLoadParams()));
+        const QImage four = Bitmap(&thumbnail).toImage();
+        QCOMPARE(quarters(four.copy(0, 0, four.width() / 2, four.height() / 2)), "rbbb");
+        QCOMPARE(quarters(four.copy(four.width() / 2, four.height() / 2, four.width() / 2, four.height() / 2)), "gbbb");
     }
 
     void framesHaveSquarePixels()

@@ -8,3 +8,13 @@ QDBusMessage platform::callService(const QDBusConnection &bus, const QString &se
     call.setArguments(arguments);
     return bus.call(call, QDBus::Block, timeoutMs);
 }
+
+std::function<void()> platform::inhibit(const QString &service, const QString &object, const QString &interface,
+    const QString &end, const QVariantList &arguments)
+{
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    const QDBusMessage reply = callService(bus, service, object, interface, "Inhibit", arguments);
+    if (!isAnswer(reply))
+        return {};
+    return [=, cookie = reply.arguments()] { callService(bus, service, object, interface, end, cookie); };
+}

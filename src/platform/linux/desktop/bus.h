@@ -4,6 +4,8 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 
+#include <functional>
+
 namespace platform {
 
 // The reply, or an error message after two seconds at the latest.
@@ -14,5 +16,9 @@ inline bool isAnswer(const QDBusMessage &reply)
 {
     return reply.type() == QDBusMessage::ReplyMessage;
 }
+
+// Asks a service of the session to hold something back. Answers what ends that; empty when the service doesn't answer.
+std::function<void()> inhibit(const QString &service, const QString &object, const QString &interface,
+    const QString &end, const QVariantList &arguments);
 
 } // namespace platform

@@ -114,9 +114,7 @@ static QStringList applicationIdsFor(const QString &mimeType)
 
 QMimeType platform::mimeTypeByName(const QString &path)
 {
-    const QMimeDatabase types;
-    return QFileInfo(path).isDir() ? types.mimeTypeForName("inode/directory")
-                                   : types.mimeTypeForFile(path, QMimeDatabase::MatchExtension);
+    return QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchExtension);
 }
 
 QVector<DesktopEntry> platform::applicationsFor(const QString &mimeType, bool inherited)

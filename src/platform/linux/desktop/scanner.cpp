@@ -219,19 +219,19 @@ bool platform::Scanner::hasFeeder() const
     return source.contains("adf", Qt::CaseInsensitive) || source.contains("feeder", Qt::CaseInsensitive);
 }
 
-// Some drivers begin with a part of the glass.
-void platform::Scanner::selectWholeArea()
+void platform::Scanner::selectArea(const QRectF &part)
 {
     const struct {
         const char *name;
-        bool end;
-    } sides[] = { { SANE_NAME_SCAN_TL_X, false }, { SANE_NAME_SCAN_TL_Y, false }, { SANE_NAME_SCAN_BR_X, true },
-        { SANE_NAME_SCAN_BR_Y, true } };
+        double place;
+    } sides[] = { { SANE_NAME_SCAN_TL_X, part.left() }, { SANE_NAME_SCAN_TL_Y, part.top() },
+        { SANE_NAME_SCAN_BR_X, part.right() }, { SANE_NAME_SCAN_BR_Y, part.bottom() } };
     for (const auto &side : sides) {
         const Option option = findOption(handle, side.name);
-        if (option.descriptor && option.descriptor->constraint_type == SANE_CONSTRAINT_RANGE)
-            setNumber(handle, option,
-                side.end ? option.descriptor->constraint.range->max : option.descriptor->constraint.range->min);
+        if (!option.descriptor || option.descriptor->constraint_type != SANE_CONSTRAINT_RANGE)
+            continue;
+        const SANE_Range *range = option.descriptor->constraint.range;
+        setNumber(handle, option, SANE_Word(std::lround(range->min + (double(range->max) - range->min) * side.place)));
     }
 }
 
@@ -355,7 +355,11 @@ QImage platform::Scanner::scan(const std::function<bool(int percent)> &goOn)
     errorText.clear();
     if (!handle)
         return QImage();
-    selectWholeArea();
+    // Some drivers begin with a part of the glass, and none takes a corner that lies beyond the opposite one.
+    const QRectF whole(0, 0, 1, 1);
+    selectArea(whole);
+    if (area != whole)
+        selectArea(area);
     RawPage page;
     const SANE_Status status = readPage(handle, &page, goOn);
     // A feeder would throw the next sheet out.

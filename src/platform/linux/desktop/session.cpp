@@ -13,26 +13,16 @@
 
 using Release = std::function<void()>;
 
-static Release inhibitBySessionService(const QString &service, const QString &object, const QString &interface,
-    const QString &end, const QVariantList &arguments)
-{
-    const QDBusConnection bus = QDBusConnection::sessionBus();
-    const QDBusMessage reply = platform::callService(bus, service, object, interface, "Inhibit", arguments);
-    if (!platform::isAnswer(reply))
-        return {};
-    return [=, cookie = reply.arguments()] { platform::callService(bus, service, object, interface, end, cookie); };
-}
-
 // Empty when no service answers.
 static Release inhibitSleep()
 {
     const QString who = "Vistoria", why = QCoreApplication::translate("Session", "Files are being processed");
     if (Release release
-        = inhibitBySessionService("org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
+        = platform::inhibit("org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
             "org.freedesktop.PowerManagement.Inhibit", "UnInhibit", { who, why }))
         return release;
     constexpr uint noWindow = 0, suspend = 4;
-    if (Release release = inhibitBySessionService("org.gnome.SessionManager", "/org/gnome/SessionManager",
+    if (Release release = platform::inhibit("org.gnome.SessionManager", "/org/gnome/SessionManager",
             "org.gnome.SessionManager", "Uninhibit", { who, noWindow, why, suspend }))
         return release;
     const QDBusMessage reply = platform::callService(QDBusConnection::systemBus(), "org.freedesktop.login1",

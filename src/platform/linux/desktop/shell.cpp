@@ -193,7 +193,9 @@ static QVector<QPair<QString, QString>> propertiesOf(const QStringList &paths)
     return {
         { Shell::tr("Name:"), first.fileName() },
         { Shell::tr("Location:"), first.absolutePath() },
-        { Shell::tr("Type:"), platform::typeName(first.filePath()) },
+        { Shell::tr("Type:"),
+            first.isDir() ? QMimeDatabase().mimeTypeForName("inode/directory").comment()
+                          : platform::typeName(first.filePath()) },
         { Shell::tr("Size:"), first.isFile() ? sizeText : QString() },
         { Shell::tr("Created:"), locale.toString(first.birthTime(), QLocale::ShortFormat) },
         { Shell::tr("Modified:"), locale.toString(first.lastModified(), QLocale::ShortFormat) },

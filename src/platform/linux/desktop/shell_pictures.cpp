@@ -24,15 +24,24 @@ static QIcon themeIcon(const QString &name)
     return name.startsWith('/') ? QIcon(name) : QIcon::fromTheme(name);
 }
 
-static QString iconNameOf(const QString &path)
+bool platform::mayHaveOwnIcon(const QString &path)
+{
+    return path.endsWith(".desktop") || mimeTypeByName(path).isDefault();
+}
+
+QString platform::ownIcon(const QString &path)
 {
     const QFileInfo file(path);
+    if (!mayHaveOwnIcon(path) || !file.isFile())
+        return {};
+    if (file.suffix() == "desktop")
+        return DesktopEntry::read(path).icon;
+    return file.isExecutable() ? applicationOf(path).icon : QString();
+}
+
+static QString iconNameOf(const QString &path, const QString &own)
+{
     const QMimeType type = platform::mimeTypeByName(path);
-    QString own;
-    if (file.isFile() && file.suffix() == "desktop")
-        own = platform::DesktopEntry::read(path).icon;
-    else if (file.isFile() && file.isExecutable() && type.isDefault())
-        own = platform::applicationOf(path).icon;
     for (const QString &name : { own, type.iconName(), type.genericIconName(), QString("unknown") }) {
         if (!name.isEmpty() && !themeIcon(name).isNull())
             return name;
@@ -46,20 +55,30 @@ static QImage pictureOfIconFile(const QString &file, int index)
     return reader.jumpToImage(index) ? reader.read() : QImage();
 }
 
-QPixmap platform::fileIcon(const QString &path, int width, int height)
+static int iconSize(const QString &path, int width, int height)
 {
     const int side = path.endsWith(".url", Qt::CaseInsensitive) ? 16 : qMin(width, height);
-    const int size = side >= 256 ? 256 : side >= 48 ? 48 : side >= 32 ? 32 : 16;
+    return side >= 256 ? 256 : side >= 48 ? 48 : side >= 32 ? 32 : 16;
+}
 
+QPixmap platform::fileIcon(const QString &path, int width, int height)
+{
     QString file = path;
     static const QRegularExpression withIndex(R"(^(.+),(-?\d+)$)");
     if (const auto match = withIndex.match(path); match.hasMatch() && !QFileInfo::exists(path)) {
         file = match.captured(1);
         const QImage picture = pictureOfIconFile(file, match.captured(2).toInt());
+        const int size = iconSize(path, width, height);
         if (!picture.isNull())
             return QPixmap::fromImage(picture.scaled(size, size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
     }
-    const QString name = iconNameOf(file);
+    return typeIcon(file, ownIcon(file), width, height);
+}
+
+QPixmap platform::typeIcon(const QString &path, const QString &ownIcon, int width, int height)
+{
+    const int size = iconSize(path, width, height);
+    const QString name = iconNameOf(path, ownIcon);
     return name.isEmpty() ? QPixmap() : themeIcon(name).pixmap(size);
 }
 
@@ -81,9 +100,10 @@ static QString themeFileOf(const QString &name)
     return found[name];
 }
 
-bool platform::defaultIcon(const QString &path, QString *text, QString *file, QIcon *icon)
+bool platform::defaultIcon(
+    const QString &path, const QString &ownIcon, QString *text, QString *file, QIcon *icon)
 {
-    const QString name = iconNameOf(path);
+    const QString name = iconNameOf(path, ownIcon);
     const QString picture = name.isEmpty() ? name : themeFileOf(name);
     if (picture.isEmpty())
         return false;

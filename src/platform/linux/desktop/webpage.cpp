@@ -3,12 +3,20 @@
 #include "platform/components.h"
 
 #include <QElapsedTimer>
+#include <QEventLoop>
+#include <QFileInfo>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkReply>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QUrl>
 
 // A slow server may keep a page from ever being complete.
 static const int patienceMs = 120000;
+// But it says something by then.
+static const int answerMs = 20000;
 
 // Others take a picture of the page's first window only.
 static QString webBrowser()
@@ -23,11 +31,38 @@ bool platform::canDrawWebPages()
     return installed;
 }
 
+// The browser shows the user of a page that can't be reached what is wrong, and never ends to tell us.
+static bool isAnswered(const QUrl &address, const std::atomic<bool> &stop)
+{
+    if (address.isLocalFile())
+        return QFileInfo::exists(address.toLocalFile());
+    QNetworkAccessManager network;
+    network.setProxy(QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(address)).first());
+    QNetworkRequest request(address);
+    request.setTransferTimeout(answerMs);
+    const std::unique_ptr<QNetworkReply> reply(network.get(request));
+    QEventLoop loop;
+    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &loop, &QEventLoop::quit);
+    QObject::connect(reply.get(), &QNetworkReply::finished, &loop, &QEventLoop::quit);
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &loop, [&] {
+        if (stop)
+            loop.quit();
+    });
+    watch.start(100);
+    loop.exec();
+    // A page that is refused by name ("Not found") is a page, too.
+    const auto error = reply->error();
+    return !stop
+        && (error == QNetworkReply::NoError || error == QNetworkReply::UnknownNetworkError
+            || error >= QNetworkReply::ContentAccessDenied);
+}
+
 QImage platform::drawWebPage(const QUrl &address, int width, const std::atomic<bool> &stop)
 {
     // A profile of its own: the user's may be open, and holds what no page needs.
     const QTemporaryDir folder;
-    if (!folder.isValid() || !address.isValid())
+    if (!folder.isValid() || !address.isValid() || !isAnswered(address, stop))
         return {};
     const QString picture = folder.filePath("page.png");
     QProcess browser;

@@ -36,15 +36,17 @@ public:
 
     bool openFile(const QString &path);
     bool openDecoder();
-    qint64 duration() const override { return qMax<qint64>(0, format->duration / (AV_TIME_BASE / 1000)); }
-    qint64 bitRate() const override { return format->bit_rate; }
+    void findDuration();
+    qint64 duration() const override { return filmDuration; }
+    qint64 bitRate() const override;
     int rotation() const override;
-    QImage frameAt(qint64 ms, qint64 notBefore) override;
+    QImage frameAt(qint64 ms, qint64 notBefore, qint64 *time) override;
 
 private:
     bool seekAndDecode(qint64 ms, AVFrame *frame);
+    bool seekBefore(qint64 ms, AVFrame *frame);
     void decodeUpTo(qint64 ms, qint64 notBefore, AVFrame *frame);
-    qint64 timeOf(const AVFrame &frame) const;
+    qint64 timeOf(int64_t timestamp) const;
     bool decode(AVFrame *frame);
 
     const int timeoutMs;
@@ -52,6 +54,7 @@ private:
     Owned<AVFormatContext> format;
     Owned<AVCodecContext> decoder;
     AVStream *stream = nullptr;
+    qint64 filmDuration = 0;
     bool atStart = true;
 };
 
@@ -82,6 +85,28 @@ bool FfmpegFrames::openDecoder()
     decoder.reset(avcodec_alloc_context3(codec));
     return decoder && avcodec_parameters_to_context(decoder.get(), stream->codecpar) >= 0
         && avcodec_open2(decoder.get(), codec, nullptr) >= 0;
+}
+
+// What is recorded live, as browsers do, has no duration in its header: its last frame tells it.
+void FfmpegFrames::findDuration()
+{
+    filmDuration = qMax<qint64>(0, format->duration / (AV_TIME_BASE / 1000));
+    const Owned<AVPacket> packet(av_packet_alloc());
+    if (filmDuration > 0 || !packet)
+        return;
+    atStart = false;
+    while (!deadline.hasExpired() && av_read_frame(format.get(), packet.get()) >= 0) {
+        if (packet->stream_index == stream->index && packet->pts != AV_NOPTS_VALUE)
+            filmDuration = qMax(filmDuration, timeOf(av_sat_add64(packet->pts, packet->duration)));
+        av_packet_unref(packet.get());
+    }
+}
+
+qint64 FfmpegFrames::bitRate() const
+{
+    const qint64 size = format->pb ? avio_size(format->pb) : 0;
+    return format->bit_rate > 0 || size <= 0 || filmDuration <= 0 ? format->bit_rate
+                                                                  : av_rescale(size, 8 * 1000, filmDuration);
 }
 
 int FfmpegFrames::rotation() const
@@ -116,30 +141,43 @@ bool FfmpegFrames::seekAndDecode(qint64 ms, AVFrame *frame)
     if (!std::exchange(atStart, false) || ms > 0) {
         const qint64 start = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
         const qint64 time = av_sat_add64(start, av_rescale_q(ms, { 1, 1000 }, stream->time_base));
+        const auto rewind = [this] { return av_seek_frame(format.get(), -1, 0, AVSEEK_FLAG_BYTE) >= 0; };
         // Program streams have no index, and their first key frame may lie before their start time.
-        if (ms > 0 || !(format->iformat->flags & AVFMT_TS_DISCONT)
-            || av_seek_frame(format.get(), -1, 0, AVSEEK_FLAG_BYTE) < 0)
-            av_seek_frame(format.get(), stream->index, time, AVSEEK_FLAG_BACKWARD);
+        const bool rewound = ms <= 0 && (format->iformat->flags & AVFMT_TS_DISCONT) && rewind();
+        if (!rewound && av_seek_frame(format.get(), stream->index, time, AVSEEK_FLAG_BACKWARD) < 0 && ms <= 0)
+            rewind();
         avcodec_flush_buffers(decoder.get());
     }
     return decode(frame);
 }
 
+// Without an index, a seek may land behind that time, or even behind the last key frame.
+bool FfmpegFrames::seekBefore(qint64 ms, AVFrame *frame)
+{
+    for (qint64 back = 0;; back = back ? 4 * back : 1000) {
+        const qint64 target = qMax<qint64>(0, ms - back);
+        av_frame_unref(frame);
+        const bool decoded = seekAndDecode(target, frame);
+        if (target == 0 || (decoded && timeOf(frame->best_effort_timestamp) <= ms))
+            return decoded;
+    }
+}
+
 // In milliseconds; 0 when it is not known.
-qint64 FfmpegFrames::timeOf(const AVFrame &frame) const
+qint64 FfmpegFrames::timeOf(int64_t timestamp) const
 {
     const qint64 start = stream->start_time == AV_NOPTS_VALUE ? 0 : stream->start_time;
-    const qint64 time = frame.best_effort_timestamp;
-    return time == AV_NOPTS_VALUE ? 0 : av_rescale_q(av_sat_sub64(time, start), stream->time_base, { 1, 1000 });
+    return timestamp == AV_NOPTS_VALUE ? 0
+                                       : av_rescale_q(av_sat_sub64(timestamp, start), stream->time_base, { 1, 1000 });
 }
 
 // Goes on from the key frame in `frame` if that is too early.
 void FfmpegFrames::decodeUpTo(qint64 ms, qint64 notBefore, AVFrame *frame)
 {
     const Owned<AVFrame> next(av_frame_alloc());
-    if (!next || timeOf(*frame) >= notBefore)
+    if (!next || timeOf(frame->best_effort_timestamp) >= notBefore)
         return;
-    while (timeOf(*frame) < ms && decode(next.get())) {
+    while (timeOf(frame->best_effort_timestamp) < ms && decode(next.get())) {
         av_frame_unref(frame);
         av_frame_move_ref(frame, next.get());
     }
@@ -173,15 +211,15 @@ QImage toImage(const AVFrame &frame, int width)
     return QImage(rgba->data[0], width, frame.height, rgba->linesize[0], QImage::Format_RGBA8888).copy();
 }
 
-QImage FfmpegFrames::frameAt(qint64 ms, qint64 notBefore)
+QImage FfmpegFrames::frameAt(qint64 ms, qint64 notBefore, qint64 *time)
 {
     deadline.setRemainingTime(timeoutMs);
     const Owned<AVFrame> frame(av_frame_alloc());
-    // Without an index, a seek may land behind the last key frame.
-    const bool decoded = frame && (seekAndDecode(ms, frame.get()) || (ms > 0 && seekAndDecode(0, frame.get())));
-    if (!decoded)
+    if (!frame || !seekBefore(ms, frame.get()))
         return QImage();
     decodeUpTo(ms, notBefore, frame.get());
+    if (time)
+        *time = qMax<qint64>(0, timeOf(frame->best_effort_timestamp));
     return toImage(*frame, displayWidth(*frame, av_guess_sample_aspect_ratio(format.get(), stream, frame.get())));
 }
 
@@ -192,5 +230,8 @@ platform::VideoFrames *openVideoFrames(const QString &absolutePath, int timeoutM
     static std::once_flag silenced;
     std::call_once(silenced, av_log_set_level, AV_LOG_QUIET);
     auto frames = std::make_unique<FfmpegFrames>(timeoutMs);
-    return frames->openFile(absolutePath) && frames->openDecoder() ? frames.release() : nullptr;
+    if (!frames->openFile(absolutePath) || !frames->openDecoder())
+        return nullptr;
+    frames->findDuration();
+    return frames.release();
 }

@@ -308,6 +308,8 @@ void DlgConvert::onHotFoldersRequested()
     if (!takesNewFiles() || ui->tab_4->isRunning() || starting)
         return;
     const QStringList files = hotFolders->takeNewFiles();
+    if (files.isEmpty())
+        return;
     if (!ui->cbHotFolderProcess->isChecked() || !startConversion(files, true))
         ui->wFilelist->model()->addFiles(files);
 }

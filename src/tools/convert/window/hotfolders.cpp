@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "platform/lastslash.h"
+#include "widgets/diskanswer.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -11,37 +12,30 @@
 
 static const int quietTime = 1000;     // since the last change, before a folder is looked through
 static const int reportingTime = 3000; // and from then until the new files are reported
+static const int patience = 200;       // that the window has with a disk
 
-// Without links: one may lead to where the results go.
-static QStringList subfoldersOf(const QString &folder)
+HotFolders::Content HotFolders::read(
+    const QString &folder, const QStringList &extensions, bool withSubfolders, const Files *known)
 {
-    QStringList found;
+    Content content{ folder, {}, {}, {} };
     FolderWalk walk;
     walk.recursive = false;
     walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
         for (const platform::FolderEntry &entry : entries) {
-            if (entry.facts.isDir && !entry.facts.isSymLink)
-                found.append(path + entry.name);
+            const QString name = path + entry.name, suffix = QFileInfo(entry.name).suffix().toLower();
+            // Without links: one may lead to where the results go.
+            if (withSubfolders && entry.facts.isDir && !entry.facts.isSymLink)
+                content.subfolders.append(name);
+            if (!entry.facts.isFile || !(extensions.isEmpty() || extensions.contains(suffix)))
+                continue;
+            const Version version(entry.facts.size, entry.facts.modified);
+            content.files.insert(name, version);
+            if (known && known->value(name) != version && platform::isBeingWritten(name))
+                content.beingWritten.insert(name);
         }
         return true;
     });
-    return found;
-}
-
-HotFolders::Files HotFolders::matchingFiles(const QString &folder) const
-{
-    Files found;
-    FolderWalk walk;
-    walk.recursive = false;
-    walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
-        for (const platform::FolderEntry &entry : entries) {
-            const QString suffix = QFileInfo(entry.name).suffix().toLower();
-            if (entry.facts.isFile && (extensions.isEmpty() || extensions.contains(suffix)))
-                found.insert(path + entry.name, { entry.facts.size, entry.facts.modified });
-        }
-        return true;
-    });
-    return found;
+    return content;
 }
 
 std::shared_ptr<HotFolders> HotFolders::shared()
@@ -70,14 +64,24 @@ void HotFolders::start()
     extensions = settings.value("HotFolder/extensions").toStringList();
     watcher.removePaths(watcher.directories());
     folders.clear();
+    reading = std::make_unique<QObject>();
 
     int index = 0;
     for (const QString &stored : settings.value("HotFolder/folders").toStringList()) {
         const QString folder = platform::withoutLastSlash(QDir::fromNativeSeparators(stored));
         const bool withSubfolders = index >= recursive.size() || recursive.at(index) == 1;
         ++index;
-        for (const QString &path : withSubfolders ? QStringList(folder) + subfoldersOf(folder) : QStringList(folder))
-            watch(path, matchingFiles(path), withSubfolders && path == folder);
+        const auto readAll = [folder, withSubfolders, wanted = extensions] {
+            QVector<Content> contents{ read(folder, wanted, withSubfolders, nullptr) };
+            for (const QString &subfolder : QStringList(contents.first().subfolders))
+                contents.append(read(subfolder, wanted, false, nullptr));
+            return contents;
+        };
+        const auto watchAll = [=](const QVector<Content> &contents, bool) {
+            for (const Content &content : contents)
+                watch(content.folder, content.files, withSubfolders && content.folder == folder);
+        };
+        askDiskAside(nullptr, reading.get(), patience, readAll, watchAll);
     }
 }
 
@@ -86,8 +90,7 @@ void HotFolders::watch(const QString &path, const Files &knownFiles, bool withSu
     Folder &folder = folders[path];
     folder.knownFiles = knownFiles;
     folder.withSubfolders |= withSubfolders;
-    if (QFileInfo(path).isDir())
-        watcher.addPath(path);
+    watcher.addPath(path);
 }
 
 void HotFolders::onDirectoryChanged(const QString &path)
@@ -104,30 +107,38 @@ void HotFolders::onDirectoryTimer()
         if (folders.contains(folder))
             findNewFiles(folder);
     }
-    processTimer.start(reportingTime);
 }
 
 void HotFolders::findNewFiles(const QString &path)
 {
-    const Files files = matchingFiles(path);
+    const auto read = [path, wanted = extensions, folder = folders[path]] {
+        return HotFolders::read(path, wanted, folder.withSubfolders, &folder.knownFiles);
+    };
+    askDiskAside(nullptr, reading.get(), patience, read, [this](const Content &content, bool) {
+        takeContent(content);
+        processTimer.start(reportingTime);
+    });
+}
+
+void HotFolders::takeContent(const Content &content)
+{
+    const QString &path = content.folder;
     Files known;
     QSet<QString> ownResults;
-    for (auto file = files.begin(); file != files.end(); ++file) {
+    for (auto file = content.files.begin(); file != content.files.end(); ++file) {
         const QString &name = file.key();
         if (results.value(path).contains(name))
             ownResults.insert(name);
         else if (folders[path].knownFiles.value(name) == *file)
             known.insert(name, *file);
         // The watcher reports the folder once more when the file has been written.
-        else if (!newFiles.contains(name) && !platform::isBeingWritten(name))
+        else if (!newFiles.contains(name) && !content.beingWritten.contains(name))
             newFiles.append(name);
     }
     // A file that comes back after it was deleted is a new one.
     folders[path].knownFiles = known;
     results.insert(path, ownResults);
-    if (!folders[path].withSubfolders)
-        return;
-    for (const QString &subfolder : subfoldersOf(path)) {
+    for (const QString &subfolder : content.subfolders) {
         if (!folders.contains(subfolder)) {
             watch(subfolder, {}, false);
             findNewFiles(subfolder);
@@ -149,17 +160,29 @@ void HotFolders::remind()
 
 QStringList HotFolders::takeNewFiles()
 {
+    const auto readFacts = [paths = newFiles] {
+        QVector<platform::FileFacts> facts;
+        for (const QString &path : paths)
+            facts.append(platform::readFileFacts(path));
+        return facts;
+    };
+    const auto facts = askDiskBriefly(readFacts);
+    if (!facts) {
+        remind();
+        return {};
+    }
     QStringList files;
-    for (const QString &file : std::exchange(newFiles, {})) {
+    for (int i = 0; i < newFiles.size(); ++i) {
+        const QString file = newFiles[i];
         // Some programs write under another name first, and during a run the files wait for long.
-        const platform::FileFacts facts = platform::readFileFacts(file);
-        if (!facts.exists)
+        if (!facts->at(i).exists)
             continue;
         files.append(file);
         const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file)));
         if (folder != folders.end())
-            folder->knownFiles.insert(file, { facts.size, facts.modified });
+            folder->knownFiles.insert(file, { facts->at(i).size, facts->at(i).modified });
     }
+    newFiles.clear();
     return files;
 }
 

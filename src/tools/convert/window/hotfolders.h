@@ -1,6 +1,7 @@
 // Watches the folders into which other programs drop pictures to be converted: the settings group
 // "HotFolder". A new file is reported when its folder has come to rest and nobody writes the file any
-// more. All batch windows share one object, or they would convert each other's results; GUI thread.
+// more. All batch windows share one object, or they would convert each other's results; GUI thread. A folder whose
+// disk doesn't answer holds up nobody.
 #pragma once
 
 #include "platform/folderwatcher.h"
@@ -20,7 +21,7 @@ public:
     // Lives as long as a window has it.
     static std::shared_ptr<HotFolders> shared();
 
-    // Hands them over: they aren't new any more.
+    // Hands them over: they aren't new any more. None while their disk takes its time.
     QStringList takeNewFiles();
     // Reports again what is still waiting, after some seconds.
     void remind();
@@ -43,12 +44,21 @@ private:
         bool withSubfolders = false; // the direct ones
     };
 
+    struct Content {
+        QString folder;
+        Files files;                // of the wanted kinds
+        QSet<QString> beingWritten; // only new ones are asked
+        QStringList subfolders;
+    };
+
+    static Content read(const QString &folder, const QStringList &extensions, bool withSubfolders, const Files *known);
+
     void onDirectoryChanged(const QString &path);
     void onDirectoryTimer();
     void onProcessTimer();
-    Files matchingFiles(const QString &folder) const;
     void watch(const QString &folder, const Files &knownFiles, bool withSubfolders);
     void findNewFiles(const QString &folder);
+    void takeContent(const Content &content);
 
     platform::FolderWatcher watcher;
     QMap<QString, Folder> folders; // by path, without the last "/"
@@ -56,6 +66,7 @@ private:
     QStringList newFiles;
     QHash<QString, QSet<QString>> results; // by folder, which may not be watched yet
     QStringList changedFolders;
+    std::unique_ptr<QObject> reading; // waits for the answers of the disks
     QTimer directoryTimer;
     QTimer processTimer;
 };

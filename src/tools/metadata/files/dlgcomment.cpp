@@ -9,6 +9,7 @@
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
 #include "ui_dlgcomment.h"
+#include "widgets/diskanswer.h"
 
 #include <QPushButton>
 
@@ -76,7 +77,8 @@ void DlgComment::updateCurrent()
     if (ZOV::loadInfo(path, file, true) && file.info.comment)
         comment = decodeWithCodec(file.info.comment, MyThumbSettings::instance()->commentCodec);
     ui->teComment->setPlainText(comment);
-    ui->teDescription->setPlainText(DescriptionFile().description(path));
+    const auto describe = [path] { return DescriptionFile().description(path); };
+    ui->teDescription->setPlainText(askDisk(describe).value_or(QString()));
 }
 
 // Null leaves that text of the file as it is; an empty one removes it.

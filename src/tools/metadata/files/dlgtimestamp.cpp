@@ -9,6 +9,7 @@
 #include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "ui_dlgtimestamp.h"
+#include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
 
 #include <QSettings>
@@ -108,7 +109,7 @@ void DlgTimestamp::showFiles(const ItemSelection &files)
 
 void DlgTimestamp::updateCurrent()
 {
-    dates = readFileDates(ui->photo->currentPath());
+    dates = askDisk([path = ui->photo->currentPath()] { return readFileDates(path); }).value_or(FileDates());
     onUpdateDate();
 }
 

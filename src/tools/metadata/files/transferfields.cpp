@@ -5,7 +5,6 @@
 #include "core/mythumbsettings.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
-#include "items/model/iteminfo.h"
 #include "items/operations/filewriters.h"
 #include "items/templates/templateengine.h"
 #include "items/templates/templatefieldtable.h"
@@ -158,12 +157,8 @@ Written transferFile(const QString &path, const QList<TransferEntry> &entries, D
     ZovFileInfo file;
     if (!ZOV::loadInfo(path, file, true))
         return Written::Failed;
-    const ItemFileInfo item(path);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter | TemplateData::HasAnnotation;
-    context.borrowItemSource(&item);
-    context.loadedImage = &file.info;
-    context.path = path;
+    TemplateData context = TemplateData::forMetadataOf(path, &file.info);
+    context.flags |= TemplateData::HasAnnotation;
     context.annotation = descriptions.description(path);
 
     const bool ownWriter = isEmbeddedMetadataFormat(file.info.formatIndex) && !isCameraRawFile(path);

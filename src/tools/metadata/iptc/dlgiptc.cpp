@@ -169,6 +169,8 @@ void DlgIptc::clearFields()
 
 bool DlgIptc::checkRequired()
 {
+    if (!createdDate->checkDate(this) || !releasedDate->checkDate(this))
+        return false;
     QList<FieldEditor *> all;
     for (IptcEditBase *editor : qAsConst(editors))
         all.append(editor);

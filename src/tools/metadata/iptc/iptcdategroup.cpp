@@ -1,6 +1,7 @@
 #include "tools/metadata/iptc/iptcdategroup.h"
 
 #include "metadata/iptc/iptcfields.h"
+#include "tools/metadata/fields/typeddate.h"
 #include "widgets/formbinder.h"
 
 #include <QComboBox>
@@ -30,6 +31,7 @@ IptcDateGroup::IptcDateGroup(const Controls &controls, int dateDataset, int time
     connect(controls.time, &QTimeEdit::timeChanged, this, [this] { touch(true, true); });
     connect(controls.source, QOverload<int>::of(&QComboBox::activated), this, [this] { touch(true, true); });
     connect(controls.text, &QLineEdit::textEdited, this, [this] { touch(true, true); });
+    setDateReader(controls.text, iptcDateOf);
 }
 
 void IptcDateGroup::touch(bool newDate, bool newTime)
@@ -78,7 +80,17 @@ void IptcDateGroup::storeDate(IptcFields &target) const
     }
     target.fields.remove(timeDataset); // it comes with the date of the file, and a text has none
     target.setText(dateDataset,
-        controls.ofFile->isChecked() ? placeholders.value(controls.source->currentIndex()) : controls.text->text());
+        controls.ofFile->isChecked() ? placeholders.value(controls.source->currentIndex())
+                                     : iptcDateOf(controls.text->text()));
+}
+
+bool IptcDateGroup::checkDate(QWidget *parent) const
+{
+    const QString text = controls.text->text();
+    if (!dateTouched || !controls.free->isChecked() || !iptcDateOf(text).isNull())
+        return true;
+    reportNoDate(parent, text, iptcDateOf);
+    return false;
 }
 
 #include "moc_iptcdategroup.cpp"

@@ -32,6 +32,8 @@ public:
     void load(const IptcFields &fields);
     // What the user has not changed comes back as it was loaded.
     void store(IptcFields &target) const;
+    // Tells the user about a typed text that is no date.
+    bool checkDate(QWidget *parent) const;
 
 signals:
     void changed();

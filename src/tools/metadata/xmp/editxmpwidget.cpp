@@ -3,12 +3,11 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "metadata/writing/xmpfields.h"
+#include "tools/metadata/fields/typeddate.h"
 #include "tools/metadata/fields/xmpeditors.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 #include "ui_editxmpwidget.h"
 
-#include <QMessageBox>
-#include <QRegularExpression>
 #include <QSettings>
 
 static QString fieldSettingsFile()
@@ -19,38 +18,6 @@ static QString fieldSettingsFile()
 static bool isEmptyValue(const QVariant &value)
 {
     return value.toStringList().join(QString()).isEmpty();
-}
-
-// 1930-12-24, perhaps less or with a time, for what people write in their own form. Null for what is no date.
-static QString xmpDateOf(const QString &typed)
-{
-    static const QRegularExpression ready(
-        R"(^(\d{4})(?:-(\d\d)(?:-(\d\d)(?:T\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?)?)?)?$)");
-    const QString text = typed.trimmed();
-    const QRegularExpressionMatch match = ready.match(text);
-    const auto part = [&](int group) { return match.captured(group).isEmpty() ? 1 : match.captured(group).toInt(); };
-    if (text.isEmpty() || text.contains('{') || (match.hasMatch() && QDate::isValid(part(1), part(2), part(3))))
-        return text.isNull() ? QString("") : text;
-
-    const QLocale locale;
-    QString shortForm = locale.dateFormat(QLocale::ShortFormat);
-    shortForm.replace(QRegularExpression("d+"), "d").replace(QRegularExpression("M+"), "M");
-    shortForm.replace(QRegularExpression("y+"), "yyyy");
-    for (const QString &form : { shortForm, QString("d.M.yyyy"), QString("yyyy-M-d"), QString("yyyy:M:d"),
-             locale.dateFormat(QLocale::LongFormat) }) {
-        for (const char *time : { "", " H:mm", " H:mm:ss" }) {
-            const QDateTime date = locale.toDateTime(text, form + time);
-            if (date.isValid())
-                return *time ? date.toString(Qt::ISODate) : date.date().toString(Qt::ISODate);
-        }
-    }
-    return QString();
-}
-
-static QString noDateText(const QString &text)
-{
-    return EditXMPWidget::tr("\"%1\" is no date. Please write it like %2.")
-        .arg(text, QDate::currentDate().toString(Qt::ISODate));
 }
 
 EditXMPWidget::EditXMPWidget(QWidget *parent)
@@ -157,19 +124,7 @@ void EditXMPWidget::connectOtherFields()
         ui->cbCopyrightStatus, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("xmpRights.Marked"); });
     connect(ui->cbUrgency, QOverload<int>::of(&QComboBox::activated), this, [this] { touch("photoshop.Urgency"); });
     connect(ui->leDateCreated, &QLineEdit::textEdited, this, [this] { touch("photoshop.DateCreated"); });
-    connect(ui->leDateCreated, &QLineEdit::textChanged, this, [this](const QString &text) {
-        const bool isDate = !xmpDateOf(text).isNull();
-        QPalette colors;
-        if (!isDate)
-            colors.setColor(QPalette::Text, Qt::red);
-        ui->leDateCreated->setPalette(colors);
-        ui->leDateCreated->setToolTip(isDate ? QString() : noDateText(text));
-    });
-    connect(ui->leDateCreated, &QLineEdit::editingFinished, this, [this] {
-        const QString text = ui->leDateCreated->text(), date = xmpDateOf(text);
-        if (touched.contains("photoshop.DateCreated") && !date.isNull() && date != text)
-            ui->leDateCreated->setText(date);
-    });
+    setDateReader(ui->leDateCreated, xmpDateOf);
     leaveWheelToPage(ui->cbUrgency);
     leaveWheelToPage(ui->cbCopyrightStatus);
     ui->tbDateCreated->setIcon(namedIcon("arrow_right.png"));
@@ -286,7 +241,7 @@ bool EditXMPWidget::checkRequired()
 {
     const QString date = ui->leDateCreated->text();
     if (touched.contains("photoshop.DateCreated") && xmpDateOf(date).isNull()) {
-        QMessageBox::critical(this, tr("Date created"), noDateText(date));
+        reportNoDate(this, date, xmpDateOf);
         return false;
     }
     QList<FieldEditor *> fields;

@@ -3,7 +3,6 @@
 #include "core/appsettings.h"
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
-#include "items/model/iteminfo.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/filewriters.h"
@@ -25,13 +24,7 @@ static QVariantMap expandedValues(const QString &path, QVariantMap values)
     ZovFileInfo file;
     if (std::none_of(values.begin(), values.end(), hasPlaceholder) || !ZOV::loadInfo(path, file, true))
         return values;
-    const ItemFileInfo item(path);
-    TemplateData context;
-    context.flags = TemplateData::NoCounter;
-    context.borrowItemSource(&item);
-    context.loadedImage = &file.info;
-    context.path = path;
-
+    const TemplateData context = TemplateData::forMetadataOf(path, &file.info);
     const XmpMetadata xmp(readMetadataForWrite(path, MyThumbSettings::instance()->metadataOptions).blocks);
     for (const QString &key : values.keys()) {
         QStringList texts = values[key].toStringList();

@@ -7,6 +7,7 @@
 #include "platform/lastslash.h"
 #include "tools/search/engine/searchfilevalues.h"
 #include "tools/search/engine/searchitem.h"
+#include "widgets/diskanswer.h"
 
 #include <QRegExp>
 
@@ -32,23 +33,21 @@ static bool takesAllNames(const SearchOptions &options)
 
 SearchProcess::~SearchProcess()
 {
-    stop();
-}
-
-void SearchProcess::start(const SearchOptions &newOptions, const QList<const SearchItem *> &newItems)
-{
-    stop();
-    stopped = false;
-    options = newOptions;
-    items = newItems;
-    giveSettings(this);
-    QThread::start();
-}
-
-void SearchProcess::stop()
-{
+    assertMayWaitForDisk();
     requestStop();
     wait();
+}
+
+void SearchProcess::start(const SearchOptions &newOptions, const SearchConditions &newConditions)
+{
+    stopped = false;
+    options = newOptions;
+    conditions = newConditions;
+    items.clear();
+    for (const auto &condition : conditions)
+        items.append(condition.get());
+    giveSettings(this);
+    QThread::start();
 }
 
 void SearchProcess::run()

@@ -1,5 +1,5 @@
 // One search, in a folder tree or in the catalog, on a thread of its own. The dialog makes it, starts it once and
-// deletes it. The conditions stay with the dialog, which leaves them alone until the search is over.
+// leaves it behind. Nobody changes the conditions until the search is over.
 #pragma once
 
 #include "core/catalogsettings.h"
@@ -10,6 +10,8 @@
 
 #include <atomic>
 #include <functional>
+#include <memory>
+#include <vector>
 
 class SearchFileValues;
 class SearchItem;
@@ -30,6 +32,8 @@ struct SearchOptions {
     CatalogSettings catalog = catalogSettings(); // so make the options on the GUI thread
 };
 
+using SearchConditions = std::vector<std::shared_ptr<const SearchItem>>;
+
 class SearchProcess : public QThread {
     Q_OBJECT
 
@@ -37,9 +41,8 @@ public:
     using QThread::QThread;
     ~SearchProcess() override;
 
-    void start(const SearchOptions &options, const QList<const SearchItem *> &items);
+    void start(const SearchOptions &options, const SearchConditions &conditions);
     void requestStop() { stopped = true; } // finished() follows soon
-    void stop();                           // waits for it
 
 signals:
     void pathnameChanged(const QString &path); // the folder that is being searched
@@ -60,6 +63,7 @@ private:
     void sendHits();
 
     SearchOptions options;
+    SearchConditions conditions;
     QList<const SearchItem *> items; // to be tested file by file
     std::atomic<bool> stopped{ false };
     QString toldFolder;

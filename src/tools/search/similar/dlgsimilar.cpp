@@ -49,11 +49,12 @@ DlgSimilar::~DlgSimilar()
 
 void DlgSimilar::stopAll()
 {
+    collecting.reset();
     collection.reset();
     comparison.reset();
     if (stopSigning)
         *stopSigning = true;
-    signing.waitForFinished();
+    signing.setFuture(QFuture<void>());
     waitCursor.reset();
 }
 
@@ -143,13 +144,13 @@ void DlgSimilar::onSearch()
         ui->buttonBox->button(button)->setEnabled(false);
 
     comparison.reset();
-    collection = std::make_unique<SimilarProcess1>();
+    collection.reset(new SimilarProcess1);
+    collecting = std::make_unique<QObject>();
     collection->setItems(items, ui->leExt->text());
-    // With itself as the receiver, nothing arrives from a process that is gone.
-    connect(collection.get(), &SimilarProcess1::progress, collection.get(), [this](int total, const QString &folder) {
+    connect(collection.get(), &SimilarProcess1::progress, collecting.get(), [this](int total, const QString &folder) {
         ui->lInfo->setText(tr("Step 1/2: %1 files found").arg(total) + " - " + folder);
     });
-    connect(collection.get(), &QThread::finished, collection.get(), [this] { onCollected(); });
+    connect(collection.get(), &QThread::finished, collecting.get(), [this] { onCollected(); });
     collection->start();
 }
 

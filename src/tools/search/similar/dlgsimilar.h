@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tools/search/similar/similarprocess.h"
+#include "widgets/diskanswer.h"
 
 #include <QDialog>
 #include <QFutureWatcher>
@@ -40,7 +41,8 @@ private:
 
     std::unique_ptr<Ui::DlgSimilar> ui;
     QString lastFolder;
-    std::unique_ptr<SimilarProcess1> collection;
+    std::unique_ptr<SimilarProcess1, LeaveBehind> collection;
+    std::unique_ptr<QObject> collecting; // hears of it
     std::unique_ptr<SimilarProcess2> comparison;
     QFutureWatcher<void> signing;
     std::shared_ptr<std::atomic<bool>> stopSigning;

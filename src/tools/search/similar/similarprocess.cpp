@@ -9,18 +9,14 @@
 #include "platform/lastslash.h"
 #include "platform/paths.h"
 #include "tools/search/similar/signaturetable.h"
-
-#include <QtConcurrentMap>
+#include "widgets/diskanswer.h"
 
 #include <numeric>
 
 SimilarProcess1::~SimilarProcess1()
 {
-    stop();
-}
-
-void SimilarProcess1::stop()
-{
+    if (isRunning())
+        assertMayWaitForDisk();
     stopped = true;
     wait();
 }
@@ -78,29 +74,6 @@ void SimilarProcess1::append(SimilarFiles *files, const QString &path, qint64 si
     ++total;
 }
 
-namespace {
-
-struct SimilarSignatureKernel {
-    using result_type = bool;
-
-    bool operator()(const SimilarFile &file) const
-    {
-        const JobScope scope(settings);
-        const bool before = zovSetParallel(false);
-        if (!*stop)
-            file->computeSignature(method, params, *stop);
-        zovSetParallel(before);
-        return !*stop;
-    }
-
-    SimilarMethod method;
-    ThumbLoadParams params;
-    std::shared_ptr<std::atomic<bool>> stop;
-    JobSettings settings{};
-};
-
-} // namespace
-
 QFuture<void> signFiles(const SimilarFiles &files, SimilarMethod method, const ThumbLoadParams &params,
     const std::shared_ptr<std::atomic<bool>> &stop)
 {
@@ -112,15 +85,23 @@ QFuture<void> signFiles(const SimilarFiles &files, SimilarMethod method, const T
         const auto isAlone = [&](const SimilarFile &file) { return sizes.value(file->size) == 1; };
         toRead.erase(std::remove_if(toRead.begin(), toRead.end(), isAlone), toRead.end());
     }
-    return QtConcurrent::mapped(toRead, SimilarSignatureKernel{ method, params, stop });
+    QFutureInterface<void> promise;
+    promise.reportStarted();
+    promise.setProgressRange(0, toRead.size());
+    readAside([=]() mutable {
+        std::atomic<int> done{ 0 };
+        const auto sign = [&](int i) {
+            if (!*stop)
+                toRead.at(i)->computeSignature(method, params, *stop);
+            promise.setProgressValue(++done);
+        };
+        zovParallelTasks(toRead.size(), QThread::idealThreadCount(), withSettings(sign));
+        promise.reportFinished();
+    });
+    return promise.future();
 }
 
 SimilarProcess2::~SimilarProcess2()
-{
-    stop();
-}
-
-void SimilarProcess2::stop()
 {
     stopped = true;
     wait();

@@ -1,6 +1,7 @@
 // The stages of a search for similar files: SimilarProcess1 collects the files, signFiles() reads what the method
 // compares, SimilarProcess2 forms the groups. The two processes are threads, which their owner starts one after
-// the other; run() may also be called directly. Each can be stopped at any time, and stops when it is deleted.
+// the other; run() may also be called directly. Each stops when it is deleted. The first reads folders, so its
+// owner leaves it behind.
 #pragma once
 
 #include "tools/search/similar/similarfileentry.h"
@@ -28,7 +29,6 @@ public:
     // are items themselves.
     void setItems(const QList<Item> &items, const QString &ignoredExtensions);
     void run() override;
-    void stop();
 
     const SimilarItemList &result() const { return collected; }
 
@@ -62,7 +62,6 @@ public:
     ~SimilarProcess2() override;
 
     void run() override;
-    void stop();
 
     // At least two files each; the first is the one that the others are compared with.
     const Groups &groups() const { return found; }

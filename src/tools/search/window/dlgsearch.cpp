@@ -50,7 +50,7 @@ DlgSearch::DlgSearch(QWidget *parent)
 
 DlgSearch::~DlgSearch()
 {
-    delete search;
+    search.reset();
     saveSettings();
 }
 
@@ -347,10 +347,10 @@ QString DlgSearch::errorIn(const SearchOptions &options) const
 
 void DlgSearch::onApply()
 {
-    QList<const SearchItem *> items;
+    SearchConditions conditions;
     for (SearchField *field : fields()) {
         field->storeToItem();
-        items.append(&field->condition());
+        conditions.push_back(field->sharedCondition());
     }
     const SearchOptions wanted = options();
     if (const QString error = errorIn(wanted); !error.isEmpty()) {
@@ -358,10 +358,10 @@ void DlgSearch::onApply()
         return;
     }
 
-    search = new SearchProcess(this);
-    connect(search, &SearchProcess::pathnameChanged, this, &DlgSearch::onPathnameChanged);
-    connect(search, &SearchProcess::filenameFound, this, &DlgSearch::onFilenameFound);
-    connect(search, &SearchProcess::finished, this, &DlgSearch::onFinished);
+    search.reset(new SearchProcess);
+    connect(search.get(), &SearchProcess::pathnameChanged, this, &DlgSearch::onPathnameChanged);
+    connect(search.get(), &SearchProcess::filenameFound, this, &DlgSearch::onFilenameFound);
+    connect(search.get(), &SearchProcess::finished, this, &DlgSearch::onFinished);
     foundCount = 0;
     setWindowTitle(tr("Search"));
     ui->lInfo->clear();
@@ -374,7 +374,7 @@ void DlgSearch::onApply()
     ui->pbAbort->show();
     ui->wPresets->setEnabled(false); // the search reads the conditions
     ui->lwList->setFocus();
-    search->start(wanted, items);
+    search->start(wanted, conditions);
 }
 
 void DlgSearch::onPathnameChanged(const QString &path)
@@ -404,8 +404,7 @@ void DlgSearch::listFound()
 
 void DlgSearch::onFinished()
 {
-    search->deleteLater();
-    search = nullptr;
+    search.reset();
     listFound();
     ui->lwList->setUniformItemSizes(foundCount > quickListSize);
     ui->lwList->addItem(tr("Finished."));

@@ -4,6 +4,7 @@
 
 #include "core/settingshelper.h"
 #include "tools/search/window/searchlist.h"
+#include "widgets/diskanswer.h"
 
 #include <QDialog>
 #include <QTimer>
@@ -66,7 +67,7 @@ private:
     SettingsHelper helper{ "Search" };
     SearchList presets;
     QVBoxLayout *rows = nullptr;
-    SearchProcess *search = nullptr; // a child, only while it runs
+    std::unique_ptr<SearchProcess, LeaveBehind> search; // only while it runs
     int foundCount = 0;
     QStringList unlisted; // found since the list was last filled
     QTimer listTimer;

@@ -1,4 +1,4 @@
-// One row of the search dialog: a condition in words and widgets. It owns the condition.
+// One row of the search dialog: a condition in words and widgets. A search keeps the condition when the row has gone.
 #pragma once
 
 #include <QWidget>
@@ -16,6 +16,7 @@ public:
     ~SearchField() override;
 
     SearchItem &condition() const { return *item; }
+    std::shared_ptr<const SearchItem> sharedCondition() const { return item; }
     // Between the widgets and the condition, which is only brought up to date when it is needed.
     virtual void setFromItem() = 0;
     virtual void storeToItem() = 0;
@@ -37,7 +38,7 @@ protected:
     void addToLayout(QWidget *widget);
     void endLayout();
 
-    const std::unique_ptr<SearchItem> item;
+    const std::shared_ptr<SearchItem> item;
     MyChoiceLink *link = nullptr;
 
 private slots:

@@ -1,0 +1,73 @@
+#include "tools/metadata/fields/typeddate.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QLineEdit>
+#include <QLocale>
+#include <QMessageBox>
+#include <QRegularExpression>
+
+QString xmpDateOf(const QString &typed)
+{
+    static const QRegularExpression ready(
+        R"(^(\d{4})(?:-(\d\d)(?:-(\d\d)(?:T\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)?)?)?)?$)");
+    const QString text = typed.trimmed();
+    const QRegularExpressionMatch match = ready.match(text);
+    const auto part = [&](int group) { return match.captured(group).isEmpty() ? 1 : match.captured(group).toInt(); };
+    if (text.isEmpty() || text.contains('{') || (match.hasMatch() && QDate::isValid(part(1), part(2), part(3))))
+        return text.isNull() ? QString("") : text;
+
+    const QLocale locale;
+    QString shortForm = locale.dateFormat(QLocale::ShortFormat);
+    shortForm.replace(QRegularExpression("d+"), "d").replace(QRegularExpression("M+"), "M");
+    shortForm.replace(QRegularExpression("y+"), "yyyy");
+    for (const QString &form : { shortForm, QString("d.M.yyyy"), QString("yyyy-M-d"), QString("yyyy:M:d"),
+             locale.dateFormat(QLocale::LongFormat) }) {
+        for (const char *time : { "", " H:mm", " H:mm:ss" }) {
+            const QDateTime date = locale.toDateTime(text, form + time);
+            if (date.isValid())
+                return *time ? date.toString(Qt::ISODate) : date.date().toString(Qt::ISODate);
+        }
+    }
+    return QString();
+}
+
+QString iptcDateOf(const QString &typed)
+{
+    static const QRegularExpression ready(R"(^(\d{4})(\d\d)(\d\d)$)");
+    const QRegularExpressionMatch match = ready.match(typed.trimmed());
+    const auto part = [&](int group) { return qMax(1, match.captured(group).toInt()); };
+    if (match.hasMatch())
+        return QDate::isValid(part(1), part(2), part(3)) ? match.captured() : QString();
+    const QString date = xmpDateOf(typed);
+    return date.isEmpty() || date.contains('{') ? date : date.left(10).remove('-').leftJustified(8, '0');
+}
+
+static QString noDateText(const QString &typed, DateReader reader)
+{
+    return QCoreApplication::translate("EditXMPWidget", "\"%1\" is no date. Please write it like %2.")
+        .arg(typed, reader(QDate::currentDate().toString(Qt::ISODate)));
+}
+
+void setDateReader(QLineEdit *field, DateReader reader)
+{
+    QObject::connect(field, &QLineEdit::textChanged, field, [=](const QString &text) {
+        const bool isDate = !reader(text).isNull();
+        QPalette colors;
+        if (!isDate)
+            colors.setColor(QPalette::Text, Qt::red);
+        field->setPalette(colors);
+        field->setToolTip(isDate ? QString() : noDateText(text, reader));
+    });
+    QObject::connect(field, &QLineEdit::editingFinished, field, [=] {
+        const QString text = field->text(), date = reader(text);
+        if (field->isModified() && !date.isNull() && date != text)
+            field->setText(date);
+    });
+}
+
+void reportNoDate(QWidget *parent, const QString &typed, DateReader reader)
+{
+    const QString title = QCoreApplication::translate("EditXMPWidget", "Date created");
+    QMessageBox::critical(parent, title, noDateText(typed, reader));
+}
