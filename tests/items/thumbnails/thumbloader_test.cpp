@@ -6,6 +6,8 @@
 #include "items/thumbnails/thumbnailmaker.h"
 #include "tests/image/testimages.h"
 
+#include <QImageWriter>
+
 using namespace testing;
 
 namespace {

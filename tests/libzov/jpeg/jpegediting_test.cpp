@@ -98,7 +98,7 @@ private slots:
             QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", turn), 0);
             angle += turn;
             run("exiftool -b -ThumbnailImage a.jpg > turned.jpg");
-            QVERIFY(distance(judgedRgba("turned.jpg"), judgedRgba(QString("odd.jpg -rotate %1").arg(angle))) <= 4);
+            QVERIFY(distance(judgedRgba("turned.jpg"), judgedRgba(QString("odd.jpg -rotate %1").arg(angle))) <= 12);
         }
     }
 

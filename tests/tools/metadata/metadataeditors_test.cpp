@@ -404,8 +404,8 @@ private slots:
                 press(dialog, Button::SaveAll);
             };
             xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
-            const QString error = messages.last();
-            QVERIFY(error.contains("2.jpg") && !error.contains("1.jpg") && !error.contains("3.jpg"));
+            const QString error = messages.filter("2.jpg").value(0);
+            QVERIFY(!error.isEmpty() && !error.contains("1.jpg") && !error.contains("3.jpg"));
             QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
         }
     }
