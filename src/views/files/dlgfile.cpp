@@ -14,7 +14,6 @@
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
-#include <QAbstractItemView>
 #include <QCompleter>
 #include <QFileSystemModel>
 
@@ -102,11 +101,6 @@ void DlgFile::initPathField()
     // Given to the combo box, a completion would be looked up among the history entries.
     field->setCompleter(nullptr);
     field->lineEdit()->setCompleter(completer);
-    // The pop-up would take the key only to close.
-    connect(field->lineEdit(), &QLineEdit::returnPressed, this, [this, completer] {
-        if (completer->popup()->isVisible() && !completer->popup()->currentIndex().isValid())
-            ui->buttonBox->button(QDialogButtonBox::Ok)->click();
-    });
 
     connect(field, &QComboBox::editTextChanged, this, &DlgFile::onEditTextChanged);
     connect(field, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgFile::onIndexChanged);

@@ -20,9 +20,7 @@
 #include "views/files/openwith.h"
 #include "views/files/openwithmenu.h"
 
-#include <QAbstractItemView>
 #include <QComboBox>
-#include <QCompleter>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStandardPaths>
@@ -267,25 +265,6 @@ private slots:
         });
         QCOMPARE(DlgFile::getFolder(nullptr, true), QString());
         QVERIFY2(question.endsWith(at("new/")), qPrintable(question));
-    }
-
-    void enterTakesTheTypedFolder()
-    {
-        QObject scope;
-        bool offered = false;
-        testing::whenShown<DlgFile>(&scope, [&](DlgFile *dialog) {
-            QCoreApplication::processEvents(); // selects the last folder
-            QLineEdit *field = dialog->findChild<QComboBox *>("cbPath")->lineEdit();
-            field->clear();
-            QTest::keyClicks(field, at("to"));
-            const QWidget *popup = field->completer()->popup();
-            offered = QTest::qWaitFor([=] { return popup->isVisible(); });
-            QTest::keyClick(field->completer()->popup(), Qt::Key_Return);
-            if (dialog->isVisible())
-                dialog->reject();
-        });
-        QCOMPARE(DlgFile::getFolder(nullptr, true), at("to/"));
-        QVERIFY(offered);
     }
 
     void names()
