@@ -46,3 +46,18 @@ int makeTrueColor(ZOV_BITMAP *bitmap)
         return ZOV_OK;
     return zovChangeColorDepth(bitmap, nullptr, zovTrueColorDepth(bitmap));
 }
+
+int hardenTransparency(ZOV_BITMAP *image)
+{
+    if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
+        return status;
+    for (int y = 0; y < image->height; ++y) {
+        uint8_t *pixel = zovRow(image, y), *const end = pixel + size_t(image->width) * 4;
+        for (; pixel < end; pixel += 4) {
+            for (int k = 0; k < 3; ++k)
+                pixel[k] = uint8_t((pixel[k] * pixel[3] + 255 * (255 - pixel[3])) / 255);
+            pixel[3] = pixel[3] < 128 ? 0 : 255;
+        }
+    }
+    return ZOV_OK;
+}

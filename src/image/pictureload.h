@@ -16,3 +16,6 @@ void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParam
 
 // Pictures of few colours can't be resampled smoothly as they are. Answers a status.
 int makeTrueColor(ZOV_BITMAP *bitmap);
+// For a palette with one transparent colour: pixels that are less than half there become transparent, and white shows
+// through the others. Answers a status.
+int hardenTransparency(ZOV_BITMAP *image);

@@ -221,7 +221,10 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     ViewFileList *files = window->files();
     MetadataEdits::Change change;
     bool written = false, inMemoryOnly = false;
-    if (files->isShared() && !files->showsArchive()) {
+    // All pages share one description, which stands with the first. The others would show empty fields for it, and
+    // a page that only took it in memory could just be saved as a copy.
+    const bool hasPages = files->selection() && view->pageCount() > 1;
+    if ((files->isShared() || hasPages) && !files->showsArchive()) {
         const auto shown = files->selectShown();
         written = dialog->execForSelection(SelectionSource(shown.get()));
     } else if (prepareImage()) {

@@ -1,6 +1,8 @@
 #include "viewer/viewsaver.h"
 
 #include "core/appsettings.h"
+#include "core/formatlists.h"
+#include "core/knownformats.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
@@ -398,14 +400,20 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
     target.format = window->bitmapView()->fileInfo().formatIndex();
-    if (!settings->saveasUseFormat || !isWritable(target.format))
+    if (!settings->saveasUseFormat || !isWritable(target.format)) {
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
+        // Though the last file was a JPEG, a logo drawn as SVG stays transparent, and few want a second icon.
+        const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
+        if (target.format == zovGetFormatIndexByName("ico") || (shown && Loss::ofPixels(*shown, target.format)))
+            target.format = knownFormatIndex(KnownFormat::Png);
+    }
     QString suggested = suggestedPath(window->currentFilename());
     // What a dead server can't take can still go elsewhere.
     const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
     if (place != folder)
         suggested = place + '/' + fileNameOfPath(suggested);
-    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename()
+        && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.as = platform::WriteAs::thisFile(target.path);
@@ -459,7 +467,11 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
+        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
+            ? '\n' + tr("The format does not take pictures of this kind or size.")
+            : QString();
+        QMessageBox::critical(
+            window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
         return false;
     }
     replaced.forget();

@@ -158,11 +158,9 @@ static auto askListing(Question question)
     const bool expired = expiry.hasExpired();
     if (expired)
         finder = CompanionFinder();
-    QElapsedTimer timer;
-    timer.start();
     const auto answer = question(finder);
     if (expired)
-        expiry.setRemainingTime(timer.elapsed() * 10);
+        expiry.setRemainingTime(finder.listingMs() * 10);
     return answer;
 }
 

@@ -2,6 +2,7 @@
 #include "ui_dlgemail.h"
 
 #include "core/settingshelper.h"
+#include "platform/mail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/email.h"
 #include "tools/share/mailattachments.h"
@@ -90,8 +91,12 @@ MailParameters DlgEmail::parameters() const
 
 QString DlgEmail::missingText() const
 {
-    if (ui->cbUseClient->isChecked()) // it asks for what it needs
-        return QString();
+    if (ui->cbUseClient->isChecked()) { // it asks for what it needs
+        return platform::mailClientAvailable()
+            ? QString()
+            : tr("No mail program was found. Untick \"Use default mail client\", and enter your mail server under "
+                 "\"SMTP settings...\".");
+    }
     if (account.server.isEmpty()) {
         return tr(
             "No mail server is set. Enter yours under \"SMTP settings...\", or tick \"Use default mail client\" to "

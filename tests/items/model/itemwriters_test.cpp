@@ -356,6 +356,18 @@ private slots:
         QVERIFY(QFileInfo(folder + "broken.jpg").lastModified() != dates.fileModified);
         QVERIFY(QFile::remove(folder + "broken.jpg"));
 
+        // Many disks have no date before 1901: all or nothing.
+        makePicture("plate.jpg", 16, 16);
+        const QString plate = folder + "plate.jpg";
+        const QDateTime scanned = QFileInfo(plate).lastModified();
+        const QByteArray scan = testing::readFile(plate);
+        dates.taken = dates.fileModified = QDateTime(QDate(1893, 6, 12), QTime(12, 0));
+        const bool dated = writeDates(plate, dates, false, false) == Written::Metadata;
+        QCOMPARE(QFileInfo(plate).lastModified(), dated ? dates.fileModified : scanned);
+        QCOMPARE(testing::readFile(plate) == scan, !dated);
+        QVERIFY(QFile::remove(plate));
+        dates.fileModified = item->lastModified();
+
         ItemSelectionModel selection(model.get());
         selection.firstFile();
         ItemProcess::losslessCrop(nullptr, SelectionSource(&selection), QRect(16, 0, 32, 16), false);

@@ -4,6 +4,7 @@
 #include "items/operations/catalogmarks.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
+#include "metadata/writing/xmpfields.h"
 #include "tests/image/testimages.h"
 
 #include <QImageWriter>
@@ -93,6 +94,21 @@ private slots:
         }
     }
 
+    // 204 x 98 dots per inch: more columns than rows, and yet a portrait.
+    void aStandardFaxKeepsItsSize()
+    {
+        const QString path = folder.filePath("fax.jpg");
+        QImage fax = quadrants(432, 286);
+        fax.setDotsPerMeterX(qRound(204 / 0.0254));
+        fax.setDotsPerMeterY(qRound(98 / 0.0254));
+        QVERIFY(writeJpeg(path, fax));
+        for (const char *visit : { "first", "second" }) {
+            const auto result = loadOne(path);
+            QVERIFY(result && result->thumbnail.width() < result->thumbnail.height());
+            QVERIFY2(result->info.info.width == 432 && result->info.info.height == 286, visit);
+        }
+    }
+
     void embeddedThumbnailsLoseTheirBlackBars()
     {
         const struct {
@@ -127,6 +143,21 @@ private slots:
             QVERIFY(!result->thumbnail.isNull());
             QCOMPARE(result->rating, 4);
             QCOMPARE(CDB::instance()->getRating(result->imageId), 4);
+        }
+    }
+
+    void backupsJoinNoCategory()
+    {
+        const QString photo = folder.filePath("plate.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        MetadataUpdateOptions options;
+        options.exportKeywords = true;
+        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" } }, 0, options));
+        QVERIFY(QFile::copy(photo, photo + "_original"));
+        for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
+            const auto result = loadOne(path);
+            QVERIFY(result && !result->thumbnail.isNull());
+            QCOMPARE(result->hasCategories, joins);
         }
     }
 

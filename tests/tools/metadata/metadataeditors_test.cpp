@@ -458,6 +458,15 @@ private slots:
                 = ExifTool::instance()->run(folder + name, { "-n", "-s3", "-GPSPosition", "-GPSAltitude" });
             QCOMPARE(reply.simplified(), "-31.5 35.25 -430");
         }
+
+        // The backups, which were selected with all others, stay as they are.
+        QVERIFY(QFile::exists(folder + "1.jpg_original"));
+        QVERIFY(run<DlgEditGps>({ 0, 1, 2, 3 }, [](DlgEditGps *dialog) {
+            dialog->findChild<QDoubleSpinBox *>("sbLatitude")->setValue(44);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg_original", "GPSLatitude"), "");
+        QVERIFY(ExifTool::instance()->tagValue(folder + "2.jpg", "GPSLatitude").startsWith("44"));
     }
 
     void anAngleThatStaysIsNotRounded()
