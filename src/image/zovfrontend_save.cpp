@@ -95,8 +95,7 @@ static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
         return ZOV_OK;
     if (isFormat(format, { "gif" })) {
         const int status = hardenTransparency(image);
-        return status ? status
-                      : zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
+        return status ? status : zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
     }
     const bool wasGrey = image->type == ZOV_GREY || image->type == ZOV_BINARY;
     if (!hasAlpha) {

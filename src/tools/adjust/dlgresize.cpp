@@ -84,6 +84,7 @@ bool DlgResize::exec(BitmapViewProcess &edited)
         // Of the last time the place and the colour count, not the size.
         const QScopedValueRollback<bool> guard(updating, true);
         setPixels(imageSize.width(), imageSize.height());
+        fitGround(ui->cpBackColor, image);
         ui->sbRes->setValue(ui->cbRes->currentIndex() == PerCentimetre ? imageDpi / centimetresPerInch : imageDpi);
         showDerived(None);
         forgetPreset();

@@ -151,6 +151,15 @@ private slots:
             QCOMPARE(dialog->findChild<QComboBox *>("cbPosition")->currentIndex(), 8);
         };
         run.run(dialog, look, QDialogButtonBox::Cancel);
+
+        // A logo stays one without a ground.
+        QImage clear(40, 30, QImage::Format_ARGB32);
+        clear.fill(qRgba(200, 0, 0, 128));
+        EditRun logo(Bitmap::fromImage(clear));
+        dialog = new DlgResize(nullptr, DlgResize::Canvas);
+        QVERIFY(logo.run(
+            dialog, [&] { set(dialog, "cbRatio=0 sbWidth=60 sbHeight=60 cbPosition=4"); }, QDialogButtonBox::Ok));
+        QCOMPARE(logo.shown().pixelColor(0, 0).alpha(), 0);
     }
 };
 

@@ -63,8 +63,7 @@ std::optional<ProcessEntry> requestReducedLoad(
     return first->second;
 }
 
-std::optional<ProcessEntry> drawInFinalSize(
-    const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
+std::optional<ProcessEntry> drawInFinalSize(const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
 {
     if (!FileTypeManager::instance()->is(path, FileTypeManager::Svg))
         return std::nullopt;
