@@ -9,6 +9,7 @@
 #include "platform/folderlisting.h"
 #include "widgets/longwork.h"
 
+#include <QElapsedTimer>
 #include <QRegularExpression>
 #include <QSettings>
 
@@ -131,11 +132,17 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     if (known == folders.end()) {
         known = folders.insert(folder, {});
         QVector<platform::FolderEntry> entries;
+        const auto list = [&] {
+            QElapsedTimer timer;
+            timer.start();
+            platform::listFolder(folder, &entries);
+            spentMs += timer.elapsed();
+        };
         // What is moved or renamed must not lose its sidecars, so the answer is waited for.
         if (isGuiThread())
-            runLongWork(QString(), [&](LongWork &) { platform::listFolder(folder, &entries); });
+            runLongWork(QString(), [&](LongWork &) { list(); });
         else
-            platform::listFolder(folder, &entries);
+            list();
         for (const platform::FolderEntry &entry : qAsConst(entries)) {
             if (!entry.facts.isFile)
                 continue;

@@ -62,6 +62,8 @@ public:
     // file of that name would take its stars.
     QStringList leftSidecars(
         const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths = QSet<QString>());
+    // What the disk has taken for its answers so far.
+    qint64 listingMs() const { return spentMs; }
 
 private:
     struct Listing {
@@ -74,6 +76,7 @@ private:
     static void addNamedPictures(Listing &listing);
 
     QHash<QString, Listing> folders;
+    qint64 spentMs = 0;
 };
 
 // The picture or film that other programs mean by a file's name: "a.jpg" by "a.jpg.xmp" and

@@ -156,22 +156,19 @@ int writeXmpToFile(const QString &path, const QByteArray &xmp)
                                : -1;
 }
 
-// Rating every file of a large folder must not list the folder for each of them, so a listing that took a while
-// serves for some multiple of that time.
+// Rating every file of a large folder must not list the folder for each of them, so a listing
+// serves for some multiple of the time that it took.
 template <typename Question>
 static auto askListing(Question question)
 {
-    constexpr qint64 quickMs = 20;
     thread_local CompanionFinder finder;
     thread_local QDeadlineTimer expiry;
     const bool expired = expiry.hasExpired();
     if (expired)
         finder = CompanionFinder();
-    QElapsedTimer timer;
-    timer.start();
     const auto answer = question(finder);
     if (expired)
-        expiry.setRemainingTime(qMax<qint64>(0, timer.elapsed() - quickMs) * 10);
+        expiry.setRemainingTime(finder.listingMs() * 10);
     return answer;
 }
 

@@ -130,6 +130,10 @@ private slots:
             QTest::addRow("skip a shot that meets %s", met) << three + ' ' + met << "move a.jpg+a.dng alone"
                                                             << "pbSkip" << all << old;
         }
+        QTest::newRow("other name for a shot that meets two raw files")
+            << three + " to/a.dng to/a.nef to/a.xmp"
+            << "copy a.jpg+a.dng alone"
+            << "pbRename b" << all << "a.dng=old a.nef=old a.xmp=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
         QTest::newRow("overwrite") << taken + " to/a.xmp"
                                    << "copy a.dng"
                                    << "pbReplace" << all << all;

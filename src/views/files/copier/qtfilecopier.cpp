@@ -250,10 +250,12 @@ void QtFileCopier::rename(int id, const QString &filename)
         return;
     if (requests.contains(id)) {
         const QList<int> members = shotOf(id);
+        // As they lie beside each other at their source: a sidecar that was to become "a.dng.xmp" beside another photo's
+        // "a.xmp" has its own name free now, and belongs to the JPEG as well.
         Shot shot;
         for (int member : members)
-            shot.names.append(fileNameOfPath(requests[member].destinationPath));
-        const QString asked = fileNameOfPath(requests[id].destinationPath), newName = fileNameOfPath(filename);
+            shot.names.append(fileNameOfPath(requests[member].sourcePath));
+        const QString asked = fileNameOfPath(requests[id].sourcePath), newName = fileNameOfPath(filename);
         const QString ending = asked.mid(shot.baseName().size());
         const QString baseName
             = newName.endsWith(ending) ? newName.chopped(ending.size()) : PathParts(filename).baseName;
