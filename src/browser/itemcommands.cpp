@@ -18,8 +18,8 @@
 #include "views/filelist/mythumbview.h"
 #include "views/info/previewinfo.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
-#include "widgets/longwork.h"
 #include "widgets/notice.h"
 
 #include <QMessageBox>
@@ -152,20 +152,21 @@ static bool mayRemoveFilms(QWidget *parent, const QStringList &files)
             && (ZOV::xmpMentions(file.info.metadata, "MotionPhoto")
                 || ZOV::xmpMentions(file.info.metadata, "MicroVideo"));
     };
-    int films = 0;
     const QPointer<QWidget> alive = parent;
-    const bool finished = runLongWork(QString(), [&](LongWork &work) {
+    const auto films = askDiskForMany(QString(), [files, hasFilm](LongWork &work) {
+        int films = 0;
         work.count = files.size();
         for (auto file = files.begin(); file != files.end() && !work.stop; ++file, ++work.done)
             films += hasFilm(*file);
+        return films;
     });
-    if (!finished || !alive)
+    if (!films || !alive)
         return false;
     const QString text
         = ItemCommands::tr("%n photo(s) hold a short film, which also tells when and where it was taken. "
                            "It will be removed with the metadata.\n\nDo you want to continue?",
-            nullptr, films);
-    return !films || QMessageBox::question(parent, ItemCommands::tr("Clean metadata"), text) == QMessageBox::Yes;
+            nullptr, *films);
+    return !*films || QMessageBox::question(parent, ItemCommands::tr("Clean metadata"), text) == QMessageBox::Yes;
 }
 
 void ItemCommands::cleanMetadata()

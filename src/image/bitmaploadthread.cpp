@@ -170,7 +170,7 @@ void BitmapLoadThread::stop()
 bool BitmapLoadThread::waitIdle()
 {
     const auto wanted = request;
-    return wanted && waitForDisk([wanted] {
+    return wanted && waitForDisk([wanted](LongWork &) {
         wanted->finished.acquire();
         wanted->finished.release();
     });

@@ -86,13 +86,13 @@ static bool keepsColors(const ZOV_FILEINFO &info, int format)
     return keepsColors(own, format);
 }
 
-static uint lossesOfPixels(const ZOV_BITMAP &picture, int format)
+uint Loss::ofPixels(const ZOV_BITMAP &picture, int format)
 {
-    uint losses = keepsColors(picture, format) ? 0 : uint(Loss::Colors);
+    uint losses = keepsColors(picture, format) ? 0 : uint(Colors);
     // GIF has one transparent colour, which is all that most of its sources have.
     const bool keepsTransparency = zovFormatSupportsAlpha(format) || isOneOf(format, { "gif" });
     if (isTransparent(picture) && !keepsTransparency)
-        losses |= Loss::Transparency;
+        losses |= Transparency;
     return losses;
 }
 
@@ -141,7 +141,7 @@ uint Loss::of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE
         losses |= kind.isLost ? uint(kind.flag) : 0;
     const int format = target.formatIndex;
     return picture
-        ? losses | lossesOfPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
+        ? losses | ofPixels(*picture, format) | ofMetadata(picture->comment, picture->metadata, format)
         : losses | (keepsColors(info, format) ? 0 : uint(Colors)) | ofMetadata(info.comment, info.metadata, format);
 }
 

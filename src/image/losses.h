@@ -40,6 +40,8 @@ enum Flag : uint {
 uint of(const ZovFileInfo &file, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &target);
 // Those of Guarded, whatever the target.
 uint guardedIn(const ZovFileInfo &file);
+// Colors and Transparency
+uint ofPixels(const ZOV_BITMAP &picture, int format);
 uint ofMetadata(const char *comment, const ZOV_METADATA_BLOCK *blocks, int format);
 // "layers or paths, further pages", for a question, a warning or a line in a log.
 QString names(uint losses);

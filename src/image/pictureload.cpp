@@ -3,6 +3,8 @@
 #include "image/zovfileinfo.h"
 #include "libzov/core/pixellayout.h"
 
+#include <QTemporaryFile>
+
 // With the usual settings, the page of a document has the resolution of a screen.
 static int neededDpi(const QString &path)
 {
@@ -45,4 +47,32 @@ int makeTrueColor(ZOV_BITMAP *bitmap)
     if (!(bitmap->type & (ZOV_BINARY | ZOV_COLORS)))
         return ZOV_OK;
     return zovChangeColorDepth(bitmap, nullptr, zovTrueColorDepth(bitmap));
+}
+
+int hardenTransparency(ZOV_BITMAP *image)
+{
+    if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
+        return status;
+    for (int y = 0; y < image->height; ++y) {
+        uint8_t *pixel = zovRow(image, y), *const end = pixel + size_t(image->width) * 4;
+        for (; pixel < end; pixel += 4) {
+            for (int k = 0; k < 3; ++k)
+                pixel[k] = uint8_t((pixel[k] * pixel[3] + 255 * (255 - pixel[3])) / 255);
+            pixel[3] = pixel[3] < 128 ? 0 : 255;
+        }
+    }
+    return ZOV_OK;
+}
+
+void takeProfileOf(const ZOV_BITMAP &host, ZOV_BITMAP *guest)
+{
+    const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(host.metadata);
+    if (!profile && !zovFindIccBlock(guest->metadata))
+        return;
+    // The library takes profiles by their names.
+    QTemporaryFile file;
+    if (profile
+        && !(file.open() && file.write((const char *)profile->data, profile->size) == profile->size && file.flush()))
+        return;
+    zovConvertIcc(guest, nullptr, QFile::encodeName(file.fileName()).constData(), 0, 0, 0);
 }

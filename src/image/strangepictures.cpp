@@ -5,6 +5,9 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QPainter>
+#include <QRegularExpression>
+#include <QSvgRenderer>
 #include <QXmlStreamReader>
 
 static const qint64 largestDrawing = 128 << 20;
@@ -74,4 +77,50 @@ QByteArray readSvg(const QString &path)
         drawing = QByteArray(reinterpret_cast<const char *>(text.data()), int(text.size()));
     }
     return drawing.size() > largestDrawing ? QByteArray() : withOwnLinks(drawing);
+}
+
+QImage drawSvg(const QString &path, QSize size, const QBrush &ground)
+{
+    // The size is the file's claim, and a painter addresses no more than this.
+    const int longestSide = 32767;
+    QSvgRenderer renderer(readSvg(path));
+    if (renderer.defaultSize().isEmpty())
+        return {};
+    if (size.isEmpty())
+        size = renderer.defaultSize();
+    if (size.width() > longestSide || size.height() > longestSide)
+        return {};
+    QImage image(size, QImage::Format_ARGB32);
+    if (image.isNull())
+        return {};
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.fillRect(image.rect(), ground);
+    renderer.render(&painter);
+    return image;
+}
+
+bool isSimplePage(const QString &page)
+{
+    // Each table is laid out twice within the one around it, and each tag asks all around it for their style.
+    const int mostTables = 12;
+    const qint64 mostWork = 100'000'000, workForEach = 300;
+    static const QRegularExpression tag("<(/?)([a-z]+)", QRegularExpression::CaseInsensitiveOption);
+    static const QSet<QString> endsByItself{ "area", "base", "body", "br", "col", "dd", "dt", "hr", "html", "img",
+        "input", "li", "link", "meta", "option", "p", "td", "th", "tr" };
+    int tables = 0;
+    qint64 levels = 0, work = 0;
+    for (auto tags = tag.globalMatch(page); tags.hasNext();) {
+        const QRegularExpressionMatch found = tags.next();
+        const QString name = found.captured(2).toLower();
+        const int step = found.capturedLength(1) ? -1 : 1;
+        if (name == "table")
+            tables = qMax(tables + step, 0);
+        if (!endsByItself.contains(name))
+            levels = qMax(levels + step, qint64(0));
+        work += levels + workForEach;
+        if (tables > mostTables || work > mostWork)
+            return false;
+    }
+    return true;
 }

@@ -2,10 +2,16 @@
 // itself, or to pictures that are nobody else's business. Any thread.
 #pragma once
 
+#include <QBrush>
 #include <QImage>
 
 // The drawing as Qt may get it, unpacked and with links only into itself. Empty when it is damaged or too large.
 QByteArray readSvg(const QString &path);
+// As sharp in any size; without one, in its own. Null when it is damaged or too large.
+QImage drawSvg(const QString &path, QSize size = {}, const QBrush &ground = {});
+
+// Whether Qt lays out a web page within seconds.
+bool isSimplePage(const QString &page);
 
 // Null unless these are the bytes of a picture that links to nothing.
 QImage plainPicture(const QByteArray &data);

@@ -225,27 +225,14 @@ int ZOV::probeImageIndex(const QString &path)
 
 bool ZOV::loadSvg(const QString &path, ZOV_BITMAP *out, ZovFileInfo *info, int checkerboard)
 {
-    // The size is the file's claim, and a painter addresses no more than this.
-    const int longestSide = 32767;
-    QSvgRenderer renderer(readSvg(path));
-    const QSize size = renderer.defaultSize();
-    if (size.isEmpty() || size.width() > longestSide || size.height() > longestSide)
-        return false;
-    QImage image(size, QImage::Format_ARGB32);
-    if (image.isNull())
-        return false;
-    image.fill(Qt::transparent);
-    QPainter painter(&image);
+    QBrush ground;
     if (checkerboard)
-        painter.fillRect(image.rect(), QBrush(checkerTile(Qt::white, QColor(240, 240, 240), 32)));
-    renderer.render(&painter);
-    painter.end();
-
-    if (!fromImage(image, out))
+        ground = checkerTile(Qt::white, QColor(240, 240, 240), 32);
+    if (!fromImage(drawSvg(path, QSize(), ground), out))
         return false;
     if (info)
         info->setPlainImage(
-            size.width(), size.height(), zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
+            out->width, out->height, zovGetFormatIndexByName("svg"), ZOV_HOLDS_DOCUMENT | ZOV_HOLDS_NO_MORE);
     return true;
 }
 

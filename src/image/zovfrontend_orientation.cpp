@@ -142,6 +142,7 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
     if (const int asked = info && !doneByReader ? orientationAskedByReader(bitmap, info->info) : 0) {
         turned = turnUpright(bitmap, asked, progress, progressData);
     } else if (int orientation = !doneByReader && options->useEXIFRotation ? orientationTag(blocks()) : 0) {
+        bool liesOnItsSide = orientation >= 5;
         if (info && info->info.width != bitmap->width && shapesDisagree(bitmap, info->info))
             orientation = 0;
         turned = turnUpright(bitmap, orientation, progress, progressData);
@@ -150,7 +151,9 @@ bool ZOV::applyExifOrientation(ZOV_BITMAP *bitmap, ZovFileInfo *info, bool reset
         else if (orientation == 1 && info)
             applied = info->info.readerOrientation;
         code = transformOf(applied);
-        if (info && shapesDisagree(bitmap, info->info))
+        liesOnItsSide |= applied >= 5;
+        // The thumbnail of a fax is a portrait, even if its lines are so far apart that it has more columns than rows.
+        if (info && liesOnItsSide && shapesDisagree(bitmap, info->info))
             std::swap(info->info.width, info->info.height);
     }
 

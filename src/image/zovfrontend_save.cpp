@@ -1,6 +1,7 @@
 #include "image/zovfrontend.h"
 
 #include "image/bitmap.h"
+#include "image/pictureload.h"
 #include "image/savesettings.h"
 #include "libzov/core/pixellayout.h"
 #include "metadata/xmp/iptcxmpmap.h"
@@ -85,23 +86,6 @@ static bool keepsTransparentValues(int format, const ZOV_BITMAP &image)
     return isFormat(format, { "png", "pdf" }) || (isOneColor && isFormat(format, { "gif", "xpm", "ico", "cur" }));
 }
 
-// To a palette with one transparent colour. Pixels that are less than half there become transparent, and white shows
-// through the others.
-static int convertToTransparentColor(ZOV_BITMAP *image)
-{
-    if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))
-        return status;
-    for (int y = 0; y < image->height; ++y) {
-        uint8_t *pixel = zovRow(image, y), *const end = pixel + size_t(image->width) * 4;
-        for (; pixel < end; pixel += 4) {
-            for (int k = 0; k < 3; ++k)
-                pixel[k] = uint8_t((pixel[k] * pixel[3] + 255 * (255 - pixel[3])) / 255);
-            pixel[3] = pixel[3] < 128 ? 0 : 255;
-        }
-    }
-    return zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
-}
-
 // Where transparency can't be kept, white shows through.
 static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
 {
@@ -109,8 +93,10 @@ static int convertTransparency(ZOV_BITMAP *image, int format, int accepted)
     if ((hasAlpha && (accepted & ZOV_ANY_ALPHA)) || (!hasAlpha && !zovHasTransparentColors(image))
         || (!hasAlpha && keepsTransparentValues(format, *image)))
         return ZOV_OK;
-    if (isFormat(format, { "gif" }))
-        return convertToTransparentColor(image);
+    if (isFormat(format, { "gif" })) {
+        const int status = hardenTransparency(image);
+        return status ? status : zovChangeColorDepth(image, nullptr, ZOV_TO_256_COLORS, ZOV_DITHER_FLOYD_STEINBERG);
+    }
     const bool wasGrey = image->type == ZOV_GREY || image->type == ZOV_BINARY;
     if (!hasAlpha) {
         if (int status = zovChangeColorDepth(image, nullptr, ZOV_TO_RGBA))

@@ -39,6 +39,7 @@ private:
     std::string sourcePath, targetPath;
     bool durable = false;
     bool kernelCopies = true;
+    size_t kernelBlockSize = 256 << 10;
     qint64 sourceSize = 0, copied = 0;
     uint mode = 0;
     timespec times[2] = {};

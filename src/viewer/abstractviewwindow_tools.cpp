@@ -1,6 +1,7 @@
 // The slots of the commands that open dialogs and tools of their own.
 #include "viewer/abstractviewwindow.h"
 
+#include "core/filetypemanager.h"
 #include "items/model/subject.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
@@ -62,7 +63,11 @@ void AbstractViewWindow::onRotate()
 
 void AbstractViewWindow::onResize()
 {
-    imageEdits->adjust(new DlgResize(this, DlgResize::Picture));
+    auto *dialog = new DlgResize(this, DlgResize::Picture);
+    if (FileTypeManager::instance()->is(currentFilename(), FileTypeManager::Svg) && !isModified()
+        && files()->isFileUnchanged() && !files()->showsArchive())
+        dialog->drawing = currentFilename();
+    imageEdits->adjust(dialog);
 }
 
 void AbstractViewWindow::onCanvasResize()

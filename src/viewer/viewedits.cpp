@@ -4,6 +4,7 @@
 #include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "image/pictureload.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "tools/adjust/dlgpalette.h"
@@ -221,7 +222,10 @@ void ViewEdits::editMetadata(MetadataDialog *editor)
     ViewFileList *files = window->files();
     MetadataEdits::Change change;
     bool written = false, inMemoryOnly = false;
-    if (files->isShared() && !files->showsArchive()) {
+    // All pages share one description, which stands with the first. The others would show empty fields for it, and
+    // a page that only took it in memory could just be saved as a copy.
+    const bool hasPages = files->selection() && view->pageCount() > 1;
+    if ((files->isShared() || hasPages) && !files->showsArchive()) {
         const auto shown = files->selectShown();
         written = dialog->execForSelection(SelectionSource(shown.get()));
     } else if (prepareImage()) {
@@ -325,8 +329,10 @@ void ViewEdits::addWatermark()
         return;
     lastFolder = PathParts(file).folder;
     Bitmap watermark;
-    if (watermark.load(file) == ZOV_OK && canOpenTool())
-        openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
+    if (watermark.load(file) != ZOV_OK || !canOpenTool())
+        return;
+    takeProfileOf(*window->bitmapView()->bitmap().zovBitmap(), watermark.zovBitmap());
+    openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
 }
 
 void ViewEdits::cancelTool()

@@ -94,9 +94,11 @@ void ViewFollower::startLoading()
     const QString file = view->fileName();
     if (!view->hasImage() || view->isLoading() || window->files()->showsArchive() || QDir::isRelativePath(file))
         return;
-    window->files()->takeNewMetadata();
     const FileVersion now(file);
-    if ((window->files()->isFileUnchanged() && !inFile.isNull()) || now == FileVersion() || now == tried)
+    if (now == FileVersion()) // gone, or on a disk too busy to be asked for more
+        return;
+    window->files()->takeNewMetadata();
+    if ((window->files()->isFileUnchanged() && !inFile.isNull()) || now == tried)
         return;
     if (platform::isBeingWritten(file))
         return scheduleCheck();

@@ -1,6 +1,8 @@
 #include "viewer/viewsaver.h"
 
 #include "core/appsettings.h"
+#include "core/formatlists.h"
+#include "core/knownformats.h"
 #include "core/myfileattribute.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
@@ -307,15 +309,20 @@ bool ViewSaver::confirmOverwrite(const QString &path)
 }
 
 // A new caption is no reason to code the photo again, which would make it poorer.
+bool ViewSaver::hasOnlyEditedTexts() const
+{
+    MyBitmapView *view = window->bitmapView();
+    const MetadataEdits &edits = view->metadataEdits();
+    // With a sidecar, file and sidecar are written as one.
+    return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
+        && window->files()->isFileUnchanged() && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED)
+        && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy;
+}
+
 bool ViewSaver::writeEditedTexts()
 {
     MyBitmapView *view = window->bitmapView();
     MetadataEdits &edits = view->metadataEdits();
-    // With a sidecar, file and sidecar are written as one.
-    if (!window->edits()->undoStack()->isClean() || edits.isEmpty() || edits.isCleaned()
-        || !window->files()->isFileUnchanged()
-        || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) || AppSettings::instance()->showWriteSettings)
-        return false;
     const QString file = window->currentFilename();
     const bool keepDates = AppSettings::instance()->savingKeepDate;
     Written change = Written::Failed;
@@ -337,7 +344,9 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     const QString file = window->currentFilename();
     Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
-        const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
+        Answer answer
+            = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -350,10 +359,13 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         } else if (!confirmOverwrite(target.path)) {
             return {};
         }
-        target.leftAsItWas
-            = target.path == file && bitmap == window->bitmapView()->bitmap() && writeEditedTexts();
+        target.leftAsItWas = onlyTexts && writeEditedTexts();
         if (target.leftAsItWas)
             return target;
+        if (onlyTexts) // which this format can't take alone
+            answer = confirmPoorerFile(lossesInPlace());
+        if (answer != Save)
+            return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
     if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
         return {};
@@ -398,14 +410,20 @@ ViewSaver::Target ViewSaver::chooseTarget(bool asCopy, bool besideFile)
     const ViewSettings *settings = ViewSettings::instance();
     Target target;
     target.format = window->bitmapView()->fileInfo().formatIndex();
-    if (!settings->saveasUseFormat || !isWritable(target.format))
+    if (!settings->saveasUseFormat || !isWritable(target.format)) {
         target.format = zovGetFormatIndexByName(settings->defaultFormat);
+        // Though the last file was a JPEG, a logo drawn as SVG stays transparent, and few want a second icon.
+        const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap();
+        if (target.format == zovGetFormatIndexByName("ico") || (shown && Loss::ofPixels(*shown, target.format)))
+            target.format = knownFormatIndex(KnownFormat::Png);
+    }
     QString suggested = suggestedPath(window->currentFilename());
     // What a dead server can't take can still go elsewhere.
     const QString folder = folderOfPath(suggested), place = answeringPlace(folder);
     if (place != folder)
         suggested = place + '/' + fileNameOfPath(suggested);
-    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename())
+    if ((besideFile || (lossesInPlace() & Loss::Original)) && suggested == window->currentFilename()
+        && hasExtensionOf(suggested, target.format))
         suggested = AppSettings::instance()->copyNameFor(suggested);
     target.path = getSaveFileName(window, suggested, target.format, asCopy);
     target.as = platform::WriteAs::thisFile(target.path);
@@ -459,7 +477,11 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             return false;
     }
     if (status != ZOV_OK) {
-        QMessageBox::critical(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + target.path);
+        const QString reason = status == ZOV_TYPE_NOT_WRITABLE
+            ? '\n' + tr("The format does not take pictures of this kind or size.")
+            : QString();
+        QMessageBox::critical(
+            window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
         return false;
     }
     replaced.forget();

@@ -7,6 +7,7 @@
 
 #include "core/jobsettings.h"
 #include "platform/folderlisting.h"
+#include "widgets/longwork.h"
 
 #include <QFutureWatcher>
 #include <QSemaphore>
@@ -31,14 +32,25 @@ enum class Patience { UserDecides, Brief };
 
 // Shown like other long work. False when the user has given up. With brief patience nothing is shown, and it is false
 // soon.
-bool waitForDisk(const std::function<void()> &ask, Patience patience = Patience::UserDecides);
+bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience = Patience::UserDecides,
+    const QString &text = QString());
 
 // Empty when the user has given up.
 template <class Ask>
 auto askDisk(Ask ask, Patience patience = Patience::UserDecides) -> std::optional<decltype(ask())>
 {
     const auto answer = std::make_shared<std::optional<decltype(ask())>>();
-    if (!waitForDisk([=] { *answer = ask(); }, patience))
+    if (!waitForDisk([=](LongWork &) { *answer = ask(); }, patience))
+        return std::nullopt;
+    return std::move(*answer);
+}
+
+// For what reads many files. It tells how far it is, and looks whether it shall stop.
+template <class Ask>
+auto askDiskForMany(const QString &text, Ask ask) -> std::optional<decltype(ask(std::declval<LongWork &>()))>
+{
+    const auto answer = std::make_shared<std::optional<decltype(ask(std::declval<LongWork &>()))>>();
+    if (!waitForDisk([=](LongWork &work) { *answer = ask(work); }, Patience::UserDecides, text))
         return std::nullopt;
     return std::move(*answer);
 }

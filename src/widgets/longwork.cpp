@@ -148,15 +148,16 @@ bool waitForReaders(int ms)
     return readers().changed.wait_for(lock, std::chrono::milliseconds(ms), [] { return readers().running == 0; });
 }
 
-bool waitForDisk(const std::function<void()> &ask, Patience patience)
+bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, const QString &text)
 {
     // While a question is overdue, brief ones get hardly any time: a list may ask for each of its files.
     static std::atomic<int> overdue{ 0 };
     enum State { Asked, Overdue, Answered };
     const auto state = std::make_shared<std::atomic<State>>(Asked);
     const auto done = std::make_shared<QSemaphore>();
+    const auto work = std::make_shared<LongWork>();
     readAside([=] {
-        ask();
+        ask(*work);
         if (state->exchange(Answered) == Overdue)
             --overdue;
         done->release();
@@ -177,11 +178,11 @@ bool waitForDisk(const std::function<void()> &ask, Patience patience)
     const bool impatient = overdue > 0 && !impatience.hasExpired();
     if (done->tryAcquire(1, impatient ? briefMs : unnoticedMs))
         return true;
-    LongWork work;
     if (!impatient)
-        showWhileRunning(QString(), work, [&] { return work.stop || done->available() > 0; });
-    if (done->tryAcquire())
+        showWhileRunning(text, *work, [&] { return work->stop || done->available() > 0; });
+    if (!work->stop && done->tryAcquire())
         return true;
+    work->stop = true;
     if (state->exchange(Overdue) != Answered)
         ++overdue;
     impatience.setRemainingTime(impatienceMs);

@@ -48,7 +48,7 @@ private slots:
             { aspectRatioText(0, 0), "" },
             { elidePath("/home/public/pictures/2020/holiday", 20), "/home/public/.../2020/holiday/" },
             { elidePath("/home/a-very-long-name", 10), "/home/a-very-long-name" },
-            { foldAccents("Ærø Ǽ Ѓд a\u0323"), "Aro AE ?д aC" },
+            { foldAccents("Ærø Ǽ Ѓд Straße a\u0323"), "Aro AE ?д Strasse aC" },
         };
         for (const auto &c : cases)
             QCOMPARE(c.text, c.expected);

@@ -68,6 +68,20 @@ private slots:
         QCOMPARE(QProcess::execute("mkfifo", { folder.filePath("b.svg") }), 0);
         QVERIFY(readSvg(folder.filePath("b.svg")).isEmpty());
     }
+
+    void pagesThatWouldFreezeTheWindowAreRefused()
+    {
+        const struct { const char *part; int times; bool isSimple; } cases[] = {
+            { "<table><tr><td>x", 8, true },
+            { "<table><tr><td>x", 30, false },
+            { "<table><tr><td>x</table>", 1000, true },
+            { "<div>x", 1000, true },
+            { "<div>x", 100000, false },
+            { "<p>x<br>y", 50000, true },
+        };
+        for (const auto &c : cases)
+            QVERIFY2(isSimplePage(QString(c.part).repeated(c.times)) == c.isSimple, c.part);
+    }
 };
 
 TEST_CLASS(StrangePicturesTest)

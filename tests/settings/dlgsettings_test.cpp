@@ -264,6 +264,8 @@ private slots:
             QDialog::Accepted,
             [](DlgSettings &dialog) {
                 auto list = control<QTableWidget>(dialog, "twList");
+                for (int row = 0; row < 4; ++row)
+                    QCOMPARE(list->item(row, 0)->text(), QString("abcd"[row]));
                 auto key = new QTableWidgetItem("Ab");
                 list->setItem(4, 0, key);
                 list->setItem(key->row(), 1, new QTableWidgetItem("new"));

@@ -12,7 +12,9 @@
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/filestamp.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
+#include "tools/metadata/xmp/dlgeditxmp.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewsaver.h"
 
@@ -116,6 +118,18 @@ private slots:
         QCOMPARE(f.sizeOnDisk("a.png"), QSize(40, 20));
     }
 
+    void transparencyDecidesTheOfferedFormat()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("logo.svg"),
+            "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><circle cx='5' cy='5' r='3'/></svg>"));
+        QVERIFY(f.open("logo.svg"));
+        f.user.answers = QStringList{ f.path("mark.ico"), f.path("logo") };
+        f.window->onSaveCopy();
+        f.window->onSaveCopy();
+        QVERIFY(QFile::exists(f.path("mark.ico")) && QFile::exists(f.path("logo.png")));
+    }
+
     void saveAllWritesInPlace()
     {
         ViewerFixture f;
@@ -195,6 +209,22 @@ private slots:
         f.window->onCrop();
         f.window->onNegative();
         QCOMPARE(f.shownSize(), QSize(60, 80));
+    }
+
+    void aLaterPageShowsTheDescriptionOfItsFile()
+    {
+        ViewerFixture f;
+        QVERIFY(writeFile(f.path("pages.tif"), twoPageTiff()));
+        QVERIFY(writeXmpFieldsToFile(f.path("pages.tif"), { { "dc.title", "Dossier" } }, 0, {}));
+        QVERIFY(f.open("pages.tif"));
+        f.trigger("cmd_pageNext");
+        QCOMPARE(f.window->bitmapView()->currentPage(), 1);
+        QString title;
+        whenShown<DlgEditXMP>(&f.user, [&](DlgEditXMP *dialog) {
+            title = dialog->findChild<QWidget *>("wDocumentTitle")->findChild<QLineEdit *>()->text();
+        });
+        f.window->onEditXMP();
+        QCOMPARE(title, "Dossier");
     }
 
     void onePageNeverReplacesSeveral()
@@ -445,6 +475,16 @@ private slots:
     {
         ViewerFixture f;
         QVERIFY(quadrants(40, 20).convertToFormat(QImage::Format_RGBA64).save(f.path("deep.png")));
+        // A new caption makes it no poorer.
+        QVERIFY(f.open("deep.png"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "caption" } }, 0, MetadataUpdateOptions());
+        });
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Confirm Save" });
+        QCOMPARE(QImage(f.path("deep.png")).depth(), 64);
+        f.user.seen.clear();
         const QByteArray original = readFile(f.path("deep.png"));
         QVERIFY(f.openTurned("deep.png"));
         QVERIFY(!f.window->save());

@@ -291,6 +291,23 @@ private slots:
         QVERIFY(!f.window->commands()->action("cmd_paste")->isEnabled());
     }
 
+    void pastedColorsLookAsBefore()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        const QByteArray profile = readFile(ZOV::adobeRgbProfilePath());
+        zovSetMetadataBlock(&f.window->bitmapView()->bitmap().zovBitmap()->metadata, ZOV_BLOCK_ICC, profile.constData(),
+            profile.size());
+        const QColor green(100, 160, 120);
+        QImage logo(20, 10, QImage::Format_RGB32);
+        logo.fill(green);
+        QGuiApplication::clipboard()->setImage(logo);
+        f.window->onPaste();
+        const Bitmap shown = f.window->bitmapView()->bitmap();
+        QVERIFY(!isNear(shown.toImage().pixel(5, 5), green.rgb(), 5));
+        QVERIFY(isNear(shown.toSrgb().toImage().pixel(5, 5), green.rgb(), 3));
+    }
+
     void drawingIsOneStepUnlessItIsCancelled()
     {
         ViewerFixture f;

@@ -127,12 +127,12 @@ private slots:
         const auto isBack = std::make_shared<QSemaphore>();
         const auto answered = std::make_shared<QSemaphore>();
         testing::whenShown<QDialog>(qApp, [](QDialog *window) { window->findChild<QPushButton *>()->click(); });
-        const auto ask = [=] {
+        const auto ask = [=](LongWork &work) {
             isBack->acquire();
-            answered->release();
+            answered->release(work.stop ? 1 : 0);
             return 7;
         };
-        QVERIFY(!askDisk(ask));
+        QVERIFY(!askDiskForMany(QString(), ask));
         isBack->release();
         QVERIFY(answered->tryAcquire(1, 20000));
     }

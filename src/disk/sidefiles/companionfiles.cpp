@@ -9,6 +9,8 @@
 #include "platform/folderlisting.h"
 #include "widgets/longwork.h"
 
+#include <QElapsedTimer>
+#include <QRegularExpression>
 #include <QSettings>
 
 static const char *const rawExtensions[] = { "crw", "nef", "mos", "raf", "mrw", "orf", "ori", "pef", "srf", "x3f",
@@ -130,19 +132,40 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     if (known == folders.end()) {
         known = folders.insert(folder, {});
         QVector<platform::FolderEntry> entries;
+        const auto list = [&] {
+            QElapsedTimer timer;
+            timer.start();
+            platform::listFolder(folder, &entries);
+            spentMs += timer.elapsed();
+        };
         // What is moved or renamed must not lose its sidecars, so the answer is waited for.
         if (isGuiThread())
-            runLongWork(QString(), [&](LongWork &) { platform::listFolder(folder, &entries); });
+            runLongWork(QString(), [&](LongWork &) { list(); });
         else
-            platform::listFolder(folder, &entries);
+            list();
         for (const platform::FolderEntry &entry : qAsConst(entries)) {
             if (!entry.facts.isFile)
                 continue;
             known->byName.insert(entry.name.toLower(), entry.name);
             known->byBaseName.insert(PathParts(folder + entry.name).baseName.toLower(), entry.name);
         }
+        addNamedPictures(*known);
     }
     return *known;
+}
+
+void CompanionFinder::addNamedPictures(Listing &listing)
+{
+    const auto exists = [&](const QString &name) { return listing.byName.contains(name); };
+    for (const QString &name : qAsConst(listing.byName)) {
+        if (!name.endsWith(".xmp", Qt::CaseInsensitive) && !name.endsWith(".json", Qt::CaseInsensitive))
+            continue;
+        const QString picture = pictureNamedBy(name, exists).toLower();
+        if (picture.isEmpty())
+            continue;
+        listing.byPicture.insert(picture, name);
+        listing.pictures.insert(name, picture);
+    }
 }
 
 QString CompanionFinder::find(const QString &folder, const QString &name)
@@ -163,6 +186,7 @@ QStringList CompanionFinder::companions(const QString &folder, const QString &fi
         if (!isPictureOrFilm('.' + suffix))
             names.append(find(folder, fileName + '.' + suffix));
     }
+    names += listingOf(folder).byPicture.values(fileName.toLower());
     names.removeDuplicates();
     names.removeAll(QString());
     names.removeAll(fileName);
@@ -191,7 +215,8 @@ bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leaving
                 return true;
         }
     }
-    return false;
+    const QString picture = find(folder, listingOf(folder).pictures.value(name));
+    return !picture.isEmpty() && !leavingPaths.contains(folder + picture);
 }
 
 bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
@@ -228,11 +253,39 @@ QStringList CompanionFinder::leftSidecars(
     return names;
 }
 
+QString pictureNamedBy(const QString &sideFile, const std::function<bool(const QString &name)> &exists)
+{
+    if (isPictureOrFilm(sideFile))
+        return QString();
+    static const QRegularExpression number(R"((\(\d+\))\.json$)", QRegularExpression::CaseInsensitiveOption);
+    // Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
+    static const QRegularExpression version(R"(_\d\d(?=\.[^.]+$))");
+    const QRegularExpressionMatch counted = number.match(sideFile);
+    QString name = sideFile;
+    if (counted.hasMatch())
+        name.remove(counted.capturedStart(1), counted.capturedLength(1));
+    for (int dot = name.lastIndexOf('.'); dot > 0; dot = name.lastIndexOf('.', dot - 1)) {
+        QString picture = name.left(dot);
+        if (!isPictureOrFilm(picture))
+            continue;
+        picture.insert(picture.lastIndexOf('.'), counted.captured(1));
+        if (!exists(picture.toLower()))
+            picture.remove(version);
+        return exists(picture.toLower()) ? picture : QString();
+    }
+    return QString();
+}
+
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName)
 {
     if (companion.startsWith(oldFileName + '.', Qt::CaseInsensitive))
         return newFileName + companion.mid(oldFileName.size());
-    return PathParts(newFileName).baseName + companion.mid(PathParts(oldFileName).baseName.size());
+    if (oldFileName == newFileName)
+        return companion;
+    const QString oldBase = PathParts(oldFileName).baseName;
+    if (!companion.startsWith(oldBase, Qt::CaseInsensitive)) // "a.jpg(1).json" of "a(1).jpg"
+        return newFileName + companion.mid(companion.lastIndexOf('.'));
+    return PathParts(newFileName).baseName + companion.mid(oldBase.size());
 }
 
 bool isSidecar(const QString &fileName)

@@ -11,6 +11,8 @@
 #include <QSet>
 #include <QStringList>
 
+#include <functional>
+
 class QSettings;
 
 // first: "*", "{raw}" or an extension. second: ";"-separated suffixes, which may hold "{ext}".
@@ -60,16 +62,26 @@ public:
     // file of that name would take its stars.
     QStringList leftSidecars(
         const QString &folder, const QString &goneFile, const QSet<QString> &leavingPaths = QSet<QString>());
+    // What the disk has taken for its answers so far.
+    qint64 listingMs() const { return spentMs; }
 
 private:
     struct Listing {
         QMultiHash<QString, QString> byName, byBaseName; // both in lower case
+        QMultiHash<QString, QString> byPicture;          // what names a picture; in lower case
+        QHash<QString, QString> pictures;                // the other way round
     };
 
     const Listing &listingOf(const QString &folder);
+    static void addNamedPictures(Listing &listing);
 
     QHash<QString, Listing> folders;
+    qint64 spentMs = 0;
 };
+
+// The picture or film that other programs mean by a file's name: "a.jpg" by "a.jpg.xmp" and
+// "a.jpg.supplemental-metadata.json", "a(1).jpg" by "a.jpg(1).json". `exists` is asked about names in lower case.
+QString pictureNamedBy(const QString &sideFile, const std::function<bool(const QString &name)> &exists);
 
 // What a companion is to be called when its file gets a new name. "a.jpg.xmp" belongs to "b.jpeg" as "b.jpeg.xmp".
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName);

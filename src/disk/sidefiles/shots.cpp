@@ -23,7 +23,7 @@ QString Shot::baseName() const
 
 QString Shot::nameOf(const QString &member, const QString &newBaseName) const
 {
-    return newBaseName + member.mid(baseName().size());
+    return companionNameFor(member, names.first(), newBaseName + names.first().mid(baseName().size()));
 }
 
 // Films and sounds go with a picture, but a picture doesn't go with another.
@@ -32,21 +32,15 @@ static bool isPicture(const QString &name)
     return isPictureOrFilm(name) && !FileTypeManager::instance()->is(name, FileTypeManager::Video);
 }
 
-// "a.jpg.xmp" of "a.jpg".
-static bool isSideFileOf(const QString &name, const QString &baseName)
-{
-    return isPictureOrFilm(baseName) && !isPictureOrFilm(name);
-}
-
 QSet<QString> takenBaseNames(const QString &folder)
 {
     QVector<platform::FolderEntry> entries;
     platform::listFolder(folder, &entries);
     QSet<QString> taken;
     for (const platform::FolderEntry &entry : qAsConst(entries)) {
-        const QString base = baseNameOf(entry.name.toLower());
+        const QString name = entry.name.toLower(), picture = pictureNamedBy(name, [](const QString &) { return true; });
         if (!entry.facts.isDir)
-            taken.insert(isSideFileOf(entry.name, base) ? baseNameOf(base) : base);
+            taken.insert(baseNameOf(picture.isEmpty() ? name : picture));
     }
     return taken;
 }
@@ -115,11 +109,9 @@ QVector<Shot> shotsOf(const QStringList &names)
     QHash<QString, QVector<int>> sameBase; // in lower case
     for (const QStringList &equals : qAsConst(byRank)) {
         for (const QString &name : equals) {
-            QString base = baseNameOf(name), picture;
-            if (isSideFileOf(name, base) && lowerNames.contains(base.toLower())) {
-                picture = base;
-                base = baseNameOf(base);
-            }
+            const QString picture
+                = pictureNamedBy(name, [&](const QString &other) { return lowerNames.contains(other); });
+            const QString base = baseNameOf(picture.isEmpty() ? name : picture);
             QVector<int> &candidates = sameBase[base.toLower()];
             const auto fits = [&](int shot) { return fit(name, base, picture, shots[shot]); };
             const auto best = std::max_element(

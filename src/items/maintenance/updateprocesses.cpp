@@ -198,6 +198,20 @@ struct CatalogCategories {
 
 } // namespace
 
+static Written writeThatDiffers(
+    const QString &path, const CatalogMarks &marks, const MetadataUpdateOptions &options, bool withOtherProperties)
+{
+    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, options).blocks), options);
+    if (fields.isEmpty())
+        return Written::Nothing;
+    if (withOtherProperties) {
+        const QVariantMap properties = simpleXmpProperties(path, options);
+        for (auto property = properties.cbegin(); property != properties.cend(); ++property)
+            fields.insert(property.key(), *property);
+    }
+    return writeMarks(path, fields, options);
+}
+
 static Written writeFromCatalog(const QString &path, const CatalogCategories &categories)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
@@ -225,17 +239,14 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
             return Written::Nothing;
     }
 
-    QVariantMap fields = fieldsThatDiffer(marks, XmpMetadata(readMetadataForWrite(path, fileOptions).blocks), options);
-    if (fields.isEmpty())
-        return Written::Nothing;
-    if (fileOptions.updateSidecar) {
-        const QVariantMap properties = simpleXmpProperties(path, fileOptions);
-        for (auto property = properties.cbegin(); property != properties.cend(); ++property)
-            fields.insert(property.key(), *property);
+    Written change = writeThatDiffers(path, marks, fileOptions, fileOptions.updateSidecar);
+    if (change != Written::Failed && !fileOptions.updateSidecar && readSidecarOf(path, options).fromSidecar) {
+        // Its marks hide those that the file has just got, also where no sidecars are written otherwise.
+        fileOptions.updateSidecar = true;
+        if (const Written beside = writeThatDiffers(path, marks, fileOptions, false); beside != Written::Nothing)
+            change = beside;
     }
-
-    const Written change = writeMarks(path, fields, fileOptions);
-    if (change != Written::Failed)
+    if (change == Written::Marks)
         noteWritten(marks, path, fileOptions);
     return change;
 }

@@ -15,7 +15,6 @@
 #include "platform/lastslash.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
-#include "widgets/longwork.h"
 
 #include <QElapsedTimer>
 
@@ -117,18 +116,20 @@ void ItemModel::applyCatalog(const Items &items) const
 ItemModel::Items ItemModel::readArchiveFolder(const QString &innerPath)
 {
     Items items{ new ItemData(archive, true) };
-    QVector<ArchiveEntry> entries;
-    bool whole = false, locked = false;
+    struct Listing {
+        QVector<ArchiveEntry> entries;
+        bool whole = false, locked = false;
+    };
     // A compressed tar has to be unpacked to its end to be listed.
-    runLongWork(QString(), [&](LongWork &work) {
+    const auto read = [archive = archive, innerPath](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);
-        entries = reader.listFolder(innerPath);
-        whole = reader.isOpen() && !reader.isDamaged();
-        locked = reader.needsPassword();
-    });
-    for (const ArchiveEntry &entry : qAsConst(entries))
+        const QVector<ArchiveEntry> entries = reader.listFolder(innerPath);
+        return Listing{ entries, reader.isOpen() && !reader.isDamaged(), reader.needsPassword() };
+    };
+    const Listing listing = askDiskForMany(QString(), read).value_or(Listing());
+    for (const ArchiveEntry &entry : listing.entries)
         items.append(new ItemData(entry));
-    setUnreadable(!whole, locked);
+    setUnreadable(!listing.whole, listing.locked);
     return items;
 }
 

@@ -7,7 +7,7 @@
 #include "items/model/selectionsource.h"
 #include "items/model/temporaryfilelist.h"
 #include "platform/trace.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 ItemSelection::Item::Item(const QPersistentModelIndex &index, bool companion)
     : kind(Row)
@@ -172,20 +172,18 @@ QStringList ItemSelection::localFilePaths() const
 
     const QString archive = ArchivedFile::fromPath(archived.first()).archive;
     const QString folder = TemporaryFileList::instance()->create(archive);
-    QStringList extracted;
-    const auto extract = [&](LongWork &work) {
+    const auto extract = [archive, archived, folder](LongWork &work) {
         ArchiveReader reader(archive, &work.stop);
-        if (!folder.isEmpty())
-            extracted = reader.extractEntries(archived, folder);
+        return folder.isEmpty() ? QStringList() : reader.extractEntries(archived, folder);
     };
     // A single file is also asked for by views that are only showing it.
-    if (LongWork unseen; count() == 1)
-        extract(unseen);
-    else if (!runLongWork(QString(), extract))
+    LongWork unseen;
+    const auto extracted = count() == 1 ? extract(unseen) : askDiskForMany(QString(), extract);
+    if (!extracted)
         return {};
     for (int i = 0; i < positions.size(); ++i) {
-        if (!extracted.value(i).isEmpty())
-            paths[positions[i]] = extracted[i];
+        if (!extracted->value(i).isEmpty())
+            paths[positions[i]] = extracted->at(i);
         platform::trace(" ### EXTRACT %s \n", qUtf8Printable(paths[positions[i]]));
     }
     return paths;

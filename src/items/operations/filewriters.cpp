@@ -20,6 +20,7 @@
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmppackets.h"
+#include "platform/filestamp.h"
 
 #include <QRegularExpression>
 
@@ -332,9 +333,21 @@ static bool repeatDatesInFile(const QString &path, const EditedMetadata &former,
 static bool repeatDatesInSidecar(const QString &path, const QDateTime &formerTaken, const NewFileDates &dates)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    const EditedMetadata sidecar = readMetadataForWrite(path, options);
+    const EditedMetadata sidecar = readSidecarOf(path, options);
     return !sidecar.fromSidecar
         || updateSidecarFields(path, repeatedDates(sidecar.blocks, formerTaken, dates), options);
+}
+
+// Ext4 has no date before 1901 and a memory card none before 1980: they store the first one that they have.
+static bool diskHasDate(const QString &path, const QDateTime &date)
+{
+    platform::FileStamp former;
+    if (!platform::readFileStamp(path, &former) || !platform::setFileTimes(path, 0, platform::fileTime(date)))
+        return false;
+    // Some file systems count in steps of two seconds.
+    const bool stored = qAbs(QFileInfo(path).lastModified().secsTo(date)) <= 2;
+    platform::setFileTimes(path, 0, former.modified);
+    return stored;
 }
 
 Written writeDates(const QString &path, const NewFileDates &dates, bool forceExifTool, bool extraFlags)
@@ -342,6 +355,9 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
     bool written = true;
     {
         const MetadataWrite noted(path);
+        // Asked first, since a second try shifts dates that have been written already.
+        if (dates.fileModified.isValid() && !diskHasDate(path, dates.fileModified))
+            return Written::Failed;
         KeptFileStamp stamp(path, true);
         const bool withExif = dates.taken.isValid() || dates.digitized.isValid() || dates.modified.isValid();
         const EditedMetadata former = withExif ? readEmbeddedMetadata(path) : EditedMetadata();
@@ -365,10 +381,7 @@ Written writeDates(const QString &path, const NewFileDates &dates, bool forceExi
         if (written && dates.fileModified.isValid())
             stamp.setLastWriteTime(dates.fileModified);
     }
-    // Some file systems count in steps of two seconds.
-    const bool dated
-        = !dates.fileModified.isValid() || qAbs(QFileInfo(path).lastModified().secsTo(dates.fileModified)) <= 2;
-    return written && dated ? Written::Metadata : Written::Failed;
+    return written ? Written::Metadata : Written::Failed;
 }
 
 // The image library removes the packet or leaves it as it is.

@@ -5,6 +5,7 @@
 #include "core/knownformats.h"
 #include "disk/archive/archivereader.h"
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "image/films/mediainfo.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
@@ -195,8 +196,9 @@ void ThumbJob::noteFileRead()
     if (!options.xmpLabelImport)
         marksInFile->colorLabel = 0;
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
-    result->keywordsImported
-        = metadataRewritten || result->readOnRequest || (!inCatalog && (firstRead || options.updateFileChanged));
+    // Whoever asks for a category wants each photo once, without the backups of earlier versions.
+    result->keywordsImported = !isSideFile(fileName)
+        && (metadataRewritten || result->readOnRequest || (!inCatalog && (firstRead || options.updateFileChanged)));
 }
 
 void ThumbJob::readFileInformation()

@@ -137,7 +137,7 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
         return true;
     const JobPointer job = makeJob(*item, std::make_shared<ThumbnailSettings>());
     job->lookupCatalog();
-    if (!waitForDisk([job] { job->read(); }))
+    if (!waitForDisk([job](LongWork &) { job->read(); }))
         return false;
     const std::shared_ptr<ThumbLoadResult> result = job->finish();
     const bool keywordsImported = result->keywordsImported;

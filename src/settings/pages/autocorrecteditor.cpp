@@ -35,6 +35,7 @@ void AutoCorrectEditor::load()
     header->setSectionsClickable(true);
     header->setSortIndicatorShown(true);
     header->setSortIndicator(0, Qt::AscendingOrder);
+    ui->twList->sortItems(0);
     connect(header, &QHeaderView::sortIndicatorChanged, ui->twList, &QTableWidget::sortItems);
     const QChar delimiter = AutoCorrectManager::instance()->delimiter();
     ui->leDelimiter->setText(delimiter.isNull() ? QString() : QString(delimiter));

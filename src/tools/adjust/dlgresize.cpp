@@ -1,12 +1,14 @@
 #include "tools/adjust/dlgresize.h"
 
 #include "core/settingshelper.h"
+#include "image/strangepictures.h"
 #include "tools/actions/positions.h"
 #include "tools/actions/resamplings.h"
 #include "tools/adjust/resizepresets.h"
 #include "tools/adjust/sizeprocesses.h"
 #include "ui_dlgresize.h"
 #include "views/edit/bitmapviewprocess.h"
+#include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
 
 #include <QPointer>
@@ -82,6 +84,7 @@ bool DlgResize::exec(BitmapViewProcess &edited)
         // Of the last time the place and the colour count, not the size.
         const QScopedValueRollback<bool> guard(updating, true);
         setPixels(imageSize.width(), imageSize.height());
+        fitGround(ui->cpBackColor, image);
         ui->sbRes->setValue(ui->cbRes->currentIndex() == PerCentimetre ? imageDpi / centimetresPerInch : imageDpi);
         showDerived(None);
         forgetPreset();
@@ -116,8 +119,13 @@ bool DlgResize::applySize()
     BitmapProcessResize resize;
     resize.width = ui->sbWidth->value();
     resize.height = ui->sbHeight->value();
-    if (ui->gbResample->isChecked())
+    if (ui->gbResample->isChecked()) {
         resize.method = resamplingMethod(ui->cbResample->currentIndex());
+        if (!drawing.isEmpty())
+            resize.drawn = askDisk([path = drawing, size = QSize(resize.width, resize.height)] {
+                return Bitmap::fromImage(drawSvg(path, size));
+            }).value_or(Bitmap());
+    }
     resize.resolution = resolution;
     resize.gammaCorrect = ui->cbGammaCorrect->isChecked();
     resize.sharpen = ui->cbSharpen->isChecked() ? ui->sbSharpen->value() : 0;

@@ -25,6 +25,9 @@ public:
 
     bool exec(BitmapViewProcess &edited) override;
 
+    // The SVG file that is shown as it was loaded, to be drawn anew.
+    QString drawing;
+
 private:
     // Ways to state the size. One that the user has just used is not written again.
     enum Source { None, Percentages, Longest, Shortest, Megapixels, Print };

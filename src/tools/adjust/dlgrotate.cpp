@@ -85,6 +85,7 @@ bool DlgRotate::exec(BitmapViewProcess &edited)
     helper.addPair({ ui->sbAngle, "angle", 0.0 });
     helper.addPair({ ui->cpBackColor, "bcolor", QColor(Qt::black) });
     restoreDialogState(helper, this);
+    fitGround(ui->cpBackColor, edited.startImage());
     if (helper.settings().value("reset_angle", true).toBool())
         ui->sbAngle->setValue(0);
     const auto showGrid = [this, view] { view->setShowGrid(ui->cbGrid->isChecked()); };

@@ -5,6 +5,7 @@
 #include "views/edit/bitmapprocessbase.h"
 #include "views/edit/bitmapviewprocess.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/colors/mycolorbutton.h"
 #include "widgets/longwork.h"
 
 #include <QMessageBox>
@@ -115,6 +116,13 @@ bool EditDialog::finish(BitmapProcessBase &process, LatestProcess *preview)
     QMessageBox::critical(parentWidget(), QCoreApplication::translate("Misc", "Error"),
         QCoreApplication::translate("Misc", "An error occurred during processing!"));
     return false;
+}
+
+void EditDialog::fitGround(MyColorButton *ground, const Bitmap &picture)
+{
+    const QColor color = ground->currentColor();
+    if (color == Qt::black || color == QColor(Qt::transparent))
+        ground->setCurrentColor(picture.type() & ZOV_ANY_ALPHA ? Qt::transparent : Qt::black);
 }
 
 #include "moc_editdialog.cpp"

@@ -7,9 +7,11 @@
 
 #include <memory>
 
+class Bitmap;
 class BitmapProcessBase;
 class BitmapViewProcess;
 class LatestProcess;
+class MyColorButton;
 
 class EditDialog : public QDialog {
     Q_OBJECT
@@ -42,6 +44,9 @@ protected:
     // Ends the edit with this change. When it fails, the user is told, and the picture stays as it was. So it does when
     // every pixel is as before: another save would only cost quality.
     bool finish(BitmapProcessBase &process, LatestProcess *preview = nullptr);
+
+    // Around a transparent picture the ground begins transparent, too, else black. Other colours are the user's choice.
+    static void fitGround(MyColorButton *ground, const Bitmap &picture);
 
     // False where the user may want the same pixels in another form.
     virtual bool changesLooks() const { return true; }

@@ -15,7 +15,7 @@ static int resizeInLinearLight(ZOV_BITMAP *image, int width, int height, int met
 
 Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const QRect &)
 {
-    result = source;
+    result = drawn.isNull() ? source : drawn;
     result.detach();
     if (method != KeepPixels && !result.isNull()) {
         ZOV_BITMAP *image = result.zovBitmap();

@@ -16,6 +16,7 @@ public:
     int resolution = 0;        // pixels per inch; 0 leaves it alone
     bool gammaCorrect = false; // when the picture shrinks
     int sharpen = 0;           // percent
+    Bitmap drawn;              // a drawing in the new size, which is sharper than any resampling
 };
 
 class BitmapProcessCanvasResize : public BitmapProcessBase {

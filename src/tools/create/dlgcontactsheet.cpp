@@ -131,6 +131,11 @@ void DlgContactSheet::connectControls()
     connect(ui->buttonBox, &QDialogButtonBox::rejected, this, &QDialog::reject);
     connect(ui->cbUnit, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgContactSheet::onUnitChanged);
     connect(ui->tbPreset, &QToolButton::clicked, this, &DlgContactSheet::onPreset);
+    // A chosen paper stays that paper; a typed number of pixels stays that number.
+    connect(ui->sbDPI, qOverload<int>(&QSpinBox::valueChanged), this, [this] {
+        if (ui->cbUnit->currentIndex() == Pixels && QSize(ui->sbWInt->value(), ui->sbHInt->value()) == paperPixels)
+            showPaper();
+    });
     connect(ui->tbBackImage, &QToolButton::clicked, this, &DlgContactSheet::onBackImage);
     connect(ui->pbSettings, &QPushButton::clicked, this, &DlgContactSheet::onSettings);
     connect(ui->tabWidget, &QTabWidget::currentChanged, this, &DlgContactSheet::onTabChanged);
@@ -269,13 +274,20 @@ void DlgContactSheet::onPreset()
     const auto &preset = presets[menu.actions().indexOf(const_cast<QAction *>(chosen))];
     const int unit = ui->cbUnit->currentIndex();
     if (unit == Pixels) {
-        ui->sbWInt->setValue(int(ui->sbDPI->value() * preset.inches.width() + 0.5));
-        ui->sbHInt->setValue(int(ui->sbDPI->value() * preset.inches.height() + 0.5));
+        paper = preset.inches;
+        showPaper();
         return;
     }
     const QSizeF size = unit == Inches ? preset.inches : preset.millimetres / (unit == Centimetres ? 10 : 1);
     ui->sbWDbl->setValue(size.width());
     ui->sbHDbl->setValue(size.height());
+}
+
+void DlgContactSheet::showPaper()
+{
+    ui->sbWInt->setValue(int(ui->sbDPI->value() * paper.width() + 0.5));
+    ui->sbHInt->setValue(int(ui->sbDPI->value() * paper.height() + 0.5));
+    paperPixels = QSize(ui->sbWInt->value(), ui->sbHInt->value());
 }
 
 void DlgContactSheet::openMenu(const QPoint &pos, QLineEdit *edit)

@@ -40,6 +40,7 @@ private:
     void onUnitChanged(int index);
     void openMenu(const QPoint &pos, QLineEdit *edit);
     void onPreset();
+    void showPaper();
     void onBackImage();
     void onTabChanged(int index);
     void onSettings();
@@ -49,6 +50,8 @@ private:
     SaveSettings saveSettings;
     QString startFolder;
     int previousUnit = Pixels;
+    QSizeF paper; // in inches
+    QSize paperPixels;
     int pageCount = 0;
     int currentPage = 0;
 };

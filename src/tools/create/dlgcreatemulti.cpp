@@ -56,6 +56,7 @@ void DlgCreateMulti::connectControls()
     connect(ui->pbDown, &QPushButton::clicked, this, [this] { moveSelected(1); });
     connect(ui->pbSettings, &QPushButton::clicked, this, &DlgCreateMulti::onSettings);
     connect(ui->leFilename, &QLineEdit::textChanged, this, &DlgCreateMulti::onCheck);
+    connect(ui->leFilename, &QLineEdit::textEdited, this, &DlgCreateMulti::onNameTyped);
     connect(ui->wFolder, &MyFolderEdit::folderChanged, this, &DlgCreateMulti::onCheck);
     connect(ui->cbFormat, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgCreateMulti::onFormatChanged);
     connect(ui->rbThumb, &QRadioButton::clicked, this, &DlgCreateMulti::onChangeMode);
@@ -106,16 +107,22 @@ void DlgCreateMulti::runCreateMultiDialog(const QStringList &files)
     connectControls();
     readSettings();
     const QString stored = ui->wFolder->folder();
-    if (!files.isEmpty() && (stored.isEmpty() || TemporaryFileList::isTemporaryFolder(stored)))
+    const bool besideFiles = !files.isEmpty() && (stored.isEmpty() || TemporaryFileList::isTemporaryFolder(stored));
+    if (besideFiles)
         ui->wFolder->setFolder(TemporaryFileList::instance()->folderForResults(files.first()));
+    const QString proposed = besideFiles ? ui->wFolder->folder() : QString();
     onCheck();
     onFormatChanged();
     const QPointer<DlgCreateMulti> alive = this;
     loadFiles(files);
     if (alive)
         exec();
-    if (alive)
-        writeSettings();
+    if (!alive)
+        return;
+    // Only a folder that the user has chosen holds for files of other folders.
+    if (besideFiles && ui->wFolder->folder() == proposed)
+        ui->wFolder->setFolder({});
+    writeSettings();
 }
 
 void DlgCreateMulti::loadFiles(const QStringList &files)
@@ -172,6 +179,15 @@ void DlgCreateMulti::onCheck()
 {
     ui->buttonBox->button(QDialogButtonBox::Ok)
         ->setEnabled(!ui->leFilename->text().isEmpty() && !ui->wFolder->folder().isEmpty());
+}
+
+// Who types "favicon.ico" wants an icon.
+void DlgCreateMulti::onNameTyped(const QString &name)
+{
+    for (int i = 0; i < int(std::size(formats)); ++i) {
+        if (hasExtensionOf(name, zovGetFormatIndexByName(formats[i].name)))
+            ui->cbFormat->setCurrentIndex(i);
+    }
 }
 
 void DlgCreateMulti::onFormatChanged()

@@ -40,6 +40,7 @@ private:
     void onCreate();
     void onSettings();
     void onCheck();
+    void onNameTyped(const QString &name);
     void onFormatChanged();
     void onSelectionChanged();
     void onChangeMode();

@@ -26,6 +26,7 @@ DlgStrip::DlgStrip(QWidget *parent)
     , ui(std::make_unique<Ui::DlgStrip>())
 {
     ui->setupUi(this);
+    ui->cpBackColor->alpha = true; // for sprites
 }
 
 DlgStrip::~DlgStrip() = default;

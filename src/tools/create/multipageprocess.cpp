@@ -94,7 +94,10 @@ bool CreateMultiPageProcess::addPage(void *writer, const PageEntry &page)
     }
     ZOV_SAVE_PARAMS params;
     saveSettings.toZovSaveOptionsEx(&params, formatIndex, picture.type, 0);
-    return !ZOV::addPage(writer, &picture, &params);
+    const int status = ZOV::addPage(writer, &picture, &params);
+    if (status == ZOV_TYPE_NOT_WRITABLE)
+        unwritten.append(page.path + ": " + tr("The format does not take pictures of this kind or size."));
+    return !status;
 }
 
 void CreateMultiPageProcess::run()
@@ -116,7 +119,7 @@ void CreateMultiPageProcess::run()
         done = !zovMultiPageEnd(writer);
     else
         zovMultiPageCancel(writer);
-    if (!done && unreadable.isEmpty())
+    if (!done && unreadable.isEmpty() && unwritten.isEmpty())
         unwritten.append(path);
 }
 

@@ -1,6 +1,7 @@
 #include "tools/create/stripprocess.h"
 
 #include "core/jobsettings.h"
+#include "core/knownformats.h"
 #include "image/loadoptions.h"
 #include "image/pictureload.h"
 #include "image/zovfrontend.h"
@@ -26,10 +27,17 @@ static bool isTurned(const ZovFileInfo &info)
         && ZOV::orientationTag(info.info.metadata) > 4;
 }
 
-// Answers the greatest depth. A file that can't be read keeps its place, without a size.
-int StripProcess::readSizes()
+// Not of each PNG with a palette, but before they are loaded nobody knows. Drawings have no format.
+static bool mayBeTransparent(const ZOV_FILEINFO &info)
 {
-    int depth = 0;
+    return info.formatIndex < 0 || info.formatIndex == knownFormatIndex(KnownFormat::Gif)
+        || (info.components != 3 && zovFormatSupportsAlpha(info.formatIndex));
+}
+
+// Answers whether the result needs an alpha channel. A file that can't be read keeps its place, without a size.
+bool StripProcess::readSizes()
+{
+    bool anyAlpha = background.alpha() < 255;
     for (QString &file : files) {
         StripItem item;
         ZovFileInfo info;
@@ -39,19 +47,19 @@ int StripProcess::readSizes()
             item.height = info.info.height;
             if (isTurned(info))
                 std::swap(item.width, item.height);
-            depth = qMax(depth, info.info.components * info.info.bitsPerComponent);
+            anyAlpha |= mayBeTransparent(info.info);
         } else {
             unreadable.append(std::exchange(file, QString()));
         }
         items.append(item);
     }
-    return depth;
+    return anyAlpha;
 }
 
 void StripProcess::run()
 {
     emit progressStarted(files.size());
-    const int type = readSizes() == 32 ? ZOV_RGBA : ZOV_RGB;
+    const int type = readSizes() ? ZOV_RGBA : ZOV_RGB;
     const QSize size = layout.arrange(items);
     const Bitmap joined = size.isEmpty() ? Bitmap() : Bitmap(size.width(), size.height(), type, 72, background);
     impossibleSize = joined.isNull() && unreadable.size() < files.size();

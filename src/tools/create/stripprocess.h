@@ -23,7 +23,7 @@ protected:
     void run() override;
 
 private:
-    int readSizes();
+    bool readSizes();
 
     QStringList files;
     const StripLayout layout;

@@ -7,6 +7,9 @@
 #include "widgets/cursorscope.h"
 #include "widgets/dlgmessage.h"
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QKeyEvent>
 #include <QPointer>
 #include <QVBoxLayout>
 
@@ -62,6 +65,14 @@ void PaintDialog::reject()
             == QMessageBox::Ok;
     if (alive && leaves)
         QDialog::reject();
+}
+
+// The Return key behind a typed size ends the typing, not the drawing.
+void PaintDialog::keyPressEvent(QKeyEvent *event)
+{
+    const bool isReturn = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!isReturn || !(qobject_cast<QAbstractSpinBox *>(focusWidget()) || qobject_cast<QComboBox *>(focusWidget())))
+        QDialog::keyPressEvent(event);
 }
 
 #include "moc_paintdialog.cpp"

@@ -21,6 +21,9 @@ public slots:
     // Asks before a drawing is lost.
     void reject() override;
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     void onTitleChange(const QString &title) { setWindowTitle(title); }
 

@@ -12,6 +12,7 @@
 #include "tools/print/printjob.h"
 #include "tools/print/printpresets.h"
 #include "widgets/formbinder.h"
+#include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
@@ -45,14 +46,16 @@ static Printer *openPrinter()
 
 void DlgPrint::run(QWidget *parent, const QVector<PrintSource> &files, int shownPage)
 {
-    QVector<PrintSource> pages;
-    const bool counted = runLongWork(QString(), [&](LongWork &work) {
+    const auto counted = askDiskForMany(QString(), [files](LongWork &work) {
+        QVector<PrintSource> pages;
         work.count = files.size();
         for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
             pages += pagesOf(files[i]);
+        return pages;
     });
     if (!counted)
         return;
+    const QVector<PrintSource> pages = *counted;
     const QPointer<DlgPrint> dialog = new DlgPrint(parent, pages, shownPage);
     dialog->ui->gbPages->setVisible(pages.size() > files.size());
     if (!dialog->printer) {

@@ -189,6 +189,7 @@ RenameOptions DlgRename::options() const
     RenameOptions options;
     if (ui->gbTemplate->isChecked())
         options.nameTemplate = ui->cbTemplate->templateText();
+    options.keepUnnamed = keepUnnamed;
     options.start = ui->sbStart->value();
     options.step = ui->sbStep->value();
     options.ignoreExtension = ui->cbIgnoreExt->isChecked();
@@ -236,11 +237,12 @@ void DlgRename::startBuilding()
 DlgRename::BuiltNames DlgRename::build(
     const QVector<RenameEntry> &entries, const RenameOptions &options, const std::shared_ptr<Building> &building)
 {
-    const QStringList names = buildNewNames(entries, options, &building->cache, &building->stop);
+    QStringList unnamed;
+    const QStringList names = buildNewNames(entries, options, &building->cache, &building->stop, &unnamed);
     QVector<BatchRenameEntry> renames;
     for (int i = 0; i < names.size(); ++i)
         renames.append({ entries[i].folder, entries[i].name, names[i] });
-    return { names, building->stop ? QSet<int>() : impossibleRenames(renames) };
+    return { names, building->stop ? QSet<int>() : impossibleRenames(renames), unnamed };
 }
 
 static void showNewName(QTreeWidgetItem *row, int column, const QString &name, bool isImpossible)
@@ -258,7 +260,7 @@ void DlgRename::onNamesBuilt()
 {
     if (outdated)
         return startBuilding();
-    const auto [names, impossible] = builder.result();
+    const auto [names, impossible, unnamed] = builder.result();
     {
         // Each change would be announced to the view by itself.
         const QSignalBlocker blocker(ui->twList->model());
@@ -271,8 +273,8 @@ void DlgRename::onNamesBuilt()
     namesAreShown = true;
 }
 
-// Only with the names that the options ask for.
-void DlgRename::accept()
+// The names that the options ask for. False when the user stops it.
+bool DlgRename::waitForNames()
 {
     while (!namesAreShown) {
         const QPointer<DlgRename> alive = this;
@@ -281,8 +283,33 @@ void DlgRename::accept()
                 QThread::msleep(5);
         });
         if (!finished || !alive)
-            return;
+            return false;
         onNamesBuilt();
+    }
+    return true;
+}
+
+void DlgRename::accept()
+{
+    if (!waitForNames())
+        return;
+    // The name may be all that tells the date of a picture that came by a messenger.
+    const QStringList unnamed = builder.result().unnamed;
+    if (!unnamed.isEmpty() && !keepUnnamed) {
+        const QPointer<DlgRename> alive = this;
+        const int answer = QMessageBox::question(this, tr("Batch rename"),
+            tr("The template gives no name to %1 of the files, \"%2\" among them: they lack what it asks for.\n\n"
+               "Do you want them to keep their names?")
+                .arg(unnamed.size())
+                .arg(unnamed.first()),
+            QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, QMessageBox::Yes);
+        if (!alive || answer == QMessageBox::Cancel)
+            return;
+        keepUnnamed = answer == QMessageBox::Yes;
+        if (keepUnnamed)
+            updateFileList();
+        if (!waitForNames())
+            return;
     }
     QDialog::accept();
 }

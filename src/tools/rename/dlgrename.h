@@ -52,6 +52,7 @@ private:
     void updateFileList();
     void startBuilding();
     void onNamesBuilt();
+    bool waitForNames();
     void useTemplateOf(const QTreeWidgetItem *row);
     void onSelectionChanged();
     void onDuplicateOptions();
@@ -70,12 +71,14 @@ private:
     struct BuiltNames {
         QStringList names;
         QSet<int> impossible; // see impossibleRenames()
+        QStringList unnamed;  // see buildNewNames()
     };
     static BuiltNames build(
         const QVector<RenameEntry> &entries, const RenameOptions &options, const std::shared_ptr<Building> &building);
     QFutureWatcher<BuiltNames> builder;
     bool outdated = false; // what is being built
     bool namesAreShown = false;
+    bool keepUnnamed = false;
     QSet<QString> listedPaths;
 };
 

@@ -77,7 +77,7 @@ static QString nameFromTemplate(
     data.fileCache = cache;
     QString name;
     expandTemplate(name, options.nameTemplate, entry.folder, entry.name, data);
-    return withoutForbiddenCharacters(name);
+    return name.trimmed().isEmpty() ? QString() : withoutForbiddenCharacters(name);
 }
 
 // `templateName` is what the template has given, if there is one.
@@ -85,7 +85,8 @@ static QString buildNewName(const RenameEntry &entry, const QString &templateNam
 {
     const int dot = entry.name.lastIndexOf('.');
     QString extension = dot < 0 ? QString() : entry.name.mid(dot + 1);
-    QString name = options.nameTemplate.isEmpty() ? entry.name.left(dot) : templateName;
+    const bool usesOldName = options.nameTemplate.isEmpty() || (options.keepUnnamed && templateName.isEmpty());
+    QString name = usesOldName ? entry.name.left(dot) : templateName;
     if (!options.extension.isEmpty())
         extension = options.extension;
     changeCase(options.caseMode, name, extension);
@@ -254,36 +255,44 @@ static void resolveDuplicateNames(
     }
 }
 
-// For each entry the number of its shot.
-static QVector<int> shotNumbers(const QVector<RenameEntry> &entries)
+namespace {
+
+struct ShotOfEntry {
+    int number = 0;
+    QString leader; // whose facts name the shot: the files beside a photo have no date of their own
+};
+
+} // namespace
+
+static QVector<ShotOfEntry> shotsOfEntries(const QVector<RenameEntry> &entries)
 {
     QHash<QString, QStringList> byFolder;
     for (const RenameEntry &entry : entries)
         byFolder[entry.folder].append(entry.name);
-    QHash<QString, int> numbers;
+    QHash<QString, ShotOfEntry> found;
     int number = 0;
     for (auto folder = byFolder.cbegin(); folder != byFolder.cend(); ++folder) {
         for (const Shot &shot : shotsOf(*folder)) {
             for (const QString &name : shot.names)
-                numbers.insert(folder.key() + name, number);
+                found.insert(folder.key() + name, { number, shot.names.first() });
             ++number;
         }
     }
-    QVector<int> inOrder;
+    QVector<ShotOfEntry> inOrder;
     for (const RenameEntry &entry : entries)
-        inOrder.append(numbers.value(entry.folder + entry.name));
+        inOrder.append(found.value(entry.folder + entry.name));
     return inOrder;
 }
 
 QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache,
-    const std::atomic<bool> *stop)
+    const std::atomic<bool> *stop, QStringList *unnamed)
 {
     struct Name {
         int counter;
         QString text;
     };
     QStringList names;
-    const QVector<int> shots = shotNumbers(entries);
+    const QVector<ShotOfEntry> shots = shotsOfEntries(entries);
     QHash<int, Name> namesOfShots;
     int counter = options.start - options.step, next = options.start;
     PathParts previous;
@@ -293,15 +302,18 @@ QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptio
         const RenameEntry &entry = entries[i];
         const PathParts parts(entry.folder + entry.name);
         const bool isNeighbour = i > 0 && parts.folder == previous.folder && parts.baseName == previous.baseName;
-        auto known = options.ignoreExtension ? namesOfShots.end() : namesOfShots.find(shots[i]);
+        auto known = options.ignoreExtension ? namesOfShots.end() : namesOfShots.find(shots[i].number);
         if (known == namesOfShots.end()) {
             if (options.ignoreExtension || !isNeighbour)
                 counter = std::exchange(next, next + options.step);
-            const QString text
-                = options.nameTemplate.isEmpty() ? QString() : nameFromTemplate(entry, counter, options, cache);
-            known = namesOfShots.insert(shots[i], { counter, text });
+            const QString text = options.nameTemplate.isEmpty()
+                ? QString()
+                : nameFromTemplate({ entry.folder, shots[i].leader }, counter, options, cache);
+            known = namesOfShots.insert(shots[i].number, { counter, text });
         }
         counter = known->counter;
+        if (unnamed && !options.nameTemplate.isEmpty() && known->text.isEmpty())
+            unnamed->append(entry.name);
         names.append(buildNewName(entry, known->text, options));
         previous = parts;
     }

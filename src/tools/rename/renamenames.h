@@ -28,6 +28,7 @@ struct RenameOptions {
     };
 
     QString nameTemplate; // empty: the old name
+    bool keepUnnamed = false; // for which the template gives nothing: they keep their names, else they are "file"
     int start = 1;
     int step = 1;
     bool ignoreExtension = false; // else neighbours that differ in it alone share a number
@@ -46,9 +47,10 @@ struct RenameEntry {
     QString name;
 };
 
-// In the order of the entries, which is that of the numbers. Empty when it was told to stop.
+// In the order of the entries, which is that of the numbers. Empty when it was told to stop. `unnamed` gets the old
+// names of those for which the template gives nothing, as a date that the file lacks.
 QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptions &options, TemplateFileCache *cache,
-    const std::atomic<bool> *stop = nullptr);
+    const std::atomic<bool> *stop = nullptr, QStringList *unnamed = nullptr);
 
 // "IMG_0123.jpg" gives "IMG_####", and the number from which it starts.
 QString templateFromFileName(const QString &fileName, int *start);

@@ -2,6 +2,7 @@
 #include "ui_dlgemail.h"
 
 #include "core/settingshelper.h"
+#include "platform/mail.h"
 #include "tools/share/dlgemailsettings.h"
 #include "tools/share/email.h"
 #include "tools/share/mailattachments.h"
@@ -90,12 +91,17 @@ MailParameters DlgEmail::parameters() const
 
 QString DlgEmail::missingText() const
 {
-    if (ui->cbUseClient->isChecked()) // it asks for what it needs
-        return QString();
+    const bool hasClient = platform::mailClientAvailable();
+    if (ui->cbUseClient->isChecked()) { // it asks for what it needs
+        return hasClient
+            ? QString()
+            : tr("No mail program was found. Untick \"Use default mail client\", and enter your mail server "
+                 "under \"SMTP settings...\".");
+    }
     if (account.server.isEmpty()) {
-        return tr(
-            "No mail server is set. Enter yours under \"SMTP settings...\", or tick \"Use default mail client\" to "
-            "send with your mail program.");
+        const QString text = tr("No mail server is set. Enter yours under \"SMTP settings...\".");
+        return hasClient ? text + ' ' + tr("Or tick \"Use default mail client\" to send with your mail program.")
+                         : text;
     }
     return splitMailAddresses(ui->cbRecipient->currentText()).isEmpty() ? tr("Enter a recipient.") : QString();
 }

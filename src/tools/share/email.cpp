@@ -87,8 +87,6 @@ QString Email::readAttachments(QxtMailMessage &message, const MailAttachments &a
 QString Email::sendByClient(const QxtMailMessage &message, const MailAttachments &attachments)
 {
     MapiMail mail;
-    if (!mail.isLoaded())
-        return tr("MAPI not installed on your system!");
     platform::MailRequest request;
     request.to = message.recipients;
     request.subject = message.subject;

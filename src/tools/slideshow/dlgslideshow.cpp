@@ -2,6 +2,8 @@
 #include "ui_dlgslideshow.h"
 
 #include "core/filedialogs.h"
+#include "core/filetypemanager.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/slideshow/slideshow.h"
@@ -161,8 +163,11 @@ void DlgSlideshow::onOpen()
 
 void DlgSlideshow::onSave()
 {
+    // Relative paths want it beside its pictures.
+    const QString start
+        = exchangeFolder.isEmpty() ? folderOfPath(currentOptions().files.value(0)) : exchangeFolder + '/';
     // Only by its suffix is the file known as a slideshow.
-    const QString path = chooseSaveFile(this, tr("Export Slideshow"), exchangeFolder + '/', "sld");
+    const QString path = chooseSaveFile(this, tr("Export Slideshow"), start, "sld");
     if (path.isEmpty())
         return;
     exchangeFolder = QFileInfo(path).path();
@@ -179,11 +184,15 @@ void DlgSlideshow::onTransition()
 
 void DlgSlideshow::onChooseAudio()
 {
-    audioFile = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Choose audio file"), audioFile,
-        QCoreApplication::translate("Audio", "Audio Files") + " (*.mp3);;"
+    const QString suffixes = FileTypeManager::instance()->extensions(FileTypeManager::Audio).trimmed();
+    const QString path = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Choose audio file"),
+        audioFile,
+        QCoreApplication::translate("Audio", "Audio Files") + " (*." + QString(suffixes).replace(' ', " *.") + ");;"
             + QCoreApplication::translate("Misc", "All Files") + " (*)");
-    if (!audioFile.isEmpty())
-        ui->cbAudio->setChecked(true);
+    if (path.isEmpty())
+        return;
+    audioFile = path;
+    ui->cbAudio->setChecked(true);
 }
 
 #include "moc_dlgslideshow.cpp"

@@ -2,7 +2,7 @@
 
 #include "disk/folderwalk.h"
 #include "tools/slideshow/slideshow.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>
@@ -34,19 +34,20 @@ static QStringList collectImages(const QString &folder, const std::atomic<bool> 
 
 bool expandFolderEntries(SlideshowOptions &options)
 {
-    QStringList files;
     const QString text = QCoreApplication::translate("Slideshow", "Looking for pictures...");
-    const bool done = runLongWork(text, [&](LongWork &work) {
-        for (const QString &file : qAsConst(options.files)) {
+    const auto files = askDiskForMany(text, [entries = options.files](LongWork &work) {
+        QStringList files;
+        for (const QString &file : entries) {
             if (file.endsWith('/') && QFileInfo(file).isDir())
                 files += collectImages(file, work.stop);
             else
                 files += file;
         }
+        return files;
     });
-    if (done)
-        options.files = files;
-    return done;
+    if (files)
+        options.files = *files;
+    return files.has_value();
 }
 
 bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &options)

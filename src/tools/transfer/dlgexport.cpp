@@ -180,7 +180,7 @@ void DlgExport::restoreSettings()
     store->beginGroup("Export");
     restoreDialogSize(this, store->value("geometry").toByteArray());
     ui->tbAutoRefresh->setChecked(store->value("auto", true).toBool());
-    ui->tabWidget->setCurrentIndex(store->value("current", 2).toInt());
+    ui->tabWidget->setCurrentIndex(store->value("current", 1).toInt());
     const bool hasJpegli = isKnownFormatAvailable(KnownFormat::Jpegli);
     ui->cbUseJPEGLI->setChecked(hasJpegli && store->value("useJPEGLI", false).toBool());
     ui->cbUseJPEGLI->setVisible(hasJpegli);

@@ -2,6 +2,7 @@
 
 #include "core/knownformats.h"
 #include "image/loadoptions.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/ops/zovops.h"
@@ -74,6 +75,12 @@ ZOV_SAVE_PARAMS exportParams(const ExportRecipe &recipe)
     return params;
 }
 
+static bool hasTransparentColor(const ExportRecipe &recipe)
+{
+    return recipe.colorMode >= Colors8 && recipe.colorMode <= Colors256
+        && (recipe.format == knownFormatIndex(KnownFormat::Gif) || recipe.format == knownFormatIndex(KnownFormat::Png));
+}
+
 // With fewer colours the profile goes, and below transparent pixels hide colours that would show.
 static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
 {
@@ -82,6 +89,11 @@ static Bitmap prepared(const Bitmap &image, const ExportRecipe &recipe)
     const Bitmap result = keepsProfile ? image : image.toSrgb();
     if (!result.hasAlpha() || (keepsColors && zovFormatSupportsAlpha(recipe.format)))
         return result;
+    if (hasTransparentColor(recipe)) {
+        Bitmap hard = result;
+        hard.detach();
+        return hard.isNull() || hardenTransparency(hard.zovBitmap()) ? Bitmap() : hard;
+    }
     const uchar white[3] = { 255, 255, 255 };
     ZOV_BITMAP flat = {};
     return zovFlattenAlpha(result.zovBitmap(), &flat, white) ? Bitmap() : Bitmap(&flat);

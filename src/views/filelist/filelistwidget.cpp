@@ -7,7 +7,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/temporaryfilelist.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 #include "widgets/themedmenu.h"
 
 #include <QActionGroup>
@@ -133,10 +133,10 @@ void FileListWidget::onAddFolder()
     const QString folder = chooseDirectory(this, lastFolder);
     if (folder.isEmpty())
         return;
-    QStringList files;
     const auto collect
-        = [&](LongWork &work) { files = imageFilesInFolder(folder, true, [&] { return work.stop.load(); }); };
-    if (runLongWork(tr("Reading %1").arg(folder), collect) && !files.isEmpty())
+        = [folder](LongWork &work) { return imageFilesInFolder(folder, true, [&] { return work.stop.load(); }); };
+    const QStringList files = askDiskForMany(tr("Reading %1").arg(folder), collect).value_or(QStringList());
+    if (!files.isEmpty())
         ui->wFilelist->insertFiles(files);
 }
 

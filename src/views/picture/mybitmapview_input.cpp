@@ -404,14 +404,14 @@ void MyBitmapView::keyPressEvent(QKeyEvent *event)
     }
 }
 
-static QString describeColor(const QVector<int> &values)
+static QString describeColor(const QVector<int> &values, const QVector<int> &html)
 {
     QStringList decimals;
     QString hex;
-    for (int value : values) {
+    for (int value : values)
         decimals << QString::number(value);
+    for (int value : html)
         hex += QString("%1").arg(value, 2, 16, QChar('0'));
-    }
     return QString("\n  RGB (%1)\n  HTML (#%2)").arg(decimals.join(','), hex);
 }
 
@@ -424,11 +424,21 @@ QString MyBitmapView::pixelInfo(int x, int y) const
     const int column = x / previewFactor;
     if (shown.componentCount() >= 3) {
         const uchar *pixel = row + column * shown.bytesPerPixel();
-        return position + describeColor(QVector<int>(pixel, pixel + qMin(shown.bytesPerPixel(), 4)));
+        const QVector<int> values(pixel, pixel + qMin(shown.bytesPerPixel(), 4));
+        if (!zovFindIccBlock(shown.metadata()))
+            return position + describeColor(values, values);
+        // Web pages are in sRGB, whatever the photo is in.
+        const QColor seen = shown.copy(column, y / previewFactor, 1, 1).toSrgb().toImage().pixelColor(0, 0);
+        QVector<int> html{ seen.red(), seen.green(), seen.blue() };
+        if (shown.type() & ZOV_ANY_ALPHA)
+            html.append(seen.alpha());
+        return position + describeColor(values, html);
     }
     const int index = shown.type() == ZOV_BINARY ? zovGetPixelBit(row, column) : row[column];
     const QString indexed = position + QString("\n  INDEX (%1)").arg(index);
-    if (const ZOV_COLORMAP *map = shown.paletteData())
-        return indexed + describeColor({ map->red[index], map->green[index], map->blue[index] });
+    if (const ZOV_COLORMAP *map = shown.paletteData()) {
+        const QVector<int> values{ map->red[index], map->green[index], map->blue[index] };
+        return indexed + describeColor(values, values);
+    }
     return indexed + QString("\n  HTML (#%1)").arg(index, 0, 16);
 }

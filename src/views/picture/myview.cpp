@@ -16,7 +16,6 @@
 #include "views/picture/mybitmapwidget.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
-#include "widgets/longwork.h"
 #include "widgets/threadprogress.h"
 
 #include <QScrollBar>
@@ -270,14 +269,13 @@ bool MyView::change(const QString &file, bool refusedByReaders)
 // Empty when it can't be extracted, or when the user has stopped that.
 QString MyView::extract(const QString &archivedFile)
 {
-    auto folder = std::make_unique<QTemporaryDir>(QDir::tempPath() + "/lumora_temp_XXXXXX");
-    QStringList copies;
-    runLongWork(QString(), [&](LongWork &work) {
-        copies = ArchiveReader(ArchivedFile::fromPath(archivedFile).archive, &work.stop)
-                     .extractEntries({ archivedFile }, folder->path());
+    const auto folder = std::make_shared<QTemporaryDir>(QDir::tempPath() + "/lumora_temp_XXXXXX");
+    const auto copies = askDiskForMany(QString(), [folder, archivedFile](LongWork &work) {
+        return ArchiveReader(ArchivedFile::fromPath(archivedFile).archive, &work.stop)
+            .extractEntries({ archivedFile }, folder->path());
     });
-    extracted = std::move(folder);
-    return copies.value(0);
+    extracted = folder;
+    return copies.value_or(QStringList()).value(0);
 }
 
 bool MyView::loadImage(const QString &file)

@@ -157,7 +157,7 @@ private:
     BitmapLoadThread *loadThread;
 
     QString currentFile;
-    std::unique_ptr<QTemporaryDir> extracted; // holds the copy of an archive's entry while that is shown
+    std::shared_ptr<QTemporaryDir> extracted; // holds the copy of an archive's entry while that is shown
     QString pendingFile;
     QString failure;
     QRect pendingSelection; // to put back on the next image

@@ -33,6 +33,21 @@ static QString readText(const QString &path)
     return stream.atEnd() ? "" + text : text + "\n...";
 }
 
+// Qt lays out a line as a whole, which takes minutes for a file without breaks.
+static QString withShortLines(const QString &text)
+{
+    const int longestLine = 5000;
+    QString result;
+    result.reserve(text.size() + text.size() / longestLine);
+    for (int start = 0; start < text.size(); start += longestLine) {
+        const QStringRef part = text.midRef(start, longestLine);
+        result += part;
+        if (part.size() == longestLine && !part.contains('\n'))
+            result += '\n';
+    }
+    return result;
+}
+
 static QByteArray readPageFile(const QString &folder, const QUrl &link)
 {
     const QString path = link.isLocalFile() ? link.toLocalFile() : link.scheme().isEmpty() ? link.path() : QString();
@@ -122,7 +137,7 @@ bool MyView::openDocument(const QString &file)
             addWidget(svgPage = new QSvgWidget(this));
         svgPage->load(askDisk([file] { return readSvg(file); }).value_or(QByteArray()));
         setCurrentWidget(svgPage);
-    } else if (kind & FileTypeManager::WebPage && !text.isNull()) {
+    } else if (kind & FileTypeManager::WebPage && !text.isNull() && isSimplePage(text)) {
         if (!webPage) {
             addTextPage(webPage = new WebPage(this));
             webPage->setOpenLinks(false);
@@ -130,10 +145,10 @@ bool MyView::openDocument(const QString &file)
         webPage->setSearchPaths({ QFileInfo(file).absolutePath() });
         webPage->setHtml(text);
         setCurrentWidget(webPage);
-    } else if (kind & FileTypeManager::Text && !text.isNull()) {
+    } else if (isText && !text.isNull()) {
         if (!textPage)
             addTextPage(textPage = new QTextEdit(this));
-        textPage->setPlainText(text);
+        textPage->setPlainText(withShortLines(text));
         setCurrentWidget(textPage);
     } else {
         return false;

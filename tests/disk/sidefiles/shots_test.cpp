@@ -32,6 +32,9 @@ private slots:
             { "A.jpg a.jpg a.xmp A.xmp", "A.jpg A.xmp | a.jpg a.xmp" },
             { "IMG.CR2 img.jpg Img.XMP", "IMG.CR2 img.jpg Img.XMP" },
             { "a.xmp a.wav", "a.xmp a.wav" },
+            { "a.jpg a_01.jpg.xmp a_02.jpg a_02.jpg.xmp", "a.jpg a_01.jpg.xmp | a_02.jpg a_02.jpg.xmp" },
+            { "a(1).jpg a.jpg a.jpg(1).json a.jpg.supplemental-metadata.json",
+                "a(1).jpg a.jpg(1).json | a.jpg a.jpg.supplemental-metadata.json" },
             { "notes a.jpg a", "notes | a.jpg | a" },
         };
         for (const auto &c : cases) {
@@ -52,6 +55,9 @@ private slots:
             folder.path(), [](int number) { return number ? QString("Trip_%1").arg(number) : QString("Trip"); });
         QCOMPARE(base, QString("Trip_3"));
         QCOMPARE(shot.nameOf("a.b.JPG.xmp", base), QString("Trip_3.JPG.xmp"));
+        const Shot download{ { "a(1).jpg", "a.jpg(1).json" } };
+        QCOMPARE(download.nameOf("a.jpg(1).json", "b"), QString("b.jpg.json"));
+        QCOMPARE(download.nameOf("a.jpg(1).json", "a(1)"), QString("a.jpg(1).json"));
     }
 };
 

@@ -237,6 +237,25 @@ private slots:
         QCOMPARE(sidecar.value("photoshop.City"), "New");
     }
 
+    void aSidecarHidesNoMarks()
+    {
+        const CatalogFixture f;
+        const QString picture = addPicture(f, "a.jpg");
+        MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+        const QScopedValueRollback<bool> beside(options.updateSidecar, true);
+        QVERIFY(writeXmpFieldsToFile(picture, { { "xmp.Rating", 4 }, { "photoshop.City", "Rome" } }, 0, options));
+        options.updateSidecar = false;
+
+        const int id = f.rate(picture, 5);
+        f.db->addImageKeywords(id, { "Places|Paris" }, 1, false);
+        QCOMPARE(failuresOf(updateFilesFromCatalog, f.path("")), QStringList());
+        QCOMPARE(XmpMetadata(picture).rating(), 5);
+        QCOMPARE(XmpMetadata(f.path("a.xmp")).value("photoshop.City"), "Rome");
+        run(MyUpdateDatabaseProcess({ picture }, true));
+        QCOMPARE(f.ratingOf(picture), 5);
+        QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList("Paris"));
+    }
+
     void categoriesFile()
     {
         const CatalogFixture f;

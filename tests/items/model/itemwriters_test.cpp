@@ -76,6 +76,26 @@ private slots:
         }
     }
 
+    // Of another program, while the user has none written.
+    void aSidecarHidesNoNewTexts()
+    {
+        const QString photo = folder + "a.jpg";
+        makePicture("a.jpg", 32, 16);
+        options().updateSidecar = true;
+        const QVariantMap there{ { "dc.description", "Fjord" }, { allKeywordsKey, QStringList{ "Sea", "Ship" } } };
+        QVERIFY(writeXmpFieldsToFile(photo, there, 0, options()));
+        options().updateSidecar = false;
+        const QVariantMap typed{ { "dc.description", "Ferry" }, { "photoshop.City", "Bergen" },
+            { allKeywordsKey, QStringList("Family") } };
+        QVERIFY(writeXmpFieldsToFile(photo, typed, 0, options()));
+        const XmpMetadata inFile(photo), sidecar(folder + "a.xmp");
+        QCOMPARE(inFile.value("dc.description"), QString("Ferry"));
+        QCOMPARE(inFile.values("dc.subject"), QStringList("Family"));
+        QCOMPARE(sidecar.value("dc.description"), QString("Ferry"));
+        QCOMPARE(sidecar.value("photoshop.City"), QString());
+        QCOMPARE(sidecar.values("dc.subject"), QStringList({ "Sea", "Ship", "Family" }));
+    }
+
     void picturesOfOneNameDoNotShareStars()
     {
         options().updateSidecar = options().xmpRating = true;
@@ -355,6 +375,18 @@ private slots:
         QCOMPARE(writeDates(folder + "broken.jpg", dates, false, false), Written::Failed);
         QVERIFY(QFileInfo(folder + "broken.jpg").lastModified() != dates.fileModified);
         QVERIFY(QFile::remove(folder + "broken.jpg"));
+
+        // Many disks have no date before 1901: all or nothing.
+        makePicture("plate.jpg", 16, 16);
+        const QString plate = folder + "plate.jpg";
+        const QDateTime scanned = QFileInfo(plate).lastModified();
+        const QByteArray scan = testing::readFile(plate);
+        dates.taken = dates.fileModified = QDateTime(QDate(1893, 6, 12), QTime(12, 0));
+        const bool dated = writeDates(plate, dates, false, false) == Written::Metadata;
+        QCOMPARE(QFileInfo(plate).lastModified(), dated ? dates.fileModified : scanned);
+        QCOMPARE(testing::readFile(plate) == scan, !dated);
+        QVERIFY(QFile::remove(plate));
+        dates.fileModified = item->lastModified();
 
         ItemSelectionModel selection(model.get());
         selection.firstFile();

@@ -4,7 +4,10 @@
 #include "items/operations/catalogmarks.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
+#include "metadata/writing/xmpfields.h"
 #include "tests/image/testimages.h"
+
+#include <QImageWriter>
 
 using namespace testing;
 
@@ -91,6 +94,21 @@ private slots:
         }
     }
 
+    // 204 x 98 dots per inch: more columns than rows, and yet a portrait.
+    void aStandardFaxKeepsItsSize()
+    {
+        const QString path = folder.filePath("fax.jpg");
+        QImage fax = quadrants(432, 286);
+        fax.setDotsPerMeterX(qRound(204 / 0.0254));
+        fax.setDotsPerMeterY(qRound(98 / 0.0254));
+        QVERIFY(writeJpeg(path, fax));
+        for (const char *visit : { "first", "second" }) {
+            const auto result = loadOne(path);
+            QVERIFY(result && result->thumbnail.width() < result->thumbnail.height());
+            QVERIFY2(result->info.info.width == 432 && result->info.info.height == 286, visit);
+        }
+    }
+
     void embeddedThumbnailsLoseTheirBlackBars()
     {
         const struct {
@@ -128,6 +146,21 @@ private slots:
         }
     }
 
+    void backupsJoinNoCategory()
+    {
+        const QString photo = folder.filePath("plate.jpg");
+        QVERIFY(writeJpeg(photo, quadrants(64, 48)));
+        MetadataUpdateOptions options;
+        options.exportKeywords = true;
+        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" } }, 0, options));
+        QVERIFY(QFile::copy(photo, photo + "_original"));
+        for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
+            const auto result = loadOne(path);
+            QVERIFY(result && !result->thumbnail.isNull());
+            QCOMPARE(result->hasCategories, joins);
+        }
+    }
+
     void anUnreadableFileIsAnsweredToo()
     {
         QVERIFY(writeFile(folder.filePath("broken.jpg"), "nothing"));
@@ -142,6 +175,21 @@ private slots:
         const auto raw = loadOne(folder.filePath("new.cr3"));
         QVERIFY(raw && raw->thumbnail.isNull());
         QCOMPARE(raw->rating, 4);
+    }
+
+    void aDamagedPhotoShowsWhatIsLeft()
+    {
+        const QImage photo = quadrants(400, 200);
+        for (const bool progressive : { false, true }) {
+            const QString path = folder.filePath(progressive ? "cut-progressive.jpg" : "cut.jpg");
+            QImageWriter writer(path, "jpg");
+            writer.setProgressiveScanWrite(progressive);
+            QVERIFY(writer.write(photo));
+            QVERIFY(QFile::resize(path, QFileInfo(path).size() * 7 / 10));
+            const auto result = loadOne(path);
+            QVERIFY(result && !result->thumbnail.isNull());
+            QVERIFY(isNear(result->thumbnail.pixel(4, 4), photo.pixel(4, 4)));
+        }
     }
 
     void aPhotoBringsItsMarksBackFromTheTrash()

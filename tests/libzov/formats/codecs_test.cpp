@@ -5,6 +5,7 @@
 #include "tests/support/madefiles.h"
 #include "tests/support/testing.h"
 
+#include <QColorSpace>
 #include <QtEndian>
 
 #include <future>
@@ -91,6 +92,31 @@ private slots:
         const QImage shown = codecTurns ? picture.transformed(QTransform().rotate(90)) : picture;
         QCOMPARE(imageOf(back).size(), shown.size());
         QVERIFY(difference(imageOf(back), shown).mean < 4);
+    }
+
+    // Scans without it have lost their scale.
+    void jpeg2000KeepsResolutionAndProfile()
+    {
+        const QString path = folder.filePath("scan.jp2");
+        const QByteArray profile = QColorSpace(QColorSpace::AdobeRgb).iccProfile();
+        for (const int components : { 1, 4 }) {
+            ZovScopedBitmap bitmap, back;
+            fill(&bitmap, gradient(40, 30, components == 4));
+            if (components == 1)
+                zovChangeColorDepth(&bitmap, nullptr, ZOV_TO_256_GREYS);
+            else
+                zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_ICC, profile.constData(), profile.size());
+            bitmap.xDpi = 600;
+            bitmap.yDpi = 1200;
+            ZOV_SAVE_PARAMS params = saveParams();
+            params.flags |= ZOV_SAVE_KEEP_ICC;
+            QCOMPARE(zovSaveBitmap(QFile::encodeName(path), &bitmap, &params), ZOV_OK);
+            ZOV_LOAD_PARAMS withBlocks = loadParams();
+            withBlocks.flags |= ZOV_LOAD_METADATA;
+            QCOMPARE(load(path, &back, withBlocks), ZOV_OK);
+            QCOMPARE(QSize(back.xDpi, back.yDpi), QSize(600, 1200));
+            QCOMPARE(bool(zovFindMetadataBlock(back.metadata, ZOV_BLOCK_ICC)), components == 4);
+        }
     }
 
     void brightPicturesKeepTheirHues()
@@ -308,6 +334,20 @@ private slots:
         QCOMPARE(shown.size(), QSize(40, 20));
         QCOMPARE(shown.pixelColor(5, 10), QColor(Qt::red));
         QCOMPARE(shown.pixelColor(35, 10), QColor(Qt::white));
+    }
+
+    // Scanned letters: a stroke is thinner than a pixel at the usual resolution.
+    void thinLinesOfScansStayInSight()
+    {
+        const QString path = folder.filePath("scan.eps");
+        QVERIFY(testing::writeFile(path,
+            "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 40 10\n40 10 scale\n"
+            "160 40 1 [160 0 0 40 0 0] { <"
+                + QByteArray(40, '7') + "> } image\n"));
+        const QImage shown = loaded(path);
+        QCOMPARE(shown.size(), QSize(40, 10));
+        const int grey = qGray(shown.pixel(20, 5));
+        QVERIFY2(grey > 120 && grey < 240, qPrintable(QString::number(grey)));
     }
 
     void postScriptCannotWriteFilesOrHoldUsUp()

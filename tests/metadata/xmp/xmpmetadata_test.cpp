@@ -216,8 +216,8 @@ private slots:
         QCOMPARE(xmp.rating(), 4);
     }
 
-    // The toolkit follows each level by calling itself.
-    void tooManyLevels()
+    // The toolkit follows each level by calling itself, and compares each name with those beside it.
+    void tooManyLevelsOrNames()
     {
         const auto nested = [](int levels) {
             const QByteArray item = "<rdf:Bag><rdf:li>", end = "</rdf:li></rdf:Bag>";
@@ -226,6 +226,8 @@ private slots:
         const std::pair<QByteArray, bool> cases[] = {
             { nested(100), true },
             { "<!-- '<a> --><dc:format><![CDATA[" + QByteArray("<b>").repeated(1000) + "]]></dc:format>", true },
+            { "<dc:subject><rdf:Bag>" + QByteArray("<rdf:li>a</rdf:li>").repeated(50000) + "</rdf:Bag></dc:subject>", true },
+            { QByteArray("<dc:format/>").repeated(100000), false },
             { nested(100000), false },
             { "<!-- " + QByteArray("</a>").repeated(100000) + " -->" + nested(100000), false },
             { "<dc:format xml:lang='" + QByteArray("></a>").repeated(100000) + "'/>" + nested(100000), false },

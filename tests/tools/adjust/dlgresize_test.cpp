@@ -80,6 +80,24 @@ private slots:
         QCOMPARE(run.stack.index(), changes.isEmpty() ? 4 : 5);
     }
 
+    void aDrawingStaysSharp()
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("half.svg");
+        QVERIFY(writeFile(
+            path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+        Bitmap picture;
+        QCOMPARE(picture.load(path), int(ZOV_OK));
+        EditRun run(picture);
+        auto *dialog = new DlgResize(nullptr, DlgResize::Picture);
+        dialog->drawing = path;
+        QVERIFY(run.run(
+            dialog, [&] { set(dialog, "sbWidth=500"); }, QDialogButtonBox::Ok));
+        const QImage shown = run.shown();
+        QCOMPARE(shown.size(), QSize(500, 300));
+        QVERIFY(shown.pixelColor(248, 150).alpha() == 255 && shown.pixelColor(251, 150).alpha() == 0);
+    }
+
     void theFileHasOnlyPresetsThatMakeAPicture()
     {
         EditRun run(Bitmap::fromImage(quadrants(40, 30)));
@@ -133,6 +151,15 @@ private slots:
             QCOMPARE(dialog->findChild<QComboBox *>("cbPosition")->currentIndex(), 8);
         };
         run.run(dialog, look, QDialogButtonBox::Cancel);
+
+        // A logo stays one without a ground.
+        QImage clear(40, 30, QImage::Format_ARGB32);
+        clear.fill(qRgba(200, 0, 0, 128));
+        EditRun logo(Bitmap::fromImage(clear));
+        dialog = new DlgResize(nullptr, DlgResize::Canvas);
+        QVERIFY(logo.run(
+            dialog, [&] { set(dialog, "cbRatio=0 sbWidth=60 sbHeight=60 cbPosition=4"); }, QDialogButtonBox::Ok));
+        QCOMPARE(logo.shown().pixelColor(0, 0).alpha(), 0);
     }
 };
 

@@ -1,7 +1,9 @@
 // A run as the batch window has it: the log, and results that don't stay in a folder.
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/settingshelper.h"
 #include "disk/archive/archive.h"
+#include "image/zovfrontend.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/madefiles.h"
@@ -63,6 +65,25 @@ private slots:
         // The file gets each run once.
         const QByteArray stored = readFile(AppSettings::instance()->userDataFolder() + "batch_convert_log.txt");
         QCOMPARE(stored.count("Started at: "), 2);
+    }
+
+    void aFileOfManyPagesCountsOnce()
+    {
+        ZOV_SAVE_PARAMS params;
+        zovSetDefaultSaveParams(&params);
+        void *pages = nullptr;
+        QCOMPARE(zovMultiPageBegin(&pages, QFile::encodeName(at("pages.tif")), 3, &params), ZOV_OK);
+        for (int page = 0; page < 3; ++page) {
+            ZovScopedBitmap bitmap;
+            QVERIFY(ZOV::fromImage(noise(90, 60), &bitmap));
+            QCOMPARE(zovMultiPageAddBitmap(pages, &bitmap, &params), ZOV_OK);
+        }
+        QCOMPARE(zovMultiPageEnd(pages), ZOV_OK);
+        settings.inputs = QStringList(at("pages.tif"));
+        settings.allPages = true;
+        ConvertStatus status;
+        const QString log = run(status), size = formatFileSize(QFileInfo(at("pages.tif")).size());
+        QVERIFY2(log.contains("New files: 3") && log.contains("Total input file size: " + size), qPrintable(log));
     }
 
     // Originals go only when the archive is whole; until then the results stay, and the log tells where.

@@ -88,6 +88,26 @@ private slots:
         }
     }
 
+    void drawingsStaySharp()
+    {
+        const QString path = folder.filePath("half.svg");
+        QVERIFY(writeFile(
+            path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+        ProcessEntry step{ registry->findByScriptName("Resize"), {} };
+        const std::pair<const char *, QVariant> values[]
+            = { { "mode", 2 }, { "unit", 1 }, { "width", 5000 }, { "resample", 7 } };
+        for (const auto &[name, value] : values)
+            step.params.add(name, value);
+        LoadParams params;
+        ZovScopedBitmap picture;
+        QCOMPARE(ZOV::load(path, &picture, params, nullptr), int(ZOV_OK));
+        const std::optional<ProcessEntry> rest = drawInFinalSize(path, { step }, &picture);
+        QVERIFY(rest && rest->process->apply(path, &picture, rest->params, {}));
+        const QImage drawn = ZOV::toImage(&picture);
+        QCOMPARE(drawn.size(), QSize(500, 300));
+        QVERIFY(drawn.pixelColor(248, 150).alpha() == 255 && drawn.pixelColor(251, 150).alpha() == 0);
+    }
+
     void otherFirstSteps()
     {
         ProcessEntry resize{ registry->findByScriptName("Resize"), {} },

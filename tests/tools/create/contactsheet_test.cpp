@@ -9,8 +9,10 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QDoubleSpinBox>
+#include <QMenu>
 #include <QPushButton>
 #include <QScreen>
+#include <QToolButton>
 
 using namespace testing;
 
@@ -143,6 +145,33 @@ private slots:
         whenShown<DlgContactSheet>(&next, [&](DlgContactSheet *) { next.reject(); });
         runContactSheetDialog(&next, {});
         QCOMPARE(next.findChild<FontButton *>()->currentFont(), dialog.findChild<FontButton *>()->currentFont());
+        SettingsHelper("ContactSheet").settings().remove("");
+    }
+
+    void paperKeepsItsSize()
+    {
+        DlgContactSheet dialog(nullptr);
+        const auto box = [&](const char *name) { return dialog.findChild<QSpinBox *>(name); };
+        whenShown<DlgContactSheet>(&dialog, [&](DlgContactSheet *) {
+            QTimer chooser;
+            connect(&chooser, &QTimer::timeout, &dialog, [] {
+                auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+                if (!menu)
+                    return;
+                menu->setActiveAction(menu->actions()[2]); // A4
+                QTest::keyClick(menu, Qt::Key_Return);
+            });
+            chooser.start(10);
+            dialog.findChild<QToolButton *>("tbPreset")->click();
+            box("sbDPI")->setValue(30);
+            box("sbDPI")->setValue(300);
+            QCOMPARE(QSize(box("sbWInt")->value(), box("sbHInt")->value()), QSize(2490, 3510));
+            box("sbWInt")->setValue(2000);
+            box("sbDPI")->setValue(72);
+            QCOMPARE(box("sbWInt")->value(), 2000);
+            dialog.reject();
+        });
+        runContactSheetDialog(&dialog, {});
         SettingsHelper("ContactSheet").settings().remove("");
     }
 

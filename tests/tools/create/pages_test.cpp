@@ -1,4 +1,5 @@
 // Pictures become the pages of one file, and one picture becomes many.
+#include "core/appsettings.h"
 #include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
@@ -17,6 +18,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QSettings>
 #include <QSpinBox>
 
 using namespace testing;
@@ -140,6 +142,47 @@ private slots:
             dialog.runCreateMultiDialog({ path("a.png") });
             QVERIFY2(QFile::exists(path(expected)), expected);
         }
+        DlgCreateMulti dialog(nullptr);
+        whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
+            dialog.findChild<MyFolderEdit *>()->setFolder(folder->path());
+            dialog.findChild<QLineEdit *>("leFilename")->clear();
+            QTest::keyClicks(dialog.findChild<QLineEdit *>("leFilename"), "favicon.ico");
+            dialog.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
+        });
+        dialog.runCreateMultiDialog({ path("a.png") });
+        QVERIFY(QFile::exists(path("favicon.ico")));
+    }
+
+    void iconsHaveTheirLimit()
+    {
+        QVERIFY(quadrants(256, 20).save(path("a.png")) && quadrants(20, 257).save(path("b.png")));
+        QVERIFY(create({ { path("a.png") } }, path("a.ico"), "ico"));
+        QVERIFY(!create({ { path("b.png") } }, path("b.ico"), "ico"));
+    }
+
+    void onlyAChosenFolderIsRemembered()
+    {
+        const auto folderOf = [](const QString &file, const QString &chosen) {
+            QString proposed;
+            DlgCreateMulti dialog(nullptr);
+            whenShown<DlgCreateMulti>(&dialog, [&](DlgCreateMulti *) {
+                auto *edit = dialog.findChild<MyFolderEdit *>();
+                proposed = QDir::cleanPath(edit->folder());
+                if (!chosen.isEmpty())
+                    edit->setFolder(chosen);
+                dialog.reject();
+            });
+            dialog.runCreateMultiDialog({ file });
+            return proposed;
+        };
+        QSettings &settings = AppSettings::instance()->settings();
+        settings.remove("CreateMulti/folder");
+        QVERIFY(QDir(folder->path()).mkpath("1911") && QDir(folder->path()).mkpath("1912"));
+        QVERIFY(quadrants(8, 8).save(path("1911/a.png")) && quadrants(8, 8).save(path("1912/a.png")));
+        QCOMPARE(folderOf(path("1911/a.png"), {}), path("1911"));
+        QCOMPARE(folderOf(path("1912/a.png"), path("1911")), path("1912"));
+        QCOMPARE(folderOf(path("1912/a.png"), {}), path("1911"));
+        settings.remove("CreateMulti/folder");
     }
 
     void aFailureLeavesTheOldFile()

@@ -108,6 +108,10 @@ private slots:
         // Where all is transparent, so is the result.
         QCOMPARE(qAlpha(joined.pixel(30, 20)), 0);
         QVERIFY(!process.impossibleSize);
+        QVERIFY(transparent.convertToFormat(QImage::Format_Indexed8).save(clear));
+        StripProcess sprite({ clear, clear }, layoutOf(StripLayout::Horizontal), Qt::yellow);
+        sprite.startJob(nullptr);
+        QCOMPARE(qAlpha(sprite.result.toImage().pixel(30, 20)), 0);
 
         StripProcess huge({ turned, turned }, layoutOf(StripLayout::Horizontal, 2000000000), Qt::yellow);
         huge.startJob(nullptr);

@@ -112,6 +112,23 @@ class PaintEditorTest : public QObject {
 private slots:
     void initTestCase() { startImageLibrary(); }
 
+    void returnEndsTheTypingOfASize()
+    {
+        Editor editor;
+        const auto use = [&] {
+            editor.choose("tbAddRectangle");
+            editor.drag({ 10, 10 }, { 30, 30 });
+            auto *thickness = editor.dialog.findChild<QSpinBox *>("sbThickness");
+            thickness->setFocus();
+            thickness->selectAll();
+            QTest::keyClicks(thickness, "7");
+            QTest::keyClick(thickness, Qt::Key_Return);
+            QCOMPARE(thickness->value(), 7);
+            QVERIFY(editor.dialog.isVisible());
+        };
+        editor.edit(everyKindOfPicture().first().second, use, QDialogButtonBox::Ok);
+    }
+
     void everyKindOfPictureKeepsWhatIsNotPaintedOver()
     {
         for (const auto &[kind, plain] : everyKindOfPicture()) {

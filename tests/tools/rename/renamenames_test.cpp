@@ -69,6 +69,12 @@ private slots:
             toTrip);
         row("two of them with one new extension", "a.jpeg|a.jpg", "a_02.jpg|a.jpg",
             [](Options o) { o.extension = "jpg"; });
+        row("what the template can't name", "a.jpg|b.jpg", "file.jpg|file_02.jpg",
+            [](Options o) { o.nameTemplate = "{EXIF:Date Taken}"; });
+        row("or keeps its name", "a.jpg|a.jpg.json|b.jpg", "a.jpg|a.jpg.json|b.jpg",
+            [](Options o) { o.nameTemplate = "{EXIF:Date Taken}", o.keepUnnamed = true; });
+        row("the photo names what is beside it", "a.wav|a.jpg", "a.jpg-.wav|a.jpg-.jpg",
+            [](Options o) { o.nameTemplate = "{Filename With Ext}-"; });
         row("equal names in two folders", "1/a.jpg|2/a.jpg|2/A.jpg", "a.jpg|a.jpg|A.jpg", [](Options) {});
         row("who has the name keeps it", "a.jpg|x.jpg", "x_02.jpg|x.jpg", toX);
         row("a suffix without a number", "a.jpg|b.jpg", "x.jpg|x.jpg",

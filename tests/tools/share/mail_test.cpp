@@ -205,8 +205,9 @@ private slots:
         }
     }
 
-    void nothingGoesOutWithoutAServer()
+    void nothingGoesOutWithoutAServerOrMailProgram()
     {
+        QVERIFY(!platform::mailClientAvailable());
         QObject scope;
         QStringList messages;
         whileShown<QMessageBox>(&scope, [&](QMessageBox *message) {
@@ -214,12 +215,14 @@ private slots:
             message->accept();
         });
         whileShown<DlgEmail>(&scope, [&](DlgEmail *dialog) {
+            dialog->findChild<QCheckBox *>("cbUseClient")->setChecked(messages.size() == 1);
             dialog->findChild<QDialogButtonBox *>()
-                ->button(messages.isEmpty() ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)
+                ->button(messages.size() < 2 ? QDialogButtonBox::Ok : QDialogButtonBox::Cancel)
                 ->click();
         });
         QVERIFY(!DlgEmail().execAndSend({ path("a.jpg") }, "bob@example.org", true));
-        QVERIFY(messages.size() == 1 && messages.first().contains("SMTP settings"));
+        QCOMPARE(messages.size(), 2);
+        QVERIFY(messages[0].contains("No mail server") && messages[1].contains("No mail program"));
     }
 
     void mailClientGetsLastingFiles()

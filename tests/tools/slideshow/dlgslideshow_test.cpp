@@ -89,11 +89,38 @@ private slots:
         delete dialog;
     }
 
+    void keepsItsMusicWhenNoOtherIsChosen()
+    {
+        const QPointer<DlgSlideshow> dialog = open();
+        FileTypeManager::instance()->addExtensions(FileTypeManager::Audio, "flac ogg");
+        const QString song = directory.filePath("song.OGG");
+        QVERIFY(QFile::copy(photo, song));
+        QObject user;
+        QStringList filters;
+        choose(&user, "song.OGG");
+        press(dialog, "tbAudio");
+        whenShown<QFileDialog>(&user, [&](QFileDialog *files) {
+            filters = files->nameFilters();
+            files->reject();
+        });
+        press(dialog, "tbAudio");
+        QVERIFY(filters.value(0).contains("*.flac *.ogg"));
+        QCOMPARE(dialog->currentOptions().audioFile, song);
+        delete dialog;
+    }
+
     void exchangesFiles()
     {
         const QPointer<DlgSlideshow> dialog = open();
         control<QComboBox>(dialog, "cbPosition")->setCurrentIndex(7);
         QObject user;
+        QString start;
+        whenShown<QFileDialog>(&user, [&](QFileDialog *files) {
+            start = files->directory().path();
+            files->reject();
+        });
+        press(dialog, "pbSave");
+        QCOMPARE(start, directory.path());
         choose(&user, "mine");
         press(dialog, "pbSave");
         SlideshowOptions saved;

@@ -136,6 +136,12 @@ private slots:
         QVERIFY(flat.toImage().pixelColor(5, 5).lightness() > 250);
         QCOMPARE(clear.load(exported(gradient(true), "png", TrueColor)), int(ZOV_OK));
         QCOMPARE(clear.toImage().pixelColor(5, 5).alpha(), 0);
+        // A palette has room for one transparent colour.
+        for (const auto &c : { std::make_pair("gif", Colors256), std::make_pair("png", Colors8) }) {
+            const QImage logo(exported(gradient(true), c.first, c.second));
+            QCOMPARE(logo.pixelColor(5, 5).alpha(), 0);
+            QCOMPARE(logo.pixelColor(40, 5).alpha(), 255);
+        }
     }
 
     void writesTheEditedPalette()

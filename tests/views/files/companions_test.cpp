@@ -98,6 +98,19 @@ private slots:
                               << "pbSkip" << all << "a.dng=old";
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
+        // What other programs put beside a photo: a download from an online album, the edits of a second version.
+        const QString downloads = "from/a.jpg from/a.jpg.json from/a_01.jpg.xmp from/a(1).jpg from/a.jpg(1).json to/";
+        const QString first = "a.jpg=a.jpg a.jpg.json=a.jpg.json a_01.jpg.xmp=a_01.jpg.xmp";
+        const QString second = "a(1).jpg=a(1).jpg a.jpg(1).json=a.jpg(1).json";
+        QTest::newRow("rename a download")
+            << downloads << "rename a.jpg b.jpg"
+            << "" << second + " b.jpg=a.jpg b.jpg.json=a.jpg.json b_01.jpg.xmp=a_01.jpg.xmp"
+            << "";
+        QTest::newRow("rename another of its name") << downloads << "batch a(1).jpg b.jpg"
+                                                    << "" << first + " b.jpg=a(1).jpg b.jpg.json=a.jpg(1).json"
+                                                    << "";
+        QTest::newRow("move a download") << downloads << "move a.jpg"
+                                         << "" << second << first;
         // A photo doesn't leave its sidecar behind.
         for (const char *button : { "pbSkip", "pbCancel" }) {
             QTest::newRow(button) << "from/a.jpg from/a.xmp to/a.xmp"
@@ -117,6 +130,10 @@ private slots:
             QTest::addRow("skip a shot that meets %s", met) << three + ' ' + met << "move a.jpg+a.dng alone"
                                                             << "pbSkip" << all << old;
         }
+        QTest::newRow("other name for a shot that meets two raw files")
+            << three + " to/a.dng to/a.nef to/a.xmp"
+            << "copy a.jpg+a.dng alone"
+            << "pbRename b" << all << "a.dng=old a.nef=old a.xmp=old b.dng=a.dng b.jpg=a.jpg b.xmp=a.xmp";
         QTest::newRow("overwrite") << taken + " to/a.xmp"
                                    << "copy a.dng"
                                    << "pbReplace" << all << all;

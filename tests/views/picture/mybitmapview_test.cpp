@@ -64,6 +64,19 @@ class MyBitmapViewTest : public QObject {
 private slots:
     void initTestCase() { startImageLibrary(); }
 
+    void htmlColorsAreThoseOfWebPages()
+    {
+        QImage image(8, 8, QImage::Format_RGB32);
+        image.fill(QColor(120, 167, 133));
+        const Bitmap photo = Bitmap::fromImage(image);
+        const QByteArray profile = readFile(ZOV::adobeRgbProfilePath());
+        zovSetMetadataBlock(&photo.zovBitmap()->metadata, ZOV_BLOCK_ICC, profile.constData(), profile.size());
+        const QColor seen = photo.toSrgb().toImage().pixelColor(3, 3);
+        QVERIFY(qAbs(seen.red() - 120) > 5);
+        const QString info = View(photo).pixelInfo(3, 3);
+        QVERIFY2(info.contains("RGB (120,167,133)") && info.contains("HTML (" + seen.name() + ')'), qPrintable(info));
+    }
+
     void namesThePixelUnderThePointerAfterAZoom()
     {
         View view(blank(4000, 3000));

@@ -117,7 +117,7 @@ int zovFormatCanStoreBlocks(const ZOV_METADATA_BLOCK *list, int index)
         && isOneOf(index, { "gif" }))
         return 1;
     if (zovHasMetadataBlock(list, ZOV_BLOCK_EXIF) || zovHasMetadataBlock(list, ZOV_BLOCK_XMP))
-        return isOneOf(index, { "jpeg", "jpegli", "tiff", "png", "heic", "avif", "jpegxl", "psd" });
+        return zovFormatKeepsMetadata(index);
     return 1;
 }
 

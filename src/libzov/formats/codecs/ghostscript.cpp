@@ -150,6 +150,7 @@ int Ghostscript::render(double resolution, QStringList arguments, const QStringL
               << "-sstdout=%stderr"
               << "-dTextAlphaBits=4"
               << "-dGraphicsAlphaBits=4"
+              << "-dDOINTERPOLATE" // or thin lines of scans are lost
               << "-r" + QString::number(resolution, 'f', 6);
     if (ctx->params.pdfCie)
         arguments << "-dUseCIEColor";

@@ -456,24 +456,44 @@ static void putLong(std::string *bytes, size_t offset, size_t value)
         (*bytes)[offset + i] = char(value >> (24 - 8 * i));
 }
 
-// Puts the profile in the place of the colour space that the codec has named, in the box "colr" of the box "jp2h".
-static std::string headerWithProfile(std::string_view header, std::string_view profile)
+static std::string resolutionBox(int xDpi, int yDpi)
+{
+    // Dots per metre: 10000 / 254 for each dot per inch
+    std::string box("\0\0\0\x1Ares \0\0\0\x12resc\0\0\0\xFE\0\0\0\xFE\4\4", 26);
+    constexpr size_t yOffset = 16, xOffset = 20;
+    for (const auto &[offset, dpi] : { std::pair(yOffset, yDpi), { xOffset, xDpi } }) {
+        box[offset] = char(dpi >> 8);
+        box[offset + 1] = char(dpi);
+    }
+    return box;
+}
+
+// Adds to the box "jp2h" what the codec can't write. The profile takes the place of the colour space that the codec
+// has named, in the box "colr".
+static std::string completeHeader(std::string header, std::string_view profile, std::string_view resolution)
 {
     constexpr size_t lengthSize = 4, namedSpaceSize = 15;
     constexpr std::string_view usesProfile("colr\2\0\0", 7); // method, precedence, approximation
-    const size_t boxes = header.find("jp2h"), color = header.find("colr", boxes);
-    if (color == std::string_view::npos)
+    const size_t boxes = header.find("jp2h"), color = header.find("colr", boxes), before = header.size();
+    if (color == std::string::npos)
         return {};
-    std::string result(header.substr(0, color));
-    result.append(usesProfile).append(profile);
-    putLong(&result, color - lengthSize, lengthSize + usesProfile.size() + profile.size());
-    result.append(header.substr(color - lengthSize + namedSpaceSize));
     const size_t oldSize = ByteReader(header.data() + boxes - lengthSize, lengthSize).be32();
-    putLong(&result, boxes - lengthSize, oldSize + result.size() - header.size());
-    return result;
+    const size_t end = boxes - lengthSize + oldSize;
+    if (end > before)
+        return {};
+    header.insert(end, resolution);
+    if (!profile.empty()) {
+        std::string box(lengthSize, '\0');
+        box.append(usesProfile).append(profile);
+        putLong(&box, 0, box.size());
+        header.replace(color - lengthSize, namedSpaceSize, box);
+    }
+    putLong(&header, boxes - lengthSize, oldSize + header.size() - before);
+    return header;
 }
 
-static int writeWithProfile(const std::function<int(ZOV_STREAM *)> &encode, std::string_view profile, ZOV_STREAM *out)
+static int writeCompleted(const std::function<int(ZOV_STREAM *)> &encode, std::string_view profile,
+    std::string_view resolution, ZOV_STREAM *out)
 {
     constexpr size_t longestHeader = 200;
     std::vector<uint8_t> coded;
@@ -481,7 +501,7 @@ static int writeWithProfile(const std::function<int(ZOV_STREAM *)> &encode, std:
         return status;
     const std::string_view file(reinterpret_cast<const char *>(coded.data()), coded.size());
     const size_t headerSize = std::min(longestHeader, file.size());
-    const std::string header = headerWithProfile(file.substr(0, headerSize), profile);
+    const std::string header = completeHeader(std::string(file.substr(0, headerSize)), profile, resolution);
     if (header.empty())
         return ZOV_CODEC_FAILED;
     return zovWrite(header.data(), header.size(), out)
@@ -506,8 +526,11 @@ static int zovWriteJpeg2000(ZOV_SOURCE *source, ZOV_SAVE_CONTEXT *ctx)
         const bool written = encode(*opj, pixels, ctx, bare, stream);
         return written ? ZOV_OK : std::ferror(stream->file) ? ZOV_WRITE_ERROR : ZOV_CODEC_FAILED;
     };
-    const std::string_view profile = bare ? std::string_view() : ZovKeptBlocks(ctx).icc;
-    if (int status = profile.empty() ? write(out.get()) : writeWithProfile(write, profile, out.get()))
+    const bool measured = ctx->xDpi > 0 && ctx->yDpi > 0 && std::max(ctx->xDpi, ctx->yDpi) <= UINT16_MAX;
+    const std::string resolution = measured ? resolutionBox(ctx->xDpi, ctx->yDpi) : std::string();
+    const std::string_view profile = ZovKeptBlocks(ctx).icc;
+    const bool plain = bare || (profile.empty() && !measured);
+    if (int status = plain ? write(out.get()) : writeCompleted(write, profile, resolution, out.get()))
         return status;
     return zovSaveProgress(ctx, 0);
 }

@@ -3,6 +3,7 @@
 #include <vector>
 
 constexpr int directoryOffset = 6, entrySize = 16;
+constexpr int longestSide = 256; // as a byte that is 0
 
 namespace {
 
@@ -64,6 +65,9 @@ static int writeImage(ZOV_STREAM *stream, ZOV_SAVE_CONTEXT *ctx, int bitCount)
 
 static int zovIcoMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
 {
+    // Others go by the directory, and would cut a larger picture or refuse it.
+    if (ctx->width > longestSide || ctx->height > longestSide)
+        return ZOV_TYPE_NOT_WRITABLE;
     auto *writer = static_cast<IconWriter *>(handle);
     ZOV_STREAM *stream = writer->stream.get();
     const int bitCount = ctx->bitsPerPixel == 8 && ctx->colorsUsed <= 2 ? 1 : zovDibBitCountFor(ctx);
@@ -75,7 +79,7 @@ static int zovIcoMultiPageAdd(void *handle, ZOV_SAVE_CONTEXT *ctx)
         return ZOV_WRITE_ERROR;
 
     for (const int value : { ctx->width, ctx->height, bitCount < 8 ? 1 << bitCount : 0, 0 })
-        zovWriteByte(value < 256 ? value : 0, stream);
+        zovWriteByte(value < longestSide ? value : 0, stream);
     for (const int64_t value : { int64_t(1 | bitCount << 16), end - start, start })
         zovWriteLongLE(uint32_t(value), stream);
     return zovSeek(stream, end) ? ZOV_OK : ZOV_WRITE_ERROR;

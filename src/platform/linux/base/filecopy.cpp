@@ -3,18 +3,21 @@
 #include "platform/fileidentity.h"
 #include "platform/paths.h"
 
+#include <QElapsedTimer>
 #include <QFile>
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 
 using platform::FileCopy;
 
-// Small enough for Cancel to answer promptly on a memory card.
-constexpr size_t kernelBlockSize = 4 << 20;
+// Small enough for Cancel to answer promptly on a memory card. Slow shares get smaller ones.
+constexpr size_t largestKernelBlock = 4 << 20;
+constexpr int quickBlockMilliseconds = 50;
 constexpr size_t bufferSize = 256 << 10;
 
 static std::string native(const QString &path)
@@ -79,9 +82,13 @@ bool FileCopy::createTarget(const QString &path, bool mustBeDurable)
 FileCopy::Result FileCopy::copyBlock()
 {
     if (kernelCopies) {
+        QElapsedTimer timer;
+        timer.start();
         const ssize_t count = copy_file_range(source, nullptr, target.descriptor(), nullptr, kernelBlockSize, 0);
         if (count > 0) {
             copied += count;
+            if (timer.elapsed() < quickBlockMilliseconds)
+                kernelBlockSize = std::min(2 * kernelBlockSize, largestKernelBlock);
             return More;
         }
         // Plain reading and writing tells which side failed, and whether this really is the end.

@@ -139,10 +139,19 @@ QByteArray undisguised(const QByteArray &value)
     return value == disguisedLanguage ? defaultLanguage : value;
 }
 
-// The toolkit calls itself for each level, so a few KB of tags would use up the stack.
+// The toolkit calls itself for each level, so a few KB of tags would use up the stack. It also compares each name with
+// those beside it, and with a hundred thousand everybody would wait for the lock of the toolkit for minutes.
 constexpr int mostLevels = 256;
+constexpr int64_t mostComparisons = 50'000'000;
 
-bool isTooDeep(QByteArray packet)
+// Plain items of a list are told apart by their places, and files with many of them are usual.
+bool isPlainItem(std::string_view tag)
+{
+    const std::string_view name = tag.substr(0, tag.find_first_of(" \t\r\n/"));
+    return name.size() > 3 && name.substr(name.size() - 3) == ":li" && tag.find("xml:lang") == tag.npos;
+}
+
+bool isTooIntricate(QByteArray packet)
 {
     const bool bigEndian = packet.startsWith('\0') || packet.startsWith("\xFE\xFF");
     if (bigEndian || packet.startsWith("\xFF\xFE") || packet.mid(1).startsWith('\0'))
@@ -152,6 +161,9 @@ bool isTooDeep(QByteArray packet)
     static constexpr std::pair<std::string_view, std::string_view> passages[]
         = { { "<!--", "-->" }, { "<![CDATA[", "]]>" }, { "<?", "?>" } };
     int levels = 0;
+    int64_t comparisons = 0, names[mostLevels + 2] = {};
+    // The properties of all descriptions lie side by side in the end.
+    const int lastCommonLevel = 3;
     for (size_t at = 0; (at = text.find('<', at)) != text.npos;) {
         const auto passage = std::find_if(std::begin(passages), std::end(passages),
             [&](const auto &p) { return text.substr(at, p.first.size()) == p.first; });
@@ -161,16 +173,30 @@ bool isTooDeep(QByteArray packet)
                 return false;
             continue;
         }
-        const bool closes = text.substr(at, 2) == "</";
+        const size_t start = at + 1;
+        int attributes = 0;
         for (char quote = 0; ++at < text.size() && (quote || text[at] != '>');) {
-            if (text[at] == quote)
+            if (text[at] == quote) {
                 quote = 0;
-            else if (!quote && (text[at] == '"' || text[at] == '\''))
+            } else if (!quote && (text[at] == '"' || text[at] == '\'')) {
                 quote = text[at];
+                ++attributes;
+            }
         }
-        if (closes)
-            --levels;
-        else if (text[at - 1] != '/' && ++levels > mostLevels)
+        if (text.substr(start, 1) == "/") {
+            levels = std::max(levels - 1, 0);
+            continue;
+        }
+        if (!isPlainItem(text.substr(start, at - start)))
+            comparisons += names[levels]++;
+        int64_t &inside = names[levels + 1];
+        if (levels >= lastCommonLevel)
+            inside = 0;
+        for (; attributes; --attributes)
+            comparisons += inside++;
+        if (text[at - 1] != '/')
+            ++levels;
+        if (levels > mostLevels || comparisons > mostComparisons)
             return true;
     }
     return false;
@@ -179,7 +205,7 @@ bool isTooDeep(QByteArray packet)
 // The only place where the toolkit gets what a stranger wrote.
 XmpPtr parse(const QByteArray &packet)
 {
-    if (isTooDeep(packet))
+    if (isTooIntricate(packet))
         throw XmpError{ 203, QString::fromLatin1(errorText(203)) };
     Session session;
     const XmpPtr parsed = xmp_new(packet.constData(), packet.size());

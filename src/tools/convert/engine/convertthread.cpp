@@ -332,11 +332,12 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
         free(std::exchange(record.outputProfile, nullptr));
 
     result->steps = settings.actions;
-    const std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
+    std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
+    const int status = ZOV::load(path, &result->bitmap, params, &result->info);
+    if (!status && !firstStep)
+        firstStep = drawInFinalSize(path, settings.actions, &result->bitmap);
     if (firstStep)
         result->steps.first() = *firstStep;
-
-    const int status = ZOV::load(path, &result->bitmap, params, &result->info);
     if (stopped)
         return ZOV_ABORTED;
     if (status) {
@@ -561,6 +562,7 @@ void ConvertThread::reportSaved(const ConvertItem &item, const QString &path, Ma
         report["osize"] = QFileInfo(path).size();
         report["is_copied"] = kind == InputCopied;
         const QMutexLocker lock(&stateMutex);
+        report["is_next_page"] = !item.input->results.isEmpty();
         ++numbers.writtenCount;
         numbers.overwrittenCount += item.name.kind == OutputNaming::Name::Overwrites;
         if (firstFolder.isEmpty())

@@ -27,7 +27,8 @@ class ConvertThread : public QThread {
 
 public:
     // What reports tell of a file: "page" (from 1; -1 when there is one only), "width", "height",
-    // "bpp", and of a saved one "isize", "osize", "is_copied", and "pictures" when it has one of several.
+    // "bpp", and of a saved one "isize", "osize", "is_copied", "is_next_page" and "pictures" when it has one
+    // of several.
     using MapInfo = QMap<QByteArray, qint64>;
     // Besides the library's statuses.
     enum Result { CannotCopy = 6, ReadOnlyOriginal = -512, SkippedExisting = -513, OriginalStays = -514 };

@@ -1,6 +1,8 @@
 #include "tools/convert/engine/reducedload.h"
 
+#include "core/filetypemanager.h"
 #include "image/loadoptions.h"
+#include "image/strangepictures.h"
 #include "image/zovfrontend.h"
 
 #include <QSize>
@@ -22,21 +24,35 @@ static bool mayStartSmaller(const ProcessEntry &step)
         && !step.params.value("gamma_correct").toBool() && step.params.value("unit").toInt() <= Percent;
 }
 
-std::optional<ProcessEntry> requestReducedLoad(
-    const QList<ProcessEntry> &steps, const ZovFileInfo &file, LoadParams *params)
+// The size that the first step gives the picture, and the step that gives it that size from any other.
+static std::optional<std::pair<QSize, ProcessEntry>> sizeAfterFirstStep(
+    const QList<ProcessEntry> &steps, const QSize &size, const ZovFileInfo &file)
 {
-    if (steps.isEmpty() || !mayStartSmaller(steps.first()) || file.formatIndex() != zovGetFormatIndexByName("jpeg"))
+    if (steps.isEmpty() || size.isEmpty() || !mayStartSmaller(steps.first()))
         return std::nullopt;
-
     ProcessEntry step = steps.first();
-    const QSize size = uprightSize(file);
     ZOV_FILEINFO result = file.info;
     result.width = size.width();
     result.height = size.height();
     step.process->updateSize(&result, step.params);
-    if (size.isEmpty() || result.width < 1 || result.height < 1)
+    if (result.width < 1 || result.height < 1)
         return std::nullopt;
-    const double scale = 1.5 * qMax(double(result.width) / size.width(), double(result.height) / size.height());
+    const QList<QPair<const char *, QVariant>> exactly = { { "mode", 0 }, { "unit", 0 }, { "ratio", false },
+        { "orientation", false }, { "enlarge", 0 }, { "width", result.width }, { "height", result.height } };
+    for (const auto &[name, value] : exactly)
+        step.params[name] = value;
+    return std::make_pair(QSize(result.width, result.height), step);
+}
+
+std::optional<ProcessEntry> requestReducedLoad(
+    const QList<ProcessEntry> &steps, const ZovFileInfo &file, LoadParams *params)
+{
+    const QSize size = uprightSize(file);
+    const auto first = sizeAfterFirstStep(steps, size, file);
+    if (!first || file.formatIndex() != zovGetFormatIndexByName("jpeg"))
+        return std::nullopt;
+    const QSize result = first->first;
+    const double scale = 1.5 * qMax(double(result.width()) / size.width(), double(result.height()) / size.height());
     if (scale > 0.5)
         return std::nullopt;
 
@@ -44,10 +60,17 @@ std::optional<ProcessEntry> requestReducedLoad(
     params->zovParams.scaleMethod |= ZOV_SCALE_QUICK;
     params->zovParams.requestedWidth = int(std::ceil(file.info.width * scale));
     params->zovParams.requestedHeight = int(std::ceil(file.info.height * scale));
+    return first->second;
+}
 
-    const QList<QPair<const char *, QVariant>> exactly = { { "mode", 0 }, { "unit", 0 }, { "ratio", false },
-        { "orientation", false }, { "enlarge", 0 }, { "width", result.width }, { "height", result.height } };
-    for (const auto &[name, value] : exactly)
-        step.params[name] = value;
-    return step;
+std::optional<ProcessEntry> drawInFinalSize(const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
+{
+    if (!FileTypeManager::instance()->is(path, FileTypeManager::Svg))
+        return std::nullopt;
+    const auto first = sizeAfterFirstStep(steps, QSize(picture->width, picture->height), ZovFileInfo());
+    ZovScopedBitmap drawn;
+    if (!first || !ZOV::fromImage(drawSvg(path, first->first), &drawn))
+        return std::nullopt;
+    zovDeliverBitmap(&drawn, picture, nullptr);
+    return first->second;
 }

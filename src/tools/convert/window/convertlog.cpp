@@ -58,7 +58,7 @@ QString ConvertLog::savedText(const QString &path, const ConvertThread::MapInfo 
     if (info.value("is_copied"))
         return prefix + tr("copied");
     const qint64 before = info.value("isize"), after = info.value("osize");
-    totalInputSize += before;
+    totalInputSize += info.value("is_next_page") ? 0 : before;
     totalOutputSize += after;
     const QString part
         = info.value("pictures") > 1 ? ", " + tr("1 of %1 pictures").arg(info.value("pictures")) : QString();

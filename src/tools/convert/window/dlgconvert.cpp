@@ -15,7 +15,7 @@
 #include "tools/convert/window/hotfolders.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 #include <QBuffer>
 #include <QDesktopServices>
@@ -184,16 +184,17 @@ void DlgConvert::restoreActions()
 
 static QStringList withoutFolders(const QStringList &paths)
 {
-    QStringList files;
-    runLongWork(DlgConvert::tr("Reading the folders..."), [&](LongWork &work) {
+    const auto read = [paths](LongWork &work) {
+        QStringList files;
         for (const QString &path : paths) {
             if (QFileInfo(path).isDir())
                 files += imageFilesInFolder(path, true, [&] { return work.stop.load(); });
             else
                 files.append(path);
         }
-    });
-    return files;
+        return files;
+    };
+    return askDiskForMany(DlgConvert::tr("Reading the folders..."), read).value_or(QStringList());
 }
 
 void DlgConvert::addFiles(const QStringList &paths, const QString &scriptPath)

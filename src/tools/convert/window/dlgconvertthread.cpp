@@ -2,6 +2,7 @@
 
 #include "core/jobsettings.h"
 #include "core/pathparts.h"
+#include "tools/convert/engine/reducedload.h"
 
 #include <QMutex>
 #include <QThreadPool>
@@ -127,7 +128,10 @@ void DlgConvertThread::Worker::serve(const Job &job)
     if (!job.steps.isEmpty())
         result.detach();
     const ConvertTarget target = { 0, fileNameOfPath(job.path) };
-    for (const ProcessEntry &step : job.steps) {
+    QList<ProcessEntry> steps = job.steps;
+    if (const auto first = drawInFinalSize(job.path, steps, result.zovBitmap()))
+        steps.first() = *first;
+    for (const ProcessEntry &step : qAsConst(steps)) {
         if (abortRequested)
             return;
         step.process->apply(job.path, result.zovBitmap(), step.params, target);

@@ -69,7 +69,8 @@ void DlgEditGps::updateButtons()
 
 bool DlgEditGps::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection files
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {
@@ -105,8 +106,7 @@ void DlgEditGps::updateCurrent()
 }
 
 // Programs that find a position in XMP don't look for it in EXIF. ExifTool has just written that one.
-static void repeatPositionInXmp(
-    const QString &path, double latitude, double longitude, double altitude, bool keepDate)
+static void repeatPositionInXmp(const QString &path, double latitude, double longitude, double altitude, bool keepDate)
 {
     const XmpMetadata xmp(readEmbeddedMetadata(path).blocks);
     if (xmp.value("exif.GPSLatitude").isEmpty())
