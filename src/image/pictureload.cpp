@@ -1,5 +1,6 @@
 #include "image/pictureload.h"
 
+#include "image/display/displaycolor.h"
 #include "image/zovfileinfo.h"
 #include "libzov/core/pixellayout.h"
 
@@ -75,4 +76,15 @@ void takeProfileOf(const ZOV_BITMAP &host, ZOV_BITMAP *guest)
         && !(file.open() && file.write((const char *)profile->data, profile->size) == profile->size && file.flush()))
         return;
     zovConvertIcc(guest, nullptr, QFile::encodeName(file.fileName()).constData(), 0, 0, 0);
+}
+
+QColor inProfileOf(const ZOV_BITMAP &host, const QColor &color)
+{
+    const ColorTransform transform = color.isValid() ? createPaintTransform(host.metadata) : nullptr;
+    if (!transform)
+        return color;
+    QRgb pixel = color.rgba();
+    applyDisplayTransform(transform, &pixel, 1);
+    deleteDisplayTransform(transform);
+    return QColor::fromRgba(pixel);
 }

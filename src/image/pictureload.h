@@ -3,6 +3,7 @@
 
 #include "image/loadparams.h"
 
+#include <QColor>
 #include <QSize>
 
 enum class LoadColors { OfTheFile, Srgb };
@@ -22,3 +23,5 @@ int hardenTransparency(ZOV_BITMAP *image);
 // For a picture that is put onto another: gives it the host's colour profile, and pixels that look as before in it.
 // Without a profile, either counts as sRGB.
 void takeProfileOf(const ZOV_BITMAP &host, ZOV_BITMAP *guest);
+// The same for a colour that the user chose to paint with. One that is searched for among the pixels stays as it is.
+QColor inProfileOf(const ZOV_BITMAP &host, const QColor &color);

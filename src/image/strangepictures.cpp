@@ -81,9 +81,14 @@ QByteArray readSvg(const QString &path)
 
 QImage drawSvg(const QString &path, QSize size, const QBrush &ground)
 {
+    return drawReadSvg(readSvg(path), size, ground);
+}
+
+QImage drawReadSvg(const QByteArray &drawing, QSize size, const QBrush &ground)
+{
     // The size is the file's claim, and a painter addresses no more than this.
     const int longestSide = 32767;
-    QSvgRenderer renderer(readSvg(path));
+    QSvgRenderer renderer(drawing);
     if (renderer.defaultSize().isEmpty())
         return {};
     if (size.isEmpty())

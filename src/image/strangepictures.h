@@ -9,6 +9,8 @@
 QByteArray readSvg(const QString &path);
 // As sharp in any size; without one, in its own. Null when it is damaged or too large.
 QImage drawSvg(const QString &path, QSize size = {}, const QBrush &ground = {});
+// The same for what readSvg() has answered.
+QImage drawReadSvg(const QByteArray &drawing, QSize size = {}, const QBrush &ground = {});
 
 // Whether Qt lays out a web page within seconds.
 bool isSimplePage(const QString &page);

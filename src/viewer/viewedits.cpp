@@ -2,9 +2,10 @@
 
 #include "core/appsettings.h"
 #include "core/filedialogs.h"
+#include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
-#include "image/pictureload.h"
+#include "image/strangepictures.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "tools/adjust/dlgpalette.h"
@@ -329,10 +330,13 @@ void ViewEdits::addWatermark()
         return;
     lastFolder = PathParts(file).folder;
     Bitmap watermark;
-    if (watermark.load(file) != ZOV_OK || !canOpenTool())
+    if (watermark.load(file) != ZOV_OK || !alive)
         return;
-    takeProfileOf(*window->bitmapView()->bitmap().zovBitmap(), watermark.zovBitmap());
-    openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
+    QByteArray drawing;
+    if (FileTypeManager::instance()->is(file, FileTypeManager::Svg))
+        drawing = askDisk([file] { return readSvg(file); }).value_or(QByteArray());
+    if (alive && canOpenTool())
+        openTool(new ViewWatermarkAction(watermark, drawing, window->view(), &stack));
 }
 
 void ViewEdits::cancelTool()

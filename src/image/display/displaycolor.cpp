@@ -47,12 +47,12 @@ ColorTransform createDisplayTransform(const Bitmap &bitmap)
         options.ICCBPC ? cmsFLAGS_BLACKPOINTCOMPENSATION : 0);
 }
 
-ColorTransform createPaintTransform(const Bitmap &bitmap)
+ColorTransform createPaintTransform(const ZOV_METADATA_BLOCK *metadata)
 {
-    if (!(bitmap.type() & ZOV_TRUE_COLOR) || !zovFindIccBlock(bitmap.metadata()))
+    if (!zovFindIccBlock(metadata))
         return nullptr;
     const ProfilePointer input(openProfile(QString()), cmsCloseProfile);
-    const ProfilePointer output(zovOpenIccProfileFromBlocks(bitmap.metadata()), cmsCloseProfile);
+    const ProfilePointer output(zovOpenIccProfileFromBlocks(metadata), cmsCloseProfile);
     // Scanners' profiles lead one way only.
     return input && output && cmsGetColorSpace(output.get()) == cmsSigRgbData
         ? cmsCreateTransform(input.get(), layout, output.get(), layout, INTENT_PERCEPTUAL, 0)

@@ -7,14 +7,16 @@
 #include <array>
 
 class Bitmap;
+struct ZOV_METADATA_BLOCK;
 
 // A Little CMS transform from 8-bit BGRA to 8-bit BGRA, or null.
 using ColorTransform = void *;
 
 // Null when the image, or the settings, ask for none.
 ColorTransform createDisplayTransform(const Bitmap &bitmap);
-// From sRGB to the image's own profile, for what is painted into it. Null when it has none.
-ColorTransform createPaintTransform(const Bitmap &bitmap);
+// From sRGB to the profile of an image with these metadata, for what is painted into it. Null when it has none, or one
+// of greys or inks.
+ColorTransform createPaintTransform(const ZOV_METADATA_BLOCK *metadata);
 void deleteDisplayTransform(ColorTransform transform);
 // In place; alpha stays.
 void applyDisplayTransform(ColorTransform transform, QRgb *pixels, int count);

@@ -3,6 +3,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "tools/actions/positions.h"
 #include "tools/actions/sizepanel.h"
 #include "views/edit/bitmapprocesses.h"
@@ -280,7 +281,7 @@ int ProcessConvertCanvasResize::run(ZOV_BITMAP *image, const ZOV_RECT *, const P
     if (params.value("colorFlag").toBool()) {
         cornerColor(image, params.integer("colorAt"), color);
     } else {
-        params.rgbaValue(color, "color");
+        paintColor(image, params, "color", color);
         color[3] = uchar(params.integer("alpha"));
     }
     const QSize size = newSize({ image->width, image->height }, image->xDpi, params);
@@ -321,7 +322,7 @@ public:
 static int padToAspect(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     const double ratio = params.real("ratio");
     if (!(ratio > 0))
         return ZOV_BAD_ARGUMENT;

@@ -4,6 +4,7 @@
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
 
@@ -121,7 +122,7 @@ static int saturateRanges(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPara
 static int mixToGrey(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     return zovBlackWhite(image, nullptr, nullptr, params.integer("red"), params.integer("green"),
         params.integer("blue"), params.flag("colorize") ? params.integer("saturation") : 0, color);
 }

@@ -6,6 +6,7 @@
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/dlgconvertcolors.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "tools/actions/simplepanels.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/formbinder.h"
@@ -176,7 +177,7 @@ static int changeDepth(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams 
         return zovAddAlpha(image, nullptr, params.integer("alpha"));
     // Colour maps have a transparent colour; with the others, the colours below transparent pixels would show.
     if (isTransparent && (mode == ZOV_TO_RGB || mode <= ZOV_TO_256_GREYS)) {
-        const QColor chosen = mode == ZOV_TO_RGB ? toColor(params.required("back_color")) : QColor();
+        const QColor chosen = mode == ZOV_TO_RGB ? paintColor(image, params, "back_color") : QColor();
         const QColor color = chosen.isValid() ? chosen : QColor(Qt::white);
         const uchar rgb[4] = { uchar(color.red()), uchar(color.green()), uchar(color.blue()), 0 };
         if (int status = zovFlattenAlpha(image, nullptr, rgb))
@@ -280,7 +281,7 @@ static int replaceColor(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams
 {
     uchar from[4], to[4];
     params.rgbaValue(from, "src_color");
-    params.rgbaValue(to, "dst_color");
+    paintColor(image, params, "dst_color", to);
     return zovReplaceColor(image, from, to, params.integer("tolerance"));
 }
 

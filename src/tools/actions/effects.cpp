@@ -2,6 +2,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "tools/actions/simplepanels.h"
 #include "widgets/colors/mycolorbutton.h"
 
@@ -210,7 +211,7 @@ static int bloom(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &param
 static int vignette(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     return zovVignette(image, nullptr, params.real("power"), params.real("radius"), params.integer("xoffset"),
         params.integer("yoffset"), color);
 }

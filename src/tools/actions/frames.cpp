@@ -181,7 +181,7 @@ struct BorderFrame {
 };
 
 struct BorderShadow {
-    explicit BorderShadow(const ProcessParams &params)
+    BorderShadow(const ZOV_BITMAP *image, const ProcessParams &params)
     {
         radius = params.value("shadow_radius").toInt();
         if (radius < 1)
@@ -191,7 +191,7 @@ struct BorderShadow {
         // Towards the named side.
         if (direction >= 0 && direction <= 8)
             shift = QPoint(direction % 3 - 1, direction / 3 - 1) * depth;
-        color = toColor(params.required("shadow_color"));
+        color = paintColor(image, params, "shadow_color");
     }
 
     int radius;
@@ -239,10 +239,10 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessPa
     int space = 0;
     for (int i = 0; i < 3; ++i) {
         frames[i] = { params.integer(frameName(i + 1, "width")), params.integer(frameName(i + 1, "radius")),
-            toColor(params.required(frameName(i + 1, "color"))) };
+            paintColor(image, params, frameName(i + 1, "color")) };
         space += frames[i].space();
     }
-    const BorderShadow shadow(params);
+    const BorderShadow shadow(image, params);
     // A part of a picture can't grow.
     const bool enlarge = params.flag("enlarge") && !region;
     const QPoint outside(shadow.margin + std::abs(shadow.shift.x()), shadow.margin + std::abs(shadow.shift.y()));
@@ -256,7 +256,7 @@ static int drawBorder(ZOV_BITMAP *image, const ZOV_RECT *region, const ProcessPa
     if (!fitsImage(&canvas))
         return ZOV_TYPE_NOT_SUPPORTED;
     zovCopyBitmapProperties(&canvas, image);
-    sharedImage(&canvas).fill(toColor(params.required("back_color")));
+    sharedImage(&canvas).fill(paintColor(image, params, "back_color"));
     const QRect outer(outside, size - 2 * QSize(outside.x(), outside.y()));
     const bool smooth = params.flag("antialias");
     if (shadow.radius >= 1) {
@@ -343,7 +343,7 @@ static int drawInnerFrame(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessPara
     if (int status = makePaintable(image))
         return status;
     const double offset = params.integer("offset"), width = params.integer("width");
-    const QColor color = toColor(params.required("color")), fillColor = toColor(params.required("fill_color"));
+    const QColor color = paintColor(image, params, "color"), fillColor = paintColor(image, params, "fill_color");
     const QRectF all(0, 0, image->width, image->height), inner = all.adjusted(offset, offset, -offset, -offset);
     paintOn(image, [&](QPainter &painter) {
         QPainterPath band;
@@ -404,7 +404,7 @@ static const TableAction::Row rows[] = {
     { ProcessBase::Frame, QT_TRANSLATE_NOOP("Convert", "Border 3D"), nullptr, newPanel<DlgConvert3DBorder>,
         [](ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) {
             uchar color[4];
-            params.rgbaValue(color, "color");
+            paintColor(image, params, "color", color);
             return zovBorder3D(image, nullptr, nullptr, color, params.integer("size"));
         },
         [](const ProcessParams &params) {

@@ -6,6 +6,7 @@
 #include "tools/actions/corners.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "tools/actions/positions.h"
 #include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
@@ -210,7 +211,7 @@ static int zealousCrop(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams 
 static int shift(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     color[3] = 255;
     return offsetWithRegions(
         image, nullptr, { params.integer("horz"), -params.integer("vert") }, color, params.integer("method"));
@@ -227,7 +228,7 @@ static int makeSymmetric(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParam
 static int deskew(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     const QSize before(image->width, image->height);
     if (int status = zovAutoDeskew(image, nullptr, 0.4, params.flag("smooth"), color))
         return status;

@@ -5,6 +5,7 @@
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
+#include "tools/actions/paintable.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/themedmenu.h"
 
@@ -159,7 +160,7 @@ void DlgConvertMask::updatePreview()
 static int applyMask(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params)
 {
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     ZovScopedBitmap mask;
     if (int status = ZOV::loadDefault(params.text("filename"), &mask, nullptr))
         return status;

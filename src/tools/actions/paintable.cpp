@@ -1,5 +1,7 @@
 #include "tools/actions/paintable.h"
 
+#include "core/processparams.h"
+#include "image/pictureload.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -25,6 +27,18 @@ int makePaintable(ZOV_BITMAP *bitmap)
 bool fitsImage(const ZOV_BITMAP *bitmap)
 {
     return qint64(bitmap->bytesPerLine) * bitmap->height <= INT_MAX;
+}
+
+QColor paintColor(const ZOV_BITMAP *bitmap, const ProcessParams &params, const QString &name)
+{
+    return inProfileOf(*bitmap, toColor(params.required(name)));
+}
+
+void paintColor(const ZOV_BITMAP *bitmap, const ProcessParams &params, const QString &name, uchar *rgba)
+{
+    ProcessParams painted;
+    painted.add(name, paintColor(bitmap, params, name));
+    painted.rgbaValue(rgba, name);
 }
 
 QImage sharedImage(ZOV_BITMAP *bitmap)

@@ -6,6 +6,7 @@
 #include "tools/actions/corners.h"
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/libraryaction.h"
+#include "tools/actions/paintable.h"
 #include "views/edit/bitmapprocesses.h"
 #include "widgets/colors/mycolorbutton.h"
 #include "widgets/fields/decimalspinbox.h"
@@ -142,7 +143,7 @@ static int rotate(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &para
     }
 
     uchar color[4];
-    params.rgbaValue(color, "color");
+    paintColor(image, params, "color", color);
     const double angle = params.real("angle");
     if (int status = params.flag("smooth") ? zovRotateAngle(image, nullptr, angle, color)
                                            : zovRotate(image, nullptr, int(angle), color))

@@ -1,5 +1,6 @@
 // The action that writes a text into the picture.
 #include "image/blurimage.h"
+#include "image/pictureload.h"
 #include "libzov/core/zov.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
@@ -448,7 +449,7 @@ public:
     bool apply(const QString &sourcePath, ZOV_BITMAP *image, const ProcessParams &params,
         const ConvertTarget &target) const override
     {
-        const TextParams text(params);
+        TextParams text(params);
         if (text.text.isEmpty())
             return true;
         const QString expanded = textForPicture(text.text, sourcePath, image, target);
@@ -456,6 +457,9 @@ public:
             return true;
         if (makePaintable(image) != 0)
             return false;
+        for (QColor *color :
+            { &text.textColor, &text.borderColor, &text.fillColor, &text.outlineColor, &text.shadowColor })
+            *color = inProfileOf(*image, *color);
         const QSize size(image->width, image->height);
         paintOn(image, [&](QPainter &painter) { TextPainter(painter, size, text, expanded).draw(); });
         return true;

@@ -1,6 +1,8 @@
 // The action that lays another picture over the picture.
 #include "core/appsettings.h"
+#include "core/filetypemanager.h"
 #include "image/pictureload.h"
+#include "image/strangepictures.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -118,20 +120,31 @@ protected:
     int run(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) const override;
 };
 
+static int resizeWatermark(ZOV_BITMAP *watermark, const QSize &size, const ProcessParams &params)
+{
+    // A logo that was drawn for a letterhead would be blurred on a photo.
+    const QString path = params.text("filename");
+    ZovScopedBitmap drawn;
+    if (FileTypeManager::instance()->is(path, FileTypeManager::Svg) && ZOV::fromImage(drawSvg(path, size), &drawn)) {
+        zovDeliverBitmap(&drawn, watermark, nullptr);
+        return 0;
+    }
+    return zovResize(watermark, nullptr, size.width(), size.height(), ZOV_RESIZE_LANCZOS);
+}
+
 static int fitWatermark(ZOV_BITMAP *watermark, const ZOV_BITMAP *image, const ProcessParams &params)
 {
-    const int size = params.integer("size");
+    const int size = params.integer("size"), width = image->width, height = image->height;
     if (size == Stretched)
-        return zovResize(watermark, nullptr, image->width, image->height, ZOV_RESIZE_LANCZOS);
+        return resizeWatermark(watermark, { width, height }, params);
     if (size != Proportional)
         return 0;
-    const int width = image->width, height = image->height;
     const int sides[] = { std::max(width, height), std::min(width, height), width, height };
     const int side = params.integer("perc_mode");
     const qint64 newWidth = qint64(params.integer("perc")) * sides[side >= 0 && side < 4 ? side : 0] / 100;
     const qint64 newHeight = newWidth * watermark->height / watermark->width;
-    return zovResize(watermark, nullptr, int(std::max<qint64>(1, newWidth)), int(qBound<qint64>(1, newHeight, INT_MAX)),
-        ZOV_RESIZE_LANCZOS);
+    return resizeWatermark(
+        watermark, { int(std::max<qint64>(1, newWidth)), int(qBound<qint64>(1, newHeight, INT_MAX)) }, params);
 }
 
 int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const ProcessParams &params) const
@@ -139,9 +152,9 @@ int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const Proc
     ZovScopedBitmap watermark;
     if (int status = ZOV::loadDefault(params.text("filename"), &watermark, nullptr))
         return status;
-    takeProfileOf(*image, &watermark);
     if (int status = fitWatermark(&watermark, image, params))
         return status;
+    takeProfileOf(*image, &watermark);
     const bool useAlpha = !params.flag("no_alpha");
     const int opacity = qBound(0, params.integer("opacity"), 100) * 255 / 100;
     const auto blendAt

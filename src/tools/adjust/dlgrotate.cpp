@@ -2,6 +2,7 @@
 
 #include "core/icons.h"
 #include "core/settingshelper.h"
+#include "image/pictureload.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/corners.h"
 #include "ui_dlgrotate.h"
@@ -15,8 +16,9 @@ int BitmapProcessRotate::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_R
 {
     // Between black and white there is nothing to smooth with.
     const bool canSmooth = source->bitsPerComponent != 1;
-    const uint8_t background[4] = { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()),
-        uint8_t(smooth && canSmooth ? color.alpha() : 0) };
+    const QColor fill = inProfileOf(*source, color);
+    const uint8_t background[4] = { uint8_t(fill.red()), uint8_t(fill.green()), uint8_t(fill.blue()),
+        uint8_t(smooth && canSmooth ? fill.alpha() : 0) };
     const int status = smooth && canSmooth ? zovRotateAngle(source, target, angle, background)
                                            : zovRotateAngleSimple(source, target, angle, background);
     if (status)

@@ -1,5 +1,6 @@
 #include "tools/adjust/sizeprocesses.h"
 
+#include "image/pictureload.h"
 #include "libzov/ops/zovops.h"
 #include "views/edit/bitmapprocesses.h"
 
@@ -36,10 +37,13 @@ Bitmap &BitmapProcessResize::process(Bitmap &result, const Bitmap &source, const
 
 Bitmap &BitmapProcessCanvasResize::process(Bitmap &result, const Bitmap &source, const QRect &)
 {
+    if (source.isNull())
+        return result = Bitmap();
+    const QColor ground = inProfileOf(*source.zovBitmap(), color);
     const uint8_t fill[4]
-        = { uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha()) };
+        = { uint8_t(ground.red()), uint8_t(ground.green()), uint8_t(ground.blue()), uint8_t(ground.alpha()) };
     ZovScopedBitmap target;
-    if (source.isNull() || resizeCanvasWithRegions(source.zovBitmap(), &target, { width, height }, fill, position))
+    if (resizeCanvasWithRegions(source.zovBitmap(), &target, { width, height }, fill, position))
         return result = Bitmap();
     result = Bitmap(&target);
     if (resolution > 0)

@@ -61,7 +61,7 @@ Bitmap paintedPicture(const Bitmap &picture, const QList<PaintItem *> &items, qr
     if (picture.type() & (ZOV_GREY | ZOV_CMYK))
         zovRemoveMetadataBlocks(&result.metadata, ZOV_BLOCK_ICC);
 
-    const ColorTransform transform = createPaintTransform(picture);
+    const ColorTransform transform = createPaintTransform(result.metadata);
     paintOn(&result, [&](QPainter &painter) {
         if (transform)
             paintConverted(painter, items, pixelRatio, transform);

@@ -1,5 +1,6 @@
 #include "viewer/tools/viewtextaction.h"
 
+#include "image/pictureload.h"
 #include "viewer/tools/textobject.h"
 #include "viewer/tools/toolprocesses.h"
 #include "views/picture/firstsize.h"
@@ -228,6 +229,11 @@ void ViewTextAction::settle()
 
 void ViewTextAction::onApply()
 {
+    const Bitmap shown = view->bitmap();
+    if (!shown.isNull()) {
+        for (QColor *color : { &textObject->textColor, &textObject->borderColor, &textObject->fillColor })
+            *color = inProfileOf(*shown.zovBitmap(), *color);
+    }
     BitmapProcessObject process(textObject);
     finish(process);
 }

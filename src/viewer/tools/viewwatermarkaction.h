@@ -11,7 +11,9 @@ class ViewWatermarkAction : public ViewAction {
     Q_OBJECT
 
 public:
-    ViewWatermarkAction(const Bitmap &watermark, MyView *host, BitmapUndoStack *undoStack, QWidget *parent = nullptr);
+    // `drawing` is what readSvg() answers for a watermark from such a file.
+    ViewWatermarkAction(Bitmap &watermark, const QByteArray &drawing, MyView *host, BitmapUndoStack *undoStack,
+        QWidget *parent = nullptr);
     ~ViewWatermarkAction() override;
 
     void settle() override { onApply(); }

@@ -2,9 +2,10 @@
 
 #include <QPainter>
 
-WatermarkObject::WatermarkObject(const QImage &image, QObject *parent)
+WatermarkObject::WatermarkObject(const QImage &image, QObject *parent, Draw draw)
     : BitmapObject(parent)
     , image(image)
+    , draw(std::move(draw))
 {
 }
 
@@ -39,11 +40,16 @@ void WatermarkObject::resizeBy(int dx, int dy)
 void WatermarkObject::paint(QPainter *painter)
 {
     // The painter's own smoothing skips pixels when it reduces by much, which breaks up thin lines.
-    const QSize onDevice = painter->deviceTransform().mapRect(QRectF(area)).size().toSize();
-    const bool reduces = !onDevice.isEmpty() && onDevice.width() < image.width();
-    if (reduces && reduced.size() != onDevice)
-        reduced = image.scaled(onDevice, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QSize size = painter->deviceTransform().mapRect(QRectF(area)).size().toSize();
+    if (draw) // a view that is zoomed in shows the pixels that the photo will get
+        size = size.boundedTo(area.size());
+    const bool fits = !size.isEmpty() && (draw ? size != image.size() : size.width() < image.width());
+    if (fits && fitted.size() != size) {
+        fitted = draw ? draw(size) : QImage();
+        if (fitted.isNull())
+            fitted = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
     painter->setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
     painter->setOpacity(opacity / 100.0);
-    painter->drawImage(area, reduces ? reduced : image);
+    painter->drawImage(area, fits ? fitted : image);
 }

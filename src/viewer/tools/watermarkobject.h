@@ -5,9 +5,15 @@
 
 #include <QImage>
 
+#include <functional>
+
 class WatermarkObject : public BitmapObject {
 public:
-    explicit WatermarkObject(const QImage &image, QObject *parent = nullptr);
+    // Answers the picture in another size, or null.
+    using Draw = std::function<QImage(const QSize &size)>;
+
+    // What can be drawn anew stays sharp in any size.
+    explicit WatermarkObject(const QImage &image, QObject *parent = nullptr, Draw draw = {});
 
     void placeInImage(int width, int height) override;
     void paint(QPainter *painter) override;
@@ -23,6 +29,7 @@ private:
     QSize sizeForHeight(int height) const;
 
     QImage image;
-    QImage reduced; // the last size it was painted at
+    const Draw draw;
+    QImage fitted; // the last size it was painted at
     QRect area;
 };

@@ -1,5 +1,6 @@
 #include "views/edit/bitmapprocesses.h"
 
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 
 #include <QTransform>
@@ -28,7 +29,7 @@ int ZovBitmapProcess::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT
 
 int BitmapProcessCut::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)
 {
-    return zovFillRect(source, target, area, colorBytes(color, 0).data());
+    return zovFillRect(source, target, area, colorBytes(inProfileOf(*source, color), 0).data());
 }
 
 int BitmapProcessPaste::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
@@ -101,7 +102,7 @@ int BitmapProcessAutoCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV
 
 int BitmapProcessOffset::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    return offsetWithRegions(source, target, { horz, -vert }, colorBytes(color).data(), method);
+    return offsetWithRegions(source, target, { horz, -vert }, colorBytes(inProfileOf(*source, color)).data(), method);
 }
 
 int BitmapProcessOldCamera::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
@@ -116,7 +117,7 @@ int BitmapProcessShadowHighlight::run(ZOV_BITMAP *source, ZOV_BITMAP *target, co
 
 int BitmapProcessVignetting::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
-    return zovVignette(source, target, power, radius, xoffset, yoffset, colorBytes(color).data());
+    return zovVignette(source, target, power, radius, xoffset, yoffset, colorBytes(inProfileOf(*source, color)).data());
 }
 
 int BitmapProcessWhiteBalance::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *area)

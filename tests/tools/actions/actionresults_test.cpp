@@ -1,6 +1,8 @@
 #include "image/bitmap.h"
+#include "image/zovfrontend.h"
 #include "items/operations/iptcwriter.h"
 #include "metadata/xmp/xmpmetadata.h"
+#include "tests/image/testimages.h"
 #include "tests/support/imagelibrary.h"
 #include "tests/support/testing.h"
 #include "tests/tools/actions/actionsettings.h"
@@ -25,6 +27,8 @@ private slots:
     void namedRegionsFollowThePixels();
     void colors_data();
     void colors();
+    void paintedColorsAreThoseThatWereChosen();
+    void drawnWatermarksAreSharp();
     void refusedPicturesStayAsTheyAre();
     void panoramasLoseNothing();
     void turnedTextsStayWhole();
@@ -253,6 +257,48 @@ void ActionResultsTest::colors()
     Bitmap bitmap(8, 8, ZOV_RGB, 0, before);
     QVERIFY(apply(process, bitmap, settingsOf(process, settings)));
     QCOMPARE(bitmap.toImage().pixelColor(0, 0).name(), after.name());
+}
+
+void ActionResultsTest::paintedColorsAreThoseThatWereChosen()
+{
+    const QByteArray profile = readFile(ZOV::adobeRgbProfilePath());
+    QVERIFY(!profile.isEmpty());
+    const std::pair<const char *, const char *> cases[] = {
+        { "Canvas resize", "width=60 height=60 position=8 color=%1" },
+        { "Aspect Pad", "ratio=3 color=%1" },
+        { "Rotate", "angle=45 smooth=true color=%1" },
+        { "Offset", "horz=10 vert=-10 method=0 color=%1" },
+        { "Border", "shadow_radius=0 frame1_width=-1 frame2_width=-1 frame3_width=9 frame3_color=%1 back_color=%1" },
+        { "Inner Frame", "width=6 color=%1" },
+        { "Text", "text=. useFill=true fillWidth=true fillColor=%1 fillOpacity=100 fontSize=30" },
+        { "Replace color", "src_color=#000000 dst_color=%1" },
+    };
+    for (const QColor &chosen : { QColor(200, 60, 40), QColor(Qt::white) }) {
+        for (const auto &[action, settings] : cases) {
+            const ProcessBase *process = find(action);
+            Bitmap bitmap(40, 40, ZOV_RGB, 0, Qt::black);
+            zovSetMetadataBlock(
+                &bitmap.zovBitmap()->metadata, ZOV_BLOCK_ICC, profile.constData(), size_t(profile.size()));
+            QVERIFY(apply(process, bitmap, settingsOf(process, QString(settings).arg(chosen.name()))));
+            const QColor stored = bitmap.toImage().pixelColor(3, 3), shown = bitmap.toSrgb().toImage().pixelColor(3, 3);
+            QVERIFY2(isNear(shown.rgb(), chosen.rgb(), 3), qPrintable(action + (' ' + shown.name())));
+            QCOMPARE(stored == chosen, chosen == Qt::white);
+        }
+    }
+}
+
+void ActionResultsTest::drawnWatermarksAreSharp()
+{
+    QTemporaryDir folder;
+    const QString path = folder.filePath("half.svg");
+    QVERIFY(writeFile(
+        path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+    for (const char *size : { "size=2", "size=3 perc=100" }) {
+        Bitmap bitmap(500, 300, ZOV_RGB, 0, Qt::white);
+        QVERIFY(apply(find("Watermark"), bitmap, settingsOf(find("Watermark"), QString(size) + " filename=" + path)));
+        QCOMPARE(bitmap.toImage().pixelColor(248, 150), QColor(Qt::black));
+        QCOMPARE(bitmap.toImage().pixelColor(251, 150), QColor(Qt::white));
+    }
 }
 
 void ActionResultsTest::refusedPicturesStayAsTheyAre()

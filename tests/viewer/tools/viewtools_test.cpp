@@ -1,3 +1,4 @@
+#include "image/zovfrontend.h"
 #include "tests/tools/namedregion.h"
 #include "tests/viewer/viewerfixture.h"
 #include "viewer/tools/toolprocesses.h"
@@ -6,6 +7,7 @@
 #include "viewer/viewedits.h"
 #include "views/edit/cropsize.h"
 #include "views/edit/dlggrid.h"
+#include "widgets/colors/mycolorbutton.h"
 
 using namespace testing;
 
@@ -134,6 +136,19 @@ private slots:
         QCOMPARE(typed({ Qt::Key_Backspace, Qt::Key_S, Qt::Key_X, Qt::Key_Delete, Qt::Key_Backspace }), letter);
     }
 
+    void textHasTheChosenColorWhateverTheProfile()
+    {
+        ToolFixture f("cmd_text");
+        const QByteArray profile = readFile(ZOV::adobeRgbProfilePath());
+        zovSetMetadataBlock(
+            &f.view()->bitmap().zovBitmap()->metadata, ZOV_BLOCK_ICC, profile.constData(), size_t(profile.size()));
+        const QColor brand(200, 60, 40);
+        for (MyColorButton *button : f.tool()->findChildren<MyColorButton *>())
+            button->setCurrentColor(brand);
+        f.press("Apply");
+        QVERIFY(isNear(f.view()->bitmap().toSrgb().toImage().pixel(200, 100), brand.rgb(), 3));
+    }
+
     void typedTextIsSavedUnapplied()
     {
         ToolFixture f("cmd_text");
@@ -163,6 +178,27 @@ private slots:
             mark.resizeBy(c.dx, c.dy);
             QCOMPARE(mark.rect(), c.area);
         }
+    }
+
+    void drawnWatermarkIsSharpInAnySize()
+    {
+        ToolFixture f("cmd_text");
+        f.press("Cancel");
+        const QString path = f.path("half.svg");
+        QVERIFY(writeFile(
+            path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+        f.user.answers << path;
+        f.window->edits()->addWatermark();
+        QVERIFY(f.tool());
+        for (QObject *child : f.tool()->children()) {
+            if (auto *mark = dynamic_cast<WatermarkObject *>(child)) {
+                mark->moveTo({ 50, 10 });
+                mark->resizeBy(300, 0);
+            }
+        }
+        f.press("Apply");
+        QCOMPARE(f.shown().pixel(198, 80), qRgb(0, 0, 0));
+        QCOMPARE(f.shown().pixel(202, 80), quadrants(400, 200).pixel(202, 80));
     }
 
     void paintingKeepsAlphaAndResolution()
