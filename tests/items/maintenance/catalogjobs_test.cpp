@@ -16,7 +16,7 @@
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -207,17 +207,14 @@ private slots:
         f.db->setRatingById(id, 1);
         for (bool import : { false, true }) {
             MyThumbSettings::instance()->metadataOptions.importKeywords = import;
-            MyUpdateDatabaseProcess reading({ known });
-            run(reading);
+            const auto others = askDiskForMany({}, MyUpdateDatabaseProcess({ known }));
             QCOMPARE(f.db->getImagesTagLabels({ id }), import ? QStringList("Paris") : QStringList());
-            QCOMPARE(reading.filesWithOtherMarks, QStringList(known));
+            QCOMPARE(others, QStringList(known));
             QCOMPARE(f.ratingOf(known), 1);
         }
-        run(MyUpdateDatabaseProcess({ known }, true));
+        askDiskForMany({}, MyUpdateDatabaseProcess({ known }, true));
         QCOMPARE(f.ratingOf(known), 4);
-        MyUpdateDatabaseProcess again({ f.path("p") });
-        run(again);
-        QCOMPARE(again.filesWithOtherMarks, QStringList());
+        QCOMPARE(askDiskForMany({}, MyUpdateDatabaseProcess({ f.path("p") })), QStringList());
     }
 
     void aSidecarKeepsItsOwnValues()
@@ -251,7 +248,7 @@ private slots:
         QCOMPARE(failuresOf(updateFilesFromCatalog, f.path("")), QStringList());
         QCOMPARE(XmpMetadata(picture).rating(), 5);
         QCOMPARE(XmpMetadata(f.path("a.xmp")).value("photoshop.City"), "Rome");
-        run(MyUpdateDatabaseProcess({ picture }, true));
+        askDiskForMany({}, MyUpdateDatabaseProcess({ picture }, true));
         QCOMPARE(f.ratingOf(picture), 5);
         QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList("Paris"));
     }
