@@ -548,12 +548,12 @@ private slots:
         qunsetenv("LD_PRELOAD");
         if (place == ".") {
             QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
-            press("ctrl+a");
-            QVERIFY(transfer("alt+c", "^Copy to$", copies));
-            QTRY_COMPARE(QDir(copies).count(), 3u + 2);
-            QVERIFY(select(red) && transfer("alt+m", "^Move to$", moved));
+            QVERIFY(transfer("alt+m", "^Move to$", moved));
             QTRY_VERIFY(!QFile::exists(server + "/a.png") && QFile::exists(moved + "/a.png"));
             QVERIFY(select(green));
+            press("ctrl+a");
+            QVERIFY(transfer("alt+c", "^Copy to$", copies));
+            QTRY_COMPARE(QDir(copies).entryList(QDir::Files), QStringList({ "b.png", "c.png" }));
         } else {
             QVERIFY(activeWindowIs("^a.png") && viewerShows(red));
         }
