@@ -9,6 +9,7 @@
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/transfer/dlgimportthread2.h"
 #include "ui_dlgimport.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
 
 #include <QActionGroup>
@@ -77,6 +78,7 @@ void DlgImport::execImport()
     enableWith(ui->cbUseFilename, { ui->cbFilename });
     enableWith(ui->cbUseFolder, { ui->teSubFolder, ui->tbSubFolder });
     enableWith(ui->cbUseDate, { ui->deFrom, ui->deTo });
+    readWholeDates(this);
     options = MyThumbSettings::instance()->metadataOptions;
     options.updateSidecar = false;
     restoreSettings();
@@ -238,7 +240,7 @@ bool DlgImport::checkFolders()
 
 void DlgImport::onApply()
 {
-    if (!checkFolders())
+    if (!datesAreReadable(this) || !checkFolders())
         return;
     const QString iptc = templatePath();
     if (!iptc.isEmpty() && !IptcFields().loadTemplate(iptc)) {
