@@ -94,6 +94,7 @@ static QVariant currentValue(const SettingsPair &pair)
 namespace {
 
 // Over its window. QDialog would forget the frame, and leave the title bar of a tall dialog above a small screen.
+// What grows later, as by a preview, stays on the screen with its buttons.
 class DialogPlacer : public QObject {
 public:
     using QObject::QObject;
@@ -103,17 +104,23 @@ private:
     {
         auto *dialog = static_cast<QWidget *>(watched);
         const QWidget *window = dialog->parentWidget() ? dialog->parentWidget()->window() : nullptr;
-        if (event->type() != QEvent::Show || event->spontaneous() || !window || !window->isVisible()
+        const bool isShown = event->type() == QEvent::Show;
+        const bool mayHaveGrown = event->type() == QEvent::Resize && dialog->isVisible();
+        if (!(isShown || mayHaveGrown) || event->spontaneous() || !window || !window->isVisible()
             || dialog->windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))
             return false;
         const QPoint frame = window->geometry().topLeft() - window->pos();
-        const QRect free = window->screen()->availableGeometry().adjusted(frame.x(), frame.y(), -frame.x(), -frame.x());
-        QRect place = dialog->rect();
-        place.moveCenter(window->geometry().center());
+        const QScreen *screen = isShown ? window->screen() : dialog->screen();
+        const QRect free = screen->availableGeometry().adjusted(frame.x(), frame.y(), -frame.x(), -frame.x());
+        // Its size may come from a larger screen.
+        QRect place(dialog->geometry().topLeft(), dialog->size().boundedTo(free.size()));
+        if (isShown)
+            place.moveCenter(window->geometry().center());
         place.moveRight(qMin(place.right(), free.right()));
         place.moveBottom(qMin(place.bottom(), free.bottom()));
         place.moveTopLeft({ qMax(place.x(), free.x()), qMax(place.y(), free.y()) });
-        dialog->setGeometry(place);
+        if (isShown || place != dialog->geometry())
+            dialog->setGeometry(place);
         return false;
     }
 };

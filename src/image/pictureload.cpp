@@ -3,6 +3,8 @@
 #include "image/zovfileinfo.h"
 #include "libzov/core/pixellayout.h"
 
+#include <QTemporaryFile>
+
 // With the usual settings, the page of a document has the resolution of a screen.
 static int neededDpi(const QString &path)
 {
@@ -60,4 +62,17 @@ int hardenTransparency(ZOV_BITMAP *image)
         }
     }
     return ZOV_OK;
+}
+
+void takeProfileOf(const ZOV_BITMAP &host, ZOV_BITMAP *guest)
+{
+    const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(host.metadata);
+    if (!profile && !zovFindIccBlock(guest->metadata))
+        return;
+    // The library takes profiles by their names.
+    QTemporaryFile file;
+    if (profile
+        && !(file.open() && file.write((const char *)profile->data, profile->size) == profile->size && file.flush()))
+        return;
+    zovConvertIcc(guest, nullptr, QFile::encodeName(file.fileName()).constData(), 0, 0, 0);
 }

@@ -19,3 +19,6 @@ int makeTrueColor(ZOV_BITMAP *bitmap);
 // For a palette with one transparent colour: pixels that are less than half there become transparent, and white shows
 // through the others. Answers a status.
 int hardenTransparency(ZOV_BITMAP *image);
+// For a picture that is put onto another: gives it the host's colour profile, and pixels that look as before in it.
+// Without a profile, either counts as sRGB.
+void takeProfileOf(const ZOV_BITMAP &host, ZOV_BITMAP *guest);

@@ -1,6 +1,7 @@
 #include "viewer/viewclipboard.h"
 
 #include "core/viewsettings.h"
+#include "image/pictureload.h"
 #include "items/model/subject.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
@@ -60,6 +61,8 @@ void ViewClipboard::paste()
     process.pasted = clipboardBitmap();
     if (process.pasted.isNull() || !window->view()->ensureDevelopedImage())
         return;
+    if (const ZOV_BITMAP *shown = window->bitmapView()->bitmap().zovBitmap())
+        takeProfileOf(*shown, process.pasted.zovBitmap());
     process.rect = window->bitmapView()->selectionRect();
     if (ViewSettings::instance()->pasteKeepRatio && !process.rect.isEmpty())
         process.rect.setSize(process.pasted.size().scaled(process.rect.size(), Qt::KeepAspectRatio).expandedTo({ 1, 1 }));
@@ -72,6 +75,7 @@ void ViewClipboard::pasteBeside(int side)
     if (pasted.isNull())
         return;
     window->edits()->apply([&](ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *) {
+        takeProfileOf(*source, pasted.zovBitmap());
         return zovPasteBeside(source, target, pasted.zovBitmap(), side);
     });
 }

@@ -4,6 +4,7 @@
 #include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
+#include "image/pictureload.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/selectionsource.h"
 #include "tools/adjust/dlgpalette.h"
@@ -328,8 +329,10 @@ void ViewEdits::addWatermark()
         return;
     lastFolder = PathParts(file).folder;
     Bitmap watermark;
-    if (watermark.load(file) == ZOV_OK && canOpenTool())
-        openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
+    if (watermark.load(file) != ZOV_OK || !canOpenTool())
+        return;
+    takeProfileOf(*window->bitmapView()->bitmap().zovBitmap(), watermark.zovBitmap());
+    openTool(new ViewWatermarkAction(watermark, window->view(), &stack));
 }
 
 void ViewEdits::cancelTool()

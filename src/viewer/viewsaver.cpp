@@ -309,15 +309,20 @@ bool ViewSaver::confirmOverwrite(const QString &path)
 }
 
 // A new caption is no reason to code the photo again, which would make it poorer.
+bool ViewSaver::hasOnlyEditedTexts() const
+{
+    MyBitmapView *view = window->bitmapView();
+    const MetadataEdits &edits = view->metadataEdits();
+    // With a sidecar, file and sidecar are written as one.
+    return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
+        && window->files()->isFileUnchanged() && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED)
+        && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy;
+}
+
 bool ViewSaver::writeEditedTexts()
 {
     MyBitmapView *view = window->bitmapView();
     MetadataEdits &edits = view->metadataEdits();
-    // With a sidecar, file and sidecar are written as one.
-    if (!window->edits()->undoStack()->isClean() || edits.isEmpty() || edits.isCleaned()
-        || !window->files()->isFileUnchanged()
-        || (view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) || AppSettings::instance()->showWriteSettings)
-        return false;
     const QString file = window->currentFilename();
     const bool keepDates = AppSettings::instance()->savingKeepDate;
     Written change = Written::Failed;
@@ -339,7 +344,9 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     const QString file = window->currentFilename();
     Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
-        const Answer answer = ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
+        Answer answer
+            = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -352,10 +359,13 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
         } else if (!confirmOverwrite(target.path)) {
             return {};
         }
-        target.leftAsItWas
-            = target.path == file && bitmap == window->bitmapView()->bitmap() && writeEditedTexts();
+        target.leftAsItWas = onlyTexts && writeEditedTexts();
         if (target.leftAsItWas)
             return target;
+        if (onlyTexts) // which this format can't take alone
+            answer = confirmPoorerFile(lossesInPlace());
+        if (answer != Save)
+            return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
     }
     if (!confirmWrite(bitmap, target.format) || !write(bitmap, target, QString()))
         return {};

@@ -48,6 +48,7 @@ private:
     bool isInFile() const;
     Answer confirmPoorerFile(uint losses);
     bool confirmOverwrite(const QString &path);
+    bool hasOnlyEditedTexts() const;
     bool writeEditedTexts();
     Target saveBitmap(const Bitmap &bitmap);
     Target saveUnderNewName(const Bitmap &bitmap, bool asCopy, bool besideFile = false);

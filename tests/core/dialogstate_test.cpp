@@ -62,7 +62,7 @@ private slots:
         QVERIFY(!second.helper.settings().contains("geometry"));
     }
 
-    void aTallDialogKeepsItsTitleBarOnTheScreen()
+    void aTallDialogIsOnTheScreenWithTitleBarAndButtons()
     {
         QWidget window;
         window.setGeometry(900, 100, 400, 300);
@@ -71,13 +71,31 @@ private slots:
         QTRY_VERIFY(window.y() < window.geometry().y());
 
         QDialog dialog(&window);
-        dialog.resize(300, window.screen()->availableGeometry().height() - 50);
+        dialog.resize(300, window.screen()->availableGeometry().height() + 200);
         restoreDialogSize(&dialog, {});
         dialog.show();
         QVERIFY(QTest::qWaitForWindowExposed(&dialog, testing::patienceMs));
         const int titleBar = window.geometry().y() - window.y();
         QTRY_VERIFY(dialog.geometry().y() >= titleBar);
+        QVERIFY(dialog.geometry().bottom() <= window.screen()->availableGeometry().bottom());
         QCOMPARE(dialog.geometry().center().x(), window.geometry().center().x());
+    }
+
+    void aDialogThatGrowsKeepsItsButtonsOnTheScreen()
+    {
+        QWidget window;
+        window.setGeometry(100, 100, 400, 300);
+        window.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&window, testing::patienceMs));
+        QDialog dialog(&window);
+        restoreDialogSize(&dialog, {});
+        dialog.resize(300, 200);
+        dialog.show();
+        QVERIFY(QTest::qWaitForWindowExposed(&dialog, testing::patienceMs));
+        const QRect screen = window.screen()->availableGeometry();
+        dialog.setMinimumHeight(screen.height() - 100);
+        QTRY_VERIFY(screen.contains(dialog.geometry()));
+        QCOMPARE(dialog.height(), screen.height() - 100);
     }
 
     void dialogsMayNest()

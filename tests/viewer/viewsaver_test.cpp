@@ -475,6 +475,16 @@ private slots:
     {
         ViewerFixture f;
         QVERIFY(quadrants(40, 20).convertToFormat(QImage::Format_RGBA64).save(f.path("deep.png")));
+        // A new caption makes it no poorer.
+        QVERIFY(f.open("deep.png"));
+        f.window->edits()->changeMetadata([](ZOV_METADATA_BLOCK **blocks) {
+            return applyXmpFields(blocks, { { "dc.description", "caption" } }, 0, MetadataUpdateOptions());
+        });
+        f.user.answers = QStringList{ "Yes" };
+        QVERIFY(f.window->save());
+        QCOMPARE(f.user.seen, QStringList{ "Confirm Save" });
+        QCOMPARE(QImage(f.path("deep.png")).depth(), 64);
+        f.user.seen.clear();
         const QByteArray original = readFile(f.path("deep.png"));
         QVERIFY(f.openTurned("deep.png"));
         QVERIFY(!f.window->save());

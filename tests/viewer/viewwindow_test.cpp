@@ -3,6 +3,7 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
+#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
@@ -105,6 +106,13 @@ private slots:
         QVERIFY(f.window->status()->texts().contains("File can't be loaded!"));
         f.trigger("cmd_filePrevious");
         QCOMPARE(f.shownSize().width(), 40);
+    }
+
+    void aFormatThatIsSwitchedOffIsNamed()
+    {
+        QVERIFY(rareFormatText("/faxes/page.g3").contains("Show all graphic formats"));
+        for (const char *other : { "/faxes/page.png", "/faxes/page.unknown", "/faxes.g3/page" })
+            QVERIFY2(rareFormatText(other).isEmpty(), other);
     }
 
     void refusedFileSaysWhy()
@@ -289,6 +297,23 @@ private slots:
         board->setText("text");
         f.window->updateMenu();
         QVERIFY(!f.window->commands()->action("cmd_paste")->isEnabled());
+    }
+
+    void pastedColorsLookAsBefore()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        const QByteArray profile = readFile(ZOV::adobeRgbProfilePath());
+        zovSetMetadataBlock(&f.window->bitmapView()->bitmap().zovBitmap()->metadata, ZOV_BLOCK_ICC, profile.constData(),
+            profile.size());
+        const QColor green(100, 160, 120);
+        QImage logo(20, 10, QImage::Format_RGB32);
+        logo.fill(green);
+        QGuiApplication::clipboard()->setImage(logo);
+        f.window->onPaste();
+        const Bitmap shown = f.window->bitmapView()->bitmap();
+        QVERIFY(!isNear(shown.toImage().pixel(5, 5), green.rgb(), 5));
+        QVERIFY(isNear(shown.toSrgb().toImage().pixel(5, 5), green.rgb(), 3));
     }
 
     void drawingIsOneStepUnlessItIsCancelled()

@@ -33,10 +33,10 @@ void MyProgressDialogEx::run(QThread *thread)
     giveSettings(thread);
     thread->start(QThread::InheritPriority);
     exec();
-    thread->wait(); // Abort closes the window at once
 }
 
-MyProgressDialog::MyProgressDialog(QWidget *parent) : QDialog(parent)
+MyProgressDialog::MyProgressDialog(QWidget *parent)
+    : QDialog(parent)
 {
     Ui::MyProgressDialog ui;
     ui.setupUi(this);

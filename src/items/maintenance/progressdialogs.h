@@ -13,7 +13,8 @@ public:
 
     // The worker tells it how far it is. Not through the dialog, which would handle events at each step.
     QProgressBar *bar() const;
-    // Returns when the thread has ended. Who owns it stops it at canceled().
+    // Returns when the thread has ended, or at once after Abort. Who owns it stops it at canceled(), and waits for it
+    // if it writes.
     void run(QThread *thread);
 };
 

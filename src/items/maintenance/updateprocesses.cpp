@@ -212,12 +212,6 @@ static Written writeThatDiffers(
     return writeMarks(path, fields, options);
 }
 
-static bool hasSidecarThatIsRead(const QString &path, MetadataUpdateOptions options)
-{
-    options.updateSidecar = true;
-    return readMetadataForWrite(path, options).fromSidecar;
-}
-
 static Written writeFromCatalog(const QString &path, const CatalogCategories &categories)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
@@ -246,7 +240,7 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
     }
 
     Written change = writeThatDiffers(path, marks, fileOptions, fileOptions.updateSidecar);
-    if (change != Written::Failed && !fileOptions.updateSidecar && hasSidecarThatIsRead(path, options)) {
+    if (change != Written::Failed && !fileOptions.updateSidecar && readSidecarOf(path, options).fromSidecar) {
         // Its marks hide those that the file has just got, also where no sidecars are written otherwise.
         fileOptions.updateSidecar = true;
         if (const Written beside = writeThatDiffers(path, marks, fileOptions, false); beside != Written::Nothing)

@@ -77,6 +77,17 @@ void ItemModelManager::onFilesWritten(const QVector<WrittenFile> &files)
     }
 }
 
+void ItemModelManager::onPicturesWritten(const ItemModel *source, const QStringList &paths)
+{
+    for (const QPointer<ItemModel> &model : modelsExcept(source)) {
+        for (const QString &path : paths) {
+            const int row = model && !model->borrowsItems ? model->indexOfFilePath(path).row() : -1;
+            if (row >= 0)
+                model->itemProcessedAt(row, Written::Picture);
+        }
+    }
+}
+
 void ItemModelManager::reloadCatalogEntries()
 {
     for (ItemModel *model : qAsConst(models)) {

@@ -29,6 +29,8 @@ public:
     void forgetMarks(const QString &path);
     // Marks have come into the files.
     void onFilesWritten(const QVector<WrittenFile> &files);
+    // Those who show the pictures themselves, not only their thumbnails, load them again.
+    void onPicturesWritten(const ItemModel *source, const QStringList &paths);
     // The folder tree or a list has given a folder another name; both paths end with a slash.
     void onFolderRenamed(ItemModel *source, const QString &oldFolder, const QString &newFolder);
 

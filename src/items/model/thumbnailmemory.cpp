@@ -6,9 +6,11 @@
 #include "widgets/diskanswer.h"
 
 #include <QDeadlineTimer>
+#include <QTimer>
 
 // What was painted this recently may still be on the screen.
 static const qint64 recentMs = 2000;
+static const int patienceMs = 1000;
 
 struct ThumbnailMemory::Picture {
     QImage image;
@@ -105,8 +107,6 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
             picture->released = skipped;
             if (!image.isNull())
                 add(picture);
-            --readers;
-            startReaders();
             emit restored();
         };
         QMetaObject::invokeMethod(this, deliver, Qt::QueuedConnection);
@@ -115,12 +115,22 @@ void ThumbnailMemory::fetch(const std::shared_ptr<Picture> &picture, const ItemD
     startReaders();
 }
 
-// The newest first: they are the ones in view.
+// The newest first: they are the ones in view. One that hangs in a dead folder gives its place to the next.
 void ThumbnailMemory::startReaders()
 {
     for (; readers < QThread::idealThreadCount() && !waiting.empty(); ++readers) {
-        readAside(waiting.back());
+        const auto leave = [this, hasPlace = std::make_shared<bool>(true)] {
+            if (std::exchange(*hasPlace, false)) {
+                --readers;
+                startReaders();
+            }
+        };
+        readAside([this, leave, read = std::move(waiting.back())] {
+            read();
+            QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection);
+        });
         waiting.pop_back();
+        QTimer::singleShot(patienceMs, this, leave);
     }
 }
 

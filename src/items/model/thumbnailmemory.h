@@ -41,5 +41,5 @@ private:
     qint64 bytes = 0;                         // with those of deleted items, until the next trim
     qint64 bytesAfterTrim = 0;
     std::vector<std::function<void()>> waiting; // to fetch one each
-    int readers = 0;                            // that do so
+    int readers = 0;                            // that do so and haven't taken long
 };

@@ -333,7 +333,7 @@ static bool repeatDatesInFile(const QString &path, const EditedMetadata &former,
 static bool repeatDatesInSidecar(const QString &path, const QDateTime &formerTaken, const NewFileDates &dates)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    const EditedMetadata sidecar = readMetadataForWrite(path, options);
+    const EditedMetadata sidecar = readSidecarOf(path, options);
     return !sidecar.fromSidecar
         || updateSidecarFields(path, repeatedDates(sidecar.blocks, formerTaken, dates), options);
 }

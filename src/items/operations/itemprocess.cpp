@@ -15,6 +15,7 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
+#include "items/model/itemmodelmanager.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/turnfile.h"
@@ -110,12 +111,16 @@ QStringList ItemProcess::rewriteFiles(
 
     model->stopLoading();
     const QVector<int> changedRows = tellRecords(model, items);
+    QStringList newPictures;
     for (const JobItem &item : items) {
         if (item.result.change != Written::Nothing && item.index.isValid())
             model->itemProcessedAt(item.index.row(), item.result.change);
+        if (item.result.change == Written::Picture)
+            newPictures.append(item.path);
     }
     model->refreshRows(changedRows);
     model->emitFileChanged(changedRows);
+    ItemModelManager::instance()->onPicturesWritten(model, newPictures);
     model->restartLoading();
     return failedFiles(items);
 }

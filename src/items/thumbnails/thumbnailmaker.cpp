@@ -7,6 +7,7 @@
 #include "image/documentpreview.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
+#include "libzov/core/damagedfiles.h"
 #include "platform/shell.h"
 #include "platform/trace.h"
 
@@ -66,6 +67,7 @@ ThumbnailMaker::ThumbnailMaker(const ThumbnailSettings &settings, const QSize &b
     , cancelled(cancelled)
     , params(settings.params)
 {
+    params.loadParams.zovParams.flags |= ZOV_LOAD_SHOW_DAMAGED; // as the viewer does
     params.loadParams.zovParams.progress = thumbnailCancelCallback;
     params.loadParams.zovParams.progressData = const_cast<std::atomic<bool> *>(&cancelled);
 }

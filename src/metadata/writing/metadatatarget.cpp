@@ -72,18 +72,26 @@ EditedMetadata readEmbeddedMetadata(const QString &path)
     return metadata;
 }
 
+EditedMetadata readSidecarOf(const QString &path, const MetadataUpdateOptions &options)
+{
+    const QString target = xmpSidecarPath(path, options);
+    EditedMetadata metadata = readSidecarMetadata(target);
+    if (metadata.fromSidecar)
+        return metadata;
+    // A new one of its own would hide what the file has read so far from one that it shares.
+    EditedMetadata shared = readSidecarMetadata(target.isEmpty() ? target : xmpSidecarToRead(path, options));
+    if (shared.fromSidecar
+        && !(options.sidecarPreserved && isSidecarOfAnother(shared.blockData(ZOV_BLOCK_XMP), fileNameOfPath(path))))
+        return shared;
+    return {};
+}
+
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options)
 {
     if (options.updateFlags != FollowSetting || options.updateSidecar) {
-        const QString target = xmpSidecarPath(path, options);
-        EditedMetadata metadata = readSidecarMetadata(target);
-        if (metadata.fromSidecar)
-            return metadata;
-        // A new one of its own would hide what the file has read so far from one that it shares.
-        EditedMetadata shared = readSidecarMetadata(target.isEmpty() ? target : xmpSidecarToRead(path, options));
-        if (shared.fromSidecar
-            && !(options.sidecarPreserved && isSidecarOfAnother(shared.blockData(ZOV_BLOCK_XMP), fileNameOfPath(path))))
-            return shared;
+        EditedMetadata sidecar = readSidecarOf(path, options);
+        if (sidecar.fromSidecar)
+            return sidecar;
     }
     return readEmbeddedMetadata(path);
 }

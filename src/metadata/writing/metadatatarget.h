@@ -36,6 +36,8 @@ private:
 // What the file itself holds, without any sidecar.
 EditedMetadata readEmbeddedMetadata(const QString &path);
 EditedMetadata readSidecarMetadata(const QString &sidecarPath);
+// Of the sidecar that counts for this file. It hides what the file says, also where no sidecars are to be written.
+EditedMetadata readSidecarOf(const QString &path, const MetadataUpdateOptions &options);
 // The sidecar's packet when sidecars are in use and it has one, else the file's own.
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options);
 bool writeMetadataBlocksToFile(

@@ -303,9 +303,19 @@ bool writeXmpFieldsToFile(
         addIptcOfTheFile(path, &metadata);
     if ((flags & XmpWherePossible) && !canTakeMetadata(path, metadata, options))
         return true;
-    const bool bySettings = options.updateFlags == -1;
-    if (bySettings && !options.updateSidecar && isCameraRawFile(path))
-        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags, options));
+    const bool bySettings = options.updateFlags == -1, onlyIntoFile = bySettings && !options.updateSidecar;
+    QVariantMap changes = fields;
+    if (onlyIntoFile && fields.contains(allKeywordsKey)) {
+        // The sidecar has other keywords besides.
+        const KeywordChange keywords = keywordChange(XmpMetadata(metadata.blocks), fields, flags);
+        changes.remove(allKeywordsKey);
+        changes[addedKeywordsKey] = keywords.added;
+        changes[removedKeywordsKey] = keywords.removed;
+    }
+    const auto updateSidecar
+        = [&] { return (flags & XmpOnlyWhereEmpty) || updateSidecarFields(path, changes, options); };
+    if (onlyIntoFile && isCameraRawFile(path))
+        return writeXmpFieldsWithExifTool(path, fieldsForExifTool(path, fields, flags, options)) && updateSidecar();
 
     const QByteArray iptc = metadata.blockData(ZOV_BLOCK_PHOTOSHOP), xmp = metadata.blockData(ZOV_BLOCK_XMP);
     const auto mayCreate
@@ -317,21 +327,33 @@ bool writeXmpFieldsToFile(
     if (xmp.isEmpty() && !mayCreate(MetadataUpdateOptions::ExportXmp))
         zovRemoveMetadataBlocks(&metadata.blocks, ZOV_BLOCK_XMP);
     const bool unchanged = metadata.blockData(ZOV_BLOCK_PHOTOSHOP) == iptc && metadata.blockData(ZOV_BLOCK_XMP) == xmp;
-    if (unchanged || !writeMetadataBlocksToFile(path, metadata, options))
-        return unchanged;
-    return !metadata.fromSidecar || !options.exportKeywords || !(flags & XmpAlsoIptc)
+    if (!unchanged && !writeMetadataBlocksToFile(path, metadata, options))
+        return false;
+    if (onlyIntoFile)
+        return updateSidecar();
+    return unchanged || !metadata.fromSidecar || !options.exportKeywords || !(flags & XmpAlsoIptc)
         || changeIptcOfTheFile(path, xmp, metadata, fields, flags, options);
 }
 
-bool updateSidecarFields(const QString &path, QVariantMap fields, const MetadataUpdateOptions &options)
+static bool repeats(const XmpMetadata &sidecar, const QString &key)
 {
-    const EditedMetadata metadata = readMetadataForWrite(path, options);
+    if (key == colorLabelKey)
+        return !sidecar.value("xmp.Label").isEmpty();
+    if (key == allKeywordsKey || key == addedKeywordsKey || key == removedKeywordsKey)
+        return !sidecar.value("dc.subject").isEmpty() || !sidecar.value("lr.hierarchicalSubject").isEmpty();
+    return !sidecar.value(key.toUtf8()).isEmpty();
+}
+
+bool updateSidecarFields(const QString &path, QVariantMap fields, MetadataUpdateOptions options)
+{
+    const EditedMetadata metadata = readSidecarOf(path, options);
     if (!metadata.fromSidecar)
         return true;
     const XmpMetadata sidecar(metadata.blocks);
     for (const QString &key : fields.keys()) {
-        if (sidecar.value(key.toUtf8()).isEmpty())
+        if (!repeats(sidecar, key))
             fields.remove(key);
     }
+    options.updateSidecar = true;
     return fields.isEmpty() || writeXmpFieldsToFile(path, fields, 0, options);
 }

@@ -37,8 +37,8 @@ bool writeXmpFieldsToFile(
     const QString &path, const QVariantMap &fields, int flags, const MetadataUpdateOptions &options);
 
 // For what is written into the file itself: those of the fields that its sidecar repeats. Many programs believe that
-// one first. True without a sidecar in use.
-bool updateSidecarFields(const QString &path, QVariantMap fields, const MetadataUpdateOptions &options);
+// one first, and so do we. True without a sidecar.
+bool updateSidecarFields(const QString &path, QVariantMap fields, MetadataUpdateOptions options);
 
 // The number of the packet's colour label; 0 also for a text that we don't know.
 int colorLabelOf(const XmpMetadata &xmp, const MetadataUpdateOptions &options);

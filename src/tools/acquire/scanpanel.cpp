@@ -21,8 +21,11 @@ ScanPanel::ScanPanel(QWidget *parent)
     , preview(new MyBitmapView(this))
     , scanner(std::make_shared<platform::Scanner>())
 {
-    auto *form = new QFormLayout(this);
-    form->setContentsMargins(0, 0, 0, 0);
+    auto *layout = new QHBoxLayout(this); // side by side, as both don't fit on a low screen one below the other
+    layout->setContentsMargins(0, 0, 0, 0);
+    auto *form = new QFormLayout;
+    layout->addLayout(form);
+    layout->addWidget(preview, 1);
     form->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
     form->addRow(tr("Scanner"), device);
     form->addRow(tr("Source"), source);
@@ -32,13 +35,12 @@ ScanPanel::ScanPanel(QWidget *parent)
     previewButton->setAutoDefault(false);
     previewButton->setToolTip(tr("Shows what lies on the glass. Draw a frame to scan only a part of it."));
     form->addRow(QString(), previewButton);
-    preview->setMinimumSize(260, 340); // about as a sheet of paper
+    preview->setMinimumSize(240, 300); // about as a sheet of paper
     preview->setInteractionFlags(MyBitmapView::SelectionMode | MyBitmapView::ShadeOutsideSelection);
     preview->setZoomFilters(0, -1);
     preview->setFit(MyBitmapView::FitAlways);
     preview->setBackgroundColor(palette().color(QPalette::Window));
     preview->hide();
-    form->addRow(preview);
     connect(previewButton, &QPushButton::clicked, this, &ScanPanel::onPreview);
     // Only the user's choice counts; the boxes are also filled anew.
     connect(device, qOverload<int>(&QComboBox::activated), this, &ScanPanel::onDevice);

@@ -1,6 +1,7 @@
 #include "tools/acquire/twainex.h"
 
 #include "core/appsettings.h"
+#include "core/settingshelper.h"
 #include "tools/acquire/scanpanel.h"
 
 #include <QDialogButtonBox>
@@ -52,6 +53,7 @@ void TwainEx::scan()
         if (dialog && pages > 0 && AppSettings::instance()->scanClose)
             dialog->accept();
     });
+    restoreDialogSize(dialog, {});
     panel->setScanners(scanners);
     if (dialog)
         dialog->exec();

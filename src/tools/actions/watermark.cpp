@@ -1,5 +1,6 @@
 // The action that lays another picture over the picture.
 #include "core/appsettings.h"
+#include "image/pictureload.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -138,6 +139,7 @@ int ProcessConvertWatermark::run(ZOV_BITMAP *image, const ZOV_RECT *, const Proc
     ZovScopedBitmap watermark;
     if (int status = ZOV::loadDefault(params.text("filename"), &watermark, nullptr))
         return status;
+    takeProfileOf(*image, &watermark);
     if (int status = fitWatermark(&watermark, image, params))
         return status;
     const bool useAlpha = !params.flag("no_alpha");

@@ -28,6 +28,7 @@ void CreationProcess::runModally(QWidget *parent, const QString &title)
     connect(this, &MyProgressThreadBase::progressStarted, window.bar(), &QProgressBar::setMaximum);
     connect(this, &MyProgressThreadBase::progressChanged, window.bar(), &QProgressBar::setValue);
     window.run(this);
+    wait();
 }
 
 QString numberedName(const QString &nameTemplate, int number)

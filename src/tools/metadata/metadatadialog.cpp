@@ -85,6 +85,14 @@ void MetadataDialog::noteWritten()
     controls.buttonBox->button(QDialogButtonBox::Cancel)->setText(tr("Close"));
 }
 
+// "Cancel" drops what was typed, "Close" doesn't.
+void MetadataDialog::reject()
+{
+    const QPointer<MetadataDialog> alive = this;
+    if (!written || (mayLeave() && alive))
+        QDialog::reject();
+}
+
 // Who types from field to field must not write by accident.
 void MetadataDialog::keyPressEvent(QKeyEvent *event)
 {

@@ -27,6 +27,7 @@ public:
     // list, too.
     bool execForImage(const QString &path, const Bitmap &picture, const ZovFileInfo &info, ItemModel *list,
         MetadataEdits::Change *change, bool *applied);
+    void reject() override;
 
 protected:
     struct Controls {

@@ -91,16 +91,17 @@ MailParameters DlgEmail::parameters() const
 
 QString DlgEmail::missingText() const
 {
+    const bool hasClient = platform::mailClientAvailable();
     if (ui->cbUseClient->isChecked()) { // it asks for what it needs
-        return platform::mailClientAvailable()
+        return hasClient
             ? QString()
-            : tr("No mail program was found. Untick \"Use default mail client\", and enter your mail server under "
-                 "\"SMTP settings...\".");
+            : tr("No mail program was found. Untick \"Use default mail client\", and enter your mail server "
+                 "under \"SMTP settings...\".");
     }
     if (account.server.isEmpty()) {
-        return tr(
-            "No mail server is set. Enter yours under \"SMTP settings...\", or tick \"Use default mail client\" to "
-            "send with your mail program.");
+        const QString text = tr("No mail server is set. Enter yours under \"SMTP settings...\".");
+        return hasClient ? text + ' ' + tr("Or tick \"Use default mail client\" to send with your mail program.")
+                         : text;
     }
     return splitMailAddresses(ui->cbRecipient->currentText()).isEmpty() ? tr("Enter a recipient.") : QString();
 }

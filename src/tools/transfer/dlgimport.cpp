@@ -9,6 +9,7 @@
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "tools/transfer/dlgimportthread2.h"
 #include "ui_dlgimport.h"
+#include "widgets/diskanswer.h"
 #include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
 
@@ -248,18 +249,18 @@ void DlgImport::onApply()
         return;
     }
     const QPointer<DlgImport> alive = this;
-    DlgImportThread planning(rules());
-    planning.startJob(this);
-    if (!alive || planning.wasStopped())
+    const std::unique_ptr<DlgImportThread, LeaveBehind> planning(new DlgImportThread(rules()));
+    planning->startJob(this);
+    if (!alive || planning->wasStopped())
         return;
-    if (planning.transferList.isEmpty()) {
+    if (planning->transferList.isEmpty()) {
         QMessageBox::warning(this, tr("Import"), tr("No files to import!"));
         return;
     }
     DlgImportThread2 transfer(options, ui->cbMove->isChecked(), iptc, this);
-    transfer.undated = planning.undated;
+    transfer.undated = planning->undated;
     connect(&transfer, &DlgImportThread2::finished, this, &DlgImport::onFinished);
-    transfer.start(planning.transferList, ui->leKeywords->text());
+    transfer.start(planning->transferList, ui->leKeywords->text());
 }
 
 void DlgImport::onFinished()

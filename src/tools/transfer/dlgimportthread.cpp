@@ -30,16 +30,6 @@ static bool isVideoExtension(const QString &suffix)
     return FileTypeManager::instance()->is('.' + suffix, FileTypeManager::Video);
 }
 
-// Durable, since what is moved into it is deleted elsewhere.
-static void createFolders(const QString &folder)
-{
-    const QString path = platform::withoutLastSlash(folder);
-    if (path.isEmpty() || QFileInfo::exists(path))
-        return;
-    createFolders(folderOfPath(path));
-    platform::createFolder(path, true);
-}
-
 DlgImportThread::DlgImportThread(const ImportRules &rules)
     : rules(rules)
 {
@@ -50,6 +40,7 @@ DlgImportThread::DlgImportThread(const ImportRules &rules)
 DlgImportThread::~DlgImportThread()
 {
     stopIt();
+    wait();
 }
 
 void DlgImportThread::startJob(QWidget *p)
@@ -65,7 +56,6 @@ void DlgImportThread::startJob(QWidget *p)
 void DlgImportThread::stopIt()
 {
     stopped = true;
-    wait();
 }
 
 void DlgImportThread::run()
@@ -152,7 +142,6 @@ void DlgImportThread::planShot(const Shot &shot, const QString &folder, int coun
     ++shotCount;
     if (place.folder.isEmpty())
         return;
-    createFolders(place.folder);
     showProgress(shot.names.first() + "=>" + shot.nameOf(shot.names.first(), place.baseName));
     for (const QString &name : shot.names) {
         const QString target = place.folder + shot.nameOf(name, place.baseName);

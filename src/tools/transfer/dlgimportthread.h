@@ -1,6 +1,6 @@
 // Plans an import: walks the source folder, keeps the files of each shot together, and gives each shot a folder and a
-// name after its date. A name that another photo of the library has is left to it. Copies nothing. Serves one run; read
-// the results when startJob() has returned.
+// name after its date. A name that another photo of the library has is left to it. Writes nothing. Serves one run; read
+// the results when startJob() has returned and it wasn't stopped. On the GUI thread it is left behind.
 #pragma once
 
 #include "disk/folderwalk.h"
@@ -42,7 +42,7 @@ public:
     explicit DlgImportThread(const ImportRules &rules);
     ~DlgImportThread() override;
 
-    bool wasStopped() const { return stopped; }
+    bool wasStopped() const { return stopped || isRunning(); }
 
     QVector<ImportedFile> transferList;
     QStringList undated; // left out, since nothing tells where they belong

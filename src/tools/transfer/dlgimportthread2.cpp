@@ -18,6 +18,7 @@
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "platform/filecopy.h"
+#include "platform/lastslash.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
@@ -62,9 +63,29 @@ static QStringList sourcesOf(const QVector<MyFileDialog::Transfer> &files)
     return sources;
 }
 
+// Durable, since what is moved into it is deleted elsewhere.
+static void createFolders(const QString &folder)
+{
+    const QString path = platform::withoutLastSlash(folder);
+    if (path.isEmpty() || QFileInfo::exists(path))
+        return;
+    createFolders(folderOfPath(path));
+    platform::createFolder(path, true);
+}
+
+static void createFoldersOf(const QVector<ImportedFile> &files)
+{
+    QSet<QString> folders;
+    for (const ImportedFile &file : files)
+        folders.insert(folderOfPath(file.target));
+    runLongWork(MyFileDialog::tr("Copying..."),
+        [&](LongWork &) { std::for_each(folders.cbegin(), folders.cend(), createFolders); });
+}
+
 void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &categoryText)
 {
     findCategories(categoryText);
+    createFoldersOf(files);
     // A sidecar also stays where a photo that it belongs to does, and may have to go to two places.
     QHash<QString, int> timesWanted;
     QSet<QString> leaving;

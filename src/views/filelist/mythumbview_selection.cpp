@@ -185,7 +185,7 @@ void MyThumbView::onModelResetted()
 
 void MyThumbView::onUpdateItemInfo()
 {
-    emit itemInfo(statusLines(selection->hasSelection() ? selection->currentRow() : -1));
+    emit itemInfo(statusLines(rowToReport({}, {})));
 }
 
 void MyThumbView::emitSelectionChanged()

@@ -19,6 +19,7 @@ class CatalogTransaction;
 class ItemData;
 class ItemModel;
 class QtCopyDialog;
+struct LongWork;
 
 class MyFileDialog : public QObject {
     Q_OBJECT
@@ -70,12 +71,32 @@ private:
         QHash<QString, bool> isNew; // by target
     };
 
+    // What a worker has found out about the files, so that nothing more has to be asked here.
+    struct Plan {
+        struct File {
+            int place; // in the selection
+            CopyRequests requests;
+            bool move;
+            int family;
+            bool isNew; // nothing has its name yet
+        };
+
+        void add(int place, const QString &path, const QString &target, bool move, int family = -1);
+
+        QVector<File> files;
+        int familyCount = 0;
+        std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
+    };
+
     void begin(const ItemSelection &selection, bool move);
-    void queue(const QString &path, ItemData *item, const QString &target, bool move, int family = -1);
+    static QVector<Request> requestsFor(const ItemSelection &selection);
+    // Answers the places of those that will go; none when the user doesn't want to wait for the disk any longer.
+    QVector<int> queue(
+        const QVector<Request> &files, const std::function<void(Plan &plan, const LongWork &work)> &makePlan);
     void joinShots();
     void discardWrongSidecars();
     void run();
-    void endFamilies();
+    QVector<Transfer> endFamilies();
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
     void follow(const Arrival &file);
@@ -96,7 +117,7 @@ private:
     };
     std::shared_ptr<Replaced> replaced;
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
-    DescriptionCarrier descriptions;
+    std::shared_ptr<DescriptionCarrier> descriptions;
     CatalogPathFilter catalogFilter;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
 };

@@ -77,11 +77,21 @@ void SaveFileDialog::addOptionsButton()
     if (auto *grid = qobject_cast<QGridLayout *>(layout()))
         grid->addWidget(button, grid->rowCount(), 1, Qt::AlignLeft);
 
-    const auto followFormat = [this, button] { button->setEnabled(ZOV::hasWriteOptions(selectedFormat())); };
+    const auto wantedFormat = [this] { return formatFor(findChild<QLineEdit *>("fileNameEdit")->text()); };
+    const auto followFormat = [=] { button->setEnabled(ZOV::hasWriteOptions(wantedFormat())); };
     followFormat();
     connect(this, &QFileDialog::filterSelected, button, followFormat);
+    connect(findChild<QLineEdit *>("fileNameEdit"), &QLineEdit::textChanged, button, followFormat);
     connect(button, &QPushButton::clicked, this,
-        [this] { DlgWriteSettings::execForFormat(selectedFormat(), &LoadOptions::instance()->saveSettings, this); });
+        [=] { DlgWriteSettings::execForFormat(wantedFormat(), &LoadOptions::instance()->saveSettings, this); });
+}
+
+// Who types "photo.png" wants a PNG file, whatever the list shows.
+int SaveFileDialog::formatFor(const QString &name) const
+{
+    const int typed
+        = hasExtensionOf(name, selectedFormat()) ? -1 : zovGetWritableFormatByPath(name.toUtf8().constData());
+    return typed >= 0 && hasExtensionOf(name, typed) ? typed : selectedFormat();
 }
 
 int SaveFileDialog::selectedFormat() const
@@ -114,12 +124,8 @@ QString SaveFileDialog::completeName(const QString &path)
         return parts.folder + parts.baseName + '.' + extension;
     }
 
-    if (hasExtensionOf(path, selectedFormat()))
-        return path;
-    // Who types "photo.png" wants a PNG file, whatever the list shows.
-    const int typedFormat = zovGetWritableFormatByPath(path.toUtf8().constData());
-    if (typedFormat >= 0 && hasExtensionOf(path, typedFormat))
-        selectFormat(typedFormat);
+    if (const int format = formatFor(path); format != selectedFormat())
+        selectFormat(format);
     return hasExtensionOf(path, selectedFormat()) ? path : path + '.' + extension;
 }
 

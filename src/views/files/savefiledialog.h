@@ -19,6 +19,7 @@ private:
     void fillFormats();
     void addOptionsButton();
     void selectFormat(int formatIndex);
+    int formatFor(const QString &name) const;
     QString completeName(const QString &path);
 
     const bool classic;

@@ -76,6 +76,26 @@ private slots:
         }
     }
 
+    // Of another program, while the user has none written.
+    void aSidecarHidesNoNewTexts()
+    {
+        const QString photo = folder + "a.jpg";
+        makePicture("a.jpg", 32, 16);
+        options().updateSidecar = true;
+        const QVariantMap there{ { "dc.description", "Fjord" }, { allKeywordsKey, QStringList{ "Sea", "Ship" } } };
+        QVERIFY(writeXmpFieldsToFile(photo, there, 0, options()));
+        options().updateSidecar = false;
+        const QVariantMap typed{ { "dc.description", "Ferry" }, { "photoshop.City", "Bergen" },
+            { allKeywordsKey, QStringList("Family") } };
+        QVERIFY(writeXmpFieldsToFile(photo, typed, 0, options()));
+        const XmpMetadata inFile(photo), sidecar(folder + "a.xmp");
+        QCOMPARE(inFile.value("dc.description"), QString("Ferry"));
+        QCOMPARE(inFile.values("dc.subject"), QStringList("Family"));
+        QCOMPARE(sidecar.value("dc.description"), QString("Ferry"));
+        QCOMPARE(sidecar.value("photoshop.City"), QString());
+        QCOMPARE(sidecar.values("dc.subject"), QStringList({ "Sea", "Ship", "Family" }));
+    }
+
     void picturesOfOneNameDoNotShareStars()
     {
         options().updateSidecar = options().xmpRating = true;

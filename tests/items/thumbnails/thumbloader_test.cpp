@@ -7,6 +7,8 @@
 #include "metadata/writing/xmpfields.h"
 #include "tests/image/testimages.h"
 
+#include <QImageWriter>
+
 using namespace testing;
 
 namespace {
@@ -173,6 +175,21 @@ private slots:
         const auto raw = loadOne(folder.filePath("new.cr3"));
         QVERIFY(raw && raw->thumbnail.isNull());
         QCOMPARE(raw->rating, 4);
+    }
+
+    void aDamagedPhotoShowsWhatIsLeft()
+    {
+        const QImage photo = quadrants(400, 200);
+        for (const bool progressive : { false, true }) {
+            const QString path = folder.filePath(progressive ? "cut-progressive.jpg" : "cut.jpg");
+            QImageWriter writer(path, "jpg");
+            writer.setProgressiveScanWrite(progressive);
+            QVERIFY(writer.write(photo));
+            QVERIFY(QFile::resize(path, QFileInfo(path).size() * 7 / 10));
+            const auto result = loadOne(path);
+            QVERIFY(result && !result->thumbnail.isNull());
+            QVERIFY(isNear(result->thumbnail.pixel(4, 4), photo.pixel(4, 4)));
+        }
     }
 
     void aPhotoBringsItsMarksBackFromTheTrash()

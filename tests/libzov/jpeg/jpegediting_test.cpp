@@ -88,6 +88,20 @@ private slots:
         QVERIFY(run(others) == before);
     }
 
+    void thumbnailsOfAnySizeStayWhole()
+    {
+        makeTaggedPhoto("a.jpg");
+        run("convert -size 60x41 gradient:red-blue -sampling-factor 2x2 odd.jpg; "
+            "exiftool -q -overwrite_original '-ThumbnailImage<=odd.jpg' a.jpg");
+        int angle = 0;
+        for (const int turn : { 90, 90, 90, -90, 180 }) {
+            QCOMPARE(zovJpegRotateExifThumbnail("a.jpg", turn), 0);
+            angle += turn;
+            run("exiftool -b -ThumbnailImage a.jpg > turned.jpg");
+            QVERIFY(distance(judgedRgba("turned.jpg"), judgedRgba(QString("odd.jpg -rotate %1").arg(angle))) <= 12);
+        }
+    }
+
     void secondPictureSurvives()
     {
         const QByteArray second = run("cjpeg -grayscale small.ppm");

@@ -190,6 +190,23 @@ private slots:
         }
     }
 
+    void closeKeepsWhatWasTypedAfterAWrite()
+    {
+        makePhotos(2);
+        run<DlgIptc>({ 0, 1 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCopyright")->setText("me");
+            press(dialog, Button::SaveAll);
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("you");
+            press(dialog, Button::Cancel);
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit"), "you");
+        run<DlgIptc>({ 0 }, [](DlgIptc *dialog) {
+            dialog->findChild<IptcEditBase *>("wCredits")->setText("nobody");
+            press(dialog, Button::Cancel);
+        });
+        QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg", "IPTC:Credit"), "you");
+    }
+
     // With several files the editors open empty. A keyword typed there joins those that nobody has seen.
     void unseenValuesStay()
     {
@@ -387,8 +404,8 @@ private slots:
                 press(dialog, Button::SaveAll);
             };
             xmp ? run<DlgEditXMP>({ 0, 1, 2 }, edit) : run<DlgIptc>({ 0, 1, 2 }, edit);
-            const QString error = messages.last();
-            QVERIFY(error.contains("2.jpg") && !error.contains("1.jpg") && !error.contains("3.jpg"));
+            const QString error = messages.filter("2.jpg").value(0);
+            QVERIFY(!error.isEmpty() && !error.contains("1.jpg") && !error.contains("3.jpg"));
             QCOMPARE(ExifTool::instance()->tagValue(folder + "3.jpg", "XMP:Credit"), "me");
         }
     }

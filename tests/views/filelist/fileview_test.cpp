@@ -251,6 +251,11 @@ private slots:
         QVERIFY(files->statusLines(-1).first().contains("Free disk space"));
         files->selectFilename("abcde.jpg");
         QVERIFY(files->statusLines(-1).first().startsWith("3 object(s) / 1 object(s) selected [9"));
+        // As after the deletion of the current file.
+        files->selectionModel()->setCurrentIndex(indexOf("p.png"), QItemSelectionModel::NoUpdate);
+        QSignalSpy shown(files.get(), &MyThumbView::itemInfo);
+        files->onUpdateItemInfo();
+        QCOMPARE(shown.value(0).value(0).toStringList().value(1), "abcde.jpg");
         ItemModel::itemOf(indexOf("p.png"))->loadInfo();
         QVERIFY(files->statusLines(indexOf("p.png").row()).value(2).endsWith("(1.50)"));
         files->showFileList({ folder + "p.png" });

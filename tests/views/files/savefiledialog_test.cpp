@@ -41,6 +41,20 @@ private slots:
         }
     }
 
+    void optionsAreThoseOfTheTypedFormat()
+    {
+        AppSettings::instance()->classicSaveDialog = false;
+        SaveFileDialog dialog(nullptr, dir.filePath("logo"), zovGetFormatIndexByName("ico"));
+        const QList<QPushButton *> buttons = dialog.findChildren<QPushButton *>();
+        const auto options = std::find_if(
+            buttons.begin(), buttons.end(), [](QPushButton *button) { return button->text() == "Options"; });
+        QVERIFY(options != buttons.end() && !(*options)->isEnabled());
+        nameField(dialog)->setText("logo.webp");
+        QVERIFY((*options)->isEnabled());
+        nameField(dialog)->setText("logo.ico");
+        QVERIFY(!(*options)->isEnabled());
+    }
+
     void sizesAndDatesAreNotCut()
     {
         QVERIFY(testing::writeFile(dir.filePath("listed/photo.jpg"), QByteArray(999000, 'x')));

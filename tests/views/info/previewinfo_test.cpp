@@ -1,4 +1,5 @@
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/itemprocess.h"
 #include "metadata/exiftool/exiftool.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
@@ -168,6 +169,19 @@ private slots:
         select("b.png");
         model->setRatingAt(rowOf("b.png"), 2);
         QTRY_COMPARE(pane->currentBitmap().width(), 20);
+    }
+
+    void aPictureChangedInAnotherListIsLoadedAgain()
+    {
+        select("b.png");
+        QTRY_COMPARE(pane->currentBitmap().width(), 20);
+        const auto viewersList = opened();
+        const auto turn = [this](const QString &) {
+            makePicture("b.png", 10, 20);
+            return Written::Picture;
+        };
+        ItemProcess::rewriteFiles(viewersList.get(), { viewersList->findRow("b.png") }, turn, false);
+        QTRY_COMPARE(pane->currentBitmap().width(), 10);
     }
 
     void onlyAClickOnTheStripWrites()

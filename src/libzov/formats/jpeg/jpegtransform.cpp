@@ -1,4 +1,5 @@
 // Lossless turning, cropping and cleaning of JPEG files, with their metadata kept in step.
+#include "libzov/formats/jpeg/jpegcodec.h"
 #include "libzov/formats/jpeg/jpegrecode.h"
 #include "libzov/formats/jpeg/pictureindex.h"
 #include "libzov/metadata/exifblock.h"
@@ -108,12 +109,96 @@ static std::vector<uint8_t> transformedPicture(JpegBytes source, int code)
     return bytes;
 }
 
+// Whether a turn without loss would cut off a part of the picture.
+static bool wouldTrim(const jpeg_decompress_struct &info, const JpegGeometry &geometry)
+{
+    const bool lone = info.num_components == 1;
+    const int unitWidth = DCTSIZE * (lone ? 1 : info.max_h_samp_factor);
+    const int unitHeight = DCTSIZE * (lone ? 1 : info.max_v_samp_factor);
+    const bool fromRight = geometry.transpose ? geometry.mirrorY : geometry.mirrorX;
+    const bool fromBelow = geometry.transpose ? geometry.mirrorX : geometry.mirrorY;
+    return (fromRight && info.image_width % unitWidth) || (fromBelow && info.image_height % unitHeight);
+}
+
+static ZovBuffer turnedRows(const ZovBuffer &rows, int width, int height, int components, const JpegGeometry &geometry)
+{
+    ZovBuffer turned;
+    if (!turned.allocate(uint64_t(width) * height * components))
+        return turned;
+    const int newWidth = geometry.transpose ? height : width, newHeight = geometry.transpose ? width : height;
+    uint8_t *target = turned.data();
+    for (int y = 0; y < newHeight; y++) {
+        for (int x = 0; x < newWidth; x++, target += components) {
+            const int fromX = geometry.mirrorX ? newWidth - 1 - x : x, fromY = geometry.mirrorY ? newHeight - 1 - y : y;
+            const size_t pixel = geometry.transpose ? size_t(fromX) * width + fromY : size_t(fromY) * width + fromX;
+            std::copy_n(rows.data() + pixel * components, components, target);
+        }
+    }
+    return turned;
+}
+
+// Thumbnails of 160 x 120 or 160 x 107 pixels end within a unit of 16 rows. A turn without loss would cut it off, so
+// these are coded anew, with their own quantizers. Empty for one that can be turned without loss, or not at all.
+static std::vector<uint8_t> recodedThumbnail(JpegBytes source, const JpegGeometry &geometry)
+{
+    const unsigned largestSide = 4096;
+    ZovJpegWatch watch;
+    ZovJpegDecoder decoder;
+    jpeg_decompress_struct &in = decoder.info;
+    const bool isJpeg = decoder.run([&] {
+        jpeg_mem_src(&in, source.data, source.size);
+        jpeg_read_header(&in, TRUE);
+        in.progress = &watch;
+        in.out_color_space = in.jpeg_color_space;
+    });
+    if (!isJpeg || std::max(in.image_width, in.image_height) > largestSide || !wouldTrim(in, geometry))
+        return {};
+    const int width = int(in.image_width), height = int(in.image_height), components = in.num_components;
+    ZovBuffer rows;
+    if (!rows.allocate(uint64_t(width) * height * components))
+        return {};
+    const bool decoded = decoder.run([&] {
+        jpeg_start_decompress(&in);
+        zovJpegReadRows(&in, rows.data(), ptrdiff_t(width) * components, height);
+    });
+    if (!decoded || decoder.errors.dataMissing)
+        return {};
+    const ZovBuffer turned = turnedRows(rows, width, height, components, geometry);
+    if (!turned.data())
+        return {};
+
+    ZovJpegMemoryTarget target;
+    ZovJpegEncoder encoder;
+    jpeg_compress_struct &out = encoder.info;
+    const bool coded = encoder.run([&] {
+        out.dest = &target;
+        out.image_width = geometry.transpose ? height : width;
+        out.image_height = geometry.transpose ? width : height;
+        out.input_components = components;
+        out.in_color_space = in.jpeg_color_space;
+        jpeg_set_defaults(&out);
+        for (int i = 0; i < std::min(components, 2); i++)
+            *out.quant_tbl_ptrs[i] = *in.comp_info[i].quant_table;
+        out.write_JFIF_header = FALSE;
+        jpeg_start_compress(&out, FALSE);
+        while (out.next_scanline < out.image_height) {
+            JSAMPROW row = turned.data() + size_t(out.next_scanline) * out.image_width * components;
+            jpeg_write_scanlines(&out, &row, 1);
+        }
+        jpeg_finish_compress(&out);
+    });
+    return coded ? target.bytes : std::vector<uint8_t>();
+}
+
 void zovJpegTransformThumbnail(std::vector<uint8_t> &exif, int code)
 {
     int offset, length;
     if (!zovExifFindThumbnail(exif.data(), int(exif.size()), &offset, &length))
         return;
-    std::vector<uint8_t> bytes = transformedPicture({ &exif[offset], size_t(length) }, code);
+    const JpegBytes source = { &exif[offset], size_t(length) };
+    std::vector<uint8_t> bytes = recodedThumbnail(source, geometryOf(code));
+    if (bytes.empty())
+        bytes = transformedPicture(source, code);
     if (bytes.size() > size_t(length)) {
         exifReplaceThumbnail(exif, bytes.data(), bytes.size());
     } else if (!bytes.empty()) {

@@ -18,6 +18,7 @@
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QHeaderView>
@@ -246,36 +247,25 @@ static bool isEqual(const SimilarFileEntry &copy, const SimilarFileEntry &file, 
     return method == SameFileData && copy.isUnchanged() && file.isUnchanged();
 }
 
-SimilarFile DlgSimilarResult::findEqual(const SimilarFile &file) const
+static SimilarFile findEqual(const SimilarFile &file, const SimilarFiles &others, SimilarMethod method)
 {
-    const SimilarFiles others = model->othersWith(file);
     const auto found = std::find_if(
         others.begin(), others.end(), [&](const SimilarFile &other) { return isEqual(*other, *file, method); });
     return found == others.end() ? nullptr : *found;
 }
 
 // By their names or contents, files are alike without being equal.
-bool DlgSimilarResult::hasAlike(const SimilarFile &file) const
+static bool hasAlike(const SimilarFile &file, const SimilarFiles &others, SimilarMethod method)
 {
-    const SimilarFiles others = model->othersWith(file);
     return method != SameFileData && file->isUnchanged()
         && std::any_of(others.begin(), others.end(), [&](const SimilarFile &other) {
                return other->isUnchanged() && platform::outlasts(other->path, file->path);
            });
 }
 
-// There is no question before other deletions.
-bool DlgSimilarResult::confirmLoss(const SimilarFile &file, bool isLast)
+static bool exists(const QString &path)
 {
-    QString text;
-    if (isLast)
-        text = tr("The files have changed since they were compared: there may be no other copy of \"%1\". Delete it?");
-    else if (belongsToPicture(file->path))
-        text = tr("\"%1\" holds what is known of the photo beside it, such as its keywords. Delete it?");
-    return text.isEmpty()
-        || QMessageBox::warning(this, tr("Delete file"), text.arg(file->name(true)),
-               QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel)
-        == QMessageBox::Yes;
+    return askDisk([path] { return QFileInfo::exists(path); }).value_or(true);
 }
 
 // Sidecars and the like. Another picture that goes with the file is none of its copies.
@@ -291,34 +281,91 @@ static ItemSelection withCompanions(const QString &path, bool wanted)
     return files;
 }
 
+// Nothing when the user has given up.
+static ItemSelection askForCompanions(const QString &path)
+{
+    return askDisk([=] {
+        return withCompanions(path, CompanionFiles::instance()->useForOther);
+    }).value_or(ItemSelection());
+}
+
+// What is to be known before a file is deleted.
+struct Deletion {
+    bool isGone = false;     // another program was faster
+    SimilarFile copy;        // an equal file, which stays
+    bool isLast = false;     // there may be no other copy
+    bool holdsMarks = false; // of the photo beside it
+    ItemSelection files;     // with its companions
+};
+
+static Deletion prepareDeletion(const SimilarFile &file, const SimilarFiles &others, SimilarMethod method)
+{
+    Deletion deletion;
+    deletion.isGone = !QFileInfo::exists(file->path);
+    if (deletion.isGone)
+        return deletion;
+    deletion.copy = findEqual(file, others, method);
+    deletion.isLast = !deletion.copy && !hasAlike(file, others, method);
+    deletion.holdsMarks = belongsToPicture(file->path);
+    deletion.files = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
+    deletion.files.removeSharedCompanions();
+    return deletion;
+}
+
+// There is no question before other deletions.
+static bool confirmLoss(QWidget *parent, const SimilarFile &file, const Deletion &deletion)
+{
+    QString text;
+    if (deletion.isLast)
+        text = DlgSimilarResult::tr(
+            "The files have changed since they were compared: there may be no other copy of \"%1\". Delete it?");
+    else if (deletion.holdsMarks)
+        text = DlgSimilarResult::tr(
+            "\"%1\" holds what is known of the photo beside it, such as its keywords. Delete it?");
+    return text.isEmpty()
+        || QMessageBox::warning(parent, DlgSimilarResult::tr("Delete file"), text.arg(file->name(true)),
+               QMessageBox::Yes | QMessageBox::Cancel, QMessageBox::Cancel)
+        == QMessageBox::Yes;
+}
+
+// The user sees two equal files, and can't know which of them has the stars.
+static bool giveAllToCopy(const QString &path, const QString &copy)
+{
+    bool given = false;
+    runLongWork(QString(), [&](LongWork &) {
+        given = giveSideFilesToCopy(path, copy);
+        if (given)
+            giveMarksToCopy(path, copy);
+    });
+    return given;
+}
+
 void DlgSimilarResult::deleteEntry(const SimilarFile &file)
 {
     if (!file)
         return;
-    if (!QFileInfo::exists(file->path)) // another program was faster
-        return removeEntry(file);
-    const SimilarFile copy = findEqual(file);
-    if (!confirmLoss(file, !copy && !hasAlike(file)))
+    const auto deletion = askDisk(
+        [file, others = model->othersWith(file), method = method] { return prepareDeletion(file, others, method); });
+    if (!deletion)
         return;
-    // The user sees two equal files, and can't know which of them has the stars.
-    if (copy && !giveSideFilesToCopy(file->path, copy->path)) {
+    if (deletion->isGone)
+        return removeEntry(file);
+    if (!confirmLoss(this, file, *deletion))
+        return;
+    if (deletion->copy && !giveAllToCopy(file->path, deletion->copy->path)) {
         showNotice(this, tr("Delete file"),
             tr("The file was kept: its keywords or other side files could not be written beside its copy."));
         return;
     }
-    if (copy)
-        giveMarksToCopy(file->path, copy->path);
 
-    ItemSelection selection = withCompanions(file->path, CompanionFiles::instance()->useForDelete);
-    selection.removeSharedCompanions();
     std::vector<FileOperation::File> files;
-    for (const QString &path : selection.filePaths())
+    for (const QString &path : deletion->files.filePaths())
         files.emplace_back(path);
     QList<FileOperation::FileBase *> list;
     for (FileOperation::File &entry : files)
         list.append(&entry);
     FileOperation::deleteFiles(list, AppSettings::instance()->useRecycleBin);
-    if (QFileInfo::exists(file->path))
+    if (exists(file->path))
         showNotice(this, tr("Delete file"), tr("The file could not be deleted."));
     else
         removeEntry(file);
@@ -328,7 +375,7 @@ void DlgSimilarResult::copyEntry(const SimilarFile &file)
 {
     const QString folder = file ? DlgFile::getFolder(this, true) : QString();
     if (!folder.isEmpty())
-        MyFileDialog(this).copyFiles(withCompanions(file->path, CompanionFiles::instance()->useForOther), folder);
+        MyFileDialog(this).copyFiles(askForCompanions(file->path), folder);
 }
 
 void DlgSimilarResult::moveEntry(const SimilarFile &file)
@@ -336,8 +383,8 @@ void DlgSimilarResult::moveEntry(const SimilarFile &file)
     const QString folder = file ? DlgFile::getFolder(this, false) : QString();
     if (folder.isEmpty())
         return;
-    MyFileDialog(this).moveFiles(withCompanions(file->path, CompanionFiles::instance()->useForOther), folder);
-    if (!QFileInfo::exists(file->path)) // the user may have skipped it
+    MyFileDialog(this).moveFiles(askForCompanions(file->path), folder);
+    if (!exists(file->path)) // the user may have skipped it
         removeEntry(file);
 }
 

@@ -48,9 +48,6 @@ private:
     void onSortChanged(int item);
     void onThumbContextMenu(const QPoint &position);
 
-    SimilarFile findEqual(const SimilarFile &file) const;
-    bool hasAlike(const SimilarFile &file) const;
-    bool confirmLoss(const SimilarFile &file, bool isLast);
     void deleteEntry(const SimilarFile &file);
     void copyEntry(const SimilarFile &file);
     void moveEntry(const SimilarFile &file);
