@@ -184,7 +184,8 @@ static bool isUsableBackup(const QString &path)
 QString CDB::newestBackup()
 {
     const QDir folder(AppSettings::instance()->catalogFolder());
-    for (const QString &name : folder.entryList({ "Lumora-*.db" }, QDir::Files, QDir::Time)) {
+    // By the days in their names: a folder that was copied to another computer has new file times.
+    for (const QString &name : folder.entryList({ "Lumora-[0-9]*.db" }, QDir::Files, QDir::Name | QDir::Reversed)) {
         if (isUsableBackup(folder.filePath(name)))
             return folder.filePath(name);
     }

@@ -140,10 +140,12 @@ private slots:
         const CatalogFixture f;
         f.rate("/p/a", 1);
         QCOMPARE(CDB::newestBackup(), "");
+        // Copying them to another computer has mixed up their times.
+        int age = 0;
         for (const char *name : { "Lumora-2024_01_01.db", "Lumora-2024_01_02.db" }) {
             QVERIFY(CDB::copyDatabaseTo(f.path(name)));
-            platform::setFileTimes(f.path(name), 0,
-                platform::fileTime(QDateTime(QDate::fromString(QString(name).mid(7, 10), "yyyy_MM_dd"), {})));
+            const QDateTime copied = QDateTime::currentDateTime().addDays(-age++);
+            platform::setFileTimes(f.path(name), 0, platform::fileTime(copied));
         }
         testing::writeFile(f.path("Lumora-2024_01_03.db"), QByteArray(9000, 'n'));
         QCOMPARE(CDB::newestBackup(), f.path("Lumora-2024_01_02.db"));

@@ -7,7 +7,7 @@
 DescriptionCarrier::Description DescriptionCarrier::read(const QString &path)
 {
     const QString text = reader.description(path);
-    return { text, reader.utf8 };
+    return { text, reader.utf8, QFileInfo(path).isDir() };
 }
 
 void DescriptionCarrier::pickUp(const QString &source)
@@ -25,12 +25,12 @@ void DescriptionCarrier::keepThoseIn(const QString &folder)
 void DescriptionCarrier::arrived(const QString &source, const QString &target, bool moved)
 {
     // A file is replaced, while a folder that was merged into is still the same.
-    if (kept.contains(target) && !QFileInfo(target).isDir())
+    if (const auto present = kept.constFind(target); present != kept.cend() && !present->isFolder)
         kept.remove(target);
     if (!pickedUp.contains(source))
         return;
     const Description description = pickedUp.value(source);
-    if (!description.text.isEmpty() || !QFileInfo(target).isDir())
+    if (!description.text.isEmpty() || !description.isFolder)
         deliveries.append({ source, target, description, moved });
 }
 

@@ -1,6 +1,6 @@
 // Takes descriptions along with the files of one copy or move. The description files are read
 // before it begins and written after it has ended, since they may be among the files themselves.
-// GUI thread.
+// One thread at a time.
 #pragma once
 
 #include "disk/sidefiles/descriptionfile.h"
@@ -22,6 +22,7 @@ private:
     struct Description {
         QString text;
         bool utf8 = false;
+        bool isFolder = false; // what it describes
     };
 
     struct Delivery {

@@ -57,9 +57,8 @@ static QString copyTarget(QString path, const QString &folder, bool useCopyName)
 }
 
 // Whatever name a picture gets, its companions get theirs after it.
-static QStringList copyTargets(const ItemSelection &items, const QString &folder, bool useCopyNames)
+static QStringList copyTargets(const QStringList &paths, const QString &folder, bool useCopyNames)
 {
-    const QStringList paths = items.filePaths();
     QVector<int> order(paths.size());
     std::iota(order.begin(), order.end(), 0);
     const auto leadsBefore = [&](int one, int other) {
@@ -114,5 +113,7 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
         operation.moveFiles(local, folder, true);
         return;
     }
-    operation.copyFilesAs(local, copyTargets(local, folder, useCopyNames));
+    const auto targets = askDiskForMany(
+        QString(), [=, paths = local.filePaths()](LongWork &) { return copyTargets(paths, folder, useCopyNames); });
+    operation.copyFilesAs(local, targets.value_or(QStringList()));
 }

@@ -1,6 +1,7 @@
 #include "views/files/myfiledialog.h"
 
 #include "catalog/cdb.h"
+#include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
@@ -16,7 +17,7 @@
 #include "platform/paths.h"
 #include "platform/trace.h"
 #include "views/files/copier/qtcopydialog.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QDir>
@@ -28,11 +29,11 @@ static QString storedFolderOf(const QString &path)
 }
 
 // A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
-static void moveRow(CatalogPathFilter &filter, const QString &source, const QString &target)
+static void moveRow(const QString &source, const QString &target, bool isCatalogFolder)
 {
     CDB *catalog = CDB::instance();
     const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
-    if (filter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(folder, name)))
         catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
     else
         catalog->deleteImage(folder, name);
@@ -129,31 +130,44 @@ static QString targetOf(const QString &name, const QStringList &shot, const QStr
     return isOthers ? folder + picture + name.mid(name.lastIndexOf('.')) : folder;
 }
 
-static QStringList namesOf(const QVector<int> &shot, const ItemSelection &selection)
+static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
 {
     QStringList names;
     for (int i : shot)
-        names.append(fileNameOfPath(selection[i].filePath()));
+        names.append(fileNameOfPath(paths[i]));
     return names;
 }
 
-ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
+static QStringList sidecarsBeside(const QStringList &paths, const LongWork &work)
 {
-    ItemSelection selection = chosen;
-    const QStringList paths = chosen.filePaths();
+    QStringList sidecars;
     QSet<QString> held(paths.begin(), paths.end());
     CompanionFinder finder;
     for (const QString &path : paths) {
         const QString folder = folderOfPath(path);
+        if (work.stop)
+            break;
         if (!QFileInfo(path).isFile())
             continue;
         for (const QString &name : finder.followers(folder, fileNameOfPath(path))) {
             if (isPictureOrFilm(name) || held.contains(folder + name))
                 continue;
-            selection.append(ItemSelection::Item(folder + name, true));
+            sidecars.append(folder + name);
             held.insert(folder + name);
         }
     }
+    return sidecars;
+}
+
+ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
+{
+    const auto sidecars = askDiskForMany(
+        QString(), [paths = chosen.filePaths()](LongWork &work) { return sidecarsBeside(paths, work); });
+    ItemSelection selection = chosen;
+    if (!sidecars)
+        selection.clear();
+    for (const QString &path : sidecars.value_or(QStringList()))
+        selection.append(ItemSelection::Item(path, true));
     return selection;
 }
 
@@ -161,17 +175,21 @@ void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
 {
     const ItemSelection selection = withSidecars(chosen);
     begin(selection, false);
-    const QStringList sources = selection.localFilePaths();
+    const QStringList sources = selection.localFilePaths(), paths = selection.filePaths();
+    if (sources.size() != paths.size())
+        return;
     const QString target = platform::withLastSlash(folder);
-    CompanionFinder finder;
-    for (const QVector<int> &family : sources.isEmpty() ? QVector<QVector<int>>() : shotsAmong(selection.filePaths())) {
-        const QStringList names = namesOf(family, selection);
-        for (int i : family) {
-            const QString path = platform::withoutLastSlash(sources[i]);
-            if (folderOfPath(path) != target)
-                queue(path, selection[i].itemData(), targetOf(fileNameOfPath(path), names, target, finder), false);
+    queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
+        CompanionFinder finder;
+        for (const QVector<int> &family : shotsAmong(paths)) {
+            const QStringList names = namesOf(family, paths);
+            for (int i : family) {
+                const QString path = platform::withoutLastSlash(sources[i]);
+                if (!work.stop && folderOfPath(path) != target)
+                    plan.add(i, path, targetOf(fileNameOfPath(path), names, target, finder), false);
+            }
         }
-    }
+    });
     run();
 }
 
@@ -180,33 +198,42 @@ void MyFileDialog::copyFilesAs(const ItemSelection &selection, const QStringList
     if (targets.size() != selection.size())
         return;
     begin(selection, false);
-    const QStringList sources = selection.localFilePaths();
-    QStringList places = targets;
-    CompanionFinder finder;
-    for (const QVector<int> &shot : shotsAmong(selection.filePaths())) {
-        const QStringList names = namesOf(shot, selection);
-        for (int i : shot) {
-            if (targets[i].endsWith('/'))
-                places[i] = targetOf(fileNameOfPath(selection[i].filePath()), names, targets[i], finder);
+    const QStringList sources = selection.localFilePaths(), paths = selection.filePaths();
+    queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
+        QStringList places = targets;
+        CompanionFinder finder;
+        for (const QVector<int> &shot : shotsAmong(paths)) {
+            const QStringList names = namesOf(shot, paths);
+            for (int i : shot) {
+                if (targets[i].endsWith('/'))
+                    places[i] = targetOf(fileNameOfPath(paths[i]), names, targets[i], finder);
+            }
         }
-    }
-    for (int i = 0; i < sources.size(); ++i)
-        queue(platform::withoutLastSlash(sources[i]), selection[i].itemData(), places[i], false);
+        for (int i = 0; i < sources.size() && !work.stop; ++i)
+            plan.add(i, platform::withoutLastSlash(sources[i]), places[i], false);
+    });
     run();
 }
 
 void MyFileDialog::transferFiles(QVector<Transfer> *files, bool move)
 {
     begin({}, move);
-    for (Transfer &file : *files) {
-        descriptions.pickUp(file.source);
-        // What a link leads to stays where it is.
-        const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
-        const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
-        const int id = copier->copy(file.source, file.target, flags);
-        if (id >= 0)
-            requests.insert(id, { nullptr, 0, move, &file });
-    }
+    const QVector<Transfer> asked = *files;
+    QVector<Request> wanted;
+    for (Transfer &file : *files)
+        wanted.append({ nullptr, 0, move, &file });
+    queue(wanted, [=](Plan &plan, const LongWork &work) {
+        for (int i = 0; i < asked.size() && !work.stop; ++i) {
+            const Transfer &file = asked[i];
+            if (QFileInfo(file.source).isDir())
+                continue;
+            plan.descriptions->pickUp(file.source);
+            // What a link leads to stays where it is.
+            const bool goes = move && !file.stays && !QFileInfo(file.source).isSymLink();
+            const int flags = QtFileCopier::FollowLinks | (goes ? int(QtFileCopier::SourceWillGo) : 0);
+            plan.files.append({ i, QtFileCopier::plan(file.source, file.target, flags, false), move, -1, false });
+        }
+    });
     run();
 }
 
@@ -215,7 +242,7 @@ void MyFileDialog::noteArrival(const Request &request, const QString &target)
     Transfer &file = *request.transfer;
     file.arrived = true;
     file.target = target;
-    descriptions.arrived(file.source, target, request.moves);
+    descriptions->arrived(file.source, target, request.moves);
     if (!request.moves)
         copyInCatalog(file.source, target);
 }
@@ -231,7 +258,7 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                moveRow(filter, file.source, file.target);
+                moveRow(file.source, file.target, filter.isAllowed(folderOfPath(file.target)));
                 changes.commitWhenOld();
             }
         }
@@ -285,30 +312,35 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
         model->beginOperation(false);
 
     const QStringList paths = selection.filePaths();
-    const QSet<QString> leaving(paths.begin(), paths.end());
-    CompanionFinder finder;
-    int row = -1;
-    for (const QVector<int> &members : shotsAmong(selection.filePaths())) {
-        const int family = members.size() > 1 ? families.size() : -1;
-        if (family >= 0)
-            families.append(Family());
-        const QStringList names = namesOf(members, selection);
-        for (int i : members) {
-            const ItemSelection::Item &entry = selection[i];
-            const QString path = platform::withoutLastSlash(entry.filePath());
-            if (platform::samePath(folderOfPath(path), folder) || leadsIntoItself(path, folder))
-                continue;
-            // Its path is one inside the archive, and might name any file on the disk.
-            if (entry.itemData() && entry.itemData()->isArchiveEntry())
-                continue;
-            if (row < 0)
-                row = entry.modelIndex().row();
-            // What also belongs to a file that stays is copied.
-            const bool isShared = entry.companion && finder.isShared(path, leaving);
-            const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
-            queue(path, entry.itemData(), target, !isShared, family);
-        }
+    QSet<int> archived; // their paths are ones inside the archive, and might name any file on the disk
+    for (int i = 0; i < selection.size(); ++i) {
+        if (selection[i].itemData() && selection[i].itemData()->isArchiveEntry())
+            archived.insert(i);
     }
+    QVector<bool> companions;
+    for (const ItemSelection::Item &entry : selection)
+        companions.append(entry.companion);
+    const QVector<int> places = queue(requestsFor(selection), [=](Plan &plan, const LongWork &work) {
+        const QSet<QString> leaving(paths.begin(), paths.end());
+        CompanionFinder finder;
+        for (const QVector<int> &members : shotsAmong(paths)) {
+            const int family = members.size() > 1 ? plan.familyCount++ : -1;
+            const QStringList names = namesOf(members, paths);
+            for (int i : members) {
+                const QString path = platform::withoutLastSlash(paths[i]);
+                if (work.stop || archived.contains(i) || platform::samePath(folderOfPath(path), folder)
+                    || leadsIntoItself(path, folder))
+                    continue;
+                // What also belongs to a file that stays is copied.
+                const bool isShared = companions[i] && finder.isShared(path, leaving);
+                const QString target = targetOf(fileNameOfPath(path), names, platform::withLastSlash(folder), finder);
+                plan.add(i, path, target, !isShared, family);
+            }
+        }
+    });
+    int row = -1;
+    for (int i = 0; i < places.size() && row < 0; ++i)
+        row = selection[places[i]].modelIndex().row();
     run();
     if (!arrivedPaths.isEmpty())
         ItemModelManager::instance()->onFilesMoved(model);
@@ -327,40 +359,80 @@ void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder,
 
 // A target that ends with "/" is the folder to go into. It is completed here, so that a missing
 // folder gives an error and never becomes the name of the file.
-void MyFileDialog::queue(const QString &path, ItemData *item, const QString &target, bool move, int family)
+void MyFileDialog::Plan::add(int place, const QString &path, const QString &target, bool move, int family)
 {
-    const QFileInfo source(path);
     if (path.isEmpty() || fileNameOfPath(path) == "..")
         return;
+    const bool isFolder = QFileInfo(path).isDir();
     const QString destination
         = target.endsWith('/') && !QFileInfo(target).isDir() ? target + fileNameOfPath(path) : target;
-    descriptions.pickUp(path);
+    descriptions->pickUp(path);
 
-    if (!source.isDir()) {
-        if (move)
-            platform::trace("MOVE file : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
-        const int flags = move ? int(QtFileCopier::SourceWillGo) : 0;
-        const int id = move && family < 0 ? copier->move(path, destination) : copier->copy(path, destination, flags);
-        if (id < 0)
-            return;
-        requests.insert(id, { item, item ? qMax(0, item->imageId()) : 0, move, nullptr, family });
-        if (family >= 0) {
-            ++families[family].awaited;
-            families[family].isNew[copier->destinationFilePath(id)] = !isNameTaken(copier->destinationFilePath(id));
+    const bool inFamily = family >= 0 && !isFolder;
+    const int flags = move && inFamily ? int(QtFileCopier::SourceWillGo) : 0;
+    const CopyRequests tree = QtFileCopier::plan(path, destination, flags, move && !inFamily);
+    for (const CopyRequest &request : tree) {
+        if (request.isFolder)
+            descriptions->keepThoseIn(request.destinationPath);
+    }
+    const bool isNew = inFamily && !isNameTaken(tree.first().destinationPath);
+    files.append({ place, tree, move, inFamily ? family : -1, isNew });
+}
+
+QVector<MyFileDialog::Request> MyFileDialog::requestsFor(const ItemSelection &selection)
+{
+    QVector<Request> files;
+    for (const ItemSelection::Item &entry : selection) {
+        ItemData *item = entry.itemData();
+        files.append({ item, item ? qMax(0, item->imageId()) : 0 });
+    }
+    return files;
+}
+
+QVector<int> MyFileDialog::queue(
+    const QVector<Request> &files, const std::function<void(Plan &, const LongWork &)> &makePlan)
+{
+    const auto plan = askDiskForMany(QString(), [makePlan](LongWork &work) {
+        Plan plan;
+        makePlan(plan, work);
+        CatalogPathFilter filter;
+        for (const Plan::File &file : qAsConst(plan.files)) {
+            for (const CopyRequest &request : file.requests) {
+                const QString folder = folderOfPath(request.destinationPath);
+                if (!plan.catalogFolders.contains(folder))
+                    plan.catalogFolders.insert(folder, filter.isAllowed(folder));
+            }
         }
-        return;
+        return plan;
+    });
+    if (!plan)
+        return {};
+    descriptions = plan->descriptions;
+    catalogFolders = plan->catalogFolders;
+    families.resize(plan->familyCount);
+    QVector<int> places;
+    for (const Plan::File &file : plan->files) {
+        const CopyRequest &first = file.requests.first();
+        platform::trace("%s : <%s> => <%s>\n", file.move ? "MOVE" : "COPY", qPrintable(first.sourcePath),
+            qPrintable(first.destinationPath));
+        if (file.move && first.isFolder)
+            emit folderAboutToBeMoved(first.sourcePath);
+        const QList<int> ids = copier->submit(file.requests);
+        for (int id : ids)
+            requests.insert(id, { nullptr, 0, file.move });
+        if (!first.isFolder) {
+            Request &request = requests[ids.first()];
+            request = files[file.place];
+            request.moves = file.move;
+            request.family = file.family;
+        }
+        if (file.family >= 0) {
+            ++families[file.family].awaited;
+            families[file.family].isNew[first.destinationPath] = file.isNew;
+        }
+        places.append(file.place);
     }
-
-    if (move) {
-        emit folderAboutToBeMoved(path);
-        platform::trace("MOVE folder : <%s> => <%s>\n", qPrintable(path), qPrintable(target));
-    }
-    const QList<int> ids = move ? copier->moveFiles(path, destination) : copier->copyFiles(path, destination);
-    for (int id : ids) {
-        requests.insert(id, { nullptr, 0, move });
-        if (copier->isDir(id))
-            descriptions.keepThoseIn(copier->destinationFilePath(id));
-    }
+    return places;
 }
 
 // Those that go to one folder, where they may meet another photo.
@@ -374,14 +446,25 @@ void MyFileDialog::joinShots()
         paths.append(copier->sourceFilePath(id));
 
     const auto targetFolder = [this](int id) { return folderOfPath(copier->destinationFilePath(id)); };
-    QHash<QString, bool> mayMeetOthers;
+    QSet<QString> folders;
+    for (int id : qAsConst(ids)) {
+        if (!requests[id].moves)
+            folders.insert(targetFolder(id));
+    }
+    const auto missing = askDisk([folders] {
+        QSet<QString> missing = folders;
+        for (const QString &folder : folders) {
+            if (QFileInfo::exists(folder))
+                missing.remove(folder);
+        }
+        return missing;
+    });
     for (QVector<int> shot : shotsAmong(paths)) {
         std::sort(shot.begin(), shot.end());
         const int leader = ids[shot.first()];
         const QString folder = targetFolder(leader);
-        if (shot.size() > 1 && !mayMeetOthers.contains(folder))
-            mayMeetOthers.insert(folder, requests[leader].moves || QFileInfo::exists(folder));
-        for (int i = 1; i < shot.size() && mayMeetOthers.value(folder); ++i) {
+        const bool mayMeetOthers = requests[leader].moves || !missing || !missing->contains(folder);
+        for (int i = 1; i < shot.size() && mayMeetOthers; ++i) {
             if (targetFolder(ids[shot[i]]) == folder)
                 copier->setLeader(ids[shot[i]], leader);
         }
@@ -396,10 +479,26 @@ void MyFileDialog::run()
     transaction = std::make_unique<CatalogTransaction>(CDB::instance());
     progressDialog->exec();
     transaction.reset();
-    if (!descriptions.finish())
-        showNotice(qobject_cast<QWidget *>(parent()), tr("Error"), tr("The descriptions could not be written."));
-    endFamilies();
-    discardWrongSidecars();
+
+    bool described = false;
+    QVector<Transfer> left;
+    runLongWork(QString(), [&](LongWork &) {
+        described = descriptions->finish();
+        left = endFamilies();
+        discardWrongSidecars();
+    });
+    separate(left);
+    auto *window = qobject_cast<QWidget *>(parent());
+    if (!described)
+        showNotice(window, tr("Error"), tr("The descriptions could not be written."));
+    if (left.isEmpty())
+        return;
+    QStringList paths;
+    for (const Transfer &file : qAsConst(left))
+        paths.append(file.source);
+    showNotice(window, tr("Error"),
+        tr("%n file(s) were copied, but could not be removed from their old folder:", nullptr, paths.size()) + '\n'
+            + firstNames(paths));
 }
 
 // Of the replaced pictures whose successors have brought none.
@@ -419,11 +518,10 @@ void MyFileDialog::discardWrongSidecars()
     discardSidecars(paths);
 }
 
-// Only now, with the catalog and the descriptions on the disk, the old files go.
-void MyFileDialog::endFamilies()
+// Only now, with the catalog and the descriptions on the disk, the old files go. Answers those that could not.
+QVector<MyFileDialog::Transfer> MyFileDialog::endFamilies()
 {
-    QStringList left;
-    QVector<Transfer> copies;
+    QVector<Transfer> left;
     for (const Family &family : qAsConst(families)) {
         for (const Arrival &file : family.arrived) {
             if (!isNameTaken(file.source)) {
@@ -435,17 +533,12 @@ void MyFileDialog::endFamilies()
                     removeCopy(file.target, file.source);
             } else if (file.request.moves && !removeCopy(file.source, file.target)) {
                 giveMarksToCopy(file.target, file.source); // its catalog row has followed the copy
-                left.append(file.source);
-                copies.append({ file.source, file.target });
+                left.append({ file.source, file.target });
             }
         }
     }
     families.clear();
-    separate(copies);
-    if (!left.isEmpty())
-        showNotice(qobject_cast<QWidget *>(parent()), tr("Error"),
-            tr("%n file(s) were copied, but could not be removed from their old folder:", nullptr, left.size()) + '\n'
-                + firstNames(left));
+    return left;
 }
 
 // A question may stay open for hours. Meanwhile the ratings of what has been moved must be safe, and the
@@ -464,7 +557,7 @@ void MyFileDialog::onFinished(int id, bool error)
     const Request request = requests.value(id);
     // What a transfer has moved may be one file under both names.
     const bool mayBeOneFile = request.transfer || request.family >= 0;
-    if (error || !transaction || (!mayBeOneFile && platform::samePath(source, target)))
+    if (error || !transaction || (!mayBeOneFile && copier->wasSameFile(id)))
         return;
     arrivedPaths.insert(target.toLower(), target);
     if (request.transfer) {
@@ -484,9 +577,15 @@ void MyFileDialog::onFinished(int id, bool error)
     transaction->commitWhenOld();
 }
 
+bool MyFileDialog::isCatalogFolder(const QString &folder)
+{
+    const auto known = catalogFolders.constFind(folder);
+    return known != catalogFolders.cend() ? *known : catalogSettings().isPathAllowed(folder); // got another name
+}
+
 void MyFileDialog::follow(const Arrival &file)
 {
-    descriptions.arrived(file.source, file.target, file.request.moves);
+    descriptions->arrived(file.source, file.target, file.request.moves);
     if (file.request.moves)
         moveInCatalog(file.request, file.source, file.target);
     else
@@ -495,14 +594,14 @@ void MyFileDialog::follow(const Arrival &file)
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    moveRow(catalogFilter, source, target);
+    moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (catalogFilter.isAllowed(folderOfPath(target)))
+    if (isCatalogFolder(folderOfPath(target)))
         CDB::instance()->copyImage(
             storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
 }

@@ -2,7 +2,6 @@
 // step with each file that arrives. GUI thread; a local object for one operation.
 #pragma once
 
-#include "core/catalogsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemselection.h"
 #include "views/files/copier/qtfilecopier.h"
@@ -19,6 +18,7 @@ class CatalogTransaction;
 class ItemData;
 class ItemModel;
 class QtCopyDialog;
+struct LongWork;
 
 class MyFileDialog : public QObject {
     Q_OBJECT
@@ -70,17 +70,39 @@ private:
         QHash<QString, bool> isNew; // by target
     };
 
+    // What a worker has found out about the files, so that nothing more has to be asked here.
+    struct Plan {
+        struct File {
+            int place; // in the selection
+            CopyRequests requests;
+            bool move;
+            int family;
+            bool isNew; // nothing has its name yet
+        };
+
+        void add(int place, const QString &path, const QString &target, bool move, int family = -1);
+
+        QVector<File> files;
+        int familyCount = 0;
+        QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
+        std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
+    };
+
     void begin(const ItemSelection &selection, bool move);
-    void queue(const QString &path, ItemData *item, const QString &target, bool move, int family = -1);
+    static QVector<Request> requestsFor(const ItemSelection &selection);
+    // Answers the places of those that will go; none when the user doesn't want to wait for the disk any longer.
+    QVector<int> queue(
+        const QVector<Request> &files, const std::function<void(Plan &plan, const LongWork &work)> &makePlan);
     void joinShots();
     void discardWrongSidecars();
     void run();
-    void endFamilies();
+    QVector<Transfer> endFamilies();
     void onStateChanged(QtFileCopier::State state);
     void onFinished(int id, bool error);
     void follow(const Arrival &file);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
+    bool isCatalogFolder(const QString &folder);
     void noteArrival(const Request &request, const QString &target);
 
     QtFileCopier *copier;
@@ -96,7 +118,7 @@ private:
     };
     std::shared_ptr<Replaced> replaced;
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
-    DescriptionCarrier descriptions;
-    CatalogPathFilter catalogFilter;
+    std::shared_ptr<DescriptionCarrier> descriptions;
+    QHash<QString, bool> catalogFolders;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
 };

@@ -86,8 +86,10 @@ struct OverwriteNode : ChainNode {
             return removeSource();
         if (!attempt.overwrite && !(attempt.merge && QFileInfo(destination).isDir()))
             return fail(QtFileCopier::DestinationExists);
-        if (same)
+        if (same) {
+            attempt.thread->noteSameFile(attempt.id);
             return true;
+        }
         if (attempt.thread->beforeReplacing && !request.isFolder)
             attempt.thread->beforeReplacing(source, destination);
         return passOn();

@@ -100,13 +100,10 @@ void QtCopyDialog::rebuildEntries()
     const QList<int> ids = copier->pendingRequests();
     for (int id : ids) {
         CopyEntry entry{ copier->sourceFilePath(id), copier->destinationFilePath(id), 0, copier->isDir(id) };
-        if (entry.isFolder) {
+        if (entry.isFolder)
             ++totals.dirCount;
-        } else {
-            // The worker has begun, and may have moved this one already.
-            const QFileInfo source(entry.source);
-            entry.size = source.exists() ? source.size() : QFileInfo(entry.destination).size();
-        }
+        else
+            entry.size = copier->size(id);
         totals.totalBytes += entry.size;
         entries.insert(id, entry);
     }
@@ -120,8 +117,6 @@ void QtCopyDialog::onStarted(int id)
     CopyEntry &entry = entries[id];
     entry.source = copier->sourceFilePath(id);
     entry.destination = copier->destinationFilePath(id);
-    if (const QFileInfo source(entry.source); source.isFile())
-        totals.totalBytes += source.size() - std::exchange(entry.size, source.size());
     refreshSoon();
 }
 

@@ -381,4 +381,16 @@ bool QtCopyThread::isCanceled(int id)
     return isStopped(requests.value(id));
 }
 
+void QtCopyThread::noteSameFile(int id)
+{
+    const QMutexLocker lock(&mutex);
+    sameFiles.insert(id);
+}
+
+bool QtCopyThread::wasSameFile(int id)
+{
+    const QMutexLocker lock(&mutex);
+    return sameFiles.contains(id);
+}
+
 #include "moc_qtcopythread.cpp"

@@ -38,6 +38,7 @@ public:
     void setAutoReset(bool on);
     void progress() { progressRequested = true; }
     void copierDestroyed();
+    bool wasSameFile(int id);
     // Set before the first request
     std::function<void(const QString &source, const QString &destination)> beforeReplacing;
 
@@ -48,6 +49,7 @@ public:
     void emitProgress(int id, qint64 bytes);
     bool isProgressRequested() const { return progressRequested; }
     bool isCanceled(int id);
+    void noteSameFile(int id);
 
 signals:
     void error(int id, QtFileCopier::Error error, bool stopped);
@@ -92,6 +94,7 @@ private:
     // What this batch reads or has written; in lower case, since memory cards ignore it.
     QSet<QString> batchFiles;
     QSet<int> movedFiles; // by id
+    QSet<int> sameFiles;  // by id
     QSet<int> skipAllErrors;
     int unheardCount = 0; // finished() signals that the GUI thread has yet to come to
     QWaitCondition heardCondition;

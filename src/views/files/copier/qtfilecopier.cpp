@@ -60,6 +60,7 @@ static CopyRequest makeRequest(const QFileInfo &source, const QString &destinati
     request.isMove = isMove;
     request.isFolder = source.isDir();
     request.flags = flags;
+    request.size = source.size();
     return request;
 }
 
@@ -71,22 +72,12 @@ static QString resolveDestination(const QFileInfo &source, const QString &destin
 
 int QtFileCopier::queueFile(const QString &path, const QString &destination, CopyFlags flags, bool isMove)
 {
-    const QFileInfo source(path);
-    if (source.isDir())
-        return -1;
-    submit({ { nextId, makeRequest(source, resolveDestination(source, destination), flags, isMove) } });
-    return nextId++;
+    return QFileInfo(path).isDir() ? -1 : submit(plan(path, destination, flags, isMove)).first();
 }
 
 QList<int> QtFileCopier::queueFolder(const QString &path, const QString &destination, CopyFlags flags, bool isMove)
 {
-    const QFileInfo source(QDir(path).absolutePath());
-    if (path.isEmpty() || !source.isDir())
-        return {};
-    Requests tree;
-    expandFolder(makeRequest(source, resolveDestination(source, destination), flags, isMove), {}, &tree);
-    submit(tree);
-    return tree.keys();
+    return path.isEmpty() || !QFileInfo(path).isDir() ? QList<int>() : submit(plan(path, destination, flags, isMove));
 }
 
 void QtFileCopier::setLeader(int companion, int leader)
@@ -124,36 +115,55 @@ static QFileInfoList entriesInCopyOrder(const QString &folder)
     return entries;
 }
 
-int QtFileCopier::expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree)
+static int addTree(CopyRequest request, QStringList ancestors, CopyRequests *tree)
 {
-    const int id = nextId++;
-    const QFileInfo source(folder.sourcePath);
+    const int id = tree->size();
+    tree->insert(id, request);
+    if (!request.isFolder)
+        return id;
+    const QFileInfo source(request.sourcePath);
     const QString realPath = source.canonicalFilePath();
     // A followed link may lead back to a folder above it.
-    const bool enter = !(folder.flags & MakeLinks) && (folder.flags & FollowLinks || !source.isSymLink())
-        && !ancestors.contains(realPath);
+    const bool enter = !(request.flags & QtFileCopier::MakeLinks)
+        && (request.flags & QtFileCopier::FollowLinks || !source.isSymLink()) && !ancestors.contains(realPath);
     ancestors.append(realPath);
 
-    for (const QFileInfo &entry : enter ? entriesInCopyOrder(folder.sourcePath) : QFileInfoList()) {
+    for (const QFileInfo &entry : enter ? entriesInCopyOrder(request.sourcePath) : QFileInfoList()) {
         CopyRequest child
-            = makeRequest(entry, folder.destinationPath + '/' + entry.fileName(), folder.flags, folder.isMove);
-        child.treeRoot = folder.treeRoot.isEmpty() ? folder.sourcePath : folder.treeRoot;
-        if (child.isFolder) {
-            folder.children.append(expandFolder(child, ancestors, tree));
-        } else {
-            folder.children.append(nextId);
-            tree->insert(nextId++, child);
-        }
+            = makeRequest(entry, request.destinationPath + '/' + entry.fileName(), request.flags, request.isMove);
+        child.treeRoot = request.treeRoot.isEmpty() ? request.sourcePath : request.treeRoot;
+        request.children.append(addTree(child, ancestors, tree));
     }
-    tree->insert(id, folder);
+    tree->insert(id, request);
     return id;
 }
 
-void QtFileCopier::submit(const Requests &batch)
+CopyRequests QtFileCopier::plan(const QString &path, const QString &destination, CopyFlags flags, bool isMove)
 {
-    for (auto entry = batch.begin(); entry != batch.end(); ++entry)
-        requests.insert(entry.key(), entry.value());
+    const QFileInfo given(path), source = given.isDir() ? QFileInfo(QDir(path).absolutePath()) : given;
+    CopyRequests tree;
+    addTree(makeRequest(source, resolveDestination(source, destination), flags, isMove), {}, &tree);
+    return tree;
+}
+
+QList<int> QtFileCopier::submit(const CopyRequests &planned)
+{
+    CopyRequests batch;
+    for (auto entry = planned.begin(); entry != planned.end(); ++entry) {
+        CopyRequest request = *entry;
+        for (int &child : request.children)
+            child += nextId;
+        batch.insert(nextId + entry.key(), request);
+        requests.insert(nextId + entry.key(), request);
+    }
+    nextId += planned.size();
     worker->copy(batch);
+    return batch.keys();
+}
+
+bool QtFileCopier::wasSameFile(int id) const
+{
+    return worker->wasSameFile(id);
 }
 
 void QtFileCopier::forget(int id)
@@ -250,8 +260,8 @@ void QtFileCopier::rename(int id, const QString &filename)
         return;
     if (requests.contains(id)) {
         const QList<int> members = shotOf(id);
-        // As they lie beside each other at their source: a sidecar that was to become "a.dng.xmp" beside another photo's
-        // "a.xmp" has its own name free now, and belongs to the JPEG as well.
+        // As they lie beside each other at their source: a sidecar that was to become "a.dng.xmp" beside another
+        // photo's "a.xmp" has its own name free now, and belongs to the JPEG as well.
         Shot shot;
         for (int member : members)
             shot.names.append(fileNameOfPath(requests[member].sourcePath));

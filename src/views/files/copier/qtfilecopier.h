@@ -23,7 +23,9 @@ struct CopyRequest {
     int flags = 0;    // QtFileCopier::CopyFlag bits
     QString treeRoot; // the queued folder that this lies in, or empty
     int leader = -1;  // the first request of the shot that this belongs to
+    qint64 size = 0;  // of the source, as it was found
 };
+using CopyRequests = QMap<int, CopyRequest>; // by id
 
 class QtFileCopier : public QObject {
     Q_OBJECT
@@ -76,6 +78,10 @@ public:
     void setLeader(int companion, int leader);
     // Called on the worker's thread, once the user has agreed and before the other file goes.
     void setBeforeReplacing(const std::function<void(const QString &source, const QString &destination)> &act);
+    // What those would queue, for many files: a worker asks the disk for each, and submit() waits for nothing. The ids
+    // begin with 0, that of a folder before those of what it holds. Any thread.
+    static CopyRequests plan(const QString &source, const QString &destination, CopyFlags flags, bool isMove);
+    QList<int> submit(const CopyRequests &planned);
     // The ids of the whole tree, the folder's own first.
     QList<int> copyFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
     QList<int> moveFiles(const QString &sourceFolder, const QString &destination, CopyFlags flags = 0);
@@ -85,6 +91,9 @@ public:
     QString sourceFilePath(int id) const { return requests.value(id).sourcePath; }
     QString destinationFilePath(int id) const { return requests.value(id).destinationPath; }
     bool isDir(int id) const { return requests.value(id).isFolder; }
+    qint64 size(int id) const { return requests.value(id).size; }
+    // Its source and destination were one file, which has stayed as it is.
+    bool wasSameFile(int id) const;
     QList<int> childRequests(int id) const { return requests.value(id).children; }
     int currentId() const { return startedIds.isEmpty() ? -1 : startedIds.last(); }
     State state() const { return currentState; }
@@ -123,12 +132,8 @@ signals:
     void canceled();
 
 private:
-    using Requests = QMap<int, CopyRequest>;
-
     int queueFile(const QString &source, const QString &destination, CopyFlags flags, bool isMove);
     QList<int> queueFolder(const QString &source, const QString &destination, CopyFlags flags, bool isMove);
-    int expandFolder(CopyRequest folder, QStringList ancestors, Requests *tree);
-    void submit(const Requests &batch);
     void forget(int id);
     QList<int> shotOf(int id) const;
     void moveTree(int id, int oldLength, const QString &newPath);
@@ -146,5 +151,5 @@ private:
     bool resetsItself = true;
     int nextId = 0;
     QVector<int> startedIds; // the innermost last
-    Requests requests;
+    CopyRequests requests;
 };
