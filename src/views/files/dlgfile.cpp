@@ -12,6 +12,7 @@
 #include "views/folders/mydirmodel.h"
 #include "views/folders/myfolderview.h"
 #include "widgets/diskanswer.h"
+#include "widgets/fields/suggestions.h"
 #include "widgets/notice.h"
 
 #include <QCompleter>
@@ -101,6 +102,7 @@ void DlgFile::initPathField()
     // Given to the combo box, a completion would be looked up among the history entries.
     field->setCompleter(nullptr);
     field->lineEdit()->setCompleter(completer);
+    letEnterThrough(completer);
 
     connect(field, &QComboBox::editTextChanged, this, &DlgFile::onEditTextChanged);
     connect(field, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgFile::onIndexChanged);
