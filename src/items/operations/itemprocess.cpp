@@ -23,9 +23,10 @@
 #include "metadata/icc/colorprofile.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/trace.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
+#include <QFileInfo>
 #include <QThread>
 
 namespace {
@@ -149,13 +150,34 @@ QStringList ItemProcess::rewriteDescribedFiles(ItemModel *list, const QVector<in
     return failed;
 }
 
+// Asks the disk why the file could not be changed.
+static QString failureText(const QString &path)
+{
+    if (!QFileInfo::exists(path))
+        return QCoreApplication::translate("ItemProcess", "These files are no longer there:");
+    if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
+        return QCoreApplication::translate("ItemProcess", "These files or their folder are write-protected:");
+    return QCoreApplication::translate("ItemProcess",
+        "These files could not be changed. They are damaged, or their format has no place for such data, as that of most "
+        "films and of GIF:");
+}
+
 void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
 {
     if (files.isEmpty())
         return;
-    const QString text = QCoreApplication::translate(
-        "DlgIptc", "An error has occurred during processing. \nPlease make sure that files are not read-only!");
-    QMessageBox::critical(parent, QCoreApplication::translate("DlgIptc", "Error"), text + "\n\n" + firstNames(files));
+    using Reasons = QMap<QString, QStringList>;
+    const QPointer<QWidget> window = parent;
+    const Reasons reasons = askDisk([=] {
+        Reasons found;
+        for (const QString &path : files)
+            found[failureText(path)].append(path);
+        return found;
+    }).value_or(Reasons{ { QCoreApplication::translate("ItemProcess", "The disk doesn't answer:"), files } });
+    QStringList parts;
+    for (auto reason = reasons.begin(); reason != reasons.end(); ++reason)
+        parts << reason.key() + "\n\n" + firstNames(reason.value());
+    showMessage(window, QCoreApplication::translate("DlgIptc", "Error"), parts.join("\n\n"), QMessageBox::Critical);
 }
 
 static void tellOfFailures(const QPointer<ItemModel> &list, const QStringList &failed)
@@ -356,7 +378,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     params.resetOrientationTag = true;
 
-    const QVector<int> rows = source.rows(SelectionSource::Selected);
+    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars);
     if (rows.isEmpty())
         return;
     QStringList reduced;

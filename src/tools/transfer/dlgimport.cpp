@@ -10,6 +10,7 @@
 #include "tools/transfer/dlgimportthread2.h"
 #include "ui_dlgimport.h"
 #include "widgets/diskanswer.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
 
 #include <QActionGroup>
@@ -78,6 +79,7 @@ void DlgImport::execImport()
     enableWith(ui->cbUseFilename, { ui->cbFilename });
     enableWith(ui->cbUseFolder, { ui->teSubFolder, ui->tbSubFolder });
     enableWith(ui->cbUseDate, { ui->deFrom, ui->deTo });
+    readWholeDates(this);
     options = MyThumbSettings::instance()->metadataOptions;
     options.updateSidecar = false;
     restoreSettings();
@@ -239,7 +241,7 @@ bool DlgImport::checkFolders()
 
 void DlgImport::onApply()
 {
-    if (!checkFolders())
+    if (!datesAreReadable(this) || !checkFolders())
         return;
     const QString iptc = templatePath();
     if (!iptc.isEmpty() && !IptcFields().loadTemplate(iptc)) {

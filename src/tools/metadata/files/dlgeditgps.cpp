@@ -74,7 +74,7 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {
-        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed in AddOn folder!"), QMessageBox::Abort);
+        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed. Please install it with the software manager of your system."), QMessageBox::Abort);
         return false;
     }
     ui->pbWriteAll->setVisible(files.count() > 1);
