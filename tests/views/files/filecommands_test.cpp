@@ -275,12 +275,12 @@ private slots:
         bool suggested = false;
         testing::whenShown<DlgFile>(&scope, [&](DlgFile *dialog) {
             QLineEdit *field = dialog->findChild<QComboBox *>("cbPath")->lineEdit();
-            const QWidget *list = field->completer()->popup();
+            QWidget *list = field->completer()->popup();
+            const bool active = QTest::qWaitForWindowActive(dialog);
             field->selectAll();
-            QTest::keyClicks(field, at("t"));
-            suggested = QTest::qWaitFor([&] { return list->isVisible(); });
-            QTest::keyClicks(QApplication::activePopupWidget(), "o");
-            QTest::keyClick(suggested ? QApplication::activePopupWidget() : field, Qt::Key_Return);
+            QTest::keyClicks(field, at("to"));
+            suggested = active && QTest::qWaitFor([&] { return list->isVisible(); });
+            QTest::keyClick(list, Qt::Key_Return);
             if (dialog->isVisible())
                 dialog->reject();
         });
