@@ -477,7 +477,9 @@ private slots:
             // The list holds the sidecar, which follows by itself.
             return answerUntilGone("Companion renaming", "Return") && answer("^Batch rename", "Return");
         };
-        rename.isDone = [&] { return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" }); };
+        rename.isDone = [&] {
+            return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" });
+        };
         rename.check = [&] {
             const auto isWhole
                 = [&] { return hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before); };
@@ -536,17 +538,25 @@ private slots:
     {
         QFETCH(QString, place);
         const QString server = home->filePath("server"), deathMark = home->filePath("dead");
-        QVERIFY(QDir().mkpath(server) && makePhotos(server, "png"));
+        const QString copies = home->filePath("backup/server/copies"), moved = home->filePath("backup/server/moved");
+        QVERIFY(QDir().mkpath(copies) && QDir().mkpath(moved) && QDir().mkpath(server) && makePhotos(server, "png"));
         qputenv("DEAD_DISK", QFile::encodeName(deathMark));
         const QString callsOfWindow = home->filePath("calls");
         qputenv("DEAD_DISK_LOG", QFile::encodeName(callsOfWindow));
         qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
         QProcess *program = home->start({ place }, "server");
         qunsetenv("LD_PRELOAD");
-        if (place == ".")
+        if (place == ".") {
             QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
-        else
+            QVERIFY(transfer("alt+m", "^Move to$", moved));
+            QTRY_VERIFY(!QFile::exists(server + "/a.png") && QFile::exists(moved + "/a.png"));
+            QVERIFY(select(green));
+            press("ctrl+a");
+            QVERIFY(transfer("alt+c", "^Copy to$", copies));
+            QTRY_COMPARE(QDir(copies).entryList(QDir::Files), QStringList({ "b.png", "c.png" }));
+        } else {
             QVERIFY(activeWindowIs("^a.png") && viewerShows(red));
+        }
         press("Right");
         QVERIFY(writeFile(deathMark, "."));
         press("Right");

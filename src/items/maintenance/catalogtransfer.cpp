@@ -7,6 +7,7 @@
 #include "items/maintenance/categoryfiles.h"
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgexportcatalog.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -28,8 +29,8 @@ public:
 static QString askForExportFile(QWidget *parent, const QString &start, const QString &filters)
 {
     QString filter;
-    const QString name =
-        QFileDialog::getSaveFileName(parent, DlgExportCatalog::tr("Categories file"), start, filters, &filter);
+    const QString name = QFileDialog::getSaveFileName(
+        parent, DlgExportCatalog::tr("Categories file"), answeringPlace(start), filters, &filter);
     if (name.isEmpty() || name.contains('.'))
         return name;
     const QString extension = filter.contains("txt") ? ".txt" : filter.contains("xml") ? ".xml" : ".json";

@@ -1,11 +1,11 @@
 // The action that lets a picture fade where a grey mask is dark.
-#include "core/filedialogs.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
 #include "tools/actions/actionfamilies.h"
 #include "tools/actions/fieldpanel.h"
 #include "widgets/colors/mycolorbutton.h"
+#include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
 
 #include <QCoreApplication>
