@@ -254,8 +254,8 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
 void updateFilesFromCatalog(const SelectionSource &source)
 {
     const QPointer<ItemModel> list = source.model();
-    const ItemSelection selection
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    const ItemSelection selection = source.persistentSelection(
+        SelectionSource::Selected | SelectionSource::WithFolders | SelectionSource::ToChange);
     const QStringList paths = selection.filePaths();
     QStringList filesInFolders;
     CatalogCategories categories{ {}, CategoryManager::instance()->otherRootId() };
