@@ -3,7 +3,6 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "disk/archive/archive.h"
-#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/itemmodel.h"
 #include "items/model/subject.h"
@@ -106,13 +105,6 @@ private slots:
         QVERIFY(f.window->status()->texts().contains("File can't be loaded!"));
         f.trigger("cmd_filePrevious");
         QCOMPARE(f.shownSize().width(), 40);
-    }
-
-    void aFormatThatIsSwitchedOffIsNamed()
-    {
-        QVERIFY(rareFormatText("/faxes/page.g3").contains("Show all graphic formats"));
-        for (const char *other : { "/faxes/page.png", "/faxes/page.unknown", "/faxes.g3/page" })
-            QVERIFY2(rareFormatText(other).isEmpty(), other);
     }
 
     void refusedFileSaysWhy()

@@ -128,12 +128,14 @@ void runCatalogImport(QWidget *parent)
     const QString path = askForImportFile(parent, "*.xml");
     if (path.isEmpty())
         return;
+    ItemModelManager::instance()->stopAll(nullptr);
     MyImportCatalogProcess process(path);
     runImport(&process, process.succeeded, path, parent);
+    emit CategoryManager::instance()->albumsChanged();
+    ItemModelManager::instance()->reloadCatalogEntries();
+    ItemModelManager::instance()->resumeAll(nullptr);
     if (process.missingFiles > 0)
         QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr(
                 "%n file(s) of the list were not found and have been left out.", nullptr, process.missingFiles));
-    emit CategoryManager::instance()->albumsChanged();
-    ItemModelManager::instance()->reloadCatalogEntries();
 }

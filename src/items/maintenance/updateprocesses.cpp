@@ -287,8 +287,8 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
 void updateFilesFromCatalog(const SelectionSource &source)
 {
     const QPointer<ItemModel> list = source.model();
-    const ItemSelection selection
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    const ItemSelection selection = source.persistentSelection(
+        SelectionSource::Selected | SelectionSource::WithFolders | SelectionSource::ToChange);
     const QStringList paths = selection.filePaths();
     const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
     struct Found {

@@ -199,7 +199,7 @@ static void rewriteSelectedFiles(const SelectionSource &source, const ItemProces
     const QPointer<ItemModel> model = source.model();
     tellOfFailures(model,
         ItemProcess::rewriteFiles(
-            model, source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), work, true));
+            model, source.rows(SelectionSource::Selected | SelectionSource::ToChange), work, true));
 }
 
 int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
@@ -256,7 +256,7 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     const QPointer<ItemModel> model = source.model();
     const QPointer<QWidget> window = parent;
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (!model || files.isEmpty())
         return;
     const auto consent = std::make_shared<Consent>(files.size() > 1);
@@ -389,7 +389,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     params.resetOrientationTag = true;
 
-    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::ToChange);
     if (rows.isEmpty())
         return;
     QStringList reduced;

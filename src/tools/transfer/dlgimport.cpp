@@ -224,9 +224,12 @@ ImportRules DlgImport::rules() const
 
 bool DlgImport::checkFolders()
 {
-    const QString destination = ui->wDstFolder->folder();
+    const QString source = ui->wSrcFolder->folder(), destination = ui->wDstFolder->folder();
+    const auto isSame = askDisk([=] { return platform::samePath(source, destination); });
+    if (!isSame)
+        return false;
     QString problem;
-    if (platform::samePath(ui->wSrcFolder->folder(), destination))
+    if (*isSame)
         problem = tr("Import can't be done, source and destination folder is the same!");
     else if (!QDir::isAbsolutePath(destination))
         problem = tr("Please choose the destination folder.");

@@ -4,6 +4,7 @@
 #include "views/fields/folderfieldparts.h"
 #include "widgets/diskanswer.h"
 #include "widgets/fields/combohistory.h"
+#include "widgets/fields/suggestions.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -22,6 +23,7 @@ MyFolderComboEdit::MyFolderComboEdit(QWidget *parent, bool withFavorites)
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     combo->completer()->setCaseSensitivity(Qt::CaseSensitive);          // "pics" is not the "Pics" of the history
     combo->completer()->setCompletionMode(QCompleter::PopupCompletion); // the parent of a known folder can be typed
+    letEnterThrough(combo->completer());
     // The pop-up takes the next click, so it goes when it has nothing to add.
     const auto closeIdlePopup = [this] {
         const QCompleter *completer = combo->completer();

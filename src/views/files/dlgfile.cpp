@@ -13,6 +13,7 @@
 #include "views/folders/myfolderview.h"
 #include "widgets/diskanswer.h"
 #include "widgets/fields/foldercompleter.h"
+#include "widgets/fields/suggestions.h"
 #include "widgets/notice.h"
 
 constexpr int maxHistory = 20;
@@ -94,6 +95,7 @@ void DlgFile::initPathField()
     // Given to the combo box, a completion would be looked up among the history entries.
     field->setCompleter(nullptr);
     field->lineEdit()->setCompleter(new FolderCompleter(field->lineEdit(), FolderCompleter::FoldersOnly));
+    letEnterThrough(field->lineEdit()->completer());
 
     connect(field, &QComboBox::editTextChanged, this, &DlgFile::onEditTextChanged);
     connect(field, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgFile::onIndexChanged);

@@ -3,6 +3,7 @@
 #include "widgets/fields/typeddate.h"
 #include "widgets/notice.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QClipboard>
 #include <QDateTimeEdit>
@@ -75,6 +76,8 @@ private:
             QTimer::singleShot(0, typed, [this] { typed->setFocus(); });
         if (event->type() == QEvent::Resize && typed)
             typed->setGeometry(shown->geometry());
+        if (event->type() == QEvent::ContextMenu && !typed && !field->isReadOnly())
+            QTimer::singleShot(0, this, &WholeDate::takeMenu);
         if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
             begun.clear();
         return event->type() == QEvent::KeyPress && !typed && !field->isReadOnly()
@@ -94,17 +97,36 @@ private:
         return true;
     }
 
+    bool replacesAll() const { return shown->hasSelectedText() && shown->selectedText() == shown->text(); }
+
+    bool pastes()
+    {
+        const QString text = QApplication::clipboard()->text().simplified();
+        return (replacesAll() || valueOf(field, text).isValid()) && open(text);
+    }
+
+    // Qt's menu is open now, and pastes past the field's keys.
+    void takeMenu()
+    {
+        const QWidget *menu = QApplication::activePopupWidget();
+        auto *paste = menu ? menu->findChild<QAction *>("edit-paste") : nullptr;
+        if (!paste)
+            return;
+        paste->disconnect(shown);
+        connect(paste, &QAction::triggered, this, [this] {
+            if (!pastes())
+                shown->paste();
+        });
+    }
+
     bool takesKey(const QKeyEvent *key)
     {
-        const bool replacesAll = shown->hasSelectedText() && shown->selectedText() == shown->text();
-        if (key->matches(QKeySequence::Paste)) {
-            const QString text = QApplication::clipboard()->text().simplified();
-            return (replacesAll || valueOf(field, text).isValid()) && open(text);
-        }
+        if (key->matches(QKeySequence::Paste))
+            return pastes();
         const bool removes = key->key() == Qt::Key_Delete || key->key() == Qt::Key_Backspace;
         const bool writes = !key->text().isEmpty() && key->text().at(0).isPrint()
             && !(key->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-        if (replacesAll && (writes || removes))
+        if (replacesAll() && (writes || removes))
             return open(writes ? key->text() : QString());
         if (!writes) {
             if (!key->text().isEmpty() || key->key() < Qt::Key_Shift || key->key() > Qt::Key_ScrollLock)

@@ -2,6 +2,7 @@
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/catalogfiles.h"
+#include "items/maintenance/catalogtransfer.h"
 #include "items/maintenance/categoryfiles.h"
 #include "items/maintenance/classicimport.h"
 #include "items/maintenance/folderprocesses.h"
@@ -18,6 +19,7 @@
 #include "tests/support/fulldisk.h"
 #include "widgets/diskanswer.h"
 
+#include <QFileDialog>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -339,6 +341,30 @@ private slots:
             QCOMPARE(f.db->getAlbumImages(f.db->getAlbumId("Trip")).size(), 1);
             QVERIFY(QDir().rename(base + "2024", QFileInfo(path).path()));
         }
+    }
+
+    void anImportShowsInTheOpenLists()
+    {
+        const CatalogFixture f;
+        f.rate(addPicture(f, "p/a.jpg"), 2);
+        run(MyExportCatalogProcess(f.path("out.xml"), true, true));
+        f.db->emptyDatabase(false, true);
+        ItemModel model;
+        model.setThumbnailsEnabled(true);
+        model.openFolder(f.path("p/"));
+        const ItemData *item = model.itemAt(model.findRow("a.jpg"));
+        QVERIFY(item);
+        QTRY_VERIFY(item->ensureInfo());
+
+        QObject scope;
+        testing::whenShown<QFileDialog>(&scope, [&](QFileDialog *dialog) {
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(f.path("out.xml"));
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) { box->button(QMessageBox::Ok)->click(); });
+        runCatalogImport(nullptr);
+        QCOMPARE(item->rating(), 2);
+        QTRY_VERIFY(item->ensureInfo());
     }
 
     void classicDatabases()

@@ -70,7 +70,7 @@ void DlgEditGps::updateButtons()
 bool DlgEditGps::execForSelection(const SelectionSource &source)
 {
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {

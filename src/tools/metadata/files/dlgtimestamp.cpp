@@ -63,7 +63,7 @@ DlgTimestamp::~DlgTimestamp() = default;
 bool DlgTimestamp::execForSelection(const SelectionSource &source)
 {
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     for (int i = 0; i < files.count(); ++i)

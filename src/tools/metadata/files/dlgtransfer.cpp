@@ -172,7 +172,7 @@ bool DlgTransfer::transfer(const SelectionSource &source)
 
     const QPointer<QWidget> window = parentWidget();
     const QStringList failed = ItemProcess::rewriteDescribedFiles(source.model(),
-        source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars),
+        source.rows(SelectionSource::Selected | SelectionSource::ToChange),
         [&](const QString &path, DescriptionFile &descriptions) { return transferFile(path, entries, descriptions); });
     ItemProcess::reportFailures(window, failed);
     return true;
