@@ -7,10 +7,9 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/toolbarsearch.h"
 #include "widgets/commands/mainmenu.h"
+#include "widgets/fields/foldercompleter.h"
 #include "widgets/mytoolbutton.h"
 
-#include <QCompleter>
-#include <QFileSystemModel>
 #include <QToolTip>
 
 namespace {
@@ -72,13 +71,8 @@ void MyLittleToolBar::createPathBar()
     pathCombo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     pathCombo->setInsertPolicy(QComboBox::NoInsert);
     pathCombo->setCompleter(nullptr);
-    if (AppSettings::instance()->settings().value("Browser/UseCompleter").toBool()) {
-        auto *disk = new QFileSystemModel(pathCombo);
-        disk->setRootPath({});
-        auto *completer = new QCompleter(disk, pathCombo);
-        completer->setCaseSensitivity(Qt::CaseInsensitive);
-        pathCombo->setCompleter(completer);
-    }
+    if (AppSettings::instance()->settings().value("Browser/UseCompleter").toBool())
+        pathCombo->setCompleter(new FolderCompleter(pathCombo->lineEdit(), FolderCompleter::FilesToo));
 
     quickSearch = new ToolbarSearch(this);
     quickSearch->setAccessibleName(tr("Quick filter"));

@@ -3,7 +3,6 @@
 #include "browser/browserpreview.h"
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "core/filetypemanager.h"
 #include "core/listfile.h"
 #include "core/mythumbsettings.h"
@@ -20,7 +19,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
-#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
 #include <QDesktopServices>
@@ -87,7 +86,7 @@ void OpenCommands::openEachSelected()
 
 void OpenCommands::chooseFile()
 {
-    const QString path = openImageFilter(parts.window, answeringPlace(parts.files->pathname()));
+    const QString path = openImageFilter(parts.window, parts.files->pathname());
     if (!path.isEmpty())
         emit parts.window->openNewTab(path, true);
 }

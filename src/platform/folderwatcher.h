@@ -24,7 +24,7 @@ public:
     // A folder on a slow disk is watched as soon as that answers. It is reported at once if it isn't any more of the
     // date that the caller knows.
     void addPath(const QString &path, qint64 knownDate = -1);
-    void addPaths(const QStringList &paths, qint64 knownDate = -1);
+    void addPaths(const QStringList &paths, qint64 knownDate = -1, bool wait = true);
     void removePaths(const QStringList &paths);
     QStringList directories() const; // also those that are still waited for
 

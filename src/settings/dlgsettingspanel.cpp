@@ -1,6 +1,7 @@
 #include "settings/dlgsettingspanel.h"
 
 #include "platform/lastslash.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 
@@ -28,7 +29,8 @@ bool DlgSettingsPanel::getFolder(QString &pathname)
 
 bool DlgSettingsPanel::chooseFolder(QWidget *parent, QString &pathname)
 {
-    const QString chosen = QFileDialog::getExistingDirectory(parent, {}, pathname, QFileDialog::ShowDirsOnly);
+    const QString chosen
+        = QFileDialog::getExistingDirectory(parent, {}, answeringPlace(pathname), QFileDialog::ShowDirsOnly);
     if (chosen.isEmpty())
         return false;
     pathname = platform::withLastSlash(chosen);

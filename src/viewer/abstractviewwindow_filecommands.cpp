@@ -2,7 +2,6 @@
 #include "viewer/abstractviewwindow.h"
 
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "disk/archive/archivereader.h"
 #include "image/loadoptions.h"
 #include "items/model/itemmodel.h"
@@ -17,7 +16,7 @@
 #include "viewer/viewsaver.h"
 #include "views/files/options/dlgreadwritesettings.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 void AbstractViewWindow::onBrowse()
 {
@@ -26,7 +25,7 @@ void AbstractViewWindow::onBrowse()
 
 void AbstractViewWindow::onOpenFile()
 {
-    if (const QString file = openImageFilter(this, answeringPlace(currentFilename())); !file.isEmpty())
+    if (const QString file = openImageFilter(this, currentFilename()); !file.isEmpty())
         emit openRequested(file, true);
 }
 

@@ -1,7 +1,6 @@
 #include "viewer/viewedits.h"
 
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
@@ -29,6 +28,7 @@
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 ViewEdits::ViewEdits(AbstractViewWindow *window)
     : QObject(window)
@@ -324,8 +324,7 @@ void ViewEdits::addWatermark()
         return;
     QString &lastFolder = AppSettings::instance()->importPathname;
     const QPointer<ViewEdits> alive = this;
-    const QString file = openImageFilter(
-        window, answeringPlace(lastFolder.isEmpty() ? window->currentFilename() : lastFolder));
+    const QString file = openImageFilter(window, lastFolder.isEmpty() ? window->currentFilename() : lastFolder);
     if (!alive || file.isEmpty())
         return;
     lastFolder = PathParts(file).folder;

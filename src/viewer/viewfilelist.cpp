@@ -6,6 +6,7 @@
 #include "core/pathparts.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
+#include "image/rareformats.h"
 #include "image/zovfrontend.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
@@ -383,6 +384,8 @@ void ViewFileList::reportFailure(const QString &file)
     QString text = tr("File can't be loaded!");
     if (!ZOV::isLoadable(file))
         text += "<br><br>" + MyView::ghostscriptMissingText();
+    else if (const QString help = rareFormatText(file); !help.isEmpty())
+        text += "<br><br>" + help.toHtmlEscaped();
     else if (const QString reason = window->view()->loadFailure(); !reason.isEmpty())
         text += "<br><br>" + reason.toHtmlEscaped();
     QMessageBox::warning(window, tr("Error"), text);

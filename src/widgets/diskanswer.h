@@ -30,6 +30,10 @@ bool waitForReaders(int ms);
 
 enum class Patience { UserDecides, Brief };
 
+// For work that writes, before each file: one that has begun can only be waited for. False once the work shall stop,
+// even if the disk doesn't answer. Any thread but the GUI's.
+bool mayBegin(const QString &path, const std::atomic<bool> &stop);
+
 // Shown like other long work. False when the user has given up. With brief patience nothing is shown, and it is false
 // soon.
 bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience = Patience::UserDecides,

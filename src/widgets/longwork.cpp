@@ -148,6 +148,20 @@ bool waitForReaders(int ms)
     return readers().changed.wait_for(lock, std::chrono::milliseconds(ms), [] { return readers().running == 0; });
 }
 
+bool mayBegin(const QString &path, const std::atomic<bool> &stop)
+{
+    assertMayWaitForDisk();
+    if (stop)
+        return false;
+    const auto answered = std::make_shared<QSemaphore>();
+    readAside([=] {
+        platform::readFileFacts(path);
+        answered->release();
+    });
+    while (!stop && !answered->tryAcquire(1, refreshMs)) { }
+    return !stop;
+}
+
 bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, const QString &text)
 {
     // While a question is overdue, brief ones get hardly any time: a list may ask for each of its files.
@@ -173,9 +187,10 @@ bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, 
             ++overdue;
         return false;
     }
-    // Who has just given up doesn't want to be asked again by the next step of the same command.
+    // Who has just given up doesn't want to be asked again by the next step of the same command. What tells its name is
+    // a command of its own, maybe for another disk.
     static QDeadlineTimer impatience;
-    const bool impatient = overdue > 0 && !impatience.hasExpired();
+    const bool impatient = text.isEmpty() && overdue > 0 && !impatience.hasExpired();
     if (done->tryAcquire(1, impatient ? briefMs : unnoticedMs))
         return true;
     if (!impatient)

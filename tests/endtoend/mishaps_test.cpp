@@ -137,6 +137,19 @@ class MishapsTest : public QObject {
         return program;
     }
 
+    QString server() const { return home->filePath("server"); }
+    QString deathMark() const { return home->filePath("dead"); } // while it exists, the server doesn't answer
+
+    QProcess *startOnServer(const QString &place)
+    {
+        qputenv("DEAD_DISK", QFile::encodeName(deathMark()));
+        qputenv("DEAD_DISK_LOG", QFile::encodeName(home->filePath("calls")));
+        qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
+        QProcess *program = home->start({ place }, "server");
+        qunsetenv("LD_PRELOAD");
+        return program;
+    }
+
     struct Change {
         QString pathPart; // of the files whose steps count
         QStringList arguments;
@@ -477,7 +490,9 @@ private slots:
             // The list holds the sidecar, which follows by itself.
             return answerUntilGone("Companion renaming", "Return") && answer("^Batch rename", "Return");
         };
-        rename.isDone = [&] { return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" }); };
+        rename.isDone = [&] {
+            return contentsOf(photos()).keys() == QStringList({ "new_1.png", "new_1.xmp", "new_2.png" });
+        };
         rename.check = [&] {
             const auto isWhole
                 = [&] { return hasWholePhoto(photos(), "a", before) || hasWholePhoto(photos(), "new_1", before); };
@@ -535,20 +550,22 @@ private slots:
     void aDeadServerHoldsNobodyUp()
     {
         QFETCH(QString, place);
-        const QString server = home->filePath("server"), deathMark = home->filePath("dead");
-        QVERIFY(QDir().mkpath(server) && makePhotos(server, "png"));
-        qputenv("DEAD_DISK", QFile::encodeName(deathMark));
-        const QString callsOfWindow = home->filePath("calls");
-        qputenv("DEAD_DISK_LOG", QFile::encodeName(callsOfWindow));
-        qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
-        QProcess *program = home->start({ place }, "server");
-        qunsetenv("LD_PRELOAD");
-        if (place == ".")
+        const QString copies = home->filePath("backup/server/copies"), moved = home->filePath("backup/server/moved");
+        QVERIFY(QDir().mkpath(copies) && QDir().mkpath(moved) && QDir().mkpath(server()) && makePhotos(server(), "png"));
+        QProcess *program = startOnServer(place);
+        if (place == ".") {
             QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
-        else
+            QVERIFY(transfer("alt+m", "^Move to$", moved));
+            QTRY_VERIFY(!QFile::exists(server() + "/a.png") && QFile::exists(moved + "/a.png"));
+            QVERIFY(select(green));
+            press("ctrl+a");
+            QVERIFY(transfer("alt+c", "^Copy to$", copies));
+            QTRY_COMPARE(QDir(copies).entryList(QDir::Files), QStringList({ "b.png", "c.png" }));
+        } else {
             QVERIFY(activeWindowIs("^a.png") && viewerShows(red));
+        }
         press("Right");
-        QVERIFY(writeFile(deathMark, "."));
+        QVERIFY(writeFile(deathMark(), "."));
         press("Right");
         press("ctrl+4");
         press("Left");
@@ -558,8 +575,36 @@ private slots:
         press("Escape");
         press("Escape");
         QVERIFY(quits(program));
-        const QByteArray calls = readFile(callsOfWindow);
+        const QByteArray calls = readFile(home->filePath("calls"));
         QVERIFY2(calls.isEmpty(), calls);
+    }
+
+    void workOnADeadServerIsGivenUp()
+    {
+        home->set("XMP/xmpRating", true);
+        QVERIFY(writeFile(home->filePath("update.keys"), "[Browser]\ncmd_updateDB Ctrl+Alt+U\n"));
+        home->set("Start/shortcut", home->filePath("update.keys"));
+        QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "jpg"));
+        const Contents before = contentsOf(server());
+        QProcess *program = startOnServer(".");
+        QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
+
+        QVERIFY(writeFile(deathMark(), "."));
+        const auto giveUp = [](const char *command) {
+            press(command);
+            return activeWindowIs("^Vistoria$") // it tells that it waits
+                && repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith(" - Vistoria"); });
+        };
+        QVERIFY(giveUp("ctrl+shift+r") && giveUp("ctrl+alt+u"));
+        press("ctrl+4"); // is to be written into the file, too, which the next command waits for
+        QVERIFY(giveUp("ctrl+alt+u"));
+        QCOMPARE(ratings(), QStringList{ "a.jpg 4" });
+        QVERIFY(QFile::remove(deathMark()));
+        QVERIFY(select(green));
+        press("ctrl+3");
+        QVERIFY(eventually([&] { return contentsOf(server())["b.jpg"].contains("Rating"); }));
+        QVERIFY(quits(program));
+        QCOMPARE(contentsOf(server())["a.jpg"], before["a.jpg"]);
     }
 };
 

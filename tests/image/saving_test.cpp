@@ -105,9 +105,11 @@ private slots:
             const QByteArray name = zovGetFormatName(format);
             if (!zovFormatIsWritable(format))
                 continue;
-            const bool isPhoneLogo = name == "nlm" || name == "otb";
+            const bool isPhoneLogo = name == "nlm" || name == "otb", isIcon = name == "ico";
             for (const bool grey : { false, true }) {
-                Bitmap bitmap = Bitmap::fromImage(isPhoneLogo ? photo.copy(100, 50, 120, 100) : photo);
+                Bitmap bitmap = Bitmap::fromImage(isPhoneLogo ? photo.copy(100, 50, 120, 100)
+                        : isIcon                              ? photo.copy(30, 0, 256, 200)
+                                                              : photo);
                 if (grey)
                     QCOMPARE(zovChangeColorDepth(bitmap.zovBitmap(), nullptr, ZOV_TO_256_GREYS), ZOV_OK);
                 const int status = ZOV::saveWithSettings(folder.filePath("photo"), platform::WriteAs::ownFile(),

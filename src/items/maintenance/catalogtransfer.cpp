@@ -7,6 +7,7 @@
 #include "items/maintenance/categoryfiles.h"
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgexportcatalog.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -28,8 +29,8 @@ public:
 static QString askForExportFile(QWidget *parent, const QString &start, const QString &filters)
 {
     QString filter;
-    const QString name =
-        QFileDialog::getSaveFileName(parent, DlgExportCatalog::tr("Categories file"), start, filters, &filter);
+    const QString name = QFileDialog::getSaveFileName(
+        parent, DlgExportCatalog::tr("Categories file"), answeringPlace(start), filters, &filter);
     if (name.isEmpty() || name.contains('.'))
         return name;
     const QString extension = filter.contains("txt") ? ".txt" : filter.contains("xml") ? ".xml" : ".json";
@@ -127,12 +128,14 @@ void runCatalogImport(QWidget *parent)
     const QString path = askForImportFile(parent, "*.xml");
     if (path.isEmpty())
         return;
+    ItemModelManager::instance()->stopAll(nullptr);
     MyImportCatalogProcess process(path);
     runImport(&process, process.succeeded, path, parent);
+    emit CategoryManager::instance()->albumsChanged();
+    ItemModelManager::instance()->reloadCatalogEntries();
+    ItemModelManager::instance()->resumeAll(nullptr);
     if (process.missingFiles > 0)
         QMessageBox::information(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr(
                 "%n file(s) of the list were not found and have been left out.", nullptr, process.missingFiles));
-    emit CategoryManager::instance()->albumsChanged();
-    ItemModelManager::instance()->reloadCatalogEntries();
 }

@@ -8,13 +8,14 @@
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
+#include "items/thumbnails/thumbjob.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/iptcxmpmap.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "metadata/xmp/xmpsupport.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 #include <QDirIterator>
 
@@ -33,56 +34,88 @@ static QString storedFolderOf(const QFileInfo &file)
     return catalogSettings().toStoredPath(file.absoluteFilePath().chopped(file.fileName().size()));
 }
 
-MyUpdateDatabaseProcess::MyUpdateDatabaseProcess(const QStringList &files, bool ownMarksMayGo)
-    : files(files)
-    , ownMarksMayGo(ownMarksMayGo)
-    , importKeywords(MyThumbSettings::instance()->metadataOptions.importKeywords)
-    , importFaces(MyThumbSettings::instance()->metadataOptions.importFace)
-{
-    setCatalog(CDB::instance());
-}
+namespace {
 
-void MyUpdateDatabaseProcess::run()
-{
-    emit progressStarted(files.size());
-    CatalogTransaction transaction(CDB::instance());
-    for (int i = 0; i < files.size() && !cancelled; ++i) {
-        const QFileInfo entry(files[i]);
-        if (entry.isDir())
-            updateFolder(entry, transaction);
-        else
-            updateSelectedFile(entry);
-        transaction.commitWhenOld();
-        emit progressChanged(i);
+// Brings entries of the catalog up to date. What has been read is written together, now and then, so that no
+// transaction is open while the disk is asked.
+class EntryUpdater {
+public:
+    EntryUpdater(const LongWork &work, bool ownMarksMayGo)
+        : work(work)
+        , ownMarksMayGo(ownMarksMayGo)
+    {
+        sinceWriting.start();
     }
-}
 
-void MyUpdateDatabaseProcess::updateFile(const QFileInfo &file)
-{
-    if (!updateCatalogEntry(file, importKeywords, ownMarksMayGo))
-        filesWithOtherMarks.append(file.absoluteFilePath());
-}
-
-void MyUpdateDatabaseProcess::updateFolder(const QFileInfo &folder, CatalogTransaction &transaction)
-{
-    for (const QString &path : filesBelow(folder.absoluteFilePath(), cancelled)) {
-        if (cancelled)
-            return;
-        updateFile(QFileInfo(path));
-        transaction.commitWhenOld();
+    void read(const QFileInfo &file, bool selected)
+    {
+        Entry entry{ file.absoluteFilePath(), 0,
+            std::make_shared<ThumbJob>(ItemData(file), settings, catalog, permission) };
+        if (selected)
+            entry.outdatedId = catalog->getImageId(storedFolderOf(file), file.fileName());
+        entry.job->lookupCatalog();
+        entry.job->reread(settings->metadataOptions.importKeywords, ownMarksMayGo);
+        entries.push_back(entry);
+        constexpr int mostEntries = 100, longestMs = 500;
+        if (entries.size() >= mostEntries || sinceWriting.hasExpired(longestMs))
+            write();
     }
-}
 
-void MyUpdateDatabaseProcess::updateSelectedFile(const QFileInfo &file)
+    void write()
+    {
+        const CatalogTransaction transaction(catalog);
+        for (const Entry &entry : std::exchange(entries, {})) {
+            if (work.stop)
+                return;
+            catalog->invalidateImage(entry.outdatedId);
+            if (settings->metadataOptions.importFace && entry.outdatedId > 0)
+                catalog->deleteImageProp(entry.outdatedId, CDB::personNames);
+            entry.job->finish();
+            if (entry.job->ownMarksStayed)
+                filesWithOtherMarks.append(entry.path);
+        }
+        sinceWriting.start();
+    }
+
+    QStringList filesWithOtherMarks;
+
+private:
+    struct Entry {
+        QString path;
+        int outdatedId;
+        std::shared_ptr<ThumbJob> job;
+    };
+
+    const LongWork &work;
+    const bool ownMarksMayGo;
+    CDB *const catalog = CDB::instance();
+    const std::shared_ptr<const ThumbnailSettings> settings = std::make_shared<ThumbnailSettings>();
+    const std::shared_ptr<CatalogPermission> permission = std::make_shared<CatalogPermission>();
+    std::vector<Entry> entries;
+    QElapsedTimer sinceWriting;
+};
+
+} // namespace
+
+QStringList MyUpdateDatabaseProcess::operator()(LongWork &work) const
 {
-    if (!file.isReadable() || !allowedFolders.isAllowed(file.absolutePath()))
-        return;
-    CDB *catalog = CDB::instance();
-    const int imageId = catalog->getImageId(storedFolderOf(file), file.fileName());
-    catalog->invalidateImage(imageId);
-    if (importFaces && imageId > 0)
-        catalog->deleteImageProp(imageId, CDB::personNames);
-    updateFile(file);
+    EntryUpdater updater(work, ownMarksMayGo);
+    CatalogPathFilter allowedFolders;
+    for (work.count = files.size(); work.done < files.size() && !work.stop; ++work.done) {
+        const QFileInfo entry(files[work.done]);
+        if (!entry.isDir()) {
+            if (entry.isReadable() && allowedFolders.isAllowed(entry.absolutePath()))
+                updater.read(entry, true);
+            continue;
+        }
+        for (const QString &path : filesBelow(entry.absoluteFilePath(), work.stop)) {
+            if (work.stop)
+                break;
+            updater.read(QFileInfo(path), false);
+        }
+    }
+    updater.write();
+    return updater.filesWithOtherMarks;
 }
 
 // A key with a prefix that we do not know would be written into this schema.
@@ -254,27 +287,30 @@ static Written writeFromCatalog(const QString &path, const CatalogCategories &ca
 void updateFilesFromCatalog(const SelectionSource &source)
 {
     const QPointer<ItemModel> list = source.model();
-    const ItemSelection selection
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    const ItemSelection selection = source.persistentSelection(
+        SelectionSource::Selected | SelectionSource::WithFolders | SelectionSource::ToChange);
     const QStringList paths = selection.filePaths();
-    QStringList filesInFolders;
-    CatalogCategories categories{ {}, CategoryManager::instance()->otherRootId() };
-    bool ok = true;
     const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
-    const bool listed = runLongWork(text, [&](LongWork &progress) {
-        categories.tags = tagsById(CDB::instance()->getTagTree(false, &ok));
+    struct Found {
+        CatalogCategories categories;
+        QStringList filesInFolders;
+        bool ok = true;
+    };
+    const int otherRootId = CategoryManager::instance()->otherRootId();
+    const auto found = askDiskForMany(text, [=](LongWork &progress) {
+        Found found{ { {}, otherRootId }, {} };
+        found.categories.tags = tagsById(CDB::instance()->getTagTree(false, &found.ok));
         for (const QString &path : paths) {
             if (QFileInfo(path).isDir())
-                filesInFolders += filesBelow(path, progress.stop);
+                found.filesInFolders += filesBelow(path, progress.stop);
         }
+        return found;
     });
-    if (!listed || !CDB::instance()->isConnected())
+    if (!found || !CDB::instance()->isConnected())
         return;
-    const auto write = [&](const QString &path) { return writeFromCatalog(path, categories); };
+    const auto write = [&](const QString &path) { return writeFromCatalog(path, found->categories); };
     const QStringList failed
-        = ok ? ItemProcess::rewriteFiles(list, selection.rows(), write, false, filesInFolders) : paths;
+        = found->ok ? ItemProcess::rewriteFiles(list, selection.rows(), write, false, found->filesInFolders) : paths;
     if (list && !failed.isEmpty())
         emit list->writeFailed(failed);
 }
-
-#include "moc_updateprocesses.cpp"

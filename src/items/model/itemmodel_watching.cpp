@@ -37,6 +37,13 @@ static bool isGone(const QString &path)
     return !facts.exists && !facts.isSymLink;
 }
 
+static QStringList goneAmong(const QStringList &paths)
+{
+    QStringList gone;
+    std::copy_if(paths.begin(), paths.end(), std::back_inserter(gone), isGone);
+    return gone;
+}
+
 static void registerInCatalog(const ItemModel::Items &items)
 {
     if (items.isEmpty())
@@ -235,10 +242,10 @@ ItemModel::FolderChanges ItemModel::computeFolderChanges(const Items &fresh)
 
 void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
 {
-    QStringList goneFiles;
+    QStringList removedFiles;
     for (const ItemData *item : changes.removed) {
-        if (indexOfItem(item).isValid() && isGone(item->filePath()))
-            goneFiles.append(item->filePath());
+        if (indexOfItem(item).isValid())
+            removedFiles.append(item->filePath());
     }
     removeRecords(changes.removed);
 
@@ -278,7 +285,11 @@ void ItemModel::mergeChanges(const FolderChanges &changes, bool moreToCome)
     if (!newRows.isEmpty() && !MyThumbSettings::instance()->newFilesAtBottom)
         sortList();
     restartLoading();
-    announceRemovedFiles(goneFiles);
+    // Some may only be hidden now.
+    if (!removedFiles.isEmpty())
+        askDiskAside(
+            nullptr, this, 100, [removedFiles] { return goneAmong(removedFiles); },
+            [this](const QStringList &gone, bool) { announceRemovedFiles(gone); });
 }
 
 // Those that have been sorted in since they came are not new any more.
@@ -299,12 +310,7 @@ void ItemModel::dropMissingFiles()
         if (item->isRenamable())
             paths.append(item->filePath());
     }
-    const auto findMissing = [=] {
-        QStringList missing;
-        std::copy_if(paths.begin(), paths.end(), std::back_inserter(missing), isGone);
-        return missing;
-    };
-    const QStringList missing = askDisk(findMissing).value_or(QStringList());
+    const QStringList missing = askDisk([paths] { return goneAmong(paths); }).value_or(QStringList());
     dropFiles(missing);
     announceRemovedFiles(missing);
 }

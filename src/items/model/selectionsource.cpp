@@ -1,6 +1,7 @@
 #include "items/model/selectionsource.h"
 
 #include "disk/sidefiles/companionfiles.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/markwriter.h"
@@ -23,10 +24,12 @@ static QVector<int> taggedRows(const ItemModel *model)
     return rows;
 }
 
-static void removeSidecars(QVector<int> &rows, const ItemModel *model)
+static void removeSidecars(QVector<int> &rows, const ItemModel *model, bool alsoBackups)
 {
-    const auto firstSidecar = std::stable_partition(rows.begin(), rows.end(), [model](int row) {
+    const auto firstSidecar = std::stable_partition(rows.begin(), rows.end(), [=](int row) {
         const ItemData *item = model->itemAt(row);
+        if (alsoBackups && !item->isDir() && isSideFile(item->fileName()))
+            return false;
         return item->isDir() || item->ensureInfo() || !accompaniesPictures(item->fileName());
     });
     if (firstSidecar != rows.begin())
@@ -80,7 +83,7 @@ ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persiste
     selection.setSelectionModel(source);
     QVector<int> rows = group == TaggedGroup ? taggedRows(files) : selectedRowNumbers(source);
     if (flags & WithoutSidecars)
-        removeSidecars(rows, files);
+        removeSidecars(rows, files, (flags & ToChange) == ToChange);
     for (int row : qAsConst(rows)) {
         if (!counts(files->itemAt(row), group == TaggedGroup || (flags & WithFolders)))
             continue;

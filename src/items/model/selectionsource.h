@@ -13,8 +13,16 @@ class SelectionSource {
 
 public:
     // With Selected | Tagged the user is asked when both groups exist and differ. WithoutSidecars leaves out what
-    // only accompanies the pictures of the group.
-    enum Flag { Selected = 0x1, Tagged = 0x2, WithFolders = 0x10, WithCompanions = 0x20, WithoutSidecars = 0x40 };
+    // only accompanies the pictures of the group. Commands that change files take ToChange, which also leaves out the
+    // backups of earlier changes, though they are pictures.
+    enum Flag {
+        Selected = 0x1,
+        Tagged = 0x2,
+        WithFolders = 0x10,
+        WithCompanions = 0x20,
+        WithoutSidecars = 0x40,
+        ToChange = 0x80 | WithoutSidecars,
+    };
 
     explicit SelectionSource(QItemSelectionModel *selectionModel = nullptr)
         : source(selectionModel)

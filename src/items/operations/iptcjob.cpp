@@ -18,7 +18,7 @@ bool runIptcJob(QWidget *parent, ItemModel *model, const QVector<int> &rows, con
 
 bool applyIptcTemplateToSelection(QWidget *parent, const SelectionSource &source, const QString &templatePath)
 {
-    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::ToChange);
     if (rows.isEmpty())
         return true;
     setIPTCStruct job;

@@ -23,9 +23,10 @@
 #include "metadata/icc/colorprofile.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/trace.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
-#include <QMessageBox>
+#include <QFileInfo>
 #include <QThread>
 
 namespace {
@@ -38,13 +39,18 @@ struct JobItem {
 
 } // namespace
 
+static QString textWhileChanging()
+{
+    return QCoreApplication::translate("ItemProcess", "Changing files, please wait...");
+}
+
 static void workThrough(std::vector<JobItem> &items, int threads, const ItemProcess::FileWork &work)
 {
-    runLongWork(QCoreApplication::translate("ItemProcess", "Changing files, please wait..."), [&](LongWork &progress) {
+    runLongWork(textWhileChanging(), [&](LongWork &progress) {
         progress.count = int(items.size());
         // Several threads switch the library's own ones off.
         zovParallelTasks(progress.count, threads, withSettings([&](int i) {
-            if (progress.stop)
+            if (!mayBegin(items[i].path, progress.stop))
                 return;
             const Written change = work(items[i].path);
             if (change != Written::Nothing)
@@ -129,19 +135,22 @@ QStringList ItemProcess::rewriteDescribedFiles(ItemModel *list, const QVector<in
 {
     DescriptionFile descriptions;
     const QPointer<ItemModel> model = list;
-    QStringList files;
+    QMap<QString, QString> texts; // by path
     QStringList failed = rewriteFiles(list, rows, [&](const QString &path) {
-        files.append(path);
-        return work(path, descriptions);
+        const Written change = work(path, descriptions);
+        texts[path] = descriptions.description(path);
+        return change;
     });
-    if (!descriptions.save())
-        failed = files;
+    bool saved = true;
+    runLongWork(textWhileChanging(), [&](LongWork &) { saved = descriptions.save(); });
+    if (!saved)
+        failed = texts.keys();
     QVector<int> describedRows;
-    for (const QString &path : qAsConst(files)) {
-        const int row = model ? model->indexOfFilePath(path).row() : -1;
+    for (auto text = texts.cbegin(); text != texts.cend(); ++text) {
+        const int row = model ? model->indexOfFilePath(text.key()).row() : -1;
         if (row < 0)
             continue;
-        model->itemAt(row)->setDescriptionText(descriptions.description(path));
+        model->itemAt(row)->setDescriptionText(*text);
         describedRows.append(row);
     }
     if (model)
@@ -149,13 +158,34 @@ QStringList ItemProcess::rewriteDescribedFiles(ItemModel *list, const QVector<in
     return failed;
 }
 
+// Asks the disk why the file could not be changed.
+static QString failureText(const QString &path)
+{
+    if (!QFileInfo::exists(path))
+        return QCoreApplication::translate("ItemProcess", "These files are no longer there:");
+    if (!QFileInfo(path).isWritable() || !QFileInfo(folderOfPath(path)).isWritable())
+        return QCoreApplication::translate("ItemProcess", "These files or their folder are write-protected:");
+    return QCoreApplication::translate("ItemProcess",
+        "These files could not be changed. They are damaged, or their format has no place for such data, as that of most "
+        "films and of GIF:");
+}
+
 void ItemProcess::reportFailures(QWidget *parent, const QStringList &files)
 {
     if (files.isEmpty())
         return;
-    const QString text = QCoreApplication::translate(
-        "DlgIptc", "An error has occurred during processing. \nPlease make sure that files are not read-only!");
-    QMessageBox::critical(parent, QCoreApplication::translate("DlgIptc", "Error"), text + "\n\n" + firstNames(files));
+    using Reasons = QMap<QString, QStringList>;
+    const QPointer<QWidget> window = parent;
+    const Reasons reasons = askDisk([=] {
+        Reasons found;
+        for (const QString &path : files)
+            found[failureText(path)].append(path);
+        return found;
+    }).value_or(Reasons{ { QCoreApplication::translate("ItemProcess", "The disk doesn't answer:"), files } });
+    QStringList parts;
+    for (auto reason = reasons.begin(); reason != reasons.end(); ++reason)
+        parts << reason.key() + "\n\n" + firstNames(reason.value());
+    showMessage(window, QCoreApplication::translate("DlgIptc", "Error"), parts.join("\n\n"), QMessageBox::Critical);
 }
 
 static void tellOfFailures(const QPointer<ItemModel> &list, const QStringList &failed)
@@ -169,7 +199,7 @@ static void rewriteSelectedFiles(const SelectionSource &source, const ItemProces
     const QPointer<ItemModel> model = source.model();
     tellOfFailures(model,
         ItemProcess::rewriteFiles(
-            model, source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars), work, true));
+            model, source.rows(SelectionSource::Selected | SelectionSource::ToChange), work, true));
 }
 
 int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
@@ -218,6 +248,7 @@ void ItemProcess::writeFaceRegions(ItemModel *list, const QVector<int> &rows, co
     tellOfFailures(model, failed);
 }
 
+// Holds copies of all that it needs: its rehearsal only reads, and is left behind when the disk doesn't answer.
 using PictureChange = std::function<Written(const QString &path, Consent &consent)>;
 
 static void changePictures(QWidget *parent, const SelectionSource &source, const PictureChange &change)
@@ -225,45 +256,47 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
     const QPointer<ItemModel> model = source.model();
     const QPointer<QWidget> window = parent;
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (!model || files.isEmpty())
         return;
-    Consent consent(files.size() > 1);
+    const auto consent = std::make_shared<Consent>(files.size() > 1);
     const QStringList paths = files.filePaths();
     const QString text = QCoreApplication::translate("ItemProcess", "Looking at the files, please wait...");
-    const bool rehearsed = runLongWork(text, [&](LongWork &progress) {
+    const auto rehearse = [=](LongWork &progress) {
         progress.count = paths.size();
         zovParallelTasks(paths.size(), QThread::idealThreadCount(), withSettings([&](int i) {
             if (!progress.stop)
-                change(paths[i], consent);
+                change(paths[i], *consent);
             ++progress.done;
         }));
-    });
+    };
+    if (!waitForDisk(rehearse, Patience::UserDecides, text))
+        return;
     // What can't follow a turn is only found on the way. Its files come again, once the user has agreed.
-    QStringList waiting = rehearsed ? paths : QStringList();
-    while (!waiting.isEmpty() && consent.ask(window) && model) {
+    QStringList waiting = paths;
+    while (!waiting.isEmpty() && consent->ask(window) && model) {
         QVector<int> rows;
         for (const ItemSelection::Item &file : files) {
             if (file.row() >= 0 && waiting.contains(file.filePath()))
                 rows.append(file.row());
         }
         ItemProcess::rewriteFiles(
-            model, rows, [&](const QString &path) { return change(path, consent); }, true);
-        waiting = consent.takeWaitingFiles();
+            model, rows, [&](const QString &path) { return change(path, *consent); }, true);
+        waiting = consent->takeWaitingFiles();
     }
     if (model) {
         // Backups were made, and the folder was not watched.
         model->checkContentOfCurrent();
         model->restartLoading();
     }
-    consent.showWarnings(window);
+    consent->showWarnings(window);
 }
 
 void ItemProcess::losslessCrop(QWidget *parent, const SelectionSource &source, const QRect &rect, bool backup)
 {
     const TurnOptions options(backup);
     changePictures(parent, source,
-        [&](const QString &path, Consent &consent) { return cropLosslessly(path, rect, options, consent); });
+        [=](const QString &path, Consent &consent) { return cropLosslessly(path, rect, options, consent); });
 }
 
 void ItemProcess::losslessTransformation(QWidget *parent, const SelectionSource &source, int type, bool backup)
@@ -272,8 +305,8 @@ void ItemProcess::losslessTransformation(QWidget *parent, const SelectionSource 
         ZOV_JPEG_NONE, ZOV_JPEG_FLIP_HORIZONTAL, ZOV_JPEG_FLIP_VERTICAL };
     const TurnOptions options(backup);
     platform::trace("===> losslessTransformation\n");
-    changePictures(parent, source, [&](const QString &path, Consent &consent) {
-        return transformLosslessly(path, codes.value(type), options, consent);
+    changePictures(parent, source, [=, code = codes.value(type)](const QString &path, Consent &consent) {
+        return transformLosslessly(path, code, options, consent);
     });
     platform::trace("===> losslessTransformation ok\n");
 }
@@ -282,7 +315,7 @@ void ItemProcess::losslessOnThumbView(QWidget *parent, const SelectionSource &so
 {
     const TurnOptions options(backup);
     changePictures(
-        parent, source, [&](const QString &path, Consent &consent) { return turnFile(path, angle, options, consent); });
+        parent, source, [=](const QString &path, Consent &consent) { return turnFile(path, angle, options, consent); });
 }
 
 bool ItemProcess::confirmMetadataLoss(QWidget *parent, uint losses)
@@ -356,7 +389,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
     params.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA;
     params.resetOrientationTag = true;
 
-    const QVector<int> rows = source.rows(SelectionSource::Selected);
+    const QVector<int> rows = source.rows(SelectionSource::Selected | SelectionSource::ToChange);
     if (rows.isEmpty())
         return;
     QStringList reduced;

@@ -7,7 +7,7 @@
 #include "items/operations/catalogmarks.h"
 #include "items/operations/filewriters.h"
 #include "metadata/writing/xmpfields.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QApplication>
@@ -91,6 +91,8 @@ void MarkWriter::work()
             path = order.takeFirst();
             job = waiting.take(path);
         }
+        if (!mayBegin(path, givenUp))
+            continue;
         const Result result{ writeJob(path, job), job.list };
         const QMutexLocker locker(&mutex);
         results.append(result);
@@ -139,18 +141,13 @@ bool MarkWriter::waitForWorker(int ms)
 void MarkWriter::finish()
 {
     if (!waitForWorker(0)) {
-        const bool finished = runLongWork(tr("Writing ratings and categories into the files..."), [this](LongWork &progress) {
+        // Also when the user gives up, the file that is being written becomes whole.
+        runLongWork(tr("Writing ratings and categories into the files..."), [this](LongWork &progress) {
             constexpr int lookMs = 50;
-            while (!progress.stop && !waitForWorker(lookMs)) { }
+            while (!waitForWorker(lookMs))
+                givenUp = progress.stop.load();
         });
-        if (!finished) {
-            {
-                const QMutexLocker locker(&mutex);
-                order.clear();
-                waiting.clear();
-            }
-            waitForWorker(-1); // the file that is being written becomes whole
-        }
+        givenUp = false;
     }
     deliver();
 }

@@ -54,5 +54,6 @@ private:
     QHash<QString, Job> waiting;
     QVector<Result> results;
     bool working = false;
+    std::atomic<bool> givenUp{ false }; // what hasn't begun is dropped
     QThreadPool worker;
 };

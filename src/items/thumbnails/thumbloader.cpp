@@ -145,13 +145,12 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
     return keywordsImported;
 }
 
-bool ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords, bool ownMarksMayGo)
+void ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords)
 {
     const JobPointer job = makeJob(ItemData(file), std::make_shared<ThumbnailSettings>());
     job->lookupCatalog();
-    job->reread(importKeywords, ownMarksMayGo);
+    job->reread(importKeywords, false);
     job->finish();
-    return !job->ownMarksStayed;
 }
 
 bool ThumbLoaderThread::showsThumbnail(int row) const

@@ -49,8 +49,8 @@ public:
 
     // Posts a result for row 0 as a pass would. Shown like other long work. GUI thread.
     bool checkItem(ItemData *item, CDB *catalog);
-    // On the calling thread. False when a rating or label stays that was set in the catalog, though the file has another.
-    bool updateCatalogEntry(const QFileInfo &file, bool importKeywords, bool ownMarksMayGo = false);
+    // On the calling thread.
+    void updateCatalogEntry(const QFileInfo &file, bool importKeywords);
     // For updateCatalogEntry() on a loader that never got a list.
     void setCatalog(CDB *catalog);
 

@@ -9,6 +9,7 @@
 #include "items/maintenance/maintenanceprocesses.h"
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgsettingscache.h"
+#include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 #include "widgets/threadprogress.h"
 
@@ -73,7 +74,7 @@ void DlgSettingsCache::on_pbAddFolder_clicked()
 {
     static QString lastFolder;
     lastFolder = QFileDialog::getExistingDirectory(
-        this, QCoreApplication::translate("Misc", "Choose a directory"), lastFolder);
+        this, QCoreApplication::translate("Misc", "Choose a directory"), answeringPlace(lastFolder));
     if (lastFolder.isEmpty())
         return;
     MyAddFolderProcess process;

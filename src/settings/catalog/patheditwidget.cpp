@@ -3,6 +3,7 @@
 #include "platform/lastslash.h"
 
 #include "ui_myinputdialog.h"
+#include "widgets/diskanswer.h"
 
 #include <QBoxLayout>
 #include <QFileDialog>
@@ -30,7 +31,7 @@ void PathEditWidget::editPath()
 {
     // As the editor of a list's cell, this widget may be closed while the chooser is open.
     const QPointer<QLineEdit> target = line;
-    QPointer<QFileDialog> chooser = new QFileDialog(this, tr("Choose a pathname"), line->text());
+    QPointer<QFileDialog> chooser = new QFileDialog(this, tr("Choose a pathname"), answeringPlace(line->text()));
     chooser->setFileMode(QFileDialog::Directory);
     chooser->setOption(QFileDialog::ShowDirsOnly);
     if (chooser->exec() == QDialog::Accepted && chooser && target)

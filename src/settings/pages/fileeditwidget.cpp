@@ -1,5 +1,7 @@
 #include "settings/pages/fileeditwidget.h"
 
+#include "widgets/diskanswer.h"
+
 #include <QFileDialog>
 
 FileEditWidget::FileEditWidget(QWidget *parent)
@@ -20,7 +22,7 @@ FileEditWidget::FileEditWidget(QWidget *parent)
 
 void FileEditWidget::editPath()
 {
-    const QString path = QFileDialog::getOpenFileName(this, caption, lineEdit->text(), filter);
+    const QString path = QFileDialog::getOpenFileName(this, caption, answeringPlace(lineEdit->text()), filter);
     if (!path.isEmpty())
         lineEdit->setText(path);
 }

@@ -9,6 +9,7 @@
 #include "image/zovfrontend.h"
 #include "items/templates/templateengine.h"
 #include "platform/lastslash.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QStandardPaths>
@@ -140,7 +141,7 @@ QString DlgAcquireInto::folderForAnotherTry(const QString &folder, const QString
         return QString();
     if (question.clickedButton() != other)
         return folder;
-    const QString chosen = QFileDialog::getExistingDirectory(this, windowTitle(), folder);
+    const QString chosen = QFileDialog::getExistingDirectory(this, windowTitle(), answeringPlace(folder));
     return chosen.isEmpty() ? folder : chosen;
 }
 

@@ -1,5 +1,4 @@
 // The action that lets a picture fade where a grey mask is dark.
-#include "core/filedialogs.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -7,6 +6,7 @@
 #include "tools/actions/fieldpanel.h"
 #include "tools/actions/paintable.h"
 #include "widgets/colors/mycolorbutton.h"
+#include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
 
 #include <QCoreApplication>

@@ -12,6 +12,7 @@
 #include "tools/actions/texts.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
 #include "tools/metadata/xmp/xmptemplate.h"
+#include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
 #include <QFileDialog>
@@ -81,7 +82,8 @@ public:
     QWidget *createWidget() const override { return new DlgConvertCleanMeta; }
     int cleanedMetadata(const ProcessParams &params) const override { return cleanFlags(params); }
 
-    bool apply(const QString &, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &target) const override
+    bool apply(
+        const QString &, ZOV_BITMAP *image, const ProcessParams &params, const ConvertTarget &target) const override
     {
         const int flags = cleanFlags(params);
         if (flags & ZOV_CLEAN_COMMENT) {
@@ -136,8 +138,9 @@ private:
         connect(button, &QToolButton::clicked, edit, [this, edit] {
             const QPointer<QLineEdit> field = edit;
             const QString start = edit->text().isEmpty() ? "/usr/share/color/icc" : edit->text();
-            const QString chosen = QFileDialog::getOpenFileName(this,
-                QCoreApplication::translate("DlgConvertICC", "Load ICC profile"), start, "*.icc *.icm *.ICC *.ICM");
+            const QString chosen
+                = QFileDialog::getOpenFileName(this, QCoreApplication::translate("DlgConvertICC", "Load ICC profile"),
+                    answeringPlace(start), "*.icc *.icm *.ICC *.ICM");
             if (field && !chosen.isEmpty())
                 field->setText(chosen);
         });

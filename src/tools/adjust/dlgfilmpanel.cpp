@@ -3,6 +3,7 @@
 #include "core/settingshelper.h"
 #include "tools/actions/clut.h"
 #include "tools/actions/dlgconvertfilm.h"
+#include "widgets/diskanswer.h"
 
 #include <QDataStream>
 #include <QFileDialog>
@@ -32,8 +33,8 @@ void DlgFilmPanel::onFolder()
 {
     const QPointer<DlgFilmPanel> alive = this;
     const QString former = filmFolder();
-    const QString folder
-        = QFileDialog::getExistingDirectory(this, QCoreApplication::translate("Misc", "Choose a directory"), former);
+    const QString folder = QFileDialog::getExistingDirectory(
+        this, QCoreApplication::translate("Misc", "Choose a directory"), answeringPlace(former));
     if (!alive || folder.isEmpty() || folder == former)
         return;
     SettingsHelper("FilmDlg").settings().setValue("folder", folder);

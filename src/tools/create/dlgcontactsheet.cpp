@@ -1,7 +1,6 @@
 #include "tools/create/dlgcontactsheet.h"
 #include "ui_dlgcontactsheet.h"
 
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "core/viewsettings.h"
@@ -10,6 +9,7 @@
 #include "tools/create/contactsheetprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
 
 #include <QDesktopServices>

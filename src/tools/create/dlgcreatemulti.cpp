@@ -1,7 +1,6 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "ui_dlgcreatemulti.h"
 
-#include "core/filedialogs.h"
 #include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
@@ -13,6 +12,7 @@
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
 #include <QDesktopServices>

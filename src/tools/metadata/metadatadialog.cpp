@@ -119,7 +119,7 @@ int MetadataDialog::runDialog()
 bool MetadataDialog::execForSelection(const SelectionSource &source)
 {
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     const QSettings &settings = AppSettings::instance()->settings();

@@ -1,13 +1,14 @@
 #include "tools/slideshow/dlgslideshow.h"
 #include "ui_dlgslideshow.h"
 
-#include "core/filedialogs.h"
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/slideshow/slideshow.h"
 #include "tools/slideshow/slideshowlaunch.h"
+#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
 
 #include <QFileDialog>
@@ -150,7 +151,8 @@ void DlgSlideshow::execForFolder(QWidget *parent, const QString &folder)
 
 void DlgSlideshow::onOpen()
 {
-    const QString path = QFileDialog::getOpenFileName(this, tr("Import Slideshow"), exchangeFolder, "*.sld");
+    const QString path
+        = QFileDialog::getOpenFileName(this, tr("Import Slideshow"), answeringPlace(exchangeFolder), "*.sld");
     SlideshowOptions options;
     if (path.isEmpty() || !openSlideshowFile(this, path, options))
         return;
@@ -186,7 +188,7 @@ void DlgSlideshow::onChooseAudio()
 {
     const QString suffixes = FileTypeManager::instance()->extensions(FileTypeManager::Audio).trimmed();
     const QString path = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Choose audio file"),
-        audioFile,
+        answeringPlace(audioFile),
         QCoreApplication::translate("Audio", "Audio Files") + " (*." + QString(suffixes).replace(' ', " *.") + ");;"
             + QCoreApplication::translate("Misc", "All Files") + " (*)");
     if (path.isEmpty())

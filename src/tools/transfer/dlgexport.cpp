@@ -2,7 +2,6 @@
 
 #include "core/appsettings.h"
 #include "core/displaytext.h"
-#include "core/filedialogs.h"
 #include "core/jobsettings.h"
 #include "core/knownformats.h"
 #include "core/pathparts.h"
@@ -22,6 +21,7 @@
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
 

@@ -1,12 +1,13 @@
 #include "tools/transfer/dlgfilelisting.h"
 #include "ui_dlgfilelisting.h"
 
-#include "core/filedialogs.h"
 #include "core/icons.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/templates/templatemenu.h"
 #include "tools/transfer/listingwriter.h"
+#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/forms.h"
 #include "widgets/longwork.h"
 
@@ -134,7 +135,7 @@ QString DlgFileListing::chooseFile(const QString &folder)
     if (!ui->cbAppend->isChecked())
         return chooseSaveFile(parentWidget(), title, start, suffix);
     const QString path = QFileDialog::getSaveFileName(
-        parentWidget(), title, start, "*." + suffix, nullptr, QFileDialog::DontConfirmOverwrite);
+        parentWidget(), title, answeringPlace(start), "*." + suffix, nullptr, QFileDialog::DontConfirmOverwrite);
     return path.isEmpty() || fileNameOfPath(path).contains('.') ? path : path + '.' + suffix;
 }
 

@@ -10,6 +10,7 @@
 #include "tools/transfer/dlgimportthread2.h"
 #include "ui_dlgimport.h"
 #include "widgets/diskanswer.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
 
 #include <QActionGroup>
@@ -78,6 +79,7 @@ void DlgImport::execImport()
     enableWith(ui->cbUseFilename, { ui->cbFilename });
     enableWith(ui->cbUseFolder, { ui->teSubFolder, ui->tbSubFolder });
     enableWith(ui->cbUseDate, { ui->deFrom, ui->deTo });
+    readWholeDates(this);
     options = MyThumbSettings::instance()->metadataOptions;
     options.updateSidecar = false;
     restoreSettings();
@@ -222,9 +224,12 @@ ImportRules DlgImport::rules() const
 
 bool DlgImport::checkFolders()
 {
-    const QString destination = ui->wDstFolder->folder();
+    const QString source = ui->wSrcFolder->folder(), destination = ui->wDstFolder->folder();
+    const auto isSame = askDisk([=] { return platform::samePath(source, destination); });
+    if (!isSame)
+        return false;
     QString problem;
-    if (platform::samePath(ui->wSrcFolder->folder(), destination))
+    if (*isSame)
         problem = tr("Import can't be done, source and destination folder is the same!");
     else if (!QDir::isAbsolutePath(destination))
         problem = tr("Please choose the destination folder.");
@@ -239,7 +244,7 @@ bool DlgImport::checkFolders()
 
 void DlgImport::onApply()
 {
-    if (!checkFolders())
+    if (!datesAreReadable(this) || !checkFolders())
         return;
     const QString iptc = templatePath();
     if (!iptc.isEmpty() && !IptcFields().loadTemplate(iptc)) {

@@ -19,7 +19,7 @@
 #include "metadata/writing/xmpfields.h"
 #include "platform/filecopy.h"
 #include "platform/lastslash.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 // "Places|France|Paris" is made if need be. "Paris" may stand anywhere in the tree.
@@ -93,11 +93,22 @@ void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &
         ++timesWanted[file.source];
         leaving.insert(file.source);
     }
-    CompanionFinder finder;
-    const auto isNeeded = [&](const QString &path) { return isSidecar(path) && finder.isShared(path, leaving); };
-    QVector<Transfer> transfers;
-    for (const ImportedFile &file : files)
-        transfers.append({ file.source, file.target, false, --timesWanted[file.source] > 0 || isNeeded(file.source) });
+    const auto finder = std::make_shared<CompanionFinder>();
+    const auto isNeeded = [finder](const QString &path, const QSet<QString> &leaving) {
+        return isSidecar(path) && finder->isShared(path, leaving);
+    };
+    const auto planned = askDisk([=] {
+        QVector<Transfer> transfers;
+        QHash<QString, int> timesLeft = timesWanted;
+        for (const ImportedFile &file : files) {
+            const bool stays = --timesLeft[file.source] > 0 || isNeeded(file.source, leaving);
+            transfers.append({ file.source, file.target, false, stays });
+        }
+        return transfers;
+    });
+    if (!planned)
+        return;
+    QVector<Transfer> transfers = *planned;
     MyFileDialog(parentWidget).transferFiles(&transfers, move);
 
     // A photo leaves its place only together with its shot.
@@ -122,8 +133,8 @@ void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &
         else
             leaving.remove(file.source);
     }
-    complete.erase(
-        std::remove_if(complete.begin(), complete.end(), [&](const Transfer &file) { return isNeeded(file.source); }),
+    complete.erase(std::remove_if(complete.begin(), complete.end(),
+                       [&](const Transfer &file) { return isNeeded(file.source, leaving); }),
         complete.end());
 
     unlock(arrived);
@@ -145,11 +156,15 @@ void DlgImportThread2::start(const QVector<ImportedFile> &files, const QString &
 void DlgImportThread2::unlock(const QVector<Transfer> &files)
 {
     QVector<Transfer> locked;
-    std::copy_if(files.begin(), files.end(), std::back_inserter(locked),
-        [](const Transfer &file) { return !QFileInfo(file.target).permission(QFile::WriteOwner); });
+    runLongWork(QString(), [&](LongWork &) {
+        std::copy_if(files.begin(), files.end(), std::back_inserter(locked),
+            [](const Transfer &file) { return !QFileInfo(file.target).permission(QFile::WriteOwner); });
+    });
     MyFileDialog::separate(locked); // the old file may stay, and stays as it is
-    for (const Transfer &file : qAsConst(locked))
-        QFile::setPermissions(file.target, QFile::permissions(file.target) | QFile::WriteOwner | QFile::WriteUser);
+    runLongWork(QString(), [&](LongWork &) {
+        for (const Transfer &file : qAsConst(locked))
+            QFile::setPermissions(file.target, QFile::permissions(file.target) | QFile::WriteOwner | QFile::WriteUser);
+    });
 }
 
 bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)

@@ -2,7 +2,9 @@
 
 #include "core/pathparts.h"
 #include "views/fields/folderfieldparts.h"
+#include "widgets/diskanswer.h"
 #include "widgets/fields/combohistory.h"
+#include "widgets/fields/suggestions.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -19,8 +21,9 @@ MyFolderComboEdit::MyFolderComboEdit(QWidget *parent, bool withFavorites)
     combo->setEditable(true);
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
-    combo->completer()->setCaseSensitivity(Qt::CaseSensitive); // "pics" is not the "Pics" of the history
+    combo->completer()->setCaseSensitivity(Qt::CaseSensitive);          // "pics" is not the "Pics" of the history
     combo->completer()->setCompletionMode(QCompleter::PopupCompletion); // the parent of a known folder can be typed
+    letEnterThrough(combo->completer());
     // The pop-up takes the next click, so it goes when it has nothing to add.
     const auto closeIdlePopup = [this] {
         const QCompleter *completer = combo->completer();
@@ -84,8 +87,8 @@ void MyFolderComboEdit::addHistory(const QStringList &paths)
 void MyFolderComboEdit::onButton()
 {
     const QPointer<QWidget> alive = this;
-    const QString chosen
-        = QFileDialog::getExistingDirectory(this, title.isEmpty() ? tr("Choose a pathname") : title, folder());
+    const QString chosen = QFileDialog::getExistingDirectory(
+        this, title.isEmpty() ? tr("Choose a pathname") : title, answeringPlace(folder()));
     if (alive)
         setFolder(chosen);
 }
@@ -100,7 +103,7 @@ void MyFileComboEdit::onButton()
 {
     const QPointer<QWidget> alive = this;
     const QString chosen = QFileDialog::getOpenFileName(this, title.isEmpty() ? tr("Choose a file") : title,
-        comboBox()->itemText(0), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
+        answeringPlace(comboBox()->itemText(0)), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
     if (alive)
         setFolder(chosen);
 }

@@ -1,8 +1,8 @@
 #include "views/fields/myfolderedit.h"
 
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "views/fields/folderfieldparts.h"
+#include "widgets/filedialogs.h"
 
 MyFolderEdit::MyFolderEdit(QWidget *parent)
     : QWidget(parent)

@@ -1,13 +1,13 @@
 #include "views/filelist/filelistwidget.h"
 #include "ui_filelistwidget.h"
 
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/model/temporaryfilelist.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
 
 #include <QActionGroup>

@@ -11,6 +11,7 @@
 #include "views/files/dlgfile.h"
 #include "views/files/myfiledialog.h"
 #include "views/folders/dlgrenamefile.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
@@ -199,18 +200,20 @@ void MyThumbView::transferSelection(bool move)
 
 void MyThumbView::updateCatalogFromFiles()
 {
+    const QPointer<MyThumbView> alive = this;
     files->stopLoading(true);
-    MyUpdateDatabaseProcess process(selectionSource().filePaths(itemsAndFolders));
     const QString text = tr("Updating catalog, please wait...");
-    execProcessWithProgress(&process, true, this, text);
-    const QStringList others = process.filesWithOtherMarks;
-    if (!others.isEmpty()
+    const QStringList others
+        = askDiskForMany(text, MyUpdateDatabaseProcess(selectionSource().filePaths(itemsAndFolders)))
+              .value_or(QStringList());
+    if (alive && !others.isEmpty()
         && confirmWarning(this, tr("Update catalog from files"),
             tr("%n file(s) have another rating or color label than you have set in the catalog:", nullptr, others.size())
                 + "\n\n" + firstNames(others) + "\n\n" + tr("Do you want to replace yours with those of the files?"))) {
-        MyUpdateDatabaseProcess replacing(others, true);
-        execProcessWithProgress(&replacing, true, this, text);
+        askDiskForMany(text, MyUpdateDatabaseProcess(others, true));
     }
+    if (!alive)
+        return;
     files->clearThumbnails();
     files->startLoading();
 }

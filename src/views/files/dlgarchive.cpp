@@ -8,6 +8,7 @@
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "platform/shell.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 #include "widgets/threadprogress.h"
 
@@ -59,8 +60,8 @@ void DlgArchive::writeSettings()
 
 void DlgArchive::onChoose()
 {
-    const QString path = QFileDialog::getSaveFileName(
-        this, tr("Archive file"), ui->leFilename->text(), "*.zip", nullptr, QFileDialog::DontConfirmOverwrite);
+    const QString path = QFileDialog::getSaveFileName(this, tr("Archive file"), answeringPlace(ui->leFilename->text()),
+        "*.zip", nullptr, QFileDialog::DontConfirmOverwrite);
     if (!path.isEmpty())
         ui->leFilename->setText(QDir::toNativeSeparators(path));
 }

@@ -12,10 +12,9 @@
 #include "views/folders/mydirmodel.h"
 #include "views/folders/myfolderview.h"
 #include "widgets/diskanswer.h"
+#include "widgets/fields/foldercompleter.h"
+#include "widgets/fields/suggestions.h"
 #include "widgets/notice.h"
-
-#include <QCompleter>
-#include <QFileSystemModel>
 
 constexpr int maxHistory = 20;
 
@@ -93,14 +92,10 @@ void DlgFile::initPathField()
     field->setEditText(field->itemText(0));
     field->setValidator(new FilenameValidator(false, QString(), field));
 
-    auto *folders = new QFileSystemModel(field);
-    folders->setFilter(QDir::AllDirs | QDir::Drives | QDir::NoDotAndDotDot);
-    folders->setRootPath(QString());
-    auto *completer = new QCompleter(folders, field);
-    completer->setCaseSensitivity(Qt::CaseInsensitive);
     // Given to the combo box, a completion would be looked up among the history entries.
     field->setCompleter(nullptr);
-    field->lineEdit()->setCompleter(completer);
+    field->lineEdit()->setCompleter(new FolderCompleter(field->lineEdit(), FolderCompleter::FoldersOnly));
+    letEnterThrough(field->lineEdit()->completer());
 
     connect(field, &QComboBox::editTextChanged, this, &DlgFile::onEditTextChanged);
     connect(field, qOverload<int>(&QComboBox::currentIndexChanged), this, &DlgFile::onIndexChanged);

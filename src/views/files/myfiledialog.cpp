@@ -1,6 +1,7 @@
 #include "views/files/myfiledialog.h"
 
 #include "catalog/cdb.h"
+#include "core/catalogsettings.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/filetypemanager.h"
@@ -28,11 +29,11 @@ static QString storedFolderOf(const QString &path)
 }
 
 // A folder that the catalog leaves out, such as any on a memory stick, still keeps what the user gave a photo.
-static void moveRow(CatalogPathFilter &filter, const QString &source, const QString &target)
+static void moveRow(const QString &source, const QString &target, bool isCatalogFolder)
 {
     CDB *catalog = CDB::instance();
     const QString folder = storedFolderOf(source), name = fileNameOfPath(source);
-    if (filter.isAllowed(folderOfPath(target)) || catalog->isClassified(catalog->getImageId(folder, name)))
+    if (isCatalogFolder || catalog->isClassified(catalog->getImageId(folder, name)))
         catalog->moveImage(folder, name, storedFolderOf(target), fileNameOfPath(target));
     else
         catalog->deleteImage(folder, name);
@@ -257,7 +258,7 @@ QStringList MyFileDialog::deleteSources(const QVector<Transfer> &files)
             for (const Transfer &file : files) {
                 if (!platform::outlasts(file.target, file.source) && QFileInfo::exists(file.source))
                     continue;
-                moveRow(filter, file.source, file.target);
+                moveRow(file.source, file.target, filter.isAllowed(folderOfPath(file.target)));
                 changes.commitWhenOld();
             }
         }
@@ -394,11 +395,20 @@ QVector<int> MyFileDialog::queue(
     const auto plan = askDiskForMany(QString(), [makePlan](LongWork &work) {
         Plan plan;
         makePlan(plan, work);
+        CatalogPathFilter filter;
+        for (const Plan::File &file : qAsConst(plan.files)) {
+            for (const CopyRequest &request : file.requests) {
+                const QString folder = folderOfPath(request.destinationPath);
+                if (!plan.catalogFolders.contains(folder))
+                    plan.catalogFolders.insert(folder, filter.isAllowed(folder));
+            }
+        }
         return plan;
     });
     if (!plan)
         return {};
     descriptions = plan->descriptions;
+    catalogFolders = plan->catalogFolders;
     families.resize(plan->familyCount);
     QVector<int> places;
     for (const Plan::File &file : plan->files) {
@@ -567,6 +577,12 @@ void MyFileDialog::onFinished(int id, bool error)
     transaction->commitWhenOld();
 }
 
+bool MyFileDialog::isCatalogFolder(const QString &folder)
+{
+    const auto known = catalogFolders.constFind(folder);
+    return known != catalogFolders.cend() ? *known : catalogSettings().isPathAllowed(folder); // got another name
+}
+
 void MyFileDialog::follow(const Arrival &file)
 {
     descriptions->arrived(file.source, file.target, file.request.moves);
@@ -578,14 +594,14 @@ void MyFileDialog::follow(const Arrival &file)
 
 void MyFileDialog::moveInCatalog(const Request &request, const QString &source, const QString &target)
 {
-    moveRow(catalogFilter, source, target);
+    moveRow(source, target, isCatalogFolder(folderOfPath(target)));
     if (request.item && model && model->indexOfItem(request.item).isValid() && request.item->filePath() == source)
         request.item->setImageId(-1);
 }
 
 void MyFileDialog::copyInCatalog(const QString &source, const QString &target)
 {
-    if (catalogFilter.isAllowed(folderOfPath(target)))
+    if (isCatalogFolder(folderOfPath(target)))
         CDB::instance()->copyImage(
             storedFolderOf(source), fileNameOfPath(source), storedFolderOf(target), fileNameOfPath(target));
 }

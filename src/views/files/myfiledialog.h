@@ -2,7 +2,6 @@
 // step with each file that arrives. GUI thread; a local object for one operation.
 #pragma once
 
-#include "core/catalogsettings.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "items/model/itemselection.h"
 #include "views/files/copier/qtfilecopier.h"
@@ -85,6 +84,7 @@ private:
 
         QVector<File> files;
         int familyCount = 0;
+        QHash<QString, bool> catalogFolders; // by target folder: whether the catalog takes what lies there
         std::shared_ptr<DescriptionCarrier> descriptions = std::make_shared<DescriptionCarrier>();
     };
 
@@ -102,6 +102,7 @@ private:
     void follow(const Arrival &file);
     void moveInCatalog(const Request &request, const QString &source, const QString &target);
     void copyInCatalog(const QString &source, const QString &target);
+    bool isCatalogFolder(const QString &folder);
     void noteArrival(const Request &request, const QString &target);
 
     QtFileCopier *copier;
@@ -118,6 +119,6 @@ private:
     std::shared_ptr<Replaced> replaced;
     QMultiHash<QString, QString> arrivedPaths; // by the path in lower case
     std::shared_ptr<DescriptionCarrier> descriptions;
-    CatalogPathFilter catalogFilter;
+    QHash<QString, bool> catalogFolders;
     std::unique_ptr<CatalogTransaction> transaction; // while the copier runs
 };

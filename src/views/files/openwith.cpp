@@ -6,6 +6,7 @@
 #include "image/zovfrontend.h"
 #include "platform/components.h"
 #include "platform/shell.h"
+#include "widgets/diskanswer.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -109,7 +110,7 @@ bool OpenWith::selectProgram(QString &path, QString &name)
 {
     const QString folder = path.isEmpty() ? platform::programFolder() : path.section('/', 0, -2);
     const QString chosen = QFileDialog::getOpenFileName(
-        QApplication::activeWindow(), tr("Select a program"), folder, platform::programFilter());
+        QApplication::activeWindow(), tr("Select a program"), answeringPlace(folder), platform::programFilter());
     if (chosen.isEmpty())
         return false;
     path = chosen;

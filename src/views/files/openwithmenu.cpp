@@ -4,9 +4,9 @@
 #include "platform/shell.h"
 #include "views/files/dlgopenwith.h"
 #include "views/files/openwith.h"
+#include "widgets/diskanswer.h"
 
 #include <QApplication>
-#include <QFileIconProvider>
 #include <QMenu>
 
 constexpr int programsWithShortcut = 9;
@@ -33,7 +33,7 @@ void OpenWithMenu::fill(bool opening)
     const OpenWith *programs = OpenWith::instance();
     for (int i = 0; i < programs->paths.size(); ++i) {
         const QString &path = programs->paths[i];
-        addEntry(opening ? QFileIconProvider().icon(QFileInfo(path)) : QIcon(),
+        addEntry(opening ? QIcon(platform::typeIcon(path, askForOwnIcon(path), 16, 16)) : QIcon(),
             withoutAccessKey(programs->names.value(i)), { path, programs->parameters.value(i) },
             i < programsWithShortcut ? QKeySequence(Qt::ALT | (Qt::Key_1 + i)) : QKeySequence());
     }

@@ -1,12 +1,12 @@
 #include "views/files/savefiledialog.h"
 
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/forms.h"
 
 #include <QStandardPaths>

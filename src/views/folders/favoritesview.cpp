@@ -99,8 +99,8 @@ void FavoritesView::addSubFolder()
 void FavoritesView::onEditPath()
 {
     const QPointer<FavoritesView> alive = this;
-    const QString folder
-        = QFileDialog::getExistingDirectory(this, QString(), contextEntry.data(BookmarksModel::UrlRole).toString());
+    const QString folder = QFileDialog::getExistingDirectory(
+        this, QString(), answeringPlace(contextEntry.data(BookmarksModel::UrlRole).toString()));
     if (alive && !folder.isEmpty())
         favorites->setData(contextEntry, platform::withLastSlash(folder), BookmarksModel::UrlRole);
 }

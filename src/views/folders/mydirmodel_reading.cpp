@@ -93,6 +93,13 @@ bool MyDirModel::isChecked(const QModelIndex &index) const
 
 void MyDirModel::checkChildren(const QModelIndexList &indexes)
 {
+    // One that gets its first subfolder, or loses its last, changes nothing in the folder above.
+    QStringList paths;
+    for (const QModelIndex &index : indexes) {
+        if (!(nodeOf(index)->item.flags & platform::isRemovable))
+            paths.append(pathname(index));
+    }
+    watcher->addPaths(paths, -1, false);
     for (const QModelIndex &index : indexes)
         refreshDecoration(index);
 }
@@ -203,7 +210,13 @@ void MyDirModel::onTimerDirectoryChanged()
 {
     const QSet<QString> changed = std::exchange(pendingFolders, {});
     forEachNode(root.get(), [&](MyDirNode *node) {
-        if (changed.contains(node->item.path))
+        if (!changed.contains(node->item.path))
+            return;
+        if (node->fetched || node->reading) {
             readChildren(node, false);
+        } else {
+            node->checked = false;
+            refreshDecoration(indexOf(node));
+        }
     });
 }

@@ -1,7 +1,7 @@
 #include "widgets/theme/flatstyle.h"
 
-#include "core/filedialogs.h"
 #include "core/icons.h"
+#include "widgets/filedialogs.h"
 
 #include <QComboBox>
 #include <QFileDialog>
@@ -616,7 +616,8 @@ bool FlatStyle::eventFilter(QObject *watched, QEvent *event)
     }
     if (event->type() == QEvent::WindowActivate) {
         watched->removeEventFilter(this);
-        QTimer::singleShot(0, watched, [dialog = static_cast<QWidget *>(watched)] { selectNumber(dialog->focusWidget()); });
+        QTimer::singleShot(
+            0, watched, [dialog = static_cast<QWidget *>(watched)] { selectNumber(dialog->focusWidget()); });
     }
     return false;
 }

@@ -2,6 +2,7 @@
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/catalogfiles.h"
+#include "items/maintenance/catalogtransfer.h"
 #include "items/maintenance/categoryfiles.h"
 #include "items/maintenance/classicimport.h"
 #include "items/maintenance/folderprocesses.h"
@@ -16,8 +17,9 @@
 #include "tests/items/model/modeltesting.h"
 #include "tests/support/dialogs.h"
 #include "tests/support/fulldisk.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
+#include <QFileDialog>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -207,17 +209,14 @@ private slots:
         f.db->setRatingById(id, 1);
         for (bool import : { false, true }) {
             MyThumbSettings::instance()->metadataOptions.importKeywords = import;
-            MyUpdateDatabaseProcess reading({ known });
-            run(reading);
+            const auto others = askDiskForMany({}, MyUpdateDatabaseProcess({ known }));
             QCOMPARE(f.db->getImagesTagLabels({ id }), import ? QStringList("Paris") : QStringList());
-            QCOMPARE(reading.filesWithOtherMarks, QStringList(known));
+            QCOMPARE(others, QStringList(known));
             QCOMPARE(f.ratingOf(known), 1);
         }
-        run(MyUpdateDatabaseProcess({ known }, true));
+        askDiskForMany({}, MyUpdateDatabaseProcess({ known }, true));
         QCOMPARE(f.ratingOf(known), 4);
-        MyUpdateDatabaseProcess again({ f.path("p") });
-        run(again);
-        QCOMPARE(again.filesWithOtherMarks, QStringList());
+        QCOMPARE(askDiskForMany({}, MyUpdateDatabaseProcess({ f.path("p") })), QStringList());
     }
 
     void aSidecarKeepsItsOwnValues()
@@ -251,7 +250,7 @@ private slots:
         QCOMPARE(failuresOf(updateFilesFromCatalog, f.path("")), QStringList());
         QCOMPARE(XmpMetadata(picture).rating(), 5);
         QCOMPARE(XmpMetadata(f.path("a.xmp")).value("photoshop.City"), "Rome");
-        run(MyUpdateDatabaseProcess({ picture }, true));
+        askDiskForMany({}, MyUpdateDatabaseProcess({ picture }, true));
         QCOMPARE(f.ratingOf(picture), 5);
         QCOMPARE(f.db->getImagesTagLabels({ id }), QStringList("Paris"));
     }
@@ -342,6 +341,30 @@ private slots:
             QCOMPARE(f.db->getAlbumImages(f.db->getAlbumId("Trip")).size(), 1);
             QVERIFY(QDir().rename(base + "2024", QFileInfo(path).path()));
         }
+    }
+
+    void anImportShowsInTheOpenLists()
+    {
+        const CatalogFixture f;
+        f.rate(addPicture(f, "p/a.jpg"), 2);
+        run(MyExportCatalogProcess(f.path("out.xml"), true, true));
+        f.db->emptyDatabase(false, true);
+        ItemModel model;
+        model.setThumbnailsEnabled(true);
+        model.openFolder(f.path("p/"));
+        const ItemData *item = model.itemAt(model.findRow("a.jpg"));
+        QVERIFY(item);
+        QTRY_VERIFY(item->ensureInfo());
+
+        QObject scope;
+        testing::whenShown<QFileDialog>(&scope, [&](QFileDialog *dialog) {
+            dialog->findChild<QLineEdit *>("fileNameEdit")->setText(f.path("out.xml"));
+            static_cast<QDialog *>(dialog)->accept();
+        });
+        testing::whenShown<QMessageBox>(&scope, [](QMessageBox *box) { box->button(QMessageBox::Ok)->click(); });
+        runCatalogImport(nullptr);
+        QCOMPARE(item->rating(), 2);
+        QTRY_VERIFY(item->ensureInfo());
     }
 
     void classicDatabases()

@@ -12,7 +12,7 @@
 #include "platform/filestamp.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/items/model/modeltesting.h"
-#include "widgets/threadprogress.h"
+#include "widgets/diskanswer.h"
 
 #include <QImage>
 
@@ -112,7 +112,7 @@ class SharedMarksTest : public QObject {
         else if (command == "toFiles")
             QCOMPARE(failuresOf(updateFilesFromCatalog, folder()), QStringList());
         else if (command == "toCatalog")
-            runProcess(MyUpdateDatabaseProcess({ photo }));
+            askDiskForMany({}, MyUpdateDatabaseProcess({ photo }));
         else
             changeByUser(command, text);
     }
@@ -127,8 +127,6 @@ class SharedMarksTest : public QObject {
         model.updateCatalogCategoriesOfRows({ 0 });
         QCoreApplication::processEvents();
     }
-
-    static void runProcess(QThread &&process) { execThreadWithProgress(&process, nullptr); }
 
     void changeByUser(const QString &command, const QString &text) const
     {

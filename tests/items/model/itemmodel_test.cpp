@@ -249,6 +249,22 @@ private slots:
         }
     }
 
+    void backupsAreNotChangedAlongWithTheirPhotos()
+    {
+        makePicture("a.jpg", 32, 16);
+        QVERIFY(QFile::copy(folder + "a.jpg", folder + "a.jpg_original"));
+        const auto model = opened();
+        model->itemAt(1)->loadInfo(); // as for its thumbnail
+        QVERIFY(model->itemAt(1)->ensureInfo());
+        ItemSelectionModel selection(model.get());
+        selection.selectAll(false);
+        const SelectionSource source(&selection);
+        QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
+        QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars).size(), 2);
+        selection.select(model->index(1), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
+    }
+
     void stepsThroughFiles()
     {
         make("sub/ a.jpg b.mp3 c.jpg");

@@ -467,6 +467,30 @@ private slots:
         }));
         QCOMPARE(ExifTool::instance()->tagValue(folder + "1.jpg_original", "GPSLatitude"), "");
         QVERIFY(ExifTool::instance()->tagValue(folder + "2.jpg", "GPSLatitude").startsWith("44"));
+        const QDateTime before = QFileInfo(folder + "1.jpg_original").lastModified();
+        QVERIFY(run<DlgTimestamp>({ 0, 1, 2, 3 }, [](DlgTimestamp *dialog) {
+            dialog->findChild<QRadioButton *>("rbSpecific")->setChecked(true);
+            dialog->findChild<QDateEdit *>("deSpecific")->setDate({ 2001, 2, 3 });
+            dialog->findChild<QCheckBox *>("cbModify")->setChecked(true);
+            dialog->findChild<QPushButton *>("pbWriteAll")->click();
+        }));
+        QCOMPARE(QFileInfo(folder + "1.jpg_original").lastModified(), before);
+        QCOMPARE(QFileInfo(folder + "2.jpg").lastModified().date(), QDate(2001, 2, 3));
+    }
+
+    void aFormatWithoutPlaceForAPositionIsNamed()
+    {
+        // One black pixel
+        QVERIFY(testing::writeFile(folder + "1.gif",
+            QByteArray::fromHex("474946383961 01000100 800000 000000ffffff 2c00000000010001000002024401003b")));
+        messages.clear();
+        run<DlgEditGps>({ 0 }, [](DlgEditGps *dialog) {
+            dialog->findChild<QDoubleSpinBox *>("sbLatitude")->setValue(44);
+            dialog->findChild<QDoubleSpinBox *>("sbLongitude")->setValue(4);
+            dialog->findChild<QPushButton *>("pbWrite")->click();
+        });
+        QCOMPARE(messages.size(), 1);
+        QVERIFY2(messages[0].contains("no place") && messages[0].contains("1.gif"), qPrintable(messages[0]));
     }
 
     void anAngleThatStaysIsNotRounded()

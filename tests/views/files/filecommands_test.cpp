@@ -20,7 +20,9 @@
 #include "views/files/openwith.h"
 #include "views/files/openwithmenu.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
+#include <QCompleter>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStandardPaths>
@@ -265,6 +267,25 @@ private slots:
         });
         QCOMPARE(DlgFile::getFolder(nullptr, true), QString());
         QVERIFY2(question.endsWith(at("new/")), qPrintable(question));
+    }
+
+    void oneEnterTakesATypedFolder()
+    {
+        QObject scope;
+        bool suggested = false;
+        testing::whenShown<DlgFile>(&scope, [&](DlgFile *dialog) {
+            QLineEdit *field = dialog->findChild<QComboBox *>("cbPath")->lineEdit();
+            QWidget *list = field->completer()->popup();
+            const bool active = QTest::qWaitForWindowActive(dialog);
+            field->selectAll();
+            QTest::keyClicks(field, at("to"));
+            suggested = active && QTest::qWaitFor([&] { return list->isVisible(); });
+            QTest::keyClick(list, Qt::Key_Return);
+            if (dialog->isVisible())
+                dialog->reject();
+        });
+        QCOMPARE(DlgFile::getFolder(nullptr, true), at("to/"));
+        QVERIFY(suggested);
     }
 
     void names()

@@ -53,6 +53,11 @@ private slots:
         QDir(folder + "b2").removeRecursively();
         QTRY_COMPARE(children(), "A b3 b10 c");
         QCOMPARE(model->pathname(kept), folder + "b10/");
+        // Of a folder that was never opened
+        const QPersistentModelIndex last = model->index(3, 0, at(""));
+        QTRY_VERIFY(!model->hasChildren(last));
+        make("c/first/");
+        QTRY_VERIFY(model->hasChildren(last));
         tree->setShowHiddenFolder(true);
         QTRY_COMPARE(children(), ".hidden A b3 b10 c");
     }

@@ -1,5 +1,6 @@
 #include "libzov/core/table/formattable.h"
 
+#include "libzov/core/rareformats.h"
 #include "libzov/core/zov.h"
 
 #include <algorithm>
@@ -100,4 +101,15 @@ bool zovFormatHasExtension(const ZOV_FORMAT &format, std::string_view extension)
         list.remove_prefix(std::min(item.size() + 1, list.size()));
     }
     return false;
+}
+
+bool zovNeedsAllFormats(const char *path)
+{
+    const std::string_view extension = zovExtensionOf(path);
+    const auto reads = [=](const ZOV_FORMAT &format) { return format.load && zovFormatHasExtension(format, extension); };
+    const auto &entries = table().entries;
+    if (std::any_of(entries.begin(), entries.end(), [&](const Entry &entry) { return reads(entry.format); }))
+        return false;
+    const auto all = zovOrderedFormats(true);
+    return std::any_of(all.begin(), all.end(), [&](const ZOV_FORMAT *format) { return reads(*format); });
 }

@@ -66,7 +66,7 @@ void FolderWatcher::addPath(const QString &path, qint64 knownDate)
     addPaths({ path }, knownDate);
 }
 
-void FolderWatcher::addPaths(const QStringList &paths, qint64 knownDate)
+void FolderWatcher::addPaths(const QStringList &paths, qint64 knownDate, bool wait)
 {
     QStringList wanted;
     for (const QString &path : paths) {
@@ -100,7 +100,7 @@ void FolderWatcher::addPaths(const QStringList &paths, qint64 knownDate)
         takeWatches(answer->result());
     });
     answer->setFuture(promise.future());
-    done->tryAcquire(1, patienceMs);
+    done->tryAcquire(1, wait ? patienceMs : 0);
 }
 
 void FolderWatcher::takeWatches(const QVector<Watch> &watches)

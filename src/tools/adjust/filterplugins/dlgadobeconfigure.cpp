@@ -5,6 +5,7 @@
 #include "core/settingshelper.h"
 #include "platform/lastslash.h"
 #include "platform/paths.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QPointer>
@@ -55,8 +56,8 @@ int DlgAdobeConfigure::exec()
 void DlgAdobeConfigure::onAdd()
 {
     const QTreeWidgetItem *last = ui->twList->topLevelItem(ui->twList->topLevelItemCount() - 1);
-    const QString folder
-        = QFileDialog::getExistingDirectory(this, tr("Select a folder"), last ? last->text(0) : QString());
+    const QString folder = QFileDialog::getExistingDirectory(
+        this, tr("Select a folder"), answeringPlace(last ? last->text(0) : QString()));
     if (!folder.isEmpty())
         new QTreeWidgetItem(ui->twList, { platform::nativePath(platform::withLastSlash(folder)) });
 }

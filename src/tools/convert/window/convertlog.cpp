@@ -1,6 +1,7 @@
 #include "tools/convert/window/convertlog.h"
 
 #include "core/displaytext.h"
+#include "image/rareformats.h"
 #include "platform/paths.h"
 
 static int changeInPercent(qint64 before, qint64 after)
@@ -20,7 +21,7 @@ QString ConvertLog::resultText(int status)
     case ConvertThread::SkippedExisting:
         return tr("skipped, file already exists!");
     case ConvertThread::ReadOnlyOriginal:
-        return tr("has read-only attribute, and can't be overwritten!");
+        return tr("is write-protected, and can't be overwritten!");
     case ConvertThread::OriginalStays:
         return tr("failed, the original stays");
     default:
@@ -42,7 +43,8 @@ QString ConvertLog::loadedText(const QString &path, const ConvertThread::MapInfo
         text += QString(" (%1)").arg(info.value("page"));
     if (status) {
         loadErrors.append(path);
-        return text + " : " + resultText(status);
+        const QString help = rareFormatText(path);
+        return text + " : " + (help.isEmpty() ? resultText(status) : help);
     }
     text += QString(" %1x%2x%3").arg(info.value("width")).arg(info.value("height")).arg(info.value("bpp"));
     return text + " : " + tr("loaded");

@@ -2,7 +2,6 @@
 #include "ui_convertoutput.h"
 
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
@@ -11,6 +10,7 @@
 #include "tools/convert/scripts/outputparams.h"
 #include "tools/share/dlgftp.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
 
 #include <QMessageBox>

@@ -1,12 +1,12 @@
 #include "tools/convert/window/convertpreview.h"
 #include "ui_convertpreview.h"
 
-#include "core/filedialogs.h"
 #include "core/icons.h"
 #include "core/pathparts.h"
 #include "items/model/itemmodel.h"
 #include "tools/convert/window/dlgconvertthread.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/filedialogs.h"
 #include "widgets/themedmenu.h"
 
 #include <QProgressBar>

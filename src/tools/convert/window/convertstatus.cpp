@@ -1,10 +1,10 @@
 #include "tools/convert/window/convertstatus.h"
 
 #include "core/appsettings.h"
-#include "core/filedialogs.h"
 #include "platform/session.h"
 #include "platform/wholefile.h"
 #include "ui_convertstatus.h"
+#include "widgets/filedialogs.h"
 #include "widgets/longwork.h"
 #include "widgets/themedmenu.h"
 

@@ -3,11 +3,12 @@
 #include "tools/convert/window/dlgconvert.h"
 #include "ui_dlgconvert.h"
 
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "platform/wholefile.h"
 #include "tools/convert/window/convertexport.h"
+#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -86,7 +87,7 @@ void DlgConvert::onScriptChanged(int index)
 
 void DlgConvert::onLoadScript()
 {
-    const QString path = QFileDialog::getOpenFileName(this, tr("Load script"), scriptFolder, "*.lbs");
+    const QString path = QFileDialog::getOpenFileName(this, tr("Load script"), answeringPlace(scriptFolder), "*.lbs");
     if (!path.isEmpty())
         loadScriptFile(path);
 }

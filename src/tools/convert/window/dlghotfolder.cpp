@@ -1,8 +1,8 @@
 #include "tools/convert/window/dlghotfolder.h"
 #include "ui_dlghotfolder.h"
 
-#include "core/filedialogs.h"
 #include "core/settingshelper.h"
+#include "widgets/filedialogs.h"
 
 enum Column { RecursiveColumn, PathColumn };
 

@@ -38,7 +38,8 @@ DlgComment::~DlgComment() = default;
 
 bool DlgComment::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithFolders);
+    const ItemSelection files = source.persistentSelection(
+        SelectionSource::Selected | SelectionSource::WithFolders | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     SettingsHelper helper("Comment");

@@ -70,11 +70,11 @@ void DlgEditGps::updateButtons()
 bool DlgEditGps::execForSelection(const SelectionSource &source)
 {
     const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {
-        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed in AddOn folder!"), QMessageBox::Abort);
+        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed. Please install it with the software manager of your system."), QMessageBox::Abort);
         return false;
     }
     ui->pbWriteAll->setVisible(files.count() > 1);

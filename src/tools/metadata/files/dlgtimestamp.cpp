@@ -10,6 +10,7 @@
 #include "metadata/exiftool/exiftool.h"
 #include "ui_dlgtimestamp.h"
 #include "widgets/diskanswer.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/formbinder.h"
 
 #include <QSettings>
@@ -35,8 +36,7 @@ DlgTimestamp::DlgTimestamp(QWidget *parent)
     ui->photo->setQuickPreview(true);
     ui->photo->setWithEnds(true);
     ui->deSpecific->setDate(QDate::currentDate());
-    if (const QString format = ui->deSpecific->displayFormat(); format.count('y') == 2)
-        ui->deSpecific->setDisplayFormat(QString(format).replace("yy", "yyyy"));
+    readWholeDates(this);
 
     enableWith(ui->rbSpecific, { ui->deSpecific, ui->teSpecific });
     enableWith(ui->rbChoice, { ui->cbChoice, ui->cbDayList, ui->sbAdd, ui->cbHourList, ui->teAdd });
@@ -62,7 +62,8 @@ DlgTimestamp::~DlgTimestamp() = default;
 
 bool DlgTimestamp::execForSelection(const SelectionSource &source)
 {
-    const ItemSelection files = source.persistentSelection(SelectionSource::Selected);
+    const ItemSelection files
+        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (files.isEmpty())
         return false;
     for (int i = 0; i < files.count(); ++i)
@@ -132,6 +133,8 @@ void DlgTimestamp::onUpdateDate()
 
 void DlgTimestamp::write(const ItemSelection &files)
 {
+    if (!datesAreReadable(this))
+        return;
     const TimestampParams params = parameters();
     const bool createExif = ui->cbCreateEXIF->isChecked(), force = createExif && ui->cbForce->isChecked();
     const bool modified = ui->cbModify->isChecked(), exifTaken = ui->cbExifTaken->isChecked(),

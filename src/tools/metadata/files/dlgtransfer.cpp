@@ -8,6 +8,7 @@
 #include "items/operations/itemprocess.h"
 #include "items/templates/templatemenu.h"
 #include "ui_dlgtransfer.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/themedmenu.h"
 
 #include <QDateTimeEdit>
@@ -39,6 +40,7 @@ TransferItem::TransferItem(const TransferField &field, QWidget *parent)
     if (isDateField(field)) {
         date = new QDateTimeEdit(QDateTime::currentDateTime(), this);
         date->setCalendarPopup(true);
+        readWholeDates(date);
         row->addWidget(date);
         row->addStretch();
         return;
@@ -80,6 +82,12 @@ DlgTransfer::DlgTransfer(QWidget *parent)
 }
 
 DlgTransfer::~DlgTransfer() = default;
+
+void DlgTransfer::accept()
+{
+    if (datesAreReadable(this))
+        QDialog::accept();
+}
 
 QList<TransferItem *> DlgTransfer::items() const
 {
@@ -164,7 +172,7 @@ bool DlgTransfer::transfer(const SelectionSource &source)
 
     const QPointer<QWidget> window = parentWidget();
     const QStringList failed = ItemProcess::rewriteDescribedFiles(source.model(),
-        source.rows(SelectionSource::Selected | SelectionSource::WithoutSidecars),
+        source.rows(SelectionSource::Selected | SelectionSource::ToChange),
         [&](const QString &path, DescriptionFile &descriptions) { return transferFile(path, entries, descriptions); });
     ItemProcess::reportFailures(window, failed);
     return true;

@@ -43,6 +43,7 @@ public:
 
     // Whether something was written.
     bool execForSelection(const SelectionSource &source);
+    void accept() override;
 
 private slots:
     void onAdd();

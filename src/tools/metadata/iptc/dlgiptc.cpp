@@ -12,6 +12,7 @@
 #include "tools/metadata/templates/dlgiptctemplate.h"
 #include "ui_dlgiptc.h"
 #include "widgets/dlgmessage.h"
+#include "widgets/fields/datefields.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -169,7 +170,7 @@ void DlgIptc::clearFields()
 
 bool DlgIptc::checkRequired()
 {
-    if (!createdDate->checkDate(this) || !releasedDate->checkDate(this))
+    if (!datesAreReadable(this) || !createdDate->checkDate(this) || !releasedDate->checkDate(this))
         return false;
     QList<FieldEditor *> all;
     for (IptcEditBase *editor : qAsConst(editors))

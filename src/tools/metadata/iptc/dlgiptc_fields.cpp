@@ -8,6 +8,7 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/iptc/iptcdategroup.h"
 #include "ui_dlgiptc.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QSettings>
@@ -255,7 +256,7 @@ void DlgIptc::onFileImport()
     QSettings &settings = AppSettings::instance()->settings();
     const QPointer<DlgIptc> alive = this;
     const QString path = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Open Text File"),
-        settings.value("Iptc/textFile").toString(), "IPTC Text Files (*.txt)");
+        answeringPlace(settings.value("Iptc/textFile").toString()), "IPTC Text Files (*.txt)");
     if (!alive || path.isEmpty())
         return;
     loadKeywordTextFile(path);

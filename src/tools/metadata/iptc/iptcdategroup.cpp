@@ -1,7 +1,8 @@
 #include "tools/metadata/iptc/iptcdategroup.h"
 
 #include "metadata/iptc/iptcfields.h"
-#include "tools/metadata/fields/typeddate.h"
+#include "widgets/fields/datefields.h"
+#include "widgets/fields/typeddate.h"
 #include "widgets/formbinder.h"
 
 #include <QComboBox>
@@ -32,6 +33,8 @@ IptcDateGroup::IptcDateGroup(const Controls &controls, int dateDataset, int time
     connect(controls.source, QOverload<int>::of(&QComboBox::activated), this, [this] { touch(true, true); });
     connect(controls.text, &QLineEdit::textEdited, this, [this] { touch(true, true); });
     setDateReader(controls.text, iptcDateOf);
+    readWholeDates(controls.date);
+    readWholeDates(controls.time);
 }
 
 void IptcDateGroup::touch(bool newDate, bool newTime)

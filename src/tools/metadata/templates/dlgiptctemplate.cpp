@@ -3,6 +3,7 @@
 #include "core/appsettings.h"
 #include "ui_dlgiptctemplate.h"
 #include "views/files/filenamevalidator.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QPushButton>
@@ -26,10 +27,10 @@ static QString askFile(QWidget *parent, const QString &folder, bool saving, bool
     const QString title = xmp ? DlgIptcTemplate::tr("XMP file") : DlgIptcTemplate::tr("IPTC file");
     const QString filter = xmp ? "(*.xmp *.lxmp)" : "(*.iptc)";
     if (!saving)
-        return QFileDialog::getOpenFileName(parent, title, folder, filter);
+        return QFileDialog::getOpenFileName(parent, title, answeringPlace(folder), filter);
     // The question about replacing is put once the name is complete.
-    const QString path
-        = QFileDialog::getSaveFileName(parent, title, folder, filter, nullptr, QFileDialog::DontConfirmOverwrite);
+    const QString path = QFileDialog::getSaveFileName(
+        parent, title, answeringPlace(folder), filter, nullptr, QFileDialog::DontConfirmOverwrite);
     return path.isEmpty() ? path : withSuffix(path, xmp);
 }
 

@@ -3,7 +3,7 @@
 #include "core/appsettings.h"
 #include "core/icons.h"
 #include "metadata/writing/xmpfields.h"
-#include "tools/metadata/fields/typeddate.h"
+#include "widgets/fields/typeddate.h"
 #include "tools/metadata/fields/xmpeditors.h"
 #include "tools/metadata/xmp/xmptemplate.h"
 #include "ui_editxmpwidget.h"

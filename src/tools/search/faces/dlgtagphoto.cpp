@@ -70,7 +70,7 @@ void DlgTagPhoto::execFor(const SelectionSource &source)
     names->loadHistory(AppSettings::instance()->userDataFolder() + "tagface_history.ini");
 
     list = source.model();
-    files = source.persistentSelection(SelectionSource::Selected | SelectionSource::WithoutSidecars);
+    files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     updateControls();
     if (!files.isEmpty())
         showFile();

@@ -1,12 +1,12 @@
 #include "tools/search/similar/dlgsimilar.h"
 #include "ui_dlgsimilar.h"
 
-#include "core/filedialogs.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "tools/search/similar/dlgsimilarresult.h"
 #include "widgets/cursorscope.h"
+#include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
 
 #include <QHeaderView>

@@ -8,6 +8,7 @@
 #include "tools/search/engine/searchitem.h"
 #include "tools/search/engine/searchprocess.h"
 #include "tools/search/window/searchfield.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/themedmenu.h"
 
 #include <QInputDialog>
@@ -347,6 +348,8 @@ QString DlgSearch::errorIn(const SearchOptions &options) const
 
 void DlgSearch::onApply()
 {
+    if (!datesAreReadable(this))
+        return;
     SearchConditions conditions;
     for (SearchField *field : fields()) {
         field->storeToItem();

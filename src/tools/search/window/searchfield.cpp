@@ -9,6 +9,7 @@
 #include "tools/search/engine/searchitem.h"
 #include "tools/search/window/mychoicelink.h"
 #include "views/filelist/thumbpainting.h"
+#include "widgets/fields/datefields.h"
 #include "widgets/fields/decimalspinbox.h"
 #include "widgets/fields/mytreeviewcombobox.h"
 #include "widgets/wheelguard.h"
@@ -410,10 +411,7 @@ static QWidget *newDateEdit()
 {
     auto *edit = new QDateEdit(QDate::currentDate());
     edit->setCalendarPopup(true);
-    QString format = QLocale().dateFormat(QLocale::ShortFormat);
-    if (!format.contains("yyyy"))
-        format.replace("yy", "yyyy"); // two digits would mean the last century
-    edit->setDisplayFormat(format);
+    readWholeDates(edit);
     return edit;
 }
 

@@ -1,4 +1,4 @@
-#include "tools/metadata/fields/typeddate.h"
+#include "widgets/fields/typeddate.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -21,15 +21,36 @@ QString xmpDateOf(const QString &typed)
     QString shortForm = locale.dateFormat(QLocale::ShortFormat);
     shortForm.replace(QRegularExpression("d+"), "d").replace(QRegularExpression("M+"), "M");
     shortForm.replace(QRegularExpression("y+"), "yyyy");
-    for (const QString &form : { shortForm, QString("d.M.yyyy"), QString("yyyy-M-d"), QString("yyyy:M:d"),
-             locale.dateFormat(QLocale::LongFormat) }) {
+    QStringList forms{ shortForm, "d.M.yyyy", "yyyy-M-d", "yyyy:M:d", locale.dateFormat(QLocale::LongFormat) };
+    for (const char *sign : { "-", "/", " " })
+        forms << QString(shortForm).replace(QRegularExpression("[^dMy]+"), sign);
+    for (const char *month : { "MMM", "MMMM" }) {
+        for (const char *form : { "d %1 yyyy", "d. %1 yyyy", "%1 d, yyyy", "%1 d yyyy" })
+            forms << QString(form).arg(month);
+    }
+    for (const QString &form : qAsConst(forms)) {
         for (const char *time : { "", " H:mm", " H:mm:ss" }) {
-            const QDateTime date = locale.toDateTime(text, form + time);
-            if (date.isValid())
-                return *time ? date.toString(Qt::ISODate) : date.date().toString(Qt::ISODate);
+            // English names of months are understood everywhere.
+            for (const QLocale &language : { locale, QLocale::c() }) {
+                const QDateTime date = language.toDateTime(text, form + time);
+                if (date.isValid())
+                    return *time ? date.toString(Qt::ISODate) : date.date().toString(Qt::ISODate);
+            }
         }
     }
     return QString();
+}
+
+QTime timeOf(const QString &typed)
+{
+    const QString text = typed.simplified().replace('.', ':');
+    for (const char *form : { "H:mm", "H:mm:ss", "h:mm AP", "h:mm:ss AP", "h AP" }) {
+        for (const QLocale &language : { QLocale(), QLocale::c() }) {
+            if (const QTime time = language.toTime(text, form); time.isValid())
+                return time;
+        }
+    }
+    return QTime();
 }
 
 QString iptcDateOf(const QString &typed)
@@ -43,10 +64,19 @@ QString iptcDateOf(const QString &typed)
     return date.isEmpty() || date.contains('{') ? date : date.left(10).remove('-').leftJustified(8, '0');
 }
 
+QString noDateText()
+{
+    return QCoreApplication::translate("EditXMPWidget", "\"%1\" is no date. Please write it like %2.");
+}
+
+QString noTimeText()
+{
+    return QCoreApplication::translate("EditXMPWidget", "\"%1\" is no time. Please write it like %2.");
+}
+
 static QString noDateText(const QString &typed, DateReader reader)
 {
-    return QCoreApplication::translate("EditXMPWidget", "\"%1\" is no date. Please write it like %2.")
-        .arg(typed, reader(QDate::currentDate().toString(Qt::ISODate)));
+    return noDateText().arg(typed, reader(QDate::currentDate().toString(Qt::ISODate)));
 }
 
 void setDateReader(QLineEdit *field, DateReader reader)

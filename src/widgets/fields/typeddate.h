@@ -1,7 +1,8 @@
-// Dates as people type them into the metadata editors, which store them in a form that every program reads.
+// Dates as people type them, in a form that every program reads.
 #pragma once
 
 #include <QString>
+#include <QTime>
 
 class QLineEdit;
 class QWidget;
@@ -10,8 +11,12 @@ class QWidget;
 using DateReader = QString (*)(const QString &typed);
 QString xmpDateOf(const QString &typed);  // 1930-12-24, perhaps less or with a time
 QString iptcDateOf(const QString &typed); // 19301224, with 00 for a month or day that nobody knows
+QTime timeOf(const QString &typed);
 
 // Marks what is no date, and shows a date as it will be stored once the user leaves the field.
 void setDateReader(QLineEdit *field, DateReader reader);
 // Tells the user about a text that is no date.
 void reportNoDate(QWidget *parent, const QString &typed, DateReader reader);
+// With places for the text and an example.
+QString noDateText();
+QString noTimeText();

@@ -1,6 +1,7 @@
-#include "core/filedialogs.h"
+#include "widgets/filedialogs.h"
 
 #include "core/formatlists.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
@@ -18,27 +19,28 @@ static QString readableFilesFilter()
 QString openImageFilter(QWidget *parent, const QString &folder)
 {
     return QFileDialog::getOpenFileName(
-        parent, QCoreApplication::translate("Misc", "Open Image"), folder, readableFilesFilter());
+        parent, QCoreApplication::translate("Misc", "Open Image"), answeringPlace(folder), readableFilesFilter());
 }
 
 QStringList openImages(QWidget *parent, const QString &folder)
 {
     return QFileDialog::getOpenFileNames(
-        parent, QCoreApplication::translate("Misc", "Open Image(s)"), folder, readableFilesFilter());
+        parent, QCoreApplication::translate("Misc", "Open Image(s)"), answeringPlace(folder), readableFilesFilter());
 }
 
 QString chooseDirectory(QWidget *parent, const QString &startFolder)
 {
     static QString lastChosen;
-    lastChosen = QDir::fromNativeSeparators(QFileDialog::getExistingDirectory(parent,
-        QCoreApplication::translate("Misc", "Choose a directory"), startFolder.isEmpty() ? lastChosen : startFolder));
+    lastChosen = QDir::fromNativeSeparators(
+        QFileDialog::getExistingDirectory(parent, QCoreApplication::translate("Misc", "Choose a directory"),
+            answeringPlace(startFolder.isEmpty() ? lastChosen : startFolder)));
     return lastChosen;
 }
 
 QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
 {
     const QFileInfo start(startPath);
-    const QPointer<QFileDialog> dialog = new QFileDialog(parent, title, start.path(), "*." + suffix);
+    const QPointer<QFileDialog> dialog = new QFileDialog(parent, title, answeringPlace(start.path()), "*." + suffix);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(suffix);
     dialog->selectFile(start.fileName());
