@@ -112,8 +112,8 @@ bool MailAttachments::attachCleaned(const QString &file)
     // The orientation and the colours belong to the picture.
     if (!QFile::copy(file, copy) || !QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner))
         return false;
-    ExifTool::runArgs(copy,
-        { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
+    ExifTool::runArgs(
+        copy, { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
     if (!ExifTool::instance()->succeeded() || !privateTags(copy).isEmpty()) {
         QFile::remove(copy);
         return false;
@@ -167,7 +167,7 @@ QString MailAttachments::unusedName(const QString &name) const
 void MailAttachments::pack()
 {
     const QString name = "archive.zip";
-    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, {}, &failed)) && failed.isEmpty())
+    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, &failed)) && failed.isEmpty())
         failed << name;
     paths = QStringList(folder.filePath(name));
     names = QStringList(name);
