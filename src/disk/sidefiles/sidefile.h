@@ -7,11 +7,23 @@ inline const QLatin1String descriptionFileName("descript.ion");
 // Of a lossless turn or crop.
 inline const QLatin1String backupEnding(".lmbak.jpg");
 
+// How the names "a.lmbak.jpg" and "a_1.lmbak.jpg" begin for "a.jpg". Empty for what is never turned without loss.
+inline QString backupStem(const QString &path)
+{
+    const bool isJpeg = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
+    return isJpeg ? path.left(path.lastIndexOf('.')) : QString();
+}
+
 // Behind the whole name: ExifTool's backup of a file that it has changed.
 inline const QLatin1String exifToolBackupEnding("_original");
 
+// Of an earlier version of a photo, with that one's metadata.
+inline bool isBackup(const QString &name)
+{
+    return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
+}
+
 inline bool isSideFile(const QString &name)
 {
-    return name == descriptionFileName || name.endsWith(backupEnding) || name.endsWith(".xmp", Qt::CaseInsensitive)
-        || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
+    return name == descriptionFileName || isBackup(name) || name.endsWith(".xmp", Qt::CaseInsensitive);
 }
