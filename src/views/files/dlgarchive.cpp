@@ -23,7 +23,7 @@ public:
     bool written = false;
 
 protected:
-    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
+    void run() override { written = zipFiles(archivePath, files, &unreadable); }
 };
 
 } // namespace

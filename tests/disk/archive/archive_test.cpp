@@ -86,7 +86,7 @@ private slots:
         testing::writeFile(zip, "old");
         QStringList unreadable;
         QVERIFY(zipFiles(
-            zip, { folder + "x/a.png", folder + "y", folder + "y/a.png", folder + "gone", zip }, {}, &unreadable));
+            zip, { folder + "x/a.png", folder + "y", folder + "y/a.png", folder + "gone", zip }, &unreadable));
         QCOMPARE(listed("/"), "a.png a_1.png test.zip");
         QCOMPARE(unreadable, QStringList{ folder + "gone" });
         QByteArray content;
