@@ -367,6 +367,23 @@ private slots:
         QTRY_VERIFY(item->ensureInfo());
     }
 
+    void anExportAsksBeforeItReplaces()
+    {
+        const CatalogFixture f;
+        const QString path = f.path("out.xml");
+        testing::writeFile(path, "letter");
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            QObject scope;
+            testing::whenShown<QDialog>(&scope, [path](QDialog *dialog) {
+                dialog->findChild<QLineEdit *>("leFilename")->setText(path);
+                dialog->accept();
+            });
+            testing::whenShown<QMessageBox>(&scope, [=](QMessageBox *box) { box->button(answer)->click(); });
+            runCatalogExport(nullptr);
+            QCOMPARE(testing::readFile(path) == "letter", answer == QMessageBox::No);
+        }
+    }
+
     void classicDatabases()
     {
         const CatalogFixture f;
@@ -415,7 +432,8 @@ private slots:
         const CatalogFixture f;
         const auto rating = [&](const QString &path) {
             const QFileInfo file(path);
-            return f.db->getRating(f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
+            return f.db->getRating(
+                f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
         };
         const QString mine = addPicture(f, "p/sub/a.jpg"), other = addPicture(f, "q/sub/a.jpg");
         const QString deeper = addPicture(f, "p/sub/sub/a.jpg");
