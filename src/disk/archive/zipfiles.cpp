@@ -15,7 +15,7 @@ static QString freeEntryName(packvault::Archive &archive, const QFileInfo &file,
 }
 
 bool zipFiles(
-    const QString &archivePath, const QStringList &files, const QStringList &alternates, QStringList *unreadable)
+    const QString &archivePath, const QStringList &files, QStringList *unreadable, const std::atomic<bool> *stop)
 {
     packvault::Archive archive(archivePath, packvault::Archive::ZIP);
     if (!archive.startEmpty())
@@ -23,15 +23,16 @@ bool zipFiles(
 
     QHash<QString, int> lastNumbers;
     int packed = 0;
-    for (int i = 0; i < files.size(); ++i) {
-        const QFileInfo info(alternates.value(i).isEmpty() ? files[i] : alternates[i]);
+    for (const QString &path : files) {
+        const QFileInfo info(path);
         if (info.isDir())
             continue;
-        QFile file(info.filePath());
+        QFile file(path);
         if (!info.isFile() || !file.open(QIODevice::ReadOnly)) {
             if (unreadable)
-                unreadable->append(files[i]);
-        } else if (archive.addFile(freeEntryName(archive, info, lastNumbers), &file, info.lastModified())) {
+                unreadable->append(path);
+        } else if (!(stop && *stop)
+            && archive.addFile(freeEntryName(archive, info, lastNumbers), &file, info.lastModified())) {
             ++packed;
         } else {
             packed = 0;

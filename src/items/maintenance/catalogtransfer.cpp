@@ -1,6 +1,7 @@
 #include "items/maintenance/catalogtransfer.h"
 
 #include "core/autocorrectmanager.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/catalogfiles.h"
@@ -8,6 +9,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgexportcatalog.h"
 #include "widgets/diskanswer.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -29,9 +31,9 @@ public:
 static QString askForExportFile(QWidget *parent, const QString &start, const QString &filters)
 {
     QString filter;
-    const QString name = QFileDialog::getSaveFileName(
-        parent, DlgExportCatalog::tr("Categories file"), answeringPlace(start), filters, &filter);
-    if (name.isEmpty() || name.contains('.'))
+    const QString name = QFileDialog::getSaveFileName(parent, DlgExportCatalog::tr("Categories file"),
+        answeringPlace(start), filters, &filter, QFileDialog::DontConfirmOverwrite);
+    if (name.isEmpty() || fileNameOfPath(name).contains('.'))
         return name;
     const QString extension = filter.contains("txt") ? ".txt" : filter.contains("xml") ? ".xml" : ".json";
     return name + extension;
@@ -76,6 +78,12 @@ QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, boo
     return name;
 }
 
+// Only now the name is complete. It may have been typed, or be that of the last time.
+static bool mayExportTo(const QString &path, QWidget *parent)
+{
+    return !path.isEmpty() && mayReplace(parent, DlgExportCatalog::tr("Export"), path);
+}
+
 static void runExport(QThread *process, const bool &succeeded, const QString &path, QWidget *parent)
 {
     execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Exporting categories file, please wait..."));
@@ -96,7 +104,7 @@ static void runImport(QThread *process, const bool &succeeded, const QString &pa
 void runCategoriesExport(QWidget *parent)
 {
     const QString path = askForExportFile(parent, {}, "*.txt;;*.xml;;*.json");
-    if (path.isEmpty())
+    if (!mayExportTo(path, parent))
         return;
     MyExportCategoriesProcess process(path);
     runExport(&process, process.succeeded, path, parent);
@@ -117,7 +125,7 @@ void runCatalogExport(QWidget *parent)
 {
     bool withRatingLabel = false, allFiles = false;
     const QString path = DlgExportCatalog::getOptions(parent, withRatingLabel, allFiles);
-    if (path.isEmpty())
+    if (!mayExportTo(path, parent))
         return;
     MyExportCatalogProcess process(path, withRatingLabel, allFiles);
     runExport(&process, process.succeeded, path, parent);

@@ -409,7 +409,7 @@ void DlgExport::onSave()
     if (!ViewSettings::instance()->saveUseOrg)
         ViewSettings::instance()->saveFolder = folderOfPath(path);
     const bool encoded = finishPreview();
-    if (!alive)
+    if (!alive || job->stop)
         return;
     const ReplacedPicture replaced(fileName, path);
     if (!encoded || !platform::copyFile(job->path, path, as)) {

@@ -5,6 +5,7 @@
 #include "items/categories/categorymanager.h"
 #include "views/categories/albumcollection.h"
 #include "views/categories/dbfiltermodel.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
 #include <QFileDialog>
@@ -17,7 +18,8 @@ namespace {
 class CategoryItemDelegate : public QStyledItemDelegate {
 public:
     CategoryItemDelegate(const QList<QPersistentModelIndex> *excluded, QObject *parent)
-        : QStyledItemDelegate(parent), excluded(excluded)
+        : QStyledItemDelegate(parent)
+        , excluded(excluded)
     {
     }
 
@@ -39,7 +41,8 @@ private:
 } // namespace
 
 CategoryView::CategoryView(QWidget *parent, bool categoriesFirst)
-    : QTreeView(parent), entries(new DBFilterModel(this, categoriesFirst))
+    : QTreeView(parent)
+    , entries(new DBFilterModel(this, categoriesFirst))
 {
     qRegisterMetaType<CatalogRequest>();
     setItemDelegate(new CategoryItemDelegate(&excluded, this));
@@ -168,7 +171,8 @@ void CategoryView::mousePressEvent(QMouseEvent *event)
     if (event->button() == Qt::LeftButton && entries->isCategory(index)) {
         if (event->modifiers() & Qt::AltModifier) {
             setExcluded({ index }, !selectionModel()->isSelected(index));
-        } else if ((event->modifiers() & Qt::ControlModifier) && MyThumbSettings::instance()->metadataOptions.applyParent) {
+        } else if ((event->modifiers() & Qt::ControlModifier)
+            && MyThumbSettings::instance()->metadataOptions.applyParent) {
             const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
             selectionModel()->select(descendants(index), QItemSelectionModel::Select);
         }
@@ -331,7 +335,7 @@ void CategoryView::exportCollection(const QModelIndex &album)
 {
     const int albumId = entries->nodeFromIndex(album)->tagId;
     const QString title = tr("Export collection");
-    const QString file = QFileDialog::getSaveFileName(this, title, album.data().toString() + ".filelist", "*.filelist");
+    const QString file = chooseSaveFile(this, title, album.data().toString() + ".filelist", "filelist");
     if (!file.isEmpty() && !entries->exportCollection(albumId, file))
         QMessageBox::warning(this, title, tr("Cannot write the file \"%1\".").arg(file));
 }

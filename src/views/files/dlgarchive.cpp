@@ -1,8 +1,8 @@
 #include "views/files/dlgarchive.h"
-#include "core/displaytext.h"
 #include "ui_dlgarchive.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/settingshelper.h"
 #include "disk/archive/zipfiles.h"
 #include "items/model/itemmodel.h"
@@ -10,23 +10,8 @@
 #include "platform/shell.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
-#include "widgets/threadprogress.h"
 
 #include <QFileDialog>
-
-namespace {
-
-class MyArchiveProcess : public QThread {
-public:
-    QString archivePath;
-    QStringList files, unreadable;
-    bool written = false;
-
-protected:
-    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
-};
-
-} // namespace
 
 DlgArchive::DlgArchive(QWidget *parent)
     : QDialog(parent)
@@ -100,27 +85,26 @@ bool DlgArchive::exec(const SelectionSource &source)
 
 void DlgArchive::pack(const QStringList &files)
 {
-    MyArchiveProcess process;
-    process.files = files;
-    process.archivePath = archivePath();
-    execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
-
-    QStringList folders, notes;
-    std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
-        [](const QString &path) { return QFileInfo(path).isDir(); });
-    if (!process.written)
-        notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
-    if (!process.unreadable.isEmpty())
-        notes.append(
-            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process.unreadable)));
+    const QString path = archivePath();
+    QStringList folders, unreadable, notes;
+    bool written = false;
+    const bool finished = runLongWork(tr("Creating archive, please wait..."), [&](LongWork &work) {
+        std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
+            [](const QString &file) { return QFileInfo(file).isDir(); });
+        written = zipFiles(path, files, &unreadable, &work.stop);
+    });
+    if (!finished && !written)
+        return;
+    if (!written)
+        notes.append(tr("The archive could not be written:\n%1").arg(path));
+    if (!unreadable.isEmpty())
+        notes.append(tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(unreadable)));
     if (!folders.isEmpty())
         notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
     if (!notes.isEmpty())
         showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
-    if (!process.written)
-        return;
-    if (ui->cbExplorer->isChecked())
-        platform::showInFileManager(process.archivePath);
+    if (written && ui->cbExplorer->isChecked())
+        platform::showInFileManager(path);
 }
 
 #include "moc_dlgarchive.cpp"

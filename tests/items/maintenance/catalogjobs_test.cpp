@@ -271,6 +271,9 @@ private slots:
             run(process);
             QCOMPARE(process.succeeded, QFile::exists(f.path(name)));
         }
+        MyExportCategoriesProcess stopped(f.path("out.txt"));
+        stopped.cancel();
+        run(stopped);
         QCOMPARE(testing::readFile(f.path("out.txt")), text);
         const QJsonDocument json = QJsonDocument::fromJson(testing::readFile(f.path("out.json")).mid(3));
         QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");
@@ -367,6 +370,23 @@ private slots:
         QTRY_VERIFY(item->ensureInfo());
     }
 
+    void anExportAsksBeforeItReplaces()
+    {
+        const CatalogFixture f;
+        const QString path = f.path("out.xml");
+        testing::writeFile(path, "letter");
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            QObject scope;
+            testing::whenShown<QDialog>(&scope, [path](QDialog *dialog) {
+                dialog->findChild<QLineEdit *>("leFilename")->setText(path);
+                dialog->accept();
+            });
+            testing::whenShown<QMessageBox>(&scope, [=](QMessageBox *box) { box->button(answer)->click(); });
+            runCatalogExport(nullptr);
+            QCOMPARE(testing::readFile(path) == "letter", answer == QMessageBox::No);
+        }
+    }
+
     void classicDatabases()
     {
         const CatalogFixture f;
@@ -415,7 +435,8 @@ private slots:
         const CatalogFixture f;
         const auto rating = [&](const QString &path) {
             const QFileInfo file(path);
-            return f.db->getRating(f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
+            return f.db->getRating(
+                f.db->getImageId(catalogSettings().toStoredPath(file.path() + '/'), file.fileName()));
         };
         const QString mine = addPicture(f, "p/sub/a.jpg"), other = addPicture(f, "q/sub/a.jpg");
         const QString deeper = addPicture(f, "p/sub/sub/a.jpg");

@@ -1,8 +1,12 @@
 #include "core/appsettings.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
+#include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
 
+#include <QPushButton>
 #include <QSettings>
+#include <QTreeWidget>
 
 class HotFoldersTest : public QObject {
     Q_OBJECT
@@ -48,15 +52,34 @@ private slots:
         copying.close();
         QVERIFY(QFile::remove(root + "in/A.JPG"));
         QCOMPARE(reported(hot), "in/copying.jpg");
-        make("in/A.JPG in/new/f.jpg in/part.jpg");
-        connect(&hot, &HotFolders::processNeeded, this,
-            [this] { QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"); });
+        // A server doesn't tell that one is still being copied there.
+        make("in/A.JPG in/new/f.jpg in/part.jpg in/slow.jpg");
+        connect(&hot, &HotFolders::processNeeded, this, [this] {
+            if (QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"))
+                QVERIFY(testing::writeFile(root + "in/slow.jpg", "more"));
+        });
         QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg");
 
         // Some scanner programs write the same name again. A result stays one, whoever rates it.
         QVERIFY(testing::writeFile(root + "in/A.JPG", "another scan"));
         QVERIFY(testing::writeFile(root + "in/result.jpg", "rated"));
-        QCOMPARE(reported(hot), "in/A.JPG in/whole.jpg");
+        QCOMPARE(reported(hot), "in/A.JPG in/slow.jpg in/whole.jpg");
+    }
+
+    void onlyOkChangesTheList()
+    {
+        QSettings &settings = AppSettings::instance()->settings();
+        for (const bool accepts : { false, true }) {
+            settings.setValue("HotFolder/folders", QStringList{ root + "in" });
+            QObject user;
+            testing::whenShown<DlgHotFolder>(&user, [accepts](DlgHotFolder *dialog) {
+                dialog->findChild<QTreeWidget *>()->selectAll();
+                dialog->findChild<QPushButton *>("pbRemoveHot")->click();
+                dialog->done(accepts);
+            });
+            QCOMPARE(DlgHotFolder().execSettings(), accepts);
+            QCOMPARE(settings.value("HotFolder/folders").toStringList().isEmpty(), accepts);
+        }
     }
 };
 

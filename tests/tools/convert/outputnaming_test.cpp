@@ -135,7 +135,7 @@ private slots:
         QFETCH(QString, pattern);
         settings.filename = pattern;
         QFETCH(int, nameCase);
-        settings.nameCase = nameCase;
+        settings.nameCase = NameCase(nameCase);
         settings.startIndex = 7;
         info.info.comment = zovStrDup("..");
         setInputs({ "a/the_old-house.png", "b/IMG 2.png" });
@@ -188,6 +188,16 @@ private slots:
         QVERIFY(make({ "o/a.jpg", "o/a_1.jpg", "o/b.jpg" }));
         QTEST(results(), "expected");
         QTEST(questions.size(), "questions");
+    }
+
+    // Those of one name are as good as the pages of a file.
+    void skippingGoesOnWhereARunHasEnded()
+    {
+        settings.overwrite = ConvertSettings::Skip;
+        setInputs({ "a.png", "a.bmp", "a.gif" });
+        QCOMPARE(results(), QStringList({ "a.jpg", "a_1.jpg", "a_2.jpg" }));
+        QVERIFY(make({ "a.jpg", "a_1.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "a_2.jpg" }));
     }
 
     // With the default settings and no look at the disk, each of these lost a picture.

@@ -28,35 +28,6 @@ static QString upperFolder(const QString &folder)
     return folder.left(folder.lastIndexOf('/', -2) + 1);
 }
 
-// As a title: "the_old-house" gives "The_Old-house".
-static QString capitalized(QString text)
-{
-    QChar previous = ' ';
-    for (QChar &letter : text) {
-        const bool begins = previous.isSpace() || QLatin1String("(_.!)").contains(previous);
-        letter = begins ? letter.toUpper() : letter.toLower();
-        previous = letter;
-    }
-    return text;
-}
-
-static void applyCase(int nameCase, QString &name, QString &extension)
-{
-    enum Change { Keep, Lower, Upper, Capitals };
-    static const Change changes[][2] = { { Keep, Keep }, { Lower, Lower }, { Upper, Upper }, { Lower, Keep },
-        { Upper, Keep }, { Keep, Lower }, { Keep, Upper }, { Capitals, Lower } };
-    if (nameCase < 0 || nameCase >= int(std::size(changes)))
-        return;
-    const auto change = [](Change kind, const QString &text) {
-        return kind == Lower   ? text.toLower()
-            : kind == Upper    ? text.toUpper()
-            : kind == Capitals ? capitalized(text)
-                               : text;
-    };
-    name = change(changes[nameCase][0], name);
-    extension = change(changes[nameCase][1], extension);
-}
-
 OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     : settings(settings)
     , ask(ask)
@@ -130,7 +101,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     // A caption may be empty, and a file without a name would be hidden.
     if (target.name.isEmpty())
         target.name = PathParts(input).baseName;
-    applyCase(settings.nameCase, target.name, target.extension);
+    changeCase(settings.nameCase, target.name, target.extension);
 
     makeFolder(target.folder, settings.delOrg);
     decide(source, input, target, name);
@@ -209,10 +180,10 @@ static bool replacesWholeInput(const OutputNaming::Source &source, const QString
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
 {
-    name.path = target.path();
+    const bool onInput = platform::samePath(target.path(), input);
+    name.path = overwrite == ConvertSettings::Skip && !onInput ? nextOfItsName(target) : target.path();
     name.stem = target.name;
     const auto existing = platform::WriteAs::thisFile(name.path);
-    const bool onInput = platform::samePath(name.path, input);
     name.sparesInput = onInput && !replacesWholeInput(source, input);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
     const bool exists = isNameTaken(name.path);
@@ -292,6 +263,18 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     else if (overwrite == ConvertSettings::Replace)
         name.copyAs = platform::WriteAs::thisFile(name.copyPath);
     claim(name.copyPath, nobodysPlace);
+}
+
+// "Skip" is meant for what an earlier run has made, not for the next page of a file. So each has the same number in
+// every run.
+QString OutputNaming::nextOfItsName(const Target &target)
+{
+    QString path = target.path();
+    int &suffix = lastSuffix[path];
+    while (namesakes.contains(placeOf(path)))
+        path = target.folder + target.name + '_' + QString::number(++suffix) + '.' + target.extension;
+    namesakes.insert(placeOf(path));
+    return path;
 }
 
 QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseName, const QString &extension)
