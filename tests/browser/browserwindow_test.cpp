@@ -14,6 +14,7 @@
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/convertstatus.h"
 #include "views/categories/categoryview.h"
+#include "views/filelist/filelistwidget.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/filelist/mythumbview.h"
 #include "views/filelist/ratingwidget.h"
@@ -22,6 +23,8 @@
 #include "views/folders/recentfolder.h"
 #include "views/folders/toolbarsearch.h"
 #include "views/info/previewinfo.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 
 #include <QClipboard>
@@ -294,6 +297,21 @@ private slots:
             QVERIFY(qAbs(date.secsTo(QFileInfo(folder + "a.png").lastModified())) <= 2);
     }
 
+    // Extracting one may take long, and the second click of a double click comes soon.
+    void previewOfAnArchivedPictureIsNotWaitedFor()
+    {
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png", folder + "b.png" }, {}, nullptr));
+        files()->setPathname(folder + "pack.zip");
+        const int row = files()->model()->findRow("b.png");
+        QVERIFY(row >= 0);
+        const MyView *view = window->previewInfo()->view();
+        window->previewInfo()->itemSelected(row, false);
+        QVERIFY(view->isLoading());
+        QTRY_VERIFY(!view->isLoading());
+        QCOMPARE(view->fileName(), folder + "pack.zip/b.png");
+        QCOMPARE(view->bitmapView()->bitmap().size(), QSize(20, 30));
+    }
+
     void emptyPanesSaySo()
     {
         const auto infoHinted = [this] {
@@ -349,6 +367,20 @@ private slots:
         select("a.png b.png");
         window->onOpen();
         QCOMPARE(opened, "a.png b.png");
+    }
+
+    void slideshowsLeaveOutTheBackups()
+    {
+        QVERIFY(QFile::copy(folder + "a.png", folder + "a.png_original"));
+        QTRY_VERIFY(files()->model()->indexOfFilePath(folder + "a.png_original").isValid());
+        ItemData *backup = files()->model()->itemAt(files()->model()->indexOfFilePath(folder + "a.png_original").row());
+        backup->loadInfo(); // as for its thumbnail
+        QVERIFY(backup->ensureInfo());
+        select("a.png a.png_original b.png");
+        window->onSlideshow();
+        const auto *list = window->findChild<FileListWidget *>();
+        QVERIFY(list);
+        QCOMPARE(list->fileNames(), QStringList({ folder + "a.png", folder + "b.png" }));
     }
 
     void cutAndPasteMovesOnce()

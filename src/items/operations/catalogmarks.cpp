@@ -41,13 +41,13 @@ void addToAlbum(const QStringList &paths, int albumId)
     catalog->addImagesToAlbum(imageIds, albumId);
 }
 
-void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
-    const MetadataUpdateOptions &options)
+void noteMarksInFile(
+    int imageId, const ZovFileInfo &file, const QStringList &exportedCategories, const MetadataUpdateOptions &options)
 {
     if (imageId <= 0 || !file.isValid())
         return;
     CDB *catalog = CDB::instance();
-    catalog->noteFileMarks(imageId, catalog->getRating(imageId) | catalog->getColorLabel(imageId) << 8,
+    catalog->noteFileMarks(imageId, packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)),
         ItemData::ratingLabelFromXmp(file, true));
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }

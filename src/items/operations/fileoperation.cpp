@@ -75,14 +75,20 @@ bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
     return true;
 }
 
-static std::vector<FileOperation::File> deleteLeftSidecars(
-    const QList<FileBase *> &files, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
+// The finder has seen the folders when the files were still there: some sidecars can only be told beside their photo.
+static std::vector<FileOperation::File> deleteLeftSidecars(const QList<FileBase *> &files, CompanionFinder &finder,
+    bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
 {
-    std::vector<FileOperation::File> deleted;
-    CompanionFinder finder;
+    QSet<QString> gone;
     for (const FileBase *file : files) {
-        for (const QString &name :
-            file->done && !file->isDir() ? finder.leftSidecars(file->folderPath(), file->fileName()) : QStringList()) {
+        if (file->done)
+            gone.insert(file->folderPath() + file->fileName());
+    }
+    std::vector<FileOperation::File> deleted;
+    for (const FileBase *file : files) {
+        for (const QString &name : file->done && !file->isDir()
+                ? finder.leftSidecars(file->folderPath(), file->fileName(), gone)
+                : QStringList()) {
             FileOperation::File sidecar(file->folderPath() + name);
             if (QFileInfo::exists(sidecar.filePath()) && removeFromDisk(sidecar, toRecycleBin, marks, stop))
                 deleted.push_back(sidecar);
@@ -123,13 +129,16 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
     bool allGone = false;
     runLongWork(QString(), [&](LongWork &work) {
         MarksToSend marks;
+        CompanionFinder finder;
+        for (const FileBase *file : files)
+            finder.find(file->folderPath(), file->fileName());
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
             file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
             file->failed = !file->done && !work.stop;
         }
-        allGone = forgetFiles(files, deleteLeftSidecars(files, toRecycleBin, marks, work.stop), sidecars);
+        allGone = forgetFiles(files, deleteLeftSidecars(files, finder, toRecycleBin, marks, work.stop), sidecars);
     });
     return allGone;
 }

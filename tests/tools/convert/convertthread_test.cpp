@@ -310,6 +310,10 @@ private slots:
             { "photo.png", photo, &failing, "Halve failed" },
             { "pages.pgm", pages, &halve, "further pages" },
             { "any.raw", QByteArray(2000000, 'x'), &halve, "only other programs" },
+            { "letter.pdf",
+                "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+                "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 40 30]>>endobj\ntrailer<</Root 1 0 R>>\n",
+                &halve, "the document" },
             // That it is damaged shows after its result was given a name.
             { "rescued.jpg", jpeg.left(jpeg.size() * 9 / 10), &halve, "damaged|-514" },
         };
