@@ -268,6 +268,7 @@ private slots:
         selection.selectAll(false);
         const SelectionSource source(&selection);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
+        QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutBackups).size(), 1);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars).size(), 2);
         selection.select(model->index(1), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
