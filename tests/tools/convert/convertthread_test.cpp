@@ -352,6 +352,21 @@ private slots:
         }
     }
 
+    void pagesAreAsSharpAsPaper()
+    {
+        settings.inputs = QStringList(at("letter.pdf"));
+        QVERIFY(writeFile(settings.inputs[0],
+            "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 72 144]>>endobj\ntrailer<</Root 1 0 R>>\n"));
+        settings.filename = "{Filename} {DstWidth}";
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 300.jpg")), QSize(300, 600));
+        // What a step counts in pixels is seen in its preview.
+        settings.actions = { { &halve, {} } };
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 36.jpg")), QSize(36, 72));
+    }
+
     // The catalog and the folder's descriptions may be the only places that have them.
     void marksOfDeletedOriginals()
     {

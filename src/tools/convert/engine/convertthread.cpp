@@ -7,6 +7,7 @@
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
@@ -214,6 +215,10 @@ static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFile
     const QSize size = uprightSize(info);
     outcome.info.width = size.width();
     outcome.info.height = size.height();
+    if (const int dpi = settings.actions.isEmpty() ? paperDpi(info.info) : 0) {
+        outcome.info.width = qRound(double(size.width()) * dpi / info.info.xDpi);
+        outcome.info.height = qRound(double(size.height()) * dpi / info.info.xDpi);
+    }
     for (const ProcessEntry &step : settings.actions)
         step.process->updateSize(&outcome.info, step.params);
     return outcome;
@@ -362,6 +367,9 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     if (!settings.keepICC)
         free(std::exchange(record.outputProfile, nullptr));
 
+    // Letters can't be read on paper in a screen's resolution. But steps count the pixels that their preview shows.
+    if (settings.actions.isEmpty())
+        record.pdfDpi = uint16_t(qMax<int>(record.pdfDpi, paperDpi(item.info->info)));
     result->steps = settings.actions;
     std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
     const int status = ZOV::load(path, &result->bitmap, params, &result->info);
