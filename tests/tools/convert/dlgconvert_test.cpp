@@ -81,15 +81,16 @@ private slots:
     void convertsWhatItWasGiven()
     {
         QVERIFY(QDir(home->path()).mkpath("more/deep") && quadrants(8, 8).save(at("more/deep/c.png")));
-        open({ at("b.png"), at("more"), at("a.png") },
+        open({ at("b.png"), at("more"), at("a.png"), at("b.png") },
             writeScript("<Negative/><Output format='BMP' filename='{Filename}_x'><Options clearItems='1'/></Output>"));
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(),
-            QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png") }));
+            QStringList({ at("b.png"), at("more/deep/c.png"), at("a.png"), at("b.png") }));
         QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
         part<QPushButton>("pbConvert")->click();
         QVERIFY(finished.wait(patienceMs));
         for (const char *result : { "a_x.bmp", "b_x.bmp", "more/deep/c_x.bmp" })
             QVERIFY2(QFile::exists(at(result)), result);
+        QVERIFY2(!QFile::exists(at("b_x_1.bmp")), "a file that is listed twice was converted twice");
         QCOMPARE(part<FileListWidget>("wFilelist")->fileNames(), QStringList());
         QVERIFY(!part<QPushButton>("pbConvert")->isEnabled());
     }

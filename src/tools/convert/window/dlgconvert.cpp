@@ -361,6 +361,7 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
         return false;
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
+    settings.inputs.removeDuplicates(); // a folder is easily added to files that lie in it
     settings.actions = ui->apActionList->entries();
 
     if (!hasPlaceForResults(settings)) {
