@@ -6,12 +6,15 @@
 #include "widgets/threadprogress.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QSettings>
 #include <QStandardPaths>
 #include <QTimer>
+#include <QUrl>
 
 #include <condition_variable>
 #include <memory>
@@ -148,18 +151,37 @@ bool waitForReaders(int ms)
     return readers().changed.wait_for(lock, std::chrono::milliseconds(ms), [] { return readers().running == 0; });
 }
 
-bool mayBegin(const QString &path, const std::atomic<bool> &stop)
+// Asks until givesUp(), which is looked at now and then. Whoever works through thousands of files doesn't ask for each.
+static bool answersBefore(const QString &path, const std::function<bool()> &givesUp)
 {
     assertMayWaitForDisk();
-    if (stop)
-        return false;
+    thread_local QString lastFolder;
+    thread_local QDeadlineTimer trust;
+    const QString folder = path.left(path.lastIndexOf('/'));
+    if (folder == lastFolder && !trust.hasExpired())
+        return true;
     const auto answered = std::make_shared<QSemaphore>();
     readAside([=] {
         platform::readFileFacts(path);
         answered->release();
     });
-    while (!stop && !answered->tryAcquire(1, refreshMs)) { }
-    return !stop;
+    while (!answered->tryAcquire(1, refreshMs)) {
+        if (givesUp())
+            return false;
+    }
+    lastFolder = folder;
+    trust.setRemainingTime(refreshMs);
+    return true;
+}
+
+bool mayBegin(const QString &path, const std::atomic<bool> &stop)
+{
+    return !stop && answersBefore(path, [&] { return stop.load(); }) && !stop;
+}
+
+bool answersSoon(const QString &path)
+{
+    return answersBefore(path, [limit = QDeadlineTimer(lastPatienceMs)] { return limit.hasExpired(); });
 }
 
 bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, const QString &text)
@@ -204,6 +226,14 @@ bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, 
     return false;
 }
 
+bool waitForEnd(QThread *thread)
+{
+    const auto ended = std::make_shared<QSemaphore>();
+    QObject::connect(
+        thread, &QThread::finished, thread, [ended] { ended->release(); }, Qt::DirectConnection);
+    return (thread->isFinished() || waitForDisk([ended](LongWork &) { ended->acquire(); })) && thread->wait();
+}
+
 std::optional<platform::FileFacts> askForFacts(const QString &path)
 {
     return askDisk([path] { return platform::readFileFacts(path); });
@@ -216,10 +246,18 @@ QString askForOwnIcon(const QString &path)
     return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
 }
 
-QString answeringPlace(const QString &path)
+// As Qt remembers it
+static QString lastPlaceOfFileDialogs()
 {
-    return path.isEmpty() || askForFacts(path) ? path
-                                               : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    const QSettings qt(QSettings::UserScope, "QtProject");
+    const QUrl place(qt.value("FileDialog/lastVisited").toString());
+    return place.isLocalFile() ? place.toLocalFile() : QDir::currentPath();
+}
+
+QString answeringPlace(const QString &wanted)
+{
+    const QString path = wanted.isEmpty() ? lastPlaceOfFileDialogs() : wanted;
+    return askForFacts(path) ? path : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 }
 
 QThreadPool *newDiskPool(int threads)

@@ -14,8 +14,8 @@ static QString freeEntryName(packvault::Archive &archive, const QFileInfo &file,
     return name;
 }
 
-bool zipFiles(
-    const QString &archivePath, const QStringList &files, const QStringList &alternates, QStringList *unreadable)
+bool zipFiles(const QString &archivePath, const QStringList &files, const QStringList &alternates,
+    QStringList *unreadable, const std::atomic<bool> *stop)
 {
     packvault::Archive archive(archivePath, packvault::Archive::ZIP);
     if (!archive.startEmpty())
@@ -31,7 +31,8 @@ bool zipFiles(
         if (!info.isFile() || !file.open(QIODevice::ReadOnly)) {
             if (unreadable)
                 unreadable->append(files[i]);
-        } else if (archive.addFile(freeEntryName(archive, info, lastNumbers), &file, info.lastModified())) {
+        } else if (!(stop && *stop)
+            && archive.addFile(freeEntryName(archive, info, lastNumbers), &file, info.lastModified())) {
             ++packed;
         } else {
             packed = 0;

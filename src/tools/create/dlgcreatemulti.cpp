@@ -11,6 +11,7 @@
 #include "platform/lastslash.h"
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
@@ -129,13 +130,15 @@ void DlgCreateMulti::loadFiles(const QStringList &files)
 {
     if (files.isEmpty())
         return;
-    LoadMultiPageProcess process(files, ui->cbAllImages->isChecked());
+    const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
+        new LoadMultiPageProcess(files, ui->cbAllImages->isChecked()));
     QWidget *shown = isVisible() ? this : parentWidget();
-    execProcessWithProgress(&process, true, shown, tr("Loading file(s). Please wait..."));
-    model->append(process.pages);
+    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")))
+        return;
+    model->append(process->pages);
     for (int column = 0; column < model->columnCount(); ++column)
         ui->twList->resizeColumnToContents(column);
-    process.reportFailures(shown);
+    process->reportFailures(shown);
 }
 
 void DlgCreateMulti::onAdd()
@@ -242,13 +245,15 @@ void DlgCreateMulti::onCreate()
     if (!mayWrite(path))
         return;
     QDir().mkpath(ui->wFolder->folder());
-    CreateMultiPageProcess process(model->entries(), path, as, formatIndex(), saveSettings);
-    execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
-    if (!process.isDone()) {
-        if (!process.isCancelled()) {
+    const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
+        new CreateMultiPageProcess(model->entries(), path, as, formatIndex(), saveSettings));
+    if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")))
+        return;
+    if (!process->isDone()) {
+        if (!process->isCancelled()) {
             QMessageBox box(QMessageBox::Warning, tr("Problem"), tr("An error occurred in multipage creating process!"),
                 QMessageBox::Ok, this);
-            box.setInformativeText((process.unreadable + process.unwritten).join('\n').toHtmlEscaped());
+            box.setInformativeText((process->unreadable + process->unwritten).join('\n').toHtmlEscaped());
             box.exec();
         }
         return;

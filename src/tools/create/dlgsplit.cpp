@@ -162,9 +162,10 @@ void DlgSplit::onStart()
     if (!mayWriteFiles(chosen))
         return;
     QDir().mkpath(chosen.folder);
-    SplitProcess process(files, chosen, LoadOptions::instance()->saveSettings);
-    execProcessWithProgress(&process, true, this, tr("Splitting image(s), please wait..."));
-    process.reportFailures(this);
+    const std::unique_ptr<SplitProcess, LeaveThread> process(
+        new SplitProcess(files, chosen, LoadOptions::instance()->saveSettings));
+    if (execReaderWithProgress(process.get(), this, tr("Splitting image(s), please wait...")))
+        process->reportFailures(this);
     accept();
 }
 

@@ -4,6 +4,7 @@
 #include "tools/share/mailattachments.h"
 #include "tools/share/mapimail.h"
 #include "tools/share/qxtsmtp.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QProgressDialog>
@@ -22,8 +23,10 @@ static QByteArray contentTypeOf(const QString &name)
 bool Email::send(
     const QStringList &files, const QString &extraText, const MailParameters &parameters, const SmtpAccount &account)
 {
-    MailAttachments attachments(files, parameters);
-    execProcessWithProgress(&attachments, true, parent);
+    const std::unique_ptr<MailAttachments, LeaveThread> preparing(new MailAttachments(files, parameters));
+    if (!execReaderWithProgress(preparing.get(), parent))
+        return false;
+    const MailAttachments &attachments = *preparing;
     if (attachments.wasCancelled() || !confirmAttachments(attachments))
         return false;
 
@@ -53,8 +56,8 @@ bool Email::confirmAttachments(const MailAttachments &attachments) const
     };
     QString text;
     if (!attachments.uncleaned.isEmpty())
-        text += list(tr("The metadata of these files can't be deleted and would go out with them:"),
-            attachments.uncleaned);
+        text += list(
+            tr("The metadata of these files can't be deleted and would go out with them:"), attachments.uncleaned);
     if (!attachments.reduced.isEmpty())
         text += list(tr("As JPEG images, these files lose:"), attachments.reduced);
     if (text.isEmpty() || !attachments.failed.isEmpty())

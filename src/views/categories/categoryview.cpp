@@ -1,13 +1,14 @@
 #include "views/categories/categoryview.h"
 
+#include "core/filenames.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
 #include "views/categories/albumcollection.h"
 #include "views/categories/dbfiltermodel.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
@@ -17,7 +18,8 @@ namespace {
 class CategoryItemDelegate : public QStyledItemDelegate {
 public:
     CategoryItemDelegate(const QList<QPersistentModelIndex> *excluded, QObject *parent)
-        : QStyledItemDelegate(parent), excluded(excluded)
+        : QStyledItemDelegate(parent)
+        , excluded(excluded)
     {
     }
 
@@ -39,7 +41,8 @@ private:
 } // namespace
 
 CategoryView::CategoryView(QWidget *parent, bool categoriesFirst)
-    : QTreeView(parent), entries(new DBFilterModel(this, categoriesFirst))
+    : QTreeView(parent)
+    , entries(new DBFilterModel(this, categoriesFirst))
 {
     qRegisterMetaType<CatalogRequest>();
     setItemDelegate(new CategoryItemDelegate(&excluded, this));
@@ -168,7 +171,8 @@ void CategoryView::mousePressEvent(QMouseEvent *event)
     if (event->button() == Qt::LeftButton && entries->isCategory(index)) {
         if (event->modifiers() & Qt::AltModifier) {
             setExcluded({ index }, !selectionModel()->isSelected(index));
-        } else if ((event->modifiers() & Qt::ControlModifier) && MyThumbSettings::instance()->metadataOptions.applyParent) {
+        } else if ((event->modifiers() & Qt::ControlModifier)
+            && MyThumbSettings::instance()->metadataOptions.applyParent) {
             const QScopedValueRollback<bool> oneRequest(selectingQuietly, true);
             selectionModel()->select(descendants(index), QItemSelectionModel::Select);
         }
@@ -320,7 +324,7 @@ void CategoryView::deleteCategories(const Entries &chosen)
 void CategoryView::importCollection()
 {
     const QString title = tr("Import collection");
-    const QString file = QFileDialog::getOpenFileName(this, title, {}, "*.filelist");
+    const QString file = chooseOpenFile(this, title, {}, "*.filelist");
     if (!file.isEmpty() && readAlbumCollection(file).isEmpty())
         QMessageBox::warning(this, title, tr("No files are listed in \"%1\".").arg(file));
     else
@@ -331,7 +335,8 @@ void CategoryView::exportCollection(const QModelIndex &album)
 {
     const int albumId = entries->nodeFromIndex(album)->tagId;
     const QString title = tr("Export collection");
-    const QString file = QFileDialog::getSaveFileName(this, title, album.data().toString() + ".filelist", "*.filelist");
+    const QString name = withoutForbiddenCharacters(album.data().toString()) + ".filelist";
+    const QString file = chooseSaveFile(this, title, name, "filelist");
     if (!file.isEmpty() && !entries->exportCollection(albumId, file))
         QMessageBox::warning(this, title, tr("Cannot write the file \"%1\".").arg(file));
 }

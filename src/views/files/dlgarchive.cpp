@@ -16,14 +16,15 @@
 
 namespace {
 
-class MyArchiveProcess : public QThread {
+class MyArchiveProcess : public MyProgressThreadBase {
 public:
     QString archivePath;
     QStringList files, unreadable;
     bool written = false;
+    bool wasCancelled() const { return cancelled; }
 
 protected:
-    void run() override { written = zipFiles(archivePath, files, {}, &unreadable); }
+    void run() override { written = zipFiles(archivePath, files, {}, &unreadable, &cancelled); }
 };
 
 } // namespace
@@ -100,27 +101,29 @@ bool DlgArchive::exec(const SelectionSource &source)
 
 void DlgArchive::pack(const QStringList &files)
 {
-    MyArchiveProcess process;
-    process.files = files;
-    process.archivePath = archivePath();
-    execThreadWithProgress(&process, parentWidget(), tr("Creating archive, please wait..."));
+    const std::unique_ptr<MyArchiveProcess, LeaveThread> process(new MyArchiveProcess);
+    process->files = files;
+    process->archivePath = archivePath();
+    if (!execReaderWithProgress(process.get(), parentWidget(), tr("Creating archive, please wait..."))
+        || process->wasCancelled())
+        return;
 
     QStringList folders, notes;
     std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
         [](const QString &path) { return QFileInfo(path).isDir(); });
-    if (!process.written)
-        notes.append(tr("The archive could not be written:\n%1").arg(process.archivePath));
-    if (!process.unreadable.isEmpty())
+    if (!process->written)
+        notes.append(tr("The archive could not be written:\n%1").arg(process->archivePath));
+    if (!process->unreadable.isEmpty())
         notes.append(
-            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process.unreadable)));
+            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process->unreadable)));
     if (!folders.isEmpty())
         notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
     if (!notes.isEmpty())
         showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
-    if (!process.written)
+    if (!process->written)
         return;
     if (ui->cbExplorer->isChecked())
-        platform::showInFileManager(process.archivePath);
+        platform::showInFileManager(process->archivePath);
 }
 
 #include "moc_dlgarchive.cpp"
