@@ -117,7 +117,8 @@ void ViewEdits::clearSelectedArea()
 void ViewEdits::removeRedEyes()
 {
     BitmapProcessRedeyes process;
-    apply(process);
+    if (prepareImage() && !window->bitmapView()->selectionRect().isEmpty())
+        apply(process);
 }
 
 void ViewEdits::deskew()

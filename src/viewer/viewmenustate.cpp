@@ -137,9 +137,11 @@ void MenuState::updateEditCommands(bool clipboardHasImage) const
             "cmd_canvasResize", "cmd_colorsCount", "cmd_mapM", "cmd_adjustM", "cmd_rotateM", "cmd_flipM", "cmd_offset",
             "cmd_swapM", "cmd_extractM", "cmd_copyClipM", "cmd_copyImage", "cmd_copyFilename", "cmd_copyPathname",
             "cmd_copyName", "cmd_clean", "cmd_selectionRatioM", "cmd_selectionSizeM", "cmd_goxy", "cmd_showRegion",
-            "cmd_redeyes", "cmd_film", "cmd_paint", "cmd_setdpi", "cmd_filter", "cmd_userFilter", "cmd_curves",
-            "cmd_saveAll" },
+            "cmd_film", "cmd_paint", "cmd_setdpi", "cmd_filter", "cmd_userFilter", "cmd_curves", "cmd_saveAll" },
         whyNotStill());
+    // In a whole picture it takes the red out of lips and clothes, too.
+    enable(still && selection, { "cmd_redeyes" },
+        still ? AbstractViewWindow::tr("Drag a frame around the eyes first.") : whyNotStill());
     enable(still || (tool && tool->inherits("ViewCropAction")), { "cmd_crop" });
     enable(free, { "cmd_copy", "cmd_export", "cmd_print" }, whyNotFree());
     enable(still && clipboardHasImage, { "cmd_paste", "cmd_paste2M" });

@@ -350,6 +350,20 @@ private slots:
         QVERIFY(!f.window->isModified());
     }
 
+    void redEyesWantAFrame()
+    {
+        ViewerFixture f;
+        QVERIFY(f.open("a.png"));
+        const QAction *command = f.window->commands()->action("cmd_redeyes");
+        f.trigger("cmd_redeyes");
+        QVERIFY(!command->isEnabled());
+        f.window->onRedEyes();
+        QVERIFY(!f.window->isModified());
+        f.window->bitmapView()->setSelection(QRect(0, 0, 30, 16));
+        f.trigger("cmd_redeyes");
+        QVERIFY(f.window->isModified());
+    }
+
     void settingsLeaveTheSelection()
     {
         ViewerFixture f;

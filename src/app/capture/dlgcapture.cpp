@@ -6,6 +6,7 @@
 #include "core/settingsfields.h"
 #include "core/settingshelper.h"
 #include "platform/screen.h"
+#include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
 
 #include <QMessageBox>
@@ -98,7 +99,7 @@ void DlgCapture::accept()
 {
     if (ui->rbHotKey->isChecked() && ui->keHotKey->keySequence().isEmpty())
         QMessageBox::warning(this, windowTitle(), tr("Press the key that shall capture the screen."));
-    else if (ui->rbSave->isChecked() && !QFileInfo(ui->wFolder->folder()).isDir())
+    else if (ui->rbSave->isChecked() && !askForFacts(ui->wFolder->folder()).value_or(platform::FileFacts()).isDir)
         QMessageBox::warning(this, windowTitle(), tr("Choose a folder for the captured pictures."));
     else
         QDialog::accept();

@@ -34,8 +34,7 @@ const Library &library()
 
 } // namespace
 
-MediaInfo::MediaInfo(const QString &path, QObject *parent)
-    : QObject(parent)
+MediaInfo::MediaInfo(const QString &path)
 {
     const QFileInfo file(path);
     if (!file.isFile() || !library().usable || !(handle = library().create()))

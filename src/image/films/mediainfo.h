@@ -2,14 +2,15 @@
 // A local object of one thread.
 #pragma once
 
-#include <QObject>
+#include <QString>
 
-class MediaInfo : public QObject {
+class MediaInfo {
 public:
     enum StreamKind { General = 0, Video = 1, Audio = 2 };
 
-    explicit MediaInfo(const QString &path, QObject *parent = nullptr);
-    ~MediaInfo() override;
+    explicit MediaInfo(const QString &path);
+    ~MediaInfo();
+    Q_DISABLE_COPY(MediaInfo)
 
     // Of the first stream of that kind.
     QString get(int streamKind, const QString &parameter) const;

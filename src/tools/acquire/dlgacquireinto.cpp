@@ -12,6 +12,7 @@
 #include "widgets/diskanswer.h"
 
 #include <QFileDialog>
+#include <QPointer>
 #include <QStandardPaths>
 
 static const int historyLength = 10;
@@ -57,7 +58,7 @@ int DlgAcquireInto::exec()
 
 void DlgAcquireInto::onScan()
 {
-    if (!QFileInfo(ui->wFolder->folder()).isDir())
+    if (!askForFacts(ui->wFolder->folder()).value_or(platform::FileFacts()).isDir)
         QMessageBox::warning(this, windowTitle(), tr("Choose a folder for the scanned pages."));
     else
         ui->wScanner->scan([this](const Bitmap &page) { savePage(page); });
@@ -107,13 +108,18 @@ QString DlgAcquireInto::freePath(const QString &folder, int *number, platform::W
 
 void DlgAcquireInto::savePage(const Bitmap &page)
 {
+    const QPointer<DlgAcquireInto> alive = this;
     const int format = currentFormatIndex(ui->cbFormat);
     for (QString folder = ui->wFolder->folder(); !folder.isEmpty();) {
         int number = ui->sbNumber->value();
         auto as = platform::WriteAs::newFile();
         const QString path = freePath(folder, &number, &as);
-        const int status
-            = ZOV::saveWithSettings(path, as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+        int status = ZOV_OK;
+        runLongWork(tr("Saving the page..."), [&](LongWork &) {
+            status = ZOV::saveWithSettings(path, as, page.zovBitmap(), format, LoadOptions::instance()->saveSettings);
+        });
+        if (!alive)
+            return;
         if (status == ZOV_NAME_TAKEN)
             continue;
         if (!status) {

@@ -43,19 +43,10 @@ static QList<PaintPreset> presetsOf(const QListWidget *list)
     return presets;
 }
 
-static bool sameNames(const QList<PaintPreset> &one, const QList<PaintPreset> &other)
-{
-    const auto same = [](const PaintPreset &a, const PaintPreset &b) {
-        return a.name == b.name && a.tool == b.tool && a.properties == b.properties;
-    };
-    return std::equal(one.begin(), one.end(), other.begin(), other.end(), same);
-}
-
 void DlgPresetsManage::editPresets()
 {
-    QList<PaintPreset> presets;
-    readPaintPresets(presets);
-    for (const PaintPreset &preset : qAsConst(presets)) {
+    const QList<PaintPreset> presets = readPaintPresets();
+    for (const PaintPreset &preset : presets) {
         auto *item = new QListWidgetItem(rowText(preset.name, preset.tool), ui->listWidget);
         item->setData(NameRole, preset.name);
         item->setData(ToolRole, preset.tool);
@@ -71,7 +62,7 @@ void DlgPresetsManage::editPresets()
         return;
     saveDialogState(helper);
     const QList<PaintPreset> edited = presetsOf(ui->listWidget);
-    if (!sameNames(edited, presets) && !writePaintPresets(edited))
+    if (edited != presets && !writePaintPresets(edited))
         QMessageBox::warning(this, windowTitle(), tr("The presets could not be saved."));
 }
 

@@ -476,7 +476,7 @@ void PaintBitmapView::paintEvent(QPaintEvent *event)
     painter.save();
     painter.setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
     painter.setTransform(transform);
-    ::paintItems(painter, { current }, current);
+    ::paintItems(painter, { current });
     painter.restore();
     paintLayer(painter, upperLayer, items.mid(place + 1));
 

@@ -36,7 +36,7 @@ QString PaintCallout::styleText() const
     return style + QString(";opacity:%1").arg(opacity / 255.0);
 }
 
-void PaintCallout::paint(QPainter *painter, bool) const
+void PaintCallout::paint(QPainter *painter) const
 {
     const QRect target = rect.normalized();
     if (target.isEmpty() || svgData.isEmpty())

@@ -12,7 +12,7 @@ public:
     void loadSvg(const QString &file);
 
     bool hitTest(const QPoint &point) const override { return rect.contains(point); }
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
     void dragHandle(const QPoint &point, int handle) override;
     int startCreate(const QPoint &point) override;
     void updateHandles() override;

@@ -93,7 +93,7 @@ const QImage &PaintImage::reducedFor(const QSize &size) const
     }
 }
 
-void PaintImage::paint(QPainter *painter, bool) const
+void PaintImage::paint(QPainter *painter) const
 {
     const QRect target = paintedRect();
     if (image.isNull() || target.isEmpty())

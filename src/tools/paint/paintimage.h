@@ -19,7 +19,7 @@ public:
     void setRect(const QRect &newRect);
 
     bool hitTest(const QPoint &point) const override { return rect.contains(point); }
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
     void dragHandle(const QPoint &point, int handle) override;
     // A rectangle that was set before is centred there.
     int startCreate(const QPoint &point) override;

@@ -2,11 +2,11 @@
 
 #include <QPainter>
 
-void paintItems(QPainter &painter, const QList<PaintItem *> &items, const PaintItem *selected)
+void paintItems(QPainter &painter, const QList<PaintItem *> &items)
 {
     for (const PaintItem *item : items) {
         painter.save();
-        item->paint(&painter, item == selected);
+        item->paint(&painter);
         painter.restore();
     }
 }

@@ -27,18 +27,17 @@ public:
     using QObject::QObject;
 
     virtual bool hitTest(const QPoint &) const { return false; }
-    virtual void paint(QPainter *, bool /*selected*/) const {}
+    virtual void paint(QPainter *) const {}
     virtual void dragHandle(const QPoint &, int /*handle*/) {}
     virtual void setStartPoint(const QPoint &point) { startPoint = point; }
     // Answers the handle that the mouse drags from now on.
     virtual int startCreate(const QPoint &) { return WholeItem; }
-    // These three answer whether the item takes free-hand strokes.
-    virtual bool beginStroke(const QPoint &) { return false; }
+    // These three draw free-hand. The second is false when the item takes no stroke now.
+    virtual void beginStroke(const QPoint &) {}
     virtual bool addStrokePoint(const QPoint &) { return false; }
-    virtual bool endStroke(const QPoint &) { return false; }
+    virtual void endStroke(const QPoint &) {}
     virtual void updateHandles() {}
     virtual QRect boundingRect() const { return QRect(); }
-    virtual void keepInside() {}
     // Whether a new item is too small to be kept.
     virtual bool isEmpty() { return false; }
     // Under the names of the presets file. Without colours, a preset leaves the chosen ones alone.
@@ -60,7 +59,7 @@ inline QPolygon cornersOf(const QRect &rect)
 }
 
 // From back to front; none leaves anything of its painter's state to the next.
-void paintItems(QPainter &painter, const QList<PaintItem *> &items, const PaintItem *selected = nullptr);
+void paintItems(QPainter &painter, const QList<PaintItem *> &items);
 
 class PaintColorObject {
 public:

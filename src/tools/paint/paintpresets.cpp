@@ -44,13 +44,11 @@ static QList<PaintPreset> parse(QFile &file, bool *whole)
     return presets;
 }
 
-bool readPaintPresets(QList<PaintPreset> &presets)
+QList<PaintPreset> readPaintPresets()
 {
     QFile file(presetsFile());
     bool whole = false;
-    if (file.open(QIODevice::ReadOnly))
-        presets = parse(file, &whole);
-    return true;
+    return file.open(QIODevice::ReadOnly) ? parse(file, &whole) : QList<PaintPreset>();
 }
 
 static bool keepDamagedFile()

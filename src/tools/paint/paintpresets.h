@@ -7,9 +7,13 @@ struct PaintPreset {
     QString name;
     QString tool; // "Line", "Rectangle" ...
     PaintProperties properties;
+
+    bool operator==(const PaintPreset &other) const
+    {
+        return name == other.name && tool == other.tool && properties == other.properties;
+    }
 };
 
-// A missing file leaves the list as it is.
-bool readPaintPresets(QList<PaintPreset> &presets);
+QList<PaintPreset> readPaintPresets();
 // A file that could not be read to its end is kept beside the new one. False when the disk has not taken the list.
 bool writePaintPresets(const QList<PaintPreset> &presets);

@@ -65,21 +65,13 @@ bool PaintRectangle::hitTest(const QPoint &point) const
     return rect.normalized().adjusted(-half, -half, half, half).contains(point);
 }
 
-void PaintRectangle::paint(QPainter *painter, bool) const
+void PaintRectangle::paint(QPainter *painter) const
 {
     QPen pen = outline();
     pen.setJoinStyle(Qt::RoundJoin);
     painter->setPen(pen);
     painter->setBrush(filling());
     painter->drawRects(&rect, 1);
-}
-
-void PaintRectangle::keepInside()
-{
-    if (rect.x() < 0)
-        rect.translate(-rect.x(), 0);
-    else if (rect.y() < 0)
-        rect.translate(0, -rect.y());
 }
 
 bool PaintEllipse::hitTest(const QPoint &point) const
@@ -92,7 +84,7 @@ bool PaintEllipse::hitTest(const QPoint &point) const
     return dx * dx / (a * a) + dy * dy / (b * b) <= 1.1;
 }
 
-void PaintEllipse::paint(QPainter *painter, bool) const
+void PaintEllipse::paint(QPainter *painter) const
 {
     painter->setPen(outline());
     painter->setBrush(filling());
@@ -118,7 +110,7 @@ bool PaintLine::hitTest(const QPoint &p) const
     return qAbs(p.x() - x) < tolerance || qAbs(p.y() - y) < tolerance;
 }
 
-void PaintLine::paint(QPainter *painter, bool) const
+void PaintLine::paint(QPainter *painter) const
 {
     QPen pen(withOpacity(color), thickness, penStyle());
     if (mode != ArrowAtEnd && mode != ArrowsAtBothEnds) {
@@ -247,7 +239,7 @@ bool PaintPencil::hitTest(const QPoint &point) const
     return bounds.adjusted(-half, -half, half, half).contains(point);
 }
 
-void PaintPencil::paint(QPainter *painter, bool) const
+void PaintPencil::paint(QPainter *painter) const
 {
     painter->setRenderHint(QPainter::Antialiasing);
     painter->setPen(QPen(withOpacity(color), thickness, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
@@ -268,13 +260,12 @@ void PaintPencil::dragHandle(const QPoint &point, int handle)
     updateHandles();
 }
 
-bool PaintPencil::beginStroke(const QPoint &point)
+void PaintPencil::beginStroke(const QPoint &point)
 {
     firstPoint = point;
     points.append(point);
     stroking = true;
     bounds = QRect();
-    return true;
 }
 
 bool PaintPencil::addStrokePoint(const QPoint &point)
@@ -285,13 +276,12 @@ bool PaintPencil::addStrokePoint(const QPoint &point)
     return true;
 }
 
-bool PaintPencil::endStroke(const QPoint &point)
+void PaintPencil::endStroke(const QPoint &point)
 {
     addStrokePoint(point);
     updateBounds();
     updateHandles();
     stroking = false;
-    return true;
 }
 
 PaintProperties PaintPencil::properties(bool withColors) const

@@ -30,8 +30,7 @@ public:
     using PaintRectItem::PaintRectItem;
 
     bool hitTest(const QPoint &point) const override;
-    void paint(QPainter *painter, bool selected) const override;
-    void keepInside() override;
+    void paint(QPainter *painter) const override;
 };
 
 class PaintEllipse : public PaintRectItem {
@@ -41,7 +40,7 @@ public:
     using PaintRectItem::PaintRectItem;
 
     bool hitTest(const QPoint &point) const override;
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
 };
 
 // With Shift it stays horizontal, with Ctrl vertical.
@@ -57,7 +56,7 @@ public:
     using PaintColorItem::PaintColorItem;
 
     bool hitTest(const QPoint &point) const override;
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
     void dragHandle(const QPoint &point, int handle) override;
     int startCreate(const QPoint &point) override;
     void updateHandles() override;
@@ -82,11 +81,11 @@ public:
     using PaintColorItem::PaintColorItem;
 
     bool hitTest(const QPoint &point) const override;
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
     void dragHandle(const QPoint &point, int handle) override;
-    bool beginStroke(const QPoint &point) override;
+    void beginStroke(const QPoint &point) override;
     bool addStrokePoint(const QPoint &point) override;
-    bool endStroke(const QPoint &point) override;
+    void endStroke(const QPoint &point) override;
     void updateHandles() override;
     QRect boundingRect() const override { return bounds; }
     PaintProperties properties(bool withColors) const override;

@@ -147,7 +147,7 @@ void PaintText::dragHandle(const QPoint &point, int handle)
     startPoint = point;
 }
 
-void PaintText::paint(QPainter *painter, bool) const
+void PaintText::paint(QPainter *painter) const
 {
     const QRect box = boundingRect();
     painter->setFont(font());

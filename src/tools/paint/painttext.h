@@ -43,7 +43,7 @@ public:
     void setColor(const QColor &newColor);
 
     bool hitTest(const QPoint &point) const override { return rect.contains(point); }
-    void paint(QPainter *painter, bool selected) const override;
+    void paint(QPainter *painter) const override;
     void dragHandle(const QPoint &point, int handle) override;
     int startCreate(const QPoint &point) override;
     void updateHandles() override { handles.clear(); }

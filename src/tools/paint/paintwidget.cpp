@@ -178,9 +178,7 @@ void PaintWidget::updateSettingsPage(const PaintItem *item)
     show({ ui->lFill, ui->cbFill }, item->inherits("PaintFillObject") && !item->inherits("PaintLine"));
     show({ ui->lStyle, ui->cbLineStyle }, item->inherits("PaintLineStyleObject"));
 
-    QList<PaintPreset> presets;
-    readPaintPresets(presets);
-    if (presets.isEmpty())
+    if (readPaintPresets().isEmpty())
         ui->tbPresets->setEnabled(false);
 }
 

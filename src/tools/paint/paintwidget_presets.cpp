@@ -78,11 +78,9 @@ void PaintWidget::onPresetAdd()
     const QString toolName = nameOfTool(tool);
     if (!item || toolName.isEmpty())
         return;
-    QList<PaintPreset> presets;
-    readPaintPresets(presets);
     bool withColors = true;
     const QPointer<PaintWidget> alive = this;
-    const QString name = askPresetName(this, presets, tool == ImageTool ? nullptr : &withColors);
+    const QString name = askPresetName(this, readPaintPresets(), tool == ImageTool ? nullptr : &withColors);
     if (!alive || name.isEmpty())
         return;
     PaintPreset preset{ name, toolName, item->properties(withColors) };
@@ -93,8 +91,7 @@ void PaintWidget::onPresetAdd()
 
 void PaintWidget::storePreset(const PaintPreset &preset)
 {
-    QList<PaintPreset> presets;
-    readPaintPresets(presets);
+    QList<PaintPreset> presets = readPaintPresets();
     const auto same = std::find_if(
         presets.begin(), presets.end(), [&](const PaintPreset &other) { return other.name == preset.name; });
     if (same != presets.end())
@@ -109,8 +106,7 @@ void PaintWidget::storePreset(const PaintPreset &preset)
 
 void PaintWidget::onPresetMenu()
 {
-    QList<PaintPreset> presets;
-    readPaintPresets(presets);
+    const QList<PaintPreset> presets = readPaintPresets();
     if (presets.isEmpty())
         return;
     const QString filter = nameOfTool(tool);

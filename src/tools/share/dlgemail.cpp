@@ -39,7 +39,7 @@ bool DlgEmail::execAndSend(const QStringList &files, const QString &recipient, b
     account.save("SMTP");
     saveDialogState(helper);
     helper.setComboHistory(ui->cbRecipient, "recipient");
-    return accepted && Email(parentWidget()).send(files, QString(), parameters(), SmtpAccount(account));
+    return accepted && Email(parentWidget()).send(files, parameters(), SmtpAccount(account));
 }
 
 void DlgEmail::restoreSettings(SettingsHelper &helper, bool imageOptions)

@@ -9,40 +9,31 @@
 
 #include <QProgressDialog>
 
-// The message is built in memory. No server takes one that comes near this.
-constexpr qint64 MaxAttachedBytes = 500 << 20;
 constexpr int namesInMessage = 20;
 
-static QByteArray contentTypeOf(const QString &name)
+bool Email::send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account)
 {
-    static const QHash<QString, QByteArray> types
-        = { { "jpg", "image/jpeg" }, { "jpeg", "image/jpeg" }, { "png", "image/png" }, { "gif", "image/gif" } };
-    return types.value(QFileInfo(name).suffix().toLower(), "application/octet-stream");
-}
-
-bool Email::send(
-    const QStringList &files, const QString &extraText, const MailParameters &parameters, const SmtpAccount &account)
-{
-    const std::unique_ptr<MailAttachments, LeaveThread> preparing(new MailAttachments(files, parameters));
-    if (!execReaderWithProgress(preparing.get(), parent))
-        return false;
-    const MailAttachments &attachments = *preparing;
-    if (attachments.wasCancelled() || !confirmAttachments(attachments))
+    const auto prepared = std::make_shared<MailAttachments>(files, parameters);
+    const auto prepare = [prepared](LongWork &work) { prepared->prepare(work); };
+    const MailAttachments &attachments = *prepared;
+    if (!waitForDisk(prepare, Patience::UserDecides, tr("Preparing the files...")) || !confirmAttachments(attachments))
         return false;
 
     QxtMailMessage message;
     message.sender = account.address;
     message.recipients = splitMailAddresses(parameters.recipient);
     message.subject = parameters.subject;
-    message.body = parameters.text + "\n----------------\n" + extraText + "\n";
+    message.body = parameters.text + "\n----------------\n\n";
+    message.attachments = attachments.contents;
 
     QString error;
     if (!attachments.failed.isEmpty())
-        error = notAttachedText(attachments.failed);
-    else if (parameters.useDefaultClient)
-        error = sendByClient(message, attachments);
-    else if (error = readAttachments(message, attachments); error.isEmpty())
-        error = sendBySmtp(message, account);
+        error = tr("Nothing was sent, because these files could not be attached:") + "\n\n"
+            + firstNames(attachments.failed, namesInMessage);
+    else if (attachments.tooLarge)
+        error = tr("The files are too large for an email.");
+    else
+        error = parameters.useDefaultClient ? sendByClient(message, attachments) : sendBySmtp(message, account);
     if (error.isEmpty())
         return !aborted;
     showMessage(parent, tr("Email"), error);
@@ -63,28 +54,6 @@ bool Email::confirmAttachments(const MailAttachments &attachments) const
     if (text.isEmpty() || !attachments.failed.isEmpty())
         return true;
     return confirmWarning(parent, tr("Email"), text + tr("Do you want to send them?"));
-}
-
-QString Email::notAttachedText(const QStringList &files)
-{
-    return tr("Nothing was sent, because these files could not be attached:") + "\n\n"
-        + firstNames(files, namesInMessage);
-}
-
-QString Email::readAttachments(QxtMailMessage &message, const MailAttachments &attachments)
-{
-    qint64 total = 0;
-    for (int i = 0; i < attachments.paths.size(); ++i) {
-        QFile file(attachments.paths[i]);
-        total += file.size();
-        if (total > MaxAttachedBytes)
-            return tr("The files are too large for an email.");
-        const QByteArray content = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-        if (file.error())
-            return notAttachedText({ file.fileName() });
-        message.attachments.append({ attachments.names[i], contentTypeOf(attachments.names[i]), content });
-    }
-    return QString();
 }
 
 QString Email::sendByClient(const QxtMailMessage &message, const MailAttachments &attachments)

@@ -21,8 +21,7 @@ public:
 
     // Returns when it is done or aborted, and has told the user what went wrong. True when all has been
     // sent, or handed to the mail program, which tells nothing of what becomes of it.
-    bool send(const QStringList &files, const QString &extraText, const MailParameters &parameters,
-        const SmtpAccount &account);
+    bool send(const QStringList &files, const MailParameters &parameters, const SmtpAccount &account);
 
 private:
     // Asks about what the recipients would get too much of, or too little.
@@ -30,8 +29,6 @@ private:
     // These answer the error text.
     QString sendByClient(const QxtMailMessage &message, const MailAttachments &attachments);
     QString sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account);
-    static QString readAttachments(QxtMailMessage &message, const MailAttachments &attachments);
-    static QString notAttachedText(const QStringList &files);
 
     bool aborted = false;
     QPointer<QWidget> parent;

@@ -14,9 +14,9 @@ constexpr int encryptedPort = 990;
 constexpr long patience = 30;
 constexpr int maxReplyLength = 300;
 
-static int onProgress(void *session, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent)
+static int onProgress(void *progress, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent)
 {
-    return !(*static_cast<FtpSession::Progress *>(session))(sent);
+    return !(*static_cast<FtpSession::Progress *>(progress))(sent, total);
 }
 
 static size_t readContent(char *buffer, size_t size, size_t count, void *device)
@@ -179,7 +179,8 @@ bool FtpSession::isAboutTls(int code) const
     // library asks for another connection and misunderstands the answer.
     const int reply = lastReply.left(3).toInt();
     return code == CURLE_SSL_CONNECT_ERROR || code == CURLE_USE_SSL_FAILED || code == CURLE_FTP_WEIRD_PASV_REPLY
-        || reply == 521 || reply == 522 || reply == 534 || reply == 536;
+        || (code != CURLE_QUOTE_ERROR // 521 also tells that a folder exists already
+            && (reply == 521 || reply == 522 || reply == 534 || reply == 536));
 }
 
 // The password goes in the clear only to servers that don't offer anything else, not after a handshake has failed.

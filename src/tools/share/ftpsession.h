@@ -18,8 +18,8 @@ class FtpSession {
 
 public:
     enum Result { Done, NoConnection, LoginRefused, Refused, Interrupted };
-    // Told the bytes sent so far. False ends the call.
-    using Progress = std::function<bool(qint64 bytes)>;
+    // Told the bytes of the file that are sent, and all of them. False ends the call.
+    using Progress = std::function<bool(qint64 sent, qint64 total)>;
 
     FtpSession(const FtpProfile &profile, const Progress &progress);
     // Doesn't wait for the server.

@@ -45,10 +45,9 @@ void FtpUpload::nameApart(QVector<File> &files)
 
 void FtpUpload::run()
 {
-    qint64 size = 0;
-    FtpSession session(profile, [&](qint64 bytes) {
-        if (bytes > 0)
-            emit transferred(bytes, size);
+    FtpSession session(profile, [this](qint64 sent, qint64 total) {
+        if (sent > 0)
+            emit transferred(sent, total);
         return !aborted;
     });
     emit stateChanged(tr("Connecting to FTP server %1...").arg(profile.hostName()));
@@ -56,7 +55,6 @@ void FtpUpload::run()
         return;
 
     for (int i = 0; i < files.size(); ++i) {
-        size = QFileInfo(files[i].path).size();
         stoppedAtFile = aborted || !send(session, i);
         if (stoppedAtFile)
             return;
@@ -137,8 +135,11 @@ FtpSession::Result FtpUpload::findFile(FtpSession &session, const QString &path)
     const QStringList names = listed.value(parent);
     if (names.contains(name))
         return FtpSession::Done;
-    // Some servers refuse to list an empty folder, others any; few tell hidden files, and for some "A.jpg" is "a.jpg".
-    const bool isFree = listed.contains(parent) && !name.startsWith('.') && !names.contains(name, Qt::CaseInsensitive);
+    // Some servers refuse to list an empty folder, others any; few tell hidden files; for some "A.jpg" is "a.jpg", and
+    // some list the accent of an "é" as a character of its own.
+    const bool isAscii = std::all_of(name.begin(), name.end(), [](QChar c) { return c.unicode() < 128; });
+    const bool isFree
+        = listed.contains(parent) && !name.startsWith('.') && isAscii && !names.contains(name, Qt::CaseInsensitive);
     return isFree ? FtpSession::Refused : session.findFile(path);
 }
 

@@ -6,6 +6,10 @@
 #include "image/losses.h"
 #include "image/zovfrontend.h"
 #include "metadata/exiftool/exiftool.h"
+#include "widgets/longwork.h"
+
+// The message is built in memory. No server takes one that comes near this.
+constexpr qint64 maxAttachedBytes = 500 << 20;
 
 static QSize boxFor(const Bitmap &image, const MailParameters &parameters)
 {
@@ -82,15 +86,15 @@ MailAttachments::MailAttachments(const QStringList &files, const MailParameters 
     saveSettings.keepEXIF = saveSettings.keepIPTC = saveSettings.keepXMP = !parameters.deleteMetadata;
 }
 
-void MailAttachments::run()
+void MailAttachments::prepare(LongWork &work)
 {
-    emit progressStarted(files.size());
-    for (int i = 0; i < files.size() && !cancelled; ++i) {
-        emit progressChanged(i);
+    work.count = files.size();
+    for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
         prepareMailAttachment(files[i]);
-    }
-    if (parameters.zip && failed.isEmpty() && !cancelled)
+    if (parameters.zip && failed.isEmpty() && !work.stop)
         pack();
+    if (!parameters.useDefaultClient && failed.isEmpty() && !work.stop)
+        readContents();
 }
 
 bool MailAttachments::attachCleaned(const QString &file)
@@ -112,8 +116,8 @@ bool MailAttachments::attachCleaned(const QString &file)
     // The orientation and the colours belong to the picture.
     if (!QFile::copy(file, copy) || !QFile::setPermissions(copy, QFile::ReadOwner | QFile::WriteOwner))
         return false;
-    ExifTool::runArgs(copy,
-        { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
+    ExifTool::runArgs(
+        copy, { "-overwrite_original", "-all=", "-CommonIFD0=", "-tagsFromFile", "@", "-Orientation", "-ICC_Profile" });
     if (!ExifTool::instance()->succeeded() || !privateTags(copy).isEmpty()) {
         QFile::remove(copy);
         return false;
@@ -171,4 +175,25 @@ void MailAttachments::pack()
         failed << name;
     paths = QStringList(folder.filePath(name));
     names = QStringList(name);
+}
+
+static QByteArray contentTypeOf(const QString &name)
+{
+    static const QHash<QString, QByteArray> types
+        = { { "jpg", "image/jpeg" }, { "jpeg", "image/jpeg" }, { "png", "image/png" }, { "gif", "image/gif" } };
+    return types.value(QFileInfo(name).suffix().toLower(), "application/octet-stream");
+}
+
+void MailAttachments::readContents()
+{
+    qint64 total = 0;
+    for (int i = 0; i < paths.size() && !tooLarge; ++i) {
+        QFile file(paths[i]);
+        total += file.size();
+        tooLarge = total > maxAttachedBytes;
+        const QByteArray content = !tooLarge && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        if (file.error())
+            failed.append(paths[i]);
+        contents.append({ names[i], contentTypeOf(names[i]), content });
+    }
 }

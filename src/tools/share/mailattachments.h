@@ -1,11 +1,14 @@
-// Gets files ready for a mail: reduces, converts and packs them. The originals are only read. It works
-// on a thread of its own; the sender holds it until the mail has gone.
+// Gets files ready for a mail: reduces, converts and packs them. The originals are only read. The sender holds it until
+// the mail has gone.
 #pragma once
 
 #include "image/savesettings.h"
-#include "widgets/threadprogress.h"
+#include "tools/share/qxtmailmessage.h"
 
+#include <QSet>
 #include <QTemporaryDir>
+
+struct LongWork;
 
 struct MailParameters {
     enum SizeChoice { Original, Large, Normal, Medium, Small, Custom };
@@ -24,28 +27,31 @@ struct MailParameters {
 };
 
 // The files that it writes last as long as it does.
-class MailAttachments : public MyProgressThreadBase {
+class MailAttachments {
 public:
     MailAttachments(const QStringList &files, const MailParameters &parameters);
 
-    bool wasCancelled() const { return cancelled; }
+    // For a worker, as it reads the files. The rest is there afterwards.
+    void prepare(LongWork &work);
 
-    // Written by run(), read by the caller afterwards.
     QStringList paths;
     QStringList names;  // one for each path, all different
     QStringList failed; // with any of these the mail would be incomplete
     // What the sender should know before it goes: a file name and the reason each
     QStringList reduced;
     QStringList uncleaned;
+    // Unless a mail program sends them.
+    QList<QxtMailAttachment> contents;
+    bool tooLarge = false;
 
 private:
-    void run() override;
     void prepareMailAttachment(const QString &file);
     // A copy of the same format without metadata. False when that can't be made.
     bool attachCleaned(const QString &file);
     void attach(const QString &path, const QString &name);
     QString unusedName(const QString &name) const;
     void pack();
+    void readContents();
 
     const QStringList files;
     const MailParameters parameters;

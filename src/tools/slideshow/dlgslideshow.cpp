@@ -4,6 +4,7 @@
 #include "core/filetypemanager.h"
 #include "core/pathparts.h"
 #include "core/settingshelper.h"
+#include "tools/actions/positions.h"
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/slideshow/slideshow.h"
 #include "tools/slideshow/slideshowlaunch.h"
@@ -23,7 +24,7 @@ DlgSlideshow::DlgSlideshow(QWidget *parent)
     ui->teInfo->setPresetsVisible(false);
     ui->teInfo->setFileIndexEnabled(true);
     ui->cpTextColor->alpha = ui->cpTextBackColor->alpha = true;
-    ui->cbPosition->addItems(SlideshowOptions::textPositionNames());
+    ui->cbPosition->addItems(positionNames());
 }
 
 DlgSlideshow::~DlgSlideshow() = default;

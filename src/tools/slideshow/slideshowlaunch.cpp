@@ -52,8 +52,17 @@ bool expandFolderEntries(SlideshowOptions &options)
 
 bool openSlideshowFile(QWidget *parent, const QString &path, SlideshowOptions &options)
 {
-    if (readSlideshowFile(path, options))
+    const auto read = askDisk([path, options] {
+        std::pair<bool, SlideshowOptions> answer(false, options);
+        answer.first = readSlideshowFile(path, answer.second);
+        return answer;
+    });
+    if (!read)
+        return false;
+    if (read->first) {
+        options = read->second;
         return true;
+    }
     QMessageBox::warning(parent, QCoreApplication::translate("Slideshow", "Slideshow"),
         QCoreApplication::translate("Slideshow", "The file is no slideshow, or it can't be read:") + '\n' + path);
     return false;

@@ -2,27 +2,6 @@
 
 #include "core/settingsfields.h"
 
-#include <QCoreApplication>
-
-QStringList SlideshowOptions::textPositionNames()
-{
-    static const char *const names[] = {
-        QT_TRANSLATE_NOOP("Misc", "Top-Left"),
-        QT_TRANSLATE_NOOP("Misc", "Top-Center"),
-        QT_TRANSLATE_NOOP("Misc", "Top-Right"),
-        QT_TRANSLATE_NOOP("Misc", "Center-Left"),
-        QT_TRANSLATE_NOOP("Misc", "Center"),
-        QT_TRANSLATE_NOOP("Misc", "Center-Right"),
-        QT_TRANSLATE_NOOP("Misc", "Bottom-Left"),
-        QT_TRANSLATE_NOOP("Misc", "Bottom-Center"),
-        QT_TRANSLATE_NOOP("Misc", "Bottom-Right"),
-    };
-    QStringList translated;
-    for (const char *name : names)
-        translated += QCoreApplication::translate("Misc", name);
-    return translated;
-}
-
 static void listFields(SettingsFields &fields, SlideshowOptions &options)
 {
     fields.field("random", options.randomOrder);

@@ -35,8 +35,6 @@ struct SlideshowOptions {
     // A folder stands for the pictures below it and ends with "/". A sound plays with the picture that follows it.
     QStringList files;
     QString audioFile;
-
-    static QStringList textPositionNames();
 };
 
 // All but the files and the sound, in the group that the caller has opened.

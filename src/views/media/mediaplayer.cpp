@@ -4,7 +4,6 @@
 #include "image/films/videograbbers.h"
 #include "modules/entrypoint.h"
 #include "modules/systemplayer.h"
-#include "platform/trace.h"
 #include "views/media/framefile.h"
 
 #include <QMenu>
@@ -106,11 +105,6 @@ void MediaPlayer::setVolume(int value)
         player->setVolume(value);
 }
 
-void MediaPlayer::onPositionChanged(int ms)
-{
-    setPosition(ms);
-}
-
 void MediaPlayer::onEnded()
 {
     if (loop) {
@@ -145,16 +139,11 @@ void MediaPlayer::extractFrame()
     const qint64 position = player->position();
     const QSize resolution = player->resolution();
     const int width = resolution.height() ? resolution.width() * height / resolution.height() : 320;
-
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    ZOV_BITMAP frame = {};
-    const bool saved = grabVideoFrameFfmpegAt(mediaPath, &frame, width, height, position)
-        && writeFrameFile(Bitmap(&frame), mediaPath, position);
-    QGuiApplication::restoreOverrideCursor();
-    if (saved)
-        platform::trace("SAVE OK\n");
-    else
-        showSaveError();
+    saveFrame([=, path = mediaPath] {
+        ZOV_BITMAP frame = {};
+        return grabVideoFrameFfmpegAt(path, &frame, width, height, position)
+            && writeFrameFile(Bitmap(&frame), path, position);
+    });
 }
 
 #include "moc_mediaplayer.cpp"

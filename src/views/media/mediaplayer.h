@@ -26,7 +26,6 @@ public:
 
 private:
     void open(qint64 startMs, bool autoplay);
-    void onPositionChanged(int ms) override;
     void addFrameActions(QMenu *menu) override;
     void onEnded();
     void onHandleError(const QString &reason);

@@ -5,11 +5,13 @@
 #include "core/icons.h"
 #include "views/media/clickableslider.h"
 #include "views/picture/volumebutton.h"
+#include "widgets/longwork.h"
 #include "widgets/themedmenu.h"
 
 #include <QBoxLayout>
 #include <QLabel>
 #include <QMessageBox>
+#include <QPointer>
 #include <QPushButton>
 #include <QStyle>
 
@@ -49,7 +51,6 @@ void MediaPlayerBase::createPlaybar()
     playbar->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
     rewindButton = new QPushButton(namedIcon("media-seek-backward.png"), QString());
     playPauseButton = new QPushButton(playIcon, QString());
-    forwardButton = new QPushButton(namedIcon("media-seek-forward.png"), QString());
     volumeButton = new VolumeButton(this);
     volumeButton->setIcon(style()->standardIcon(QStyle::SP_MediaVolume));
     volumeButton->setToolTip(tr("Adjust volume"));
@@ -58,21 +59,19 @@ void MediaPlayerBase::createPlaybar()
 
     auto *row = new QHBoxLayout(playbar);
     row->setContentsMargins(4, 0, 4, 0);
-    const QWidgetList controls = { rewindButton, playPauseButton, forwardButton, volumeButton, seekSlider, timeLabel };
+    const QWidgetList controls = { rewindButton, playPauseButton, volumeButton, seekSlider, timeLabel };
     for (QWidget *control : controls) {
         // The keys stay the viewer's after a click on the bar.
         control->setFocusPolicy(Qt::NoFocus);
         row->addWidget(control);
     }
-    for (QPushButton *button : { rewindButton, playPauseButton, forwardButton })
+    for (QPushButton *button : { rewindButton, playPauseButton })
         button->setEnabled(false);
-    forwardButton->hide();
 
     connect(rewindButton, &QPushButton::clicked, this, &MediaPlayerBase::rewind);
     connect(playPauseButton, &QPushButton::clicked, this, &MediaPlayerBase::playPause);
-    connect(forwardButton, &QPushButton::clicked, this, &MediaPlayerBase::forward);
     connect(volumeButton, &VolumeButton::volumeChanged, this, &MediaPlayerBase::setVolume);
-    connect(seekSlider, &QSlider::valueChanged, this, &MediaPlayerBase::onPositionChanged);
+    connect(seekSlider, &QSlider::valueChanged, this, &MediaPlayerBase::setPosition);
 }
 
 bool MediaPlayerBase::isSeeking() const
@@ -127,9 +126,13 @@ void MediaPlayerBase::resetControls(const QString &path)
     onUpdatePosition(0);
 }
 
-void MediaPlayerBase::showSaveError()
+void MediaPlayerBase::saveFrame(const std::function<bool()> &save)
 {
-    QMessageBox::warning(this, tr("Save"), tr("An error occurred during saving!"));
+    const QPointer<MediaPlayerBase> alive = this;
+    bool saved = false;
+    runLongWork(tr("Saving the picture..."), [&](LongWork &) { saved = save(); });
+    if (alive && !saved)
+        QMessageBox::warning(this, tr("Save"), tr("An error occurred during saving!"));
 }
 
 QString MediaPlayerBase::formatTime(qint64 ms)

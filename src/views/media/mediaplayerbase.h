@@ -7,6 +7,7 @@
 #include <QIcon>
 #include <QWidget>
 
+#include <functional>
 #include <memory>
 
 class ClickableSlider;
@@ -40,7 +41,6 @@ public:
 
 public slots:
     virtual void rewind() = 0;
-    virtual void forward() {}
     virtual void playPause() = 0;
     virtual void setVolume(int value) = 0;
 
@@ -65,12 +65,12 @@ protected:
     void showPlaying(bool playing);
     void showNotice(const QString &text);
     void showFailure(const QString &reason);
-    void showSaveError();
+    // Runs on a worker, as it waits for the disk. False is a failure, which the user is told.
+    void saveFrame(const std::function<bool()> &save);
     // For a new medium.
     void resetControls(const QString &path);
     void onUpdatePosition(qint64 ms);
     void onUpdateDuration(qint64 ms);
-    virtual void onPositionChanged(int ms) = 0;
     virtual void addFrameActions(QMenu *menu) = 0;
 
     VolumeButton *volumeButton = nullptr;
@@ -87,7 +87,6 @@ private:
     QIcon pauseIcon;
     QPushButton *playPauseButton = nullptr;
     QPushButton *rewindButton = nullptr;
-    QPushButton *forwardButton = nullptr;
     QWidget *playbar = nullptr;
     qint64 duration = 0;
     bool isFilm = false;

@@ -89,11 +89,6 @@ void MediaPlayerMDK::setVolume(int value)
     volumeButton->setToolTip(QString::number(value));
 }
 
-void MediaPlayerMDK::onPositionChanged(int ms)
-{
-    setPosition(ms);
-}
-
 void MediaPlayerMDK::addFrameActions(QMenu *menu)
 {
     const bool paused = videoWidget->isPaused();
@@ -104,21 +99,19 @@ void MediaPlayerMDK::addFrameActions(QMenu *menu)
 void MediaPlayerMDK::onImageCaptured(const QImage &image, bool extract)
 {
     const Bitmap frame = Bitmap::fromImage(image.convertToFormat(QImage::Format_RGB32));
-    if (frame.isNull())
-        return showSaveError();
-    if (extract) {
-        if (!writeFrameFile(frame, videoWidget->mediaPath(), videoWidget->position()))
-            showSaveError();
-        return;
-    }
+    const QString film = videoWidget->mediaPath();
+    if (frame.isNull() || extract)
+        return saveFrame([=, position = videoWidget->position()] { return writeFrameFile(frame, film, position); });
 
-    const QPointer<MediaPlayerMDK> self = this;
+    const QPointer<MediaPlayerMDK> alive = this;
     int format = knownFormatIndex(KnownFormat::Jpeg);
-    const QString path = getSaveFileName(this, videoWidget->mediaPath(), format);
-    const auto as = platform::WriteAs::thisFile(path);
-    if (!path.isEmpty() && self
-        && ZOV::saveWithSettings(path, as, frame.zovBitmap(), format, LoadOptions::instance()->saveSettings) != ZOV_OK)
-        showSaveError();
+    const QString path = getSaveFileName(this, film, format);
+    if (path.isEmpty() || !alive)
+        return;
+    saveFrame([=, as = platform::WriteAs::thisFile(path)] {
+        return ZOV::saveWithSettings(path, as, frame.zovBitmap(), format, LoadOptions::instance()->saveSettings)
+            == ZOV_OK;
+    });
 }
 
 #include "moc_mediaplayermdk.cpp"

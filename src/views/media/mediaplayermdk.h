@@ -22,7 +22,6 @@ public:
     void setVolume(int value) override;
 
 private:
-    void onPositionChanged(int ms) override;
     void addFrameActions(QMenu *menu) override;
     void onImageCaptured(const QImage &image, bool extract);
 

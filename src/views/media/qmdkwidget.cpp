@@ -9,8 +9,8 @@
 
 using platform::MediaEngine;
 
-QMDKWidget::QMDKWidget(QWidget *parent, bool log, Qt::WindowFlags flags)
-    : QWidget(parent, flags)
+QMDKWidget::QMDKWidget(QWidget *parent, bool log)
+    : QWidget(parent)
     , player(MediaEngine::create())
 {
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -151,11 +151,6 @@ void QMDKWidget::emitTimes()
 void QMDKWidget::mouseDoubleClickEvent(QMouseEvent *event)
 {
     emit doubleClicked(event->buttons());
-}
-
-void QMDKWidget::mouseMoveEvent(QMouseEvent *event)
-{
-    emit mouseMoved(event->x(), event->y());
 }
 
 void QMDKWidget::showEvent(QShowEvent *event)

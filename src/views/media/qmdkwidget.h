@@ -16,7 +16,7 @@ class QMDKWidget : public QWidget {
     Q_OBJECT
 
 public:
-    explicit QMDKWidget(QWidget *parent = nullptr, bool log = false, Qt::WindowFlags flags = {});
+    explicit QMDKWidget(QWidget *parent = nullptr, bool log = false);
     ~QMDKWidget() override;
 
     // With `preview` it stands paused on its first picture; otherwise it waits for play().
@@ -38,7 +38,6 @@ public:
     void snapshot(bool extract);
 
 signals:
-    void mouseMoved(int x, int y);
     void doubleClicked(Qt::MouseButtons buttons);
     void started();
     void stopped();
@@ -52,7 +51,6 @@ signals:
 
 protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 

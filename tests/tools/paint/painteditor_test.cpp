@@ -557,10 +557,8 @@ private slots:
     void presetsAreRenamedReorderedAndDeleted()
     {
         const auto names = [] {
-            QList<PaintPreset> presets;
-            readPaintPresets(presets);
             QStringList names;
-            for (const PaintPreset &preset : qAsConst(presets))
+            for (const PaintPreset &preset : readPaintPresets())
                 names << preset.name;
             return names;
         };

@@ -19,7 +19,7 @@ static QImage painted(const PaintItem &item, const QSize &size = QSize(200, 200)
     QImage image(size, QImage::Format_RGB32);
     image.fill(Qt::white);
     QPainter painter(&image);
-    item.paint(&painter, false);
+    item.paint(&painter);
     return image;
 }
 
@@ -198,8 +198,7 @@ private slots:
         QVERIFY(writePaintPresets({ { "Thick", "Rectangle", rectangle.properties(true) }, { "no tool", "", {} },
             { "<Title>", "Text", text.properties(false) } }));
 
-        QList<PaintPreset> read;
-        QVERIFY(readPaintPresets(read));
+        const QList<PaintPreset> read = readPaintPresets();
         QCOMPARE(read.size(), 2);
         PaintRectangle newRectangle;
         newRectangle.setProperties(read[0].properties);
@@ -222,14 +221,12 @@ private slots:
         for (const auto &[content, count, isKept] : cases) {
             QFile::remove(backup);
             QVERIFY(writeFile(presetsFile(), content));
-            QList<PaintPreset> presets;
-            readPaintPresets(presets);
+            QList<PaintPreset> presets = readPaintPresets();
             QCOMPARE(presets.size(), count);
             presets << PaintPreset{ "new", "Line", {} };
             QVERIFY(writePaintPresets(presets));
             QCOMPARE(readFile(backup), isKept ? content : QByteArray());
-            readPaintPresets(presets);
-            QCOMPARE(presets.size(), count + 1);
+            QCOMPARE(readPaintPresets().size(), count + 1);
         }
     }
 };

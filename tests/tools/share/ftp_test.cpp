@@ -126,14 +126,18 @@ private slots:
         QCOMPARE(readFile(at("server/x/b.txt")), QByteArray("first"));
     }
 
-    // Files can be asked for where folders can't be listed.
-    void existingFilesOfASecretiveServer()
+    // Files can be asked for where folders can't be listed, or not by the same names.
+    void existingFilesThatAreNotListed()
     {
-        QVERIFY(writeFile(at("server/b.txt"), "old") && startServer("secretive"));
-        const Outcome kept = send({ { at("a b.txt"), "a.txt" }, { at("a b.txt"), "b.txt" } });
-        QVERIFY(kept.handled == 1 && kept.problems.first().contains("b.txt"));
-        QCOMPARE(readFile(at("server/a.txt")), QByteArray("first"));
-        QCOMPARE(readFile(at("server/b.txt")), QByteArray("old"));
+        QVERIFY(writeFile(at("server/é.txt"), "old"));
+        for (const char *manner : { "secretive", "decomposed" }) {
+            QVERIFY(startServer(manner));
+            const Outcome kept = send({ { at("a b.txt"), manner }, { at("a b.txt"), "é.txt" } });
+            QVERIFY(kept.handled == 1 && kept.problems.first().contains("é.txt"));
+            QCOMPARE(readFile(at("server/") + manner), QByteArray("first"));
+            QCOMPARE(readFile(at("server/é.txt")), QByteArray("old"));
+            cleanup();
+        }
     }
 
     void resizedOnTheWay()
@@ -186,12 +190,13 @@ private slots:
     void encryptionWhereItIsOffered()
     {
         QVERIFY(makeCertificate(home->path()));
-        for (const char *manner : { "strict", "halfway", "clumsy" }) {
+        for (const char *manner : { "strict", "strict ancient", "halfway", "clumsy" }) {
             QVERIFY(startServer(manner));
             profile.host = "127.0.0.1";
+            profile.directory = QString("new/") + manner;
             const Outcome outcome = send({ { at("a b.txt"), manner }, { at("a b.txt"), "sub/" + QString(manner) } });
             QVERIFY2(outcome.sentAll, qPrintable(outcome.problems.join(' ')));
-            QCOMPARE(readFile(at("server/sub/") + manner), QByteArray("first"));
+            QCOMPARE(readFile(at("server/") + profile.directory + "/sub/" + manner), QByteArray("first"));
             profile.host = "ftps://127.0.0.1"; // which wants a certificate that somebody vouches for
             QVERIFY(send({ { at("a b.txt"), "b.txt" } }).problems.first().contains("certificate"));
             cleanup();

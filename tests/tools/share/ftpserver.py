@@ -10,12 +10,16 @@ homely     a log-in leads to /home, and nothing can be written elsewhere
 strict     takes nothing in the clear; uses cert.pem and key.pem beside the folder
 halfway    encrypts the log-in alone
 clumsy     fails to encrypt files, though it agrees to
+ancient    answers 521 when a folder to be made exists
+decomposed lists letters and their accents one by one
 """
 import os
 import socket
 import sys
+import unicodedata
 
 from pyftpdlib.authorizers import DummyAuthorizer
+from pyftpdlib.filesystems import AbstractedFS
 from pyftpdlib.handlers import DTPHandler, FTPHandler, TLS_DTPHandler, TLS_FTPHandler
 from pyftpdlib.servers import FTPServer
 
@@ -38,6 +42,11 @@ class EncryptedTransfer(TLS_DTPHandler):
         return True
 
 
+class DecomposedNames(AbstractedFS):
+    def listdir(self, path):
+        return [unicodedata.normalize("NFD", name) for name in super().listdir(path)]
+
+
 encrypted = {"strict", "halfway", "clumsy"} & set(manners)
 writing = "elradfmwMT"
 
@@ -52,10 +61,18 @@ class Handler(TLS_FTPHandler if encrypted else FTPHandler):
         if "homely" in manners:
             self.fs.cwd = "/home"
 
+    def ftp_MKD(self, path):
+        if "ancient" in manners and os.path.isdir(path):
+            self.respond("521 The folder exists.")
+        else:
+            super().ftp_MKD(path)
+
 
 Handler.authorizer.add_user("ann", "pass wörd", folder, perm="elr" if "homely" in manners else writing)
 if "homely" in manners:
     Handler.authorizer.override_perm("ann", folder + "/home", writing, recursive=True)
+if "decomposed" in manners:
+    Handler.abstracted_fs = DecomposedNames
 if "strict" in manners:
     Handler.dtp_handler = EncryptedTransfer
 if "broken" in manners:

@@ -1,4 +1,3 @@
-#include "core/jobsettings.h"
 #include "tests/image/testimages.h"
 #include "tests/support/certificate.h"
 #include "tests/support/dialogs.h"
@@ -10,6 +9,7 @@
 #include "tools/share/dlgemail.h"
 #include "tools/share/mailattachments.h"
 #include "tools/share/qxtsmtp.h"
+#include "widgets/longwork.h"
 
 #include <QDialogButtonBox>
 #include <QJsonArray>
@@ -36,9 +36,7 @@ class MailTest : public QObject {
         for (const QString &name : names)
             files << path(name);
         auto attachments = std::make_unique<MailAttachments>(files, parameters);
-        giveSettings(attachments.get());
-        attachments->start();
-        attachments->wait();
+        runLongWork(QString(), [&](LongWork &work) { attachments->prepare(work); });
         return attachments;
     }
 
