@@ -11,7 +11,6 @@
 
 #include <QFutureWatcher>
 #include <QSemaphore>
-#include <QThread>
 #include <QThreadPool>
 
 #include <functional>
@@ -34,8 +33,6 @@ enum class Patience { UserDecides, Brief };
 // For work that writes, before each file: one that has begun can only be waited for. False once the work shall stop,
 // even if the disk doesn't answer. Any thread but the GUI's.
 bool mayBegin(const QString &path, const std::atomic<bool> &stop);
-// For what is left to do when such work has been stopped.
-bool answersSoon(const QString &path);
 
 // Shown like other long work. False when the user has given up. With brief patience nothing is shown, and it is false
 // soon.
@@ -72,9 +69,8 @@ auto askDiskBriefly(Ask ask)
 std::optional<platform::FileFacts> askForFacts(const QString &path);
 // For platform::typeIcon(). Empty also when the disk takes its time.
 QString askForOwnIcon(const QString &path);
-// Where a file dialog is to begin: there, or where the last one ended. With the pictures if that disk doesn't answer,
-// for which Qt's dialogs would wait.
-QString answeringPlace(const QString &wanted = QString());
+// Where a file dialog is to begin: there, or with the pictures if that disk doesn't answer. Qt's dialogs wait for it.
+QString answeringPlace(const QString &path);
 
 // Leaves behind a thread or pool that reads: its destructor waits, so a reader calls it.
 struct LeaveBehind {
@@ -84,21 +80,6 @@ struct LeaveBehind {
         readAside([owner] { delete owner; });
     }
 };
-
-// For threads that are told to stop before they go, and whose destructors don't wait.
-struct LeaveThread {
-    void operator()(QThread *thread) const
-    {
-        readAside([thread] {
-            thread->wait();
-            delete thread;
-        });
-    }
-};
-
-// For a thread that has been told to stop. False when the user doesn't want to wait for it: it still uses all that it
-// has, and is to be left behind.
-bool waitForEnd(QThread *thread);
 
 QThreadPool *newDiskPool(int threads);
 

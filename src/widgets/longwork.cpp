@@ -151,37 +151,24 @@ bool waitForReaders(int ms)
     return readers().changed.wait_for(lock, std::chrono::milliseconds(ms), [] { return readers().running == 0; });
 }
 
-// Asks until givesUp(), which is looked at now and then. Whoever works through thousands of files doesn't ask for each.
-static bool answersBefore(const QString &path, const std::function<bool()> &givesUp)
+bool mayBegin(const QString &path, const std::atomic<bool> &stop)
 {
     assertMayWaitForDisk();
+    // Whoever works through thousands of files doesn't ask for each.
     thread_local QString lastFolder;
     thread_local QDeadlineTimer trust;
     const QString folder = path.left(path.lastIndexOf('/'));
-    if (folder == lastFolder && !trust.hasExpired())
-        return true;
+    if (stop || (folder == lastFolder && !trust.hasExpired()))
+        return !stop;
     const auto answered = std::make_shared<QSemaphore>();
     readAside([=] {
         platform::readFileFacts(path);
         answered->release();
     });
-    while (!answered->tryAcquire(1, refreshMs)) {
-        if (givesUp())
-            return false;
-    }
+    while (!stop && !answered->tryAcquire(1, refreshMs)) { }
     lastFolder = folder;
     trust.setRemainingTime(refreshMs);
-    return true;
-}
-
-bool mayBegin(const QString &path, const std::atomic<bool> &stop)
-{
-    return !stop && answersBefore(path, [&] { return stop.load(); }) && !stop;
-}
-
-bool answersSoon(const QString &path)
-{
-    return answersBefore(path, [limit = QDeadlineTimer(lastPatienceMs)] { return limit.hasExpired(); });
+    return !stop;
 }
 
 bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, const QString &text)
@@ -226,14 +213,6 @@ bool waitForDisk(const std::function<void(LongWork &)> &ask, Patience patience, 
     return false;
 }
 
-bool waitForEnd(QThread *thread)
-{
-    const auto ended = std::make_shared<QSemaphore>();
-    QObject::connect(
-        thread, &QThread::finished, thread, [ended] { ended->release(); }, Qt::DirectConnection);
-    return (thread->isFinished() || waitForDisk([ended](LongWork &) { ended->acquire(); })) && thread->wait();
-}
-
 std::optional<platform::FileFacts> askForFacts(const QString &path)
 {
     return askDisk([path] { return platform::readFileFacts(path); });
@@ -246,7 +225,7 @@ QString askForOwnIcon(const QString &path)
     return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
 }
 
-// As Qt remembers it
+// As Qt remembers it, whose dialogs begin there without a place of their own
 static QString lastPlaceOfFileDialogs()
 {
     const QSettings qt(QSettings::UserScope, "QtProject");

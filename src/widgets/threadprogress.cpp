@@ -1,7 +1,7 @@
 #include "widgets/threadprogress.h"
 
 #include "core/jobsettings.h"
-#include "widgets/diskanswer.h"
+#include "widgets/readerthread.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -108,6 +108,14 @@ static void showWhileRunning(QThread *thread, bool showCancel, bool endsAtCancel
 void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
 {
     showWhileRunning(thread, showCancel, false, parent, text);
+}
+
+bool waitForEnd(QThread *thread)
+{
+    const auto ended = std::make_shared<QSemaphore>();
+    QObject::connect(
+        thread, &QThread::finished, thread, [ended] { ended->release(); }, Qt::DirectConnection);
+    return (thread->isFinished() || waitForDisk([ended](LongWork &) { ended->acquire(); })) && thread->wait();
 }
 
 bool execReaderWithProgress(QThread *thread, QWidget *parent, const QString &text)

@@ -16,10 +16,6 @@ class QPushButton;
 // Returns when the thread has ended. The caller keeps the thread.
 void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text = {});
 
-// For a thread that reads the user's files, which is to be held with LeaveThread (diskanswer.h). False when it hangs on
-// a disk although the user has cancelled it: then nothing of its may be touched any more.
-bool execReaderWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
-
 // The same without a Cancel button.
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text = {});
 

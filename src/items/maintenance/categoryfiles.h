@@ -35,10 +35,7 @@ private:
 
 class MyImportCategoriesProcess : public MyProgressThreadBase {
 public:
-    explicit MyImportCategoriesProcess(const QString &path)
-        : path(path)
-    {
-    }
+    explicit MyImportCategoriesProcess(const QString &path) : path(path) { }
 
     bool succeeded = false;
 

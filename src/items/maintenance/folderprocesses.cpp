@@ -10,6 +10,7 @@
 #include "platform/entrynames.h"
 #include "platform/trace.h"
 #include "platform/volumes.h"
+#include "widgets/readerthread.h"
 
 #include <QEventLoop>
 #include <QMessageBox>

@@ -2,7 +2,7 @@
 // is done on the job's own thread, which may still hang on a disk after Abort: who makes one holds it by a CatalogJob.
 #pragma once
 
-#include "widgets/diskanswer.h"
+#include "widgets/readerthread.h"
 
 #include <QSize>
 #include <QStringList>

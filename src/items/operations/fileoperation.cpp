@@ -76,6 +76,17 @@ bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
     return true;
 }
 
+static bool answersSoon(const QString &path)
+{
+    constexpr int patienceMs = 2000;
+    const auto answered = std::make_shared<QSemaphore>();
+    readAside([=] {
+        platform::readFileFacts(path);
+        answered->release();
+    });
+    return answered->tryAcquire(1, patienceMs);
+}
+
 static std::vector<FileOperation::File> deleteLeftSidecars(const QList<FileBase *> &files, bool toRecycleBin)
 {
     std::vector<FileOperation::File> sidecars;

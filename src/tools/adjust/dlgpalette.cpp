@@ -157,7 +157,7 @@ void DlgPalette::onSave()
     const QPointer<DlgPalette> alive = this;
     QString filter;
     QString path
-        = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), answeringPlace(), writableFilters(), &filter);
+        = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), answeringPlace({}), writableFilters(), &filter);
     if (!alive || path.isEmpty())
         return;
     const auto *format = std::find_if(std::begin(writableFormats), std::end(writableFormats) - 1,

@@ -2,8 +2,8 @@
 
 #include "core/displaytext.h"
 #include "items/maintenance/progressdialogs.h"
-#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QProgressBar>
 

@@ -5,9 +5,9 @@
 #include "items/model/selectionsource.h"
 #include "items/model/temporaryfilelist.h"
 #include "views/picture/mybitmapview.h"
-#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/formbinder.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 #include <QScreen>

@@ -11,6 +11,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/readerthread.h"
 #include "widgets/themedmenu.h"
 
 #include <QDesktopServices>
@@ -237,7 +238,8 @@ void DlgContactSheet::createSheets()
         = besideFiles ? TemporaryFileList::instance()->folderForResults(files.first()) : ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
-    QDir().mkpath(output.outputFolder);
+    if (!askDisk([output] { return QDir().mkpath(output.outputFolder); }))
+        return;
     const std::unique_ptr<ContactSheetProcess, LeaveThread> process(new ContactSheetProcess(files, output));
     if (!process->startJob(parentWidget()))
         return;

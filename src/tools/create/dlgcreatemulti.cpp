@@ -15,6 +15,7 @@
 #include "widgets/dlgmessage.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QDesktopServices>
 #include <QPointer>
@@ -224,12 +225,9 @@ QString DlgCreateMulti::outputPath() const
 }
 
 // Who no longer wants to be asked about files in general has not agreed to lose one of these pictures.
-bool DlgCreateMulti::mayWrite(const QString &path)
+bool DlgCreateMulti::mayReplace(const QString &path, const std::optional<uint> &lost)
 {
-    if (!isNameTaken(path))
-        return true;
     const QString question = tr("Do you want to overwrite it?"), exists = tr("<%1> already exists!").arg(path);
-    const std::optional<uint> lost = lossesOfSource(path, model->entries(), formatIndex(), saveSettings);
     if (lost) {
         const QString details = *lost ? '\n' + tr("It would lose %1.").arg(Loss::names(*lost)) : QString();
         return confirmWarning(this, tr("Confirm Save"), exists + details + "\n\n" + question);
@@ -241,12 +239,20 @@ bool DlgCreateMulti::mayWrite(const QString &path)
 void DlgCreateMulti::onCreate()
 {
     const QString path = outputPath();
-    const auto as = platform::WriteAs::thisFile(path);
-    if (!mayWrite(path))
+    struct Target {
+        platform::WriteAs as;
+        bool isTaken;
+        std::optional<uint> losses;
+    };
+    const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
+        QDir().mkpath(folderOfPath(path));
+        return Target{ platform::WriteAs::thisFile(path), isNameTaken(path),
+            lossesOfSource(path, pages, format, settings) };
+    });
+    if (!target || (target->isTaken && !mayReplace(path, target->losses)))
         return;
-    QDir().mkpath(ui->wFolder->folder());
     const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
-        new CreateMultiPageProcess(model->entries(), path, as, formatIndex(), saveSettings));
+        new CreateMultiPageProcess(model->entries(), path, target->as, formatIndex(), saveSettings));
     if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")))
         return;
     if (!process->isDone()) {

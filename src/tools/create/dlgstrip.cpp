@@ -3,8 +3,8 @@
 
 #include "core/settingshelper.h"
 #include "tools/create/stripprocess.h"
-#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 

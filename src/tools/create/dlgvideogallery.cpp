@@ -3,7 +3,7 @@
 
 #include "core/settingshelper.h"
 #include "tools/create/videogalleryprocess.h"
-#include "widgets/diskanswer.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 

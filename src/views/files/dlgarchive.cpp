@@ -10,6 +10,7 @@
 #include "platform/shell.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 #include "widgets/threadprogress.h"
 
 #include <QFileDialog>
