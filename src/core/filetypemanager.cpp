@@ -35,7 +35,7 @@ static const struct {
     { "Format/avi", FileTypeManager::Avi, "avi divx vfw asf mkv wmv vob" },
     { "Format/qt", FileTypeManager::QuickTime, "mov qt 3gp 3g2 3gp2" },
     { "Format/mpeg", FileTypeManager::Mpeg, "mpg m1s m1v mpa mpe mpm mpeg m2v mp4 mts m2ts m4v" },
-    { "Format/video", FileTypeManager::OtherVideo, "flv webm rm mkv aae mxf ts" },
+    { "Format/video", FileTypeManager::OtherVideo, "flv webm rm mkv mxf ts" },
     { "Format/audio", FileTypeManager::Audio, "wav mp3 mid rmi au snd aif wma asx mp2 mp+ mpc mpp ogg flac m4a" },
     { "Format/archive", FileTypeManager::Archive, "zip gz tgz tar rar arj 7z cbr cbz" },
 };
@@ -92,6 +92,8 @@ void FileTypeManager::readCategories(QSettings &settings)
     for (const auto &category : categories)
         assign(
             category.flag, settings.value(category.key, category.defaults).toString().split(' ', Qt::SkipEmptyParts));
+    // Stored lists call it a film, but it holds what a phone has done to a photo.
+    types.remove("aae");
 }
 
 void FileTypeManager::writeCategories(QSettings &settings) const

@@ -1,7 +1,7 @@
 // The slots of the commands that open dialogs and tools of their own.
 #include "viewer/abstractviewwindow.h"
 
-#include "core/filetypemanager.h"
+#include "image/drawings.h"
 #include "items/model/subject.h"
 #include "tools/adjust/adjustpanels.h"
 #include "tools/adjust/dlgchangedepth.h"
@@ -64,9 +64,10 @@ void AbstractViewWindow::onRotate()
 void AbstractViewWindow::onResize()
 {
     auto *dialog = new DlgResize(this, DlgResize::Picture);
-    if (FileTypeManager::instance()->is(currentFilename(), FileTypeManager::Svg) && !isModified()
-        && files()->isFileUnchanged() && !files()->showsArchive())
+    if (isDrawing(currentFilename()) && !isModified() && files()->isFileUnchanged() && !files()->showsArchive()) {
         dialog->drawing = currentFilename();
+        dialog->drawingPage = view()->bitmapView()->currentPage();
+    }
     imageEdits->adjust(dialog);
 }
 

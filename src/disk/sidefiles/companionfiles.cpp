@@ -126,6 +126,12 @@ QHash<QString, QStringList> CompanionFiles::extensionHash() const
     return hash;
 }
 
+// What a phone has done to "IMG_1.HEIC" is kept in "IMG_1.AAE".
+static bool isPhoneEdit(const QString &name)
+{
+    return name.endsWith(".aae", Qt::CaseInsensitive);
+}
+
 const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder)
 {
     auto known = folders.find(folder);
@@ -158,7 +164,8 @@ void CompanionFinder::addNamedPictures(Listing &listing)
 {
     const auto exists = [&](const QString &name) { return listing.byName.contains(name); };
     for (const QString &name : qAsConst(listing.byName)) {
-        if (!name.endsWith(".xmp", Qt::CaseInsensitive) && !name.endsWith(".json", Qt::CaseInsensitive))
+        if (!name.endsWith(".xmp", Qt::CaseInsensitive) && !name.endsWith(".json", Qt::CaseInsensitive)
+            && !isPhoneEdit(name))
             continue;
         const QString picture = pictureNamedBy(name, exists).toLower();
         if (picture.isEmpty())
@@ -257,6 +264,14 @@ QString pictureNamedBy(const QString &sideFile, const std::function<bool(const Q
 {
     if (isPictureOrFilm(sideFile))
         return QString();
+    if (isPhoneEdit(sideFile)) {
+        for (const char *extension : { "heic", "jpg", "jpeg", "png", "dng", "mov", "mp4" }) {
+            const QString picture = sideFile.left(sideFile.size() - 3) + extension;
+            if (exists(picture.toLower()))
+                return picture;
+        }
+        return QString();
+    }
     static const QRegularExpression number(R"((\(\d+\))\.json$)", QRegularExpression::CaseInsensitiveOption);
     // Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
     static const QRegularExpression version(R"(_\d\d(?=\.[^.]+$))");
@@ -304,7 +319,8 @@ bool isPictureOrFilm(const QString &fileName)
 bool accompaniesPictures(const QString &fileName)
 {
     const auto isCompanion = [&] {
-        return isSideFile(fileName) || CompanionFiles::instance()->isCompanionExtension(fileName.section('.', -1));
+        return isSideFile(fileName) || isPhoneEdit(fileName)
+            || CompanionFiles::instance()->isCompanionExtension(fileName.section('.', -1));
     };
     return !isPictureOrFilm(fileName) && isCompanion();
 }

@@ -1,8 +1,7 @@
 // The action that lays another picture over the picture.
 #include "core/appsettings.h"
-#include "core/filetypemanager.h"
+#include "image/drawings.h"
 #include "image/pictureload.h"
-#include "image/strangepictures.h"
 #include "image/zovfrontend.h"
 #include "libzov/core/zov.h"
 #include "libzov/ops/zovops.h"
@@ -123,12 +122,8 @@ protected:
 static int resizeWatermark(ZOV_BITMAP *watermark, const QSize &size, const ProcessParams &params)
 {
     // A logo that was drawn for a letterhead would be blurred on a photo.
-    const QString path = params.text("filename");
-    ZovScopedBitmap drawn;
-    if (FileTypeManager::instance()->is(path, FileTypeManager::Svg) && ZOV::fromImage(drawSvg(path, size), &drawn)) {
-        zovDeliverBitmap(&drawn, watermark, nullptr);
+    if (redrawInSize(params.text("filename"), 0, size, watermark))
         return 0;
-    }
     return zovResize(watermark, nullptr, size.width(), size.height(), ZOV_RESIZE_LANCZOS);
 }
 

@@ -1,7 +1,7 @@
 #include "tools/adjust/dlgresize.h"
 
 #include "core/settingshelper.h"
-#include "image/strangepictures.h"
+#include "image/drawings.h"
 #include "tools/actions/positions.h"
 #include "tools/actions/resamplings.h"
 #include "tools/adjust/resizepresets.h"
@@ -60,6 +60,8 @@ void DlgResize::showCanvasForm(bool offerAlpha)
 bool DlgResize::exec(BitmapViewProcess &edited)
 {
     const Bitmap image = edited.startImage();
+    if (!drawing.isEmpty())
+        drawnPicture = image;
     imageSize = image.size();
     imageDpi = image.xDpi() > 0 ? image.xDpi() : 72;
     ui->gbCanvas->setVisible(canvas);
@@ -122,9 +124,12 @@ bool DlgResize::applySize()
     if (ui->gbResample->isChecked()) {
         resize.method = resamplingMethod(ui->cbResample->currentIndex());
         if (!drawing.isEmpty())
-            resize.drawn = askDisk([path = drawing, size = QSize(resize.width, resize.height)] {
-                return Bitmap::fromImage(drawSvg(path, size));
-            }).value_or(Bitmap());
+            resize.drawn = askDisk(
+                [shown = drawnPicture, path = drawing, page = drawingPage, size = QSize(resize.width, resize.height)] {
+                    Bitmap drawn = shown;
+                    drawn.detach();
+                    return redrawInSize(path, page, size, drawn.zovBitmap()) ? drawn : Bitmap();
+                }).value_or(Bitmap());
     }
     resize.resolution = resolution;
     resize.gammaCorrect = ui->cbGammaCorrect->isChecked();

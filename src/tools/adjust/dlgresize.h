@@ -2,6 +2,7 @@
 // stands in the boxes for pixels, into which all other ways to state it write. GUI thread.
 #pragma once
 
+#include "image/bitmap.h"
 #include "tools/adjust/presetdialog.h"
 
 #include <functional>
@@ -25,8 +26,9 @@ public:
 
     bool exec(BitmapViewProcess &edited) override;
 
-    // The SVG file that is shown as it was loaded, to be drawn anew.
+    // The file with the drawing that is shown as it was loaded, to be drawn anew.
     QString drawing;
+    int drawingPage = 0;
 
 private:
     // Ways to state the size. One that the user has just used is not written again.
@@ -63,6 +65,7 @@ private:
 
     std::unique_ptr<Ui::DlgResizeClass> ui;
     const bool canvas;
+    Bitmap drawnPicture;
     QSize imageSize;
     double imageDpi = 72;
     // Boxes are being written, not edited.

@@ -11,8 +11,8 @@
 #include "tools/actions/positions.h"
 #include "tools/print/printjob.h"
 #include "tools/print/printpresets.h"
-#include "widgets/formbinder.h"
 #include "widgets/diskanswer.h"
+#include "widgets/formbinder.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 
@@ -404,19 +404,16 @@ bool DlgPrint::acceptsReduced()
 {
     if (options.size == PrintOptions::FitPage || sources.size() <= picturesPerPage(options))
         return true;
-    int reduced = 0;
     const QPointer<DlgPrint> alive = this;
-    const bool completed = runLongWork(
-        tr("Measuring the pictures..."), [&reduced, options = options, sources = sources](LongWork &work) {
-            reduced = countReduced(options, sources, work);
-        });
-    if (!alive || !completed)
+    const auto reduced = askDiskForMany(tr("Measuring the pictures..."),
+        [options = options, sources = sources](LongWork &work) { return countReduced(options, sources, work); });
+    if (!alive || !reduced)
         return false;
-    return !reduced
+    return !*reduced
         || (confirmWarning(this, windowTitle(),
                 tr("%n picture(s) will be smaller than you asked for, since the page has no room for this size. Print "
                    "all the same?",
-                    nullptr, reduced),
+                    nullptr, *reduced),
                 QMessageBox::Yes)
             && alive);
 }

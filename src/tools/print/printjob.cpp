@@ -3,7 +3,7 @@
 #include "core/product.h"
 #include "modules/printer.h"
 #include "platform/replacementfile.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 
 #include <QPageLayout>
 #include <QPainter>
@@ -55,6 +55,9 @@ bool PrintJob::printPage(const QVector<PrintSource> &pictures, LongWork &work)
     QVector<QSizeF> sizes;
     QStringList captions;
     for (const PrintSource &source : pictures) {
+        const bool isRead = source.bitmap.isNull() || !options.caption.isEmpty();
+        if (isRead && !mayBegin(source.path, work.stop))
+            return true;
         const PrintPicture picture = readPicture(source, options.caption);
         sizes += picture.size;
         captions += picture.caption;

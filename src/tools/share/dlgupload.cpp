@@ -6,7 +6,7 @@
 #include "tools/share/password.h"
 #include "tools/share/webuploader.h"
 #include "ui_dlgupload.h"
-#include "widgets/longwork.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QDesktopServices>
@@ -174,13 +174,12 @@ QString DlgUpload::fileToSend()
     const bool resizes = ui->gbResize->isChecked();
     if (!resizes && (path.endsWith(".jpg") || path.endsWith(".gif") || path.endsWith(".png")))
         return path;
-    auto copy = std::make_unique<QTemporaryFile>(QDir::tempPath() + "/lumora_XXXXXX.png");
+    const auto copy = std::make_shared<QTemporaryFile>(QDir::tempPath() + "/lumora_XXXXXX.png");
     const QSize box = resizes ? QSize(ui->sbWidth->value(), ui->sbHeight->value()) : QSize();
-    CopyResult result = CopyResult::NotSaved;
     const QPointer<DlgUpload> alive = this;
-    const bool finished = runLongWork(tr("Preparing the image..."),
-        [&, file = path](LongWork &) { result = writeFittedCopy(file, box, "png", *copy); });
-    if (!alive || !finished)
+    const auto result = askDiskForMany(tr("Preparing the image..."),
+        [copy, box, file = path](LongWork &) { return writeFittedCopy(file, box, "png", *copy); });
+    if (!alive || !result)
         return QString();
     if (result != CopyResult::Written) {
         QMessageBox::information(this, tr("Upload"),
@@ -188,8 +187,8 @@ QString DlgUpload::fileToSend()
                                             : tr("Unable to upload image file..."));
         return QString();
     }
-    converted = std::move(copy);
-    return converted->fileName();
+    converted = copy;
+    return copy->fileName();
 }
 
 void DlgUpload::setUploading(bool uploading)

@@ -44,7 +44,7 @@ private:
     void onUploaded();
 
     std::unique_ptr<Ui::DlgUploadClass> ui;
-    std::unique_ptr<QTemporaryFile> converted; // to be sent in place of the file
+    std::shared_ptr<QTemporaryFile> converted; // to be sent in place of the file
     std::unique_ptr<WebUploader> uploader;     // from the start to a success or a Cancel
     Flickr *flickr = nullptr;
     QString path;

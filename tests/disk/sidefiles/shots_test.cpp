@@ -35,6 +35,7 @@ private slots:
             { "a.jpg a_01.jpg.xmp a_02.jpg a_02.jpg.xmp", "a.jpg a_01.jpg.xmp | a_02.jpg a_02.jpg.xmp" },
             { "a(1).jpg a.jpg a.jpg(1).json a.jpg.supplemental-metadata.json",
                 "a(1).jpg a.jpg(1).json | a.jpg a.jpg.supplemental-metadata.json" },
+            { "a.AAE a.HEIC a.MOV b.AAE", "a.HEIC a.MOV a.AAE | b.AAE" },
             { "notes a.jpg a", "notes | a.jpg | a" },
         };
         for (const auto &c : cases) {

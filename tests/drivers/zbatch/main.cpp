@@ -1,5 +1,6 @@
 // Runs a batch script on files, without a window or a display. Prints a line for each report, and
 // ends with 1 when a file failed.
+#include "core/filetypemanager.h"
 #include "core/knownformats.h"
 #include "core/mythumbsettings.h"
 #include "metadata/xmp/xmpmetadata.h"
@@ -10,6 +11,7 @@
 
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QSettings>
 
 #include <cstdio>
 
@@ -95,6 +97,8 @@ int main(int argc, char **argv)
 
     zovInit(1);
     fillKnownFormats();
+    QSettings defaults(QString(), QSettings::IniFormat); // an empty one
+    FileTypeManager::instance()->readCategories(defaults);
     MyThumbSettings::instance(); // two workers at once would each make one
     bool done = false;
     {

@@ -1,8 +1,11 @@
 #include "tests/image/testimages.h"
 
+#include "core/filetypemanager.h"
 #include "image/zovfrontend.h"
 #include "tools/actions/actionregistry.h"
 #include "tools/convert/engine/reducedload.h"
+
+#include <QSettings>
 
 using namespace testing;
 
@@ -24,6 +27,8 @@ private slots:
     {
         startImageLibrary();
         registry = std::make_unique<ActionRegistry>();
+        QSettings none(folder.filePath("none.ini"), QSettings::IniFormat);
+        FileTypeManager::instance()->readCategories(none);
     }
 
     // The result must have the size, and nearly the pixels, that the whole picture gives.
@@ -88,11 +93,25 @@ private slots:
         }
     }
 
+    void drawingsStaySharp_data()
+    {
+        QTest::addColumn<QString>("name");
+        QTest::addColumn<QByteArray>("drawing");
+        QTest::newRow("svg") << "half.svg"
+                             << QByteArray(
+                                    "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'>"
+                                    "<rect width='10' height='6' fill='white'/><rect width='5' height='6'/></svg>");
+        QTest::newRow("eps") << "half.eps"
+                             << QByteArray("%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 10 6\n%%EndComments\n"
+                                           "0 0 5 6 rectfill\nshowpage\n%%EOF\n");
+    }
+
     void drawingsStaySharp()
     {
-        const QString path = folder.filePath("half.svg");
-        QVERIFY(writeFile(
-            path, "<svg xmlns='http://www.w3.org/2000/svg' width='10' height='6'><rect width='5' height='6'/></svg>"));
+        QFETCH(QString, name);
+        QFETCH(QByteArray, drawing);
+        const QString path = folder.filePath(name);
+        QVERIFY(writeFile(path, drawing));
         ProcessEntry step{ registry->findByScriptName("Resize"), {} };
         const std::pair<const char *, QVariant> values[]
             = { { "mode", 2 }, { "unit", 1 }, { "width", 5000 }, { "resample", 7 } };
@@ -101,11 +120,11 @@ private slots:
         LoadParams params;
         ZovScopedBitmap picture;
         QCOMPARE(ZOV::load(path, &picture, params, nullptr), int(ZOV_OK));
-        const std::optional<ProcessEntry> rest = drawInFinalSize(path, { step }, &picture);
+        const std::optional<ProcessEntry> rest = drawInFinalSize(path, 0, { step }, &picture);
         QVERIFY(rest && rest->process->apply(path, &picture, rest->params, {}));
         const QImage drawn = ZOV::toImage(&picture);
         QCOMPARE(drawn.size(), QSize(500, 300));
-        QVERIFY(drawn.pixelColor(248, 150).alpha() == 255 && drawn.pixelColor(251, 150).alpha() == 0);
+        QVERIFY(drawn.pixelColor(246, 150).red() < 20 && drawn.pixelColor(253, 150).red() > 235);
     }
 
     void otherFirstSteps()

@@ -45,10 +45,13 @@ class PrintTest : public QObject {
         QVector<PrintSource> sources;
         for (const QString &path : files)
             sources += pagesOf({ path, Bitmap(), ZovFileInfo() });
-        LongWork work;
-        work.stop = stopped;
         printer->setPdfFile(pdf);
-        return printPictures(*printer, options, sources, work);
+        PrintResult result;
+        runLongWork(QString(), [&](LongWork &work) {
+            work.stop = stopped;
+            result = printPictures(*printer, options, sources, work);
+        });
+        return result;
     }
 
     // At 72 pixels to the inch, so that a pixel is a point.

@@ -111,6 +111,11 @@ private slots:
                                                     << "";
         QTest::newRow("move a download") << downloads << "move a.jpg"
                                          << "" << second << first;
+        QTest::newRow("rename a photo that a phone has edited") << "from/a.heic from/a.aae from/ab.heic to/"
+                                                                << "batch a.heic b.heic"
+                                                                << ""
+                                                                << "ab.heic=ab.heic b.aae=a.aae b.heic=a.heic"
+                                                                << "";
         // A photo doesn't leave its sidecar behind.
         for (const char *button : { "pbSkip", "pbCancel" }) {
             QTest::newRow(button) << "from/a.jpg from/a.xmp to/a.xmp"

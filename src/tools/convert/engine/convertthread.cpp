@@ -335,7 +335,7 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
     const int status = ZOV::load(path, &result->bitmap, params, &result->info);
     if (!status && !firstStep)
-        firstStep = drawInFinalSize(path, settings.actions, &result->bitmap);
+        firstStep = drawInFinalSize(path, page, settings.actions, &result->bitmap);
     if (firstStep)
         result->steps.first() = *firstStep;
     if (stopped)

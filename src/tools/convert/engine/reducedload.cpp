@@ -1,8 +1,7 @@
 #include "tools/convert/engine/reducedload.h"
 
-#include "core/filetypemanager.h"
+#include "image/drawings.h"
 #include "image/loadoptions.h"
-#include "image/strangepictures.h"
 #include "image/zovfrontend.h"
 
 #include <QSize>
@@ -63,14 +62,13 @@ std::optional<ProcessEntry> requestReducedLoad(
     return first->second;
 }
 
-std::optional<ProcessEntry> drawInFinalSize(const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
+std::optional<ProcessEntry> drawInFinalSize(
+    const QString &path, int page, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture)
 {
-    if (!FileTypeManager::instance()->is(path, FileTypeManager::Svg))
+    if (!isDrawing(path))
         return std::nullopt;
     const auto first = sizeAfterFirstStep(steps, QSize(picture->width, picture->height), ZovFileInfo());
-    ZovScopedBitmap drawn;
-    if (!first || !ZOV::fromImage(drawSvg(path, first->first), &drawn))
+    if (!first || !redrawInSize(path, page, first->first, picture))
         return std::nullopt;
-    zovDeliverBitmap(&drawn, picture, nullptr);
     return first->second;
 }

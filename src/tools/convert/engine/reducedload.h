@@ -16,6 +16,7 @@ QSize uprightSize(const ZovFileInfo &file);
 // result, and answers the step to take instead of it: the result has the same size as without this.
 std::optional<ProcessEntry> requestReducedLoad(
     const QList<ProcessEntry> &steps, const ZovFileInfo &file, LoadParams *params);
-// An icon drawn with 24 pixels would only be blurred with 512. So a loaded SVG file is drawn anew in the size that the
+// An icon drawn with 24 pixels would only be blurred with 512. So a loaded drawing is drawn anew in the size that the
 // first step gives it. Answers as above.
-std::optional<ProcessEntry> drawInFinalSize(const QString &path, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture);
+std::optional<ProcessEntry> drawInFinalSize(
+    const QString &path, int page, const QList<ProcessEntry> &steps, ZOV_BITMAP *picture);

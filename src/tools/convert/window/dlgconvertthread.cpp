@@ -129,7 +129,7 @@ void DlgConvertThread::Worker::serve(const Job &job)
         result.detach();
     const ConvertTarget target = { 0, fileNameOfPath(job.path) };
     QList<ProcessEntry> steps = job.steps;
-    if (const auto first = drawInFinalSize(job.path, steps, result.zovBitmap()))
+    if (const auto first = drawInFinalSize(job.path, 0, steps, result.zovBitmap()))
         steps.first() = *first;
     for (const ProcessEntry &step : qAsConst(steps)) {
         if (abortRequested)
