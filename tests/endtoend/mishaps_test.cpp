@@ -551,7 +551,8 @@ private slots:
     {
         QFETCH(QString, place);
         const QString copies = home->filePath("backup/server/copies"), moved = home->filePath("backup/server/moved");
-        QVERIFY(QDir().mkpath(copies) && QDir().mkpath(moved) && QDir().mkpath(server()) && makePhotos(server(), "png"));
+        QVERIFY(
+            QDir().mkpath(copies) && QDir().mkpath(moved) && QDir().mkpath(server()) && makePhotos(server(), "png"));
         QProcess *program = startOnServer(place);
         if (place == ".") {
             QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
@@ -605,6 +606,36 @@ private slots:
         QVERIFY(eventually([&] { return contentsOf(server())["b.jpg"].contains("Rating"); }));
         QVERIFY(quits(program));
         QCOMPARE(contentsOf(server())["a.jpg"], before["a.jpg"]);
+    }
+
+    void anImportLeavesTheCatalogToOthers()
+    {
+        QVERIFY(writeFile(home->filePath("import.keys"), "[Browser]\ncmd_catalogImport Ctrl+Alt+I\n"));
+        home->set("Start/shortcut", home->filePath("import.keys"));
+        QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "png") && makePhotos(photos(), "png"));
+        const QString list = home->filePath("list.xml");
+        const auto entry
+            = [](const QString &path) { return "<File filename=\"" + path.toUtf8() + "\" rating=\"3\"/>"; };
+        QVERIFY(writeFile(list,
+            "<Lumora_Catalog version=\"1.0\"><FileList>" + entry(photos() + "/a.png") + entry(server() + "/a.png")
+                + "</FileList></Lumora_Catalog>"));
+        QProcess *program = startOnServer(".");
+        QVERIFY(hasThumbnails({ red, green, violet }));
+        QVERIFY(writeFile(deathMark(), "."));
+
+        const auto stopWaiting = [](const char *title) {
+            return activeWindowIs("^Vistoria$")
+                && repeatUntil([] { press("Escape"); }, [=] { return activeTitle().endsWith(title); });
+        };
+        press("ctrl+alt+i");
+        QVERIFY(stopWaiting("Categories file")); // which would begin on the server
+        type(list);
+        press("Return");
+        QVERIFY(answer("^Import$", "Return") && activeWindowIs("^Vistoria$"));
+        catalogRows(home->catalogFile(), "UPDATE Images SET Color=2");
+        QCOMPARE(catalogRows(home->catalogFile(), "SELECT DISTINCT Color FROM Images"), QStringList("2"));
+        QVERIFY(stopWaiting(" - Vistoria"));
+        QVERIFY(quits(program));
     }
 };
 
