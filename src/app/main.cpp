@@ -44,7 +44,7 @@ static int runMainWindow(QxtApplication &application, const CommandLine &command
     Lumora window;
     QObject::connect(&application, &SingleApplication::receivedMessage, &window, &Lumora::singleInstanceMessage);
     window.processCommandLine(commandLine, true);
-    Shutdown shutdown(processEnd, window, services);
+    Shutdown shutdown(application, processEnd, window, services);
     const int exitCode = QApplication::exec();
     shutdown.begin();
     return exitCode;

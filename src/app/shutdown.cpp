@@ -2,6 +2,7 @@
 
 #include "app/lumora.h"
 #include "app/programservices.h"
+#include "app/singleapplication.h"
 #include "core/appsettings.h"
 #include "items/operations/markwriter.h"
 #include "platform/processend.h"
@@ -14,8 +15,10 @@
 
 static const int leaveInterval = 20;
 
-Shutdown::Shutdown(platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services)
-    : window(window)
+Shutdown::Shutdown(
+    SingleApplication &application, platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services)
+    : application(application)
+    , window(window)
     , services(services)
 {
     processEnd.watch(
@@ -28,6 +31,7 @@ void Shutdown::begin()
     // When the system ends us, nobody is there to read a message.
     if (!storeState() && !endRequested && !DlgSettings::hasToldOfUnsavedSettings())
         warnAboutUnsavedFile(nullptr, AppSettings::instance()->settings().fileName());
+    application.leave();
     if (!endRequested) {
         MarkWriter::instance()->finish();
         QCoreApplication::sendPostedEvents(); // the lists' messages about files that can't be written

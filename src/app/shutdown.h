@@ -6,6 +6,7 @@
 
 class Lumora;
 class ProgramServices;
+class SingleApplication;
 
 namespace platform {
 class ProcessEnd;
@@ -13,7 +14,8 @@ class ProcessEnd;
 
 class Shutdown : public QObject {
 public:
-    Shutdown(platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services);
+    Shutdown(
+        SingleApplication &application, platform::ProcessEnd &processEnd, Lumora &window, ProgramServices &services);
 
     // When the event loop has ended, before the windows go and wait for their workers.
     void begin();
@@ -24,6 +26,7 @@ private:
     void onDisplayLost();
     bool storeState();
 
+    SingleApplication &application;
     Lumora &window;
     ProgramServices &services;
     QTimer leaveTimer;

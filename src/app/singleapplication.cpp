@@ -217,12 +217,23 @@ qint64 SingleApplication::primaryPid() const
     return d->block ? d->block->primaryPid() : -1;
 }
 
+void SingleApplication::leave()
+{
+    if (isSecondary())
+        return;
+    // In this order: closing the server removes its address, which may be the next primary's by then.
+    d->server.reset();
+    d->block.reset();
+}
+
 bool SingleApplication::sendMessage(const QByteArray &message, int timeoutMs, SendMode mode)
 {
     const QDeadlineTimer deadline(timeoutMs);
     if (!d->block || !isSecondary() || !d->connectToPrimary(deadline, Reconnect))
         return false;
     d->writeMessage(message, deadline);
+    if (d->socket->state() != QLocalSocket::ConnectedState)
+        return false;
     if (mode == BlockUntilPrimaryExit)
         d->socket->waitForDisconnected(-1);
     return true;

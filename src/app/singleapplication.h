@@ -27,8 +27,10 @@ public:
     void init(bool allowSecondary, int options, int timeoutMs, const QString &extraKeyData = QString());
     bool isSecondary() const;
     qint64 primaryPid() const;
+    // A primary that ends may take long, and would lose what it is told. Later processes start for themselves.
+    void leave();
 
-    // False when nobody listens. A busy primary reads it when it finds the time.
+    // False when nobody listens, or no longer. A busy primary reads it when it finds the time.
     bool sendMessage(const QByteArray &message, int timeoutMs, SendMode mode = NonBlocking);
 
 signals:

@@ -4,7 +4,6 @@
 #include "browser/browserwindow.h"
 #include "browser/filecommands.h"
 #include "core/appsettings.h"
-#include "core/displaytext.h"
 #include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
 #include "items/categories/catalogrequest.h"
@@ -20,7 +19,6 @@
 #include "widgets/commands/mainmenu.h"
 #include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
-#include "widgets/notice.h"
 
 #include <QMessageBox>
 
@@ -36,7 +34,10 @@ ItemCommands::ItemCommands(const BrowserParts &parts)
         [this](int row, int rating) { committedSelection().model()->setRating({ row }, rating); });
     connect(parts.files, &MyThumbView::colourLabelChanged, this,
         [this](int row, int label) { committedSelection().model()->setColorLabel({ row }, label); });
-    connect(parts.files->model(), &ItemModel::writeFailed, this, &ItemCommands::onWriteFailed, Qt::QueuedConnection);
+    connect(
+        parts.files->model(), &ItemModel::writeFailed, this,
+        [window = parts.window](const QStringList &files) { ItemProcess::reportFailures(window, files); },
+        Qt::QueuedConnection);
     connectSelectionCommands();
 }
 
@@ -71,13 +72,6 @@ SelectionSource ItemCommands::committedSelection() const
 {
     parts.info->checkChanges();
     return SelectionSource(parts.files->selectionModel());
-}
-
-void ItemCommands::onWriteFailed(const QStringList &files)
-{
-    showMessage(parts.window, BrowserWindow::tr("Error"),
-        BrowserWindow::tr("The change could not be written to %n file(s):", nullptr, files.size()) + "\n\n"
-            + firstNames(files));
 }
 
 void ItemCommands::setRating(int rating, bool thenNext)

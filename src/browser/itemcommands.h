@@ -31,7 +31,6 @@ private:
     SelectionSource committedSelection() const;
     void connectSelectionCommands();
     void onSetCategory(int tagId);
-    void onWriteFailed(const QStringList &files);
 
     const BrowserParts &parts;
 };

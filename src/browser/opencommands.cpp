@@ -4,6 +4,7 @@
 #include "browser/browserwindow.h"
 #include "core/appsettings.h"
 #include "core/filetypemanager.h"
+#include "core/knownformats.h"
 #include "core/listfile.h"
 #include "core/mythumbsettings.h"
 #include "items/model/itemmodel.h"
@@ -177,8 +178,8 @@ bool OpenCommands::handOverPreview(const QString &path, bool newTab)
     const MyView *view = parts.info->view();
     const MyBitmapView *image = view->bitmapView();
     // Of an icon file the preview holds a sheet of all its pictures.
-    const bool isIcon = path.endsWith(".ico") || path.endsWith(".icns") || path.endsWith(".rsrc");
-    if (isIcon || view->isLoading() || image->fileName() != path || !image->hasImage() || image->isReduced())
+    if (isIconContainerFile(path) || view->isLoading() || image->fileName() != path || !image->hasImage()
+        || image->isReduced())
         return false;
     // Copies: the preview may move on while the receiver works.
     emit parts.window->openNewTab(

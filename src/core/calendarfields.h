@@ -19,6 +19,10 @@ inline tm calendarFields(const QDateTime &moment)
 
 inline QDateTime dateTimeOf(const tm &fields)
 {
-    return QDateTime(QDate(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday),
-        QTime(fields.tm_hour, fields.tm_min, fields.tm_sec));
+    const QDate day(fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday);
+    const QTime time(fields.tm_hour, fields.tm_min, fields.tm_sec);
+    const QDateTime moment(day, time);
+    // The clock of a camera also shows the hour that summer time leaves out here.
+    constexpr int skippedSeconds = 3600;
+    return moment.isValid() ? moment : QDateTime(day, time.addSecs(skippedSeconds));
 }

@@ -39,6 +39,46 @@ QString shortenedName(QString stem, const std::function<QString(const QString &s
     return name;
 }
 
+static QString firstLettersUpper(QString name)
+{
+    QChar previous = ' ';
+    for (QChar &letter : name) {
+        const bool begins = previous.isSpace() || QLatin1String("(_.!)").contains(previous);
+        letter = begins ? letter.toUpper() : letter.toLower();
+        previous = letter;
+    }
+    return name;
+}
+
+void changeCase(NameCase nameCase, QString &name, QString &extension)
+{
+    switch (nameCase) {
+    case NameCase::Unchanged:
+        break;
+    case NameCase::AllLower:
+        extension = extension.toLower();
+        [[fallthrough]];
+    case NameCase::NameLower:
+        name = name.toLower();
+        break;
+    case NameCase::AllUpper:
+        extension = extension.toUpper();
+        [[fallthrough]];
+    case NameCase::NameUpper:
+        name = name.toUpper();
+        break;
+    case NameCase::FirstLettersUpper:
+        name = firstLettersUpper(name);
+        [[fallthrough]];
+    case NameCase::ExtensionLower:
+        extension = extension.toLower();
+        break;
+    case NameCase::ExtensionUpper:
+        extension = extension.toUpper();
+        break;
+    }
+}
+
 // The first row that holds a letter decides.
 static const struct {
     const char16_t *letters;

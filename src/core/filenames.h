@@ -20,6 +20,19 @@ constexpr int longestNameInBytes = 255;
 // Takes letters off the end of the stem until the name that is made of it is short enough.
 QString shortenedName(QString stem, const std::function<QString(const QString &stem)> &nameOf);
 
+// In the order in which users choose among them.
+enum class NameCase {
+    Unchanged,
+    AllLower,
+    AllUpper,
+    NameLower,
+    NameUpper,
+    ExtensionLower,
+    ExtensionUpper,
+    FirstLettersUpper, // "the_old-house.JPG" becomes "The_Old-house.jpg"
+};
+void changeCase(NameCase nameCase, QString &name, QString &extension);
+
 // Replaces accented letters by plain ones.
 QString foldAccents(const QString &name);
 

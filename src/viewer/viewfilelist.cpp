@@ -10,6 +10,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/itemprocess.h"
 #include "viewer/abstractviewwindow.h"
 #include "viewer/viewedits.h"
 #include "viewer/viewoverlays.h"
@@ -89,9 +90,9 @@ void ViewFileList::createModel(const ItemModel *source, const QString &file)
 
     selectionModel = new ItemSelectionModel(ownModel, this);
     watchModel();
-    connect(ownModel, &ItemModel::writeFailed, this, [this](const QStringList &files) {
-        QMessageBox::warning(window, tr("Error"), tr("An error occurred during saving!") + "\n\n" + files.join('\n'));
-    });
+    connect(
+        ownModel, &ItemModel::writeFailed, this,
+        [this](const QStringList &files) { ItemProcess::reportFailures(window, files); }, Qt::QueuedConnection);
 }
 
 void ViewFileList::watchModel()

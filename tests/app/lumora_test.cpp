@@ -188,7 +188,7 @@ private slots:
 
     void archivesOpenInTheBrowser()
     {
-        QVERIFY(zipFiles(file("a.zip"), { file("b.png") }, {}, nullptr));
+        QVERIFY(zipFiles(file("a.zip"), { file("b.png") }));
         pages->open(file("a.zip"));
         QTRY_COMPARE(pages->browser()->thumbView()->model()->archiveFile(), file("a.zip"));
         QCOMPARE(tabTexts(), QString("[Browser]"));

@@ -281,7 +281,7 @@ private slots:
 
     void typedArchiveOpensInTheList()
     {
-        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }, {}, nullptr));
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png" }));
         const QSignalSpy viewerTabs(window.get(), qOverload<const QString &, bool>(&BrowserWindow::openNewTab));
         bar()->pathCombo->setEditText(folder + "pack.zip");
         QTest::keyClick(bar()->pathCombo, Qt::Key_Return);

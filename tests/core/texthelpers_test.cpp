@@ -1,3 +1,4 @@
+#include "core/calendarfields.h"
 #include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/myfileattribute.h"
@@ -52,6 +53,16 @@ private slots:
         };
         for (const auto &c : cases)
             QCOMPARE(c.text, c.expected);
+    }
+
+    void aCameraShowsTheHourThatSummerTimeLeavesOut()
+    {
+        const QByteArray zone = qgetenv("TZ");
+        qputenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3");
+        tm shown = {};
+        shown.tm_year = 124, shown.tm_mon = 2, shown.tm_mday = 31, shown.tm_hour = 2, shown.tm_min = 30;
+        QCOMPARE(dateTimeOf(shown), QDateTime(QDate(2024, 3, 31), QTime(3, 30)));
+        qputenv("TZ", zone);
     }
 
     void codecs()

@@ -585,7 +585,8 @@ private slots:
         home->set("XMP/xmpRating", true);
         QVERIFY(writeFile(home->filePath("update.keys"), "[Browser]\ncmd_updateDB Ctrl+Alt+U\n"));
         home->set("Start/shortcut", home->filePath("update.keys"));
-        QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "jpg"));
+        QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "jpg") && makePhotos(home->filePath("photos"), "jpg"));
+        home->set("Start/oneInstance", true);
         const Contents before = contentsOf(server());
         QProcess *program = startOnServer(".");
         QVERIFY(hasThumbnails({ red, green, violet }) && select(red));
@@ -604,8 +605,17 @@ private slots:
         QVERIFY(select(green));
         press("ctrl+3");
         QVERIFY(eventually([&] { return contentsOf(server())["b.jpg"].contains("Rating"); }));
-        QVERIFY(quits(program));
         QCOMPARE(contentsOf(server())["a.jpg"], before["a.jpg"]);
+
+        // Who quits while a rating waits for the server can start again at once, and finds the rating later.
+        QVERIFY(select(violet) && writeFile(deathMark(), "."));
+        press("ctrl+2");
+        press("ctrl+q");
+        QVERIFY(activeWindowIs("^Vistoria$"));
+        QProcess *next = home->start({ "a.jpg" });
+        QVERIFY(activeWindowIs("^a.jpg") && quits(next));
+        QVERIFY(QFile::remove(deathMark()) && endsWell(program));
+        QVERIFY(contentsOf(server())["c.jpg"].contains("Rating"));
     }
 
     void anImportLeavesTheCatalogToOthers()

@@ -3,6 +3,7 @@
 #include "platform/crash.h"
 #include "platform/filecopy.h"
 #include "platform/filestamp.h"
+#include "platform/folderlisting.h"
 #include "platform/folderwatcher.h"
 #include "platform/isolation.h"
 #include "platform/module.h"
@@ -79,6 +80,14 @@ private slots:
         QCOMPARE(outlasts(upper, lower), !ignoresCase);
         QVERIFY(samePath(lower, upper));
         QVERIFY(!outlasts(lower, lower) && sameEntry(lower, lower));
+    }
+
+    void eachFileHasItsDates()
+    {
+        const FileFacts known = readFileFacts(makeFile("dated.jpg"));
+        QVERIFY(known.created != FileFacts::noTime && known.modified != FileFacts::noTime);
+        const FileFacts withoutBirth = readFileFacts("/proc/version");
+        QCOMPARE(withoutBirth.created, withoutBirth.modified);
     }
 
     void backslashIsALetter()

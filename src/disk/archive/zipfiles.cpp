@@ -14,8 +14,8 @@ static QString freeEntryName(packvault::Archive &archive, const QFileInfo &file,
     return name;
 }
 
-bool zipFiles(const QString &archivePath, const QStringList &files, const QStringList &alternates,
-    QStringList *unreadable, const std::atomic<bool> *stop)
+bool zipFiles(
+    const QString &archivePath, const QStringList &files, QStringList *unreadable, const std::atomic<bool> *stop)
 {
     packvault::Archive archive(archivePath, packvault::Archive::ZIP);
     if (!archive.startEmpty())
@@ -23,14 +23,14 @@ bool zipFiles(const QString &archivePath, const QStringList &files, const QStrin
 
     QHash<QString, int> lastNumbers;
     int packed = 0;
-    for (int i = 0; i < files.size(); ++i) {
-        const QFileInfo info(alternates.value(i).isEmpty() ? files[i] : alternates[i]);
+    for (const QString &path : files) {
+        const QFileInfo info(path);
         if (info.isDir())
             continue;
-        QFile file(info.filePath());
+        QFile file(path);
         if (!info.isFile() || !file.open(QIODevice::ReadOnly)) {
             if (unreadable)
-                unreadable->append(files[i]);
+                unreadable->append(path);
         } else if (!(stop && *stop)
             && archive.addFile(freeEntryName(archive, info, lastNumbers), &file, info.lastModified())) {
             ++packed;

@@ -1,6 +1,7 @@
 #include "items/maintenance/catalogtransfer.h"
 
 #include "core/autocorrectmanager.h"
+#include "core/pathparts.h"
 #include "core/settingshelper.h"
 #include "items/categories/categorymanager.h"
 #include "items/maintenance/catalogfiles.h"
@@ -9,6 +10,7 @@
 #include "ui_dlgexportcatalog.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -30,9 +32,9 @@ public:
 static QString askForExportFile(QWidget *parent, const QString &start, const QString &filters)
 {
     QString filter;
-    const QString name = QFileDialog::getSaveFileName(
-        parent, DlgExportCatalog::tr("Categories file"), answeringPlace(start), filters, &filter);
-    if (name.isEmpty() || name.contains('.'))
+    const QString name = QFileDialog::getSaveFileName(parent, DlgExportCatalog::tr("Categories file"),
+        answeringPlace(start), filters, &filter, QFileDialog::DontConfirmOverwrite);
+    if (name.isEmpty() || fileNameOfPath(name).contains('.'))
         return name;
     const QString extension = filter.contains("txt") ? ".txt" : filter.contains("xml") ? ".xml" : ".json";
     return name + extension;
@@ -77,6 +79,12 @@ QString DlgExportCatalog::getOptions(QWidget *parent, bool &withRatingLabel, boo
     return name;
 }
 
+// Only now the name is complete. It may have been typed, or be that of the last time.
+static bool mayExportTo(const QString &path, QWidget *parent)
+{
+    return !path.isEmpty() && mayReplace(parent, DlgExportCatalog::tr("Export"), path);
+}
+
 static void runExport(QThread *process, const bool &succeeded, const QString &path, QWidget *parent)
 {
     execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Exporting categories file, please wait..."));
@@ -101,7 +109,7 @@ static QString textWhileImporting()
 void runCategoriesExport(QWidget *parent)
 {
     const QString path = askForExportFile(parent, {}, "*.txt;;*.xml;;*.json");
-    if (path.isEmpty())
+    if (!mayExportTo(path, parent))
         return;
     MyExportCategoriesProcess process(path);
     runExport(&process, process.succeeded, path, parent);
@@ -123,7 +131,7 @@ void runCatalogExport(QWidget *parent)
 {
     bool withRatingLabel = false, allFiles = false;
     const QString path = DlgExportCatalog::getOptions(parent, withRatingLabel, allFiles);
-    if (path.isEmpty())
+    if (!mayExportTo(path, parent))
         return;
     MyExportCatalogProcess process(path, withRatingLabel, allFiles);
     runExport(&process, process.succeeded, path, parent);

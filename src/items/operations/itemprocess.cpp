@@ -206,8 +206,7 @@ int ItemProcess::cleanMetadata(const SelectionSource &source, int cleanFlags)
 {
     std::atomic<int> keptProfiles{ 0 };
     rewriteSelectedFiles(source, [&](const QString &path) {
-        const bool keepsProfile
-            = (cleanFlags & ZOV_CLEAN_ICC) && colorsNeedProfile(readEmbeddedMetadata(path).blocks);
+        const bool keepsProfile = (cleanFlags & ZOV_CLEAN_ICC) && colorsNeedProfile(readEmbeddedMetadata(path).blocks);
         const Written change = ::cleanMetadata(path, keepsProfile ? cleanFlags & ~ZOV_CLEAN_ICC : cleanFlags);
         keptProfiles += keepsProfile && change != Written::Failed;
         return change;
@@ -255,8 +254,7 @@ static void changePictures(QWidget *parent, const SelectionSource &source, const
 {
     const QPointer<ItemModel> model = source.model();
     const QPointer<QWidget> window = parent;
-    const ItemSelection files
-        = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
+    const ItemSelection files = source.persistentSelection(SelectionSource::Selected | SelectionSource::ToChange);
     if (!model || files.isEmpty())
         return;
     const auto consent = std::make_shared<Consent>(files.size() > 1);
@@ -324,17 +322,6 @@ bool ItemProcess::confirmMetadataLoss(QWidget *parent, uint losses)
     return question.text.isEmpty() || Consent::ask(parent, question);
 }
 
-QString ItemProcess::convertTargetName(const QString &folder, const QString &baseName, const QString &extension)
-{
-    QString path = folder + baseName + '.' + extension;
-    for (int number = 1; isNameTaken(path); ++number) {
-        if (number > 9998)
-            return {};
-        path = QStringLiteral("%1%2_%3.%4").arg(folder, baseName, QString::number(number), extension);
-    }
-    return path;
-}
-
 static int savePages(const QString &source, const QString &target, int pages, const LoadParams &params,
     const SaveSettings &settings, int format)
 {
@@ -398,7 +385,7 @@ void ItemProcess::convertInto(QWidget *parent, const SelectionSource &source, in
         QString newFile;
         uint losses = 0;
         const int status = ZOV::saveUnderFreeName(
-            [&] { return convertTargetName(folderOfPath(path), name.left(name.lastIndexOf('.')), extension); },
+            [&] { return numberedFileName(folderOfPath(path), name.left(name.lastIndexOf('.')), extension); },
             [&](const QString &target) {
                 newFile = target;
                 return convertFile(path, target, format, params, saveSettings, &losses);

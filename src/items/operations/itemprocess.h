@@ -61,9 +61,6 @@ void convertInto(QWidget *parent, const SelectionSource &source, int targetKind)
 // Asks about those of the losses (a Loss::Flag each) that concern what travels with a picture.
 bool confirmMetadataLoss(QWidget *parent, uint losses);
 
-// A path that is not taken yet; empty when there is none. The folder ends with "/".
-QString convertTargetName(const QString &folder, const QString &baseName, const QString &extension);
-
 // The same for a file view (MyThumbView), which the model's folder does not know.
 template <class View>
 int cleanMetadataOfView(View *view, int cleanFlags)

@@ -5,6 +5,7 @@
 #include "ui_dlgpalette.h"
 #include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
+#include "widgets/notice.h"
 
 #include <QColorDialog>
 #include <QFileDialog>
@@ -156,14 +157,16 @@ void DlgPalette::onSave()
 {
     const QPointer<DlgPalette> alive = this;
     QString filter;
-    QString path
-        = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), answeringPlace({}), writableFilters(), &filter);
+    QString path = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), answeringPlace({}), writableFilters(),
+        &filter, QFileDialog::DontConfirmOverwrite);
     if (!alive || path.isEmpty())
         return;
     const auto *format = std::find_if(std::begin(writableFormats), std::end(writableFormats) - 1,
         [&](const auto &format) { return filter == format.filter; });
     if (QFileInfo(path).suffix().isEmpty())
         path += format->extension;
+    if (!mayReplace(this, windowTitle(), path))
+        return;
     if (!savePaletteFile(path, ui->wPalette->bitmapPalette(), format->format))
         QMessageBox::warning(this, windowTitle(), tr("The palette could not be saved."));
 }

@@ -4,6 +4,7 @@
 #include "core/settingshelper.h"
 #include "items/model/itemmodel.h"
 #include "items/model/itemselectionmodel.h"
+#include "items/operations/itemprocess.h"
 #include "tools/compare/comparewidget.h"
 #include "views/filelist/thumbstrip.h"
 
@@ -100,10 +101,7 @@ void CompareWindow::setModel(const ItemModel *source, const QItemSelectionModel 
     connect(strip, &ThumbStrip::colourLabelChanged, files, &ItemModel::setColorLabelAt);
     connect(
         files, &ItemModel::writeFailed, this,
-        [this](const QStringList &names) {
-            QMessageBox::warning(this, tr("Error"), tr("An error occurred during saving!") + "\n\n" + names.join('\n'));
-        },
-        Qt::QueuedConnection);
+        [this](const QStringList &names) { ItemProcess::reportFailures(this, names); }, Qt::QueuedConnection);
 
     comparison->setModel(files, selection);
     followActiveView();

@@ -196,7 +196,7 @@ RenameOptions DlgRename::options() const
     if (ui->gbExt->isChecked())
         options.extension = ui->leExt->text();
     if (ui->gbCase->isChecked())
-        options.caseMode = ui->cbCase->currentIndex();
+        options.nameCase = NameCase(ui->cbCase->currentIndex() + 1);
     if (ui->gbReplace->isChecked()) {
         options.replaced = ui->cbFrom->currentText();
         options.replacement = ui->cbWith->currentText();

@@ -1,6 +1,5 @@
 #include "tools/rename/renamenames.h"
 
-#include "core/filenames.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/companionfiles.h"
 #include "disk/sidefiles/shots.h"
@@ -14,46 +13,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-
-static QString firstLettersUpper(QString name)
-{
-    QChar previous = ' ';
-    for (QChar &character : name) {
-        const bool starts = previous.isSpace() || QStringLiteral("(_.!)").contains(previous);
-        if (character.isLetter())
-            character = starts ? character.toUpper() : character.toLower();
-        previous = character;
-    }
-    return name;
-}
-
-static void changeCase(int mode, QString &name, QString &extension)
-{
-    switch (mode) {
-    case RenameOptions::AllLower:
-    case RenameOptions::NameLower:
-        name = name.toLower();
-        break;
-    case RenameOptions::AllUpper:
-    case RenameOptions::NameUpper:
-        name = name.toUpper();
-        break;
-    case RenameOptions::FirstLettersUpper:
-        name = firstLettersUpper(name);
-        break;
-    }
-    switch (mode) {
-    case RenameOptions::AllLower:
-    case RenameOptions::ExtensionLower:
-    case RenameOptions::FirstLettersUpper:
-        extension = extension.toLower();
-        break;
-    case RenameOptions::AllUpper:
-    case RenameOptions::ExtensionUpper:
-        extension = extension.toUpper();
-        break;
-    }
-}
 
 static void replaceInName(QString &name, const RenameOptions &options)
 {
@@ -89,7 +48,7 @@ static QString buildNewName(const RenameEntry &entry, const QString &templateNam
     QString name = usesOldName ? entry.name.left(dot) : templateName;
     if (!options.extension.isEmpty())
         extension = options.extension;
-    changeCase(options.caseMode, name, extension);
+    changeCase(options.nameCase, name, extension);
     if (name.isEmpty())
         name = "file";
     if (!extension.isEmpty())
@@ -294,7 +253,7 @@ QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptio
     QStringList names;
     const QVector<ShotOfEntry> shots = shotsOfEntries(entries);
     QHash<int, Name> namesOfShots;
-    int counter = options.start - options.step, next = options.start;
+    int counter = 0, next = options.start;
     PathParts previous;
     for (int i = 0; i < entries.size(); ++i) {
         if (stop && *stop)
@@ -317,7 +276,7 @@ QStringList buildNewNames(const QVector<RenameEntry> &entries, const RenameOptio
         names.append(buildNewName(entry, known->text, options));
         previous = parts;
     }
-    const bool lower = options.caseMode == RenameOptions::AllLower || options.caseMode == RenameOptions::NameLower;
+    const bool lower = options.nameCase == NameCase::AllLower || options.nameCase == NameCase::NameLower;
     resolveDuplicateNames(entries, names, options.duplicates, !lower);
     return names;
 }

@@ -2,6 +2,8 @@
 // numbers that tell equal names apart. Touches no file. Any thread, with a cache of its own.
 #pragma once
 
+#include "core/filenames.h"
+
 #include <QStringList>
 #include <QVector>
 
@@ -16,24 +18,13 @@ struct DuplicateNameOptions {
 };
 
 struct RenameOptions {
-    enum Case {
-        NoChange = -1,
-        AllLower,
-        AllUpper,
-        NameLower,
-        NameUpper,
-        ExtensionLower,
-        ExtensionUpper,
-        FirstLettersUpper,
-    };
-
-    QString nameTemplate; // empty: the old name
+    QString nameTemplate;     // empty: the old name
     bool keepUnnamed = false; // for which the template gives nothing: they keep their names, else they are "file"
     int start = 1;
     int step = 1;
     bool ignoreExtension = false; // else neighbours that differ in it alone share a number
     QString extension;            // empty: the old one
-    int caseMode = NoChange;
+    NameCase nameCase = NameCase::Unchanged;
     QString replaced, replacement;
     bool caseSensitive = false;
     bool keepExtension = false; // out of the replacing

@@ -171,7 +171,7 @@ QString MailAttachments::unusedName(const QString &name) const
 void MailAttachments::pack()
 {
     const QString name = "archive.zip";
-    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, {}, &failed)) && failed.isEmpty())
+    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, &failed)) && failed.isEmpty())
         failed << name;
     paths = QStringList(folder.filePath(name));
     names = QStringList(name);

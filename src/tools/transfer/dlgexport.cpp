@@ -435,7 +435,7 @@ void DlgExport::onSave()
     if (!ViewSettings::instance()->saveUseOrg)
         ViewSettings::instance()->saveFolder = folderOfPath(path);
     bool written = finishPreview();
-    if (!alive)
+    if (!alive || job->stop)
         return;
     if (written)
         runLongWork(tr("Saving image..."),

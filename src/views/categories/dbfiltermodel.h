@@ -5,7 +5,6 @@
 #include "items/categories/catalogrequest.h"
 #include "items/categories/categorymodel.h"
 
-
 class DBFilterModel : public CategoryModel {
     Q_OBJECT
 

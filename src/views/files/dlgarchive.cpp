@@ -1,8 +1,8 @@
 #include "views/files/dlgarchive.h"
-#include "core/displaytext.h"
 #include "ui_dlgarchive.h"
 
 #include "core/appsettings.h"
+#include "core/displaytext.h"
 #include "core/settingshelper.h"
 #include "disk/archive/zipfiles.h"
 #include "items/model/itemmodel.h"
@@ -10,25 +10,8 @@
 #include "platform/shell.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
-#include "widgets/readerthread.h"
-#include "widgets/threadprogress.h"
 
 #include <QFileDialog>
-
-namespace {
-
-class MyArchiveProcess : public MyProgressThreadBase {
-public:
-    QString archivePath;
-    QStringList files, unreadable;
-    bool written = false;
-    bool wasCancelled() const { return cancelled; }
-
-protected:
-    void run() override { written = zipFiles(archivePath, files, {}, &unreadable, &cancelled); }
-};
-
-} // namespace
 
 DlgArchive::DlgArchive(QWidget *parent)
     : QDialog(parent)
@@ -102,29 +85,32 @@ bool DlgArchive::exec(const SelectionSource &source)
 
 void DlgArchive::pack(const QStringList &files)
 {
-    const std::unique_ptr<MyArchiveProcess, LeaveThread> process(new MyArchiveProcess);
-    process->files = files;
-    process->archivePath = archivePath();
-    if (!execReaderWithProgress(process.get(), parentWidget(), tr("Creating archive, please wait..."))
-        || process->wasCancelled())
+    struct Packed {
+        QStringList folders, unreadable;
+        bool written;
+    };
+    const QString path = archivePath();
+    const auto packed = askDiskForMany(tr("Creating archive, please wait..."), [path, files](LongWork &work) {
+        Packed packed;
+        std::copy_if(files.begin(), files.end(), std::back_inserter(packed.folders),
+            [](const QString &file) { return QFileInfo(file).isDir(); });
+        packed.written = zipFiles(path, files, &packed.unreadable, &work.stop);
+        return packed;
+    });
+    if (!packed)
         return;
-
-    QStringList folders, notes;
-    std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
-        [](const QString &path) { return QFileInfo(path).isDir(); });
-    if (!process->written)
-        notes.append(tr("The archive could not be written:\n%1").arg(process->archivePath));
-    if (!process->unreadable.isEmpty())
+    QStringList notes;
+    if (!packed->written)
+        notes.append(tr("The archive could not be written:\n%1").arg(path));
+    if (!packed->unreadable.isEmpty())
         notes.append(
-            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(process->unreadable)));
-    if (!folders.isEmpty())
-        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
+            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(packed->unreadable)));
+    if (!packed->folders.isEmpty())
+        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(packed->folders)));
     if (!notes.isEmpty())
         showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
-    if (!process->written)
-        return;
-    if (ui->cbExplorer->isChecked())
-        platform::showInFileManager(process->archivePath);
+    if (packed->written && ui->cbExplorer->isChecked())
+        platform::showInFileManager(path);
 }
 
 #include "moc_dlgarchive.cpp"

@@ -85,8 +85,8 @@ private slots:
         testing::writeFile(folder + "y/a.png", "y");
         testing::writeFile(zip, "old");
         QStringList unreadable;
-        QVERIFY(zipFiles(
-            zip, { folder + "x/a.png", folder + "y", folder + "y/a.png", folder + "gone", zip }, {}, &unreadable));
+        QVERIFY(
+            zipFiles(zip, { folder + "x/a.png", folder + "y", folder + "y/a.png", folder + "gone", zip }, &unreadable));
         QCOMPARE(listed("/"), "a.png a_1.png test.zip");
         QCOMPARE(unreadable, QStringList{ folder + "gone" });
         QByteArray content;
@@ -124,8 +124,12 @@ private slots:
     // Thumbnails unpack each entry of a folder.
     void aGlanceUnpacksNoHugeEntry()
     {
-        QCOMPARE(QProcess::execute("sh", { "-c", "cd \"$0\" && truncate -s 1G a.png && echo b >b.png"
-                                                 " && tar --sparse -cf a.tar a.png b.png && rm a.png", folder }), 0);
+        QCOMPARE(QProcess::execute("sh",
+                     { "-c",
+                         "cd \"$0\" && truncate -s 1G a.png && echo b >b.png"
+                         " && tar --sparse -cf a.tar a.png b.png && rm a.png",
+                         folder }),
+            0);
         QCOMPARE(ArchiveReader(folder + "a.tar").extractToTemporary("a.png"), "");
         const QString small = ArchiveReader(folder + "a.tar").extractToTemporary("b.png");
         QVERIFY(QFile::remove(small));

@@ -365,6 +365,23 @@ private slots:
         QTRY_VERIFY(item->ensureInfo());
     }
 
+    void anExportAsksBeforeItReplaces()
+    {
+        const CatalogFixture f;
+        const QString path = f.path("out.xml");
+        testing::writeFile(path, "letter");
+        for (const auto answer : { QMessageBox::No, QMessageBox::Yes }) {
+            QObject scope;
+            testing::whenShown<QDialog>(&scope, [path](QDialog *dialog) {
+                dialog->findChild<QLineEdit *>("leFilename")->setText(path);
+                dialog->accept();
+            });
+            testing::whenShown<QMessageBox>(&scope, [=](QMessageBox *box) { box->button(answer)->click(); });
+            runCatalogExport(nullptr);
+            QCOMPARE(testing::readFile(path) == "letter", answer == QMessageBox::No);
+        }
+    }
+
     void classicDatabases()
     {
         const CatalogFixture f;

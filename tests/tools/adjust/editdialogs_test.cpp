@@ -3,6 +3,7 @@
 #include "tests/tools/adjust/editrun.h"
 #include "tests/tools/namedregion.h"
 #include "tools/adjust/dlgchangedepth.h"
+#include "tools/adjust/dlgpalette.h"
 #include "tools/adjust/dlgrotate.h"
 #include "tools/adjust/dlgsetdpi.h"
 #include "tools/adjust/dlguserfilter.h"
@@ -11,8 +12,10 @@
 #include "tools/adjust/sizeprocesses.h"
 
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPainter>
 #include <QRadioButton>
 #include <QSpinBox>
@@ -214,6 +217,26 @@ private slots:
                 && !memcmp(loaded.blue, palette.blue, 256));
         }
         QVERIFY(!savePaletteFile(folder.filePath("none/x.pal"), palette, PaletteFormat::Windows));
+    }
+
+    void aPaletteAsksBeforeItReplaces()
+    {
+        QTemporaryDir folder;
+        const QString name = folder.filePath("colours");
+        writeFile(name + ".pal", "mine");
+        QObject user;
+        whenShown<DlgPalette>(&user, [&](DlgPalette *dialog) {
+            whenShown<QFileDialog>(&user, [&](QFileDialog *chooser) {
+                chooser->findChild<QLineEdit *>("fileNameEdit")->setText(name);
+                static_cast<QDialog *>(chooser)->accept();
+            });
+            whenShown<QMessageBox>(&user, [](QMessageBox *box) { box->button(QMessageBox::No)->click(); });
+            dialog->findChild<QPushButton *>("pbSave")->click();
+            dialog->reject();
+        });
+        BitmapPalette palette;
+        QVERIFY(!DlgPalette().exec(palette));
+        QCOMPARE(readFile(name + ".pal"), "mine");
     }
 
     void palettesOfOtherPrograms()

@@ -1,8 +1,12 @@
 #include "core/appsettings.h"
+#include "tests/support/dialogs.h"
 #include "tests/support/testing.h"
+#include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
 
+#include <QPushButton>
 #include <QSettings>
+#include <QTreeWidget>
 
 class HotFoldersTest : public QObject {
     Q_OBJECT
@@ -57,6 +61,22 @@ private slots:
         QVERIFY(testing::writeFile(root + "in/A.JPG", "another scan"));
         QVERIFY(testing::writeFile(root + "in/result.jpg", "rated"));
         QCOMPARE(reported(hot), "in/A.JPG in/whole.jpg");
+    }
+
+    void onlyOkChangesTheList()
+    {
+        QSettings &settings = AppSettings::instance()->settings();
+        for (const bool accepts : { false, true }) {
+            settings.setValue("HotFolder/folders", QStringList{ root + "in" });
+            QObject user;
+            testing::whenShown<DlgHotFolder>(&user, [accepts](DlgHotFolder *dialog) {
+                dialog->findChild<QTreeWidget *>()->selectAll();
+                dialog->findChild<QPushButton *>("pbRemoveHot")->click();
+                dialog->done(accepts);
+            });
+            QCOMPARE(DlgHotFolder().execSettings(), accepts);
+            QCOMPARE(settings.value("HotFolder/folders").toStringList().isEmpty(), accepts);
+        }
     }
 };
 

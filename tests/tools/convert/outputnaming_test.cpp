@@ -135,7 +135,7 @@ private slots:
         QFETCH(QString, pattern);
         settings.filename = pattern;
         QFETCH(int, nameCase);
-        settings.nameCase = nameCase;
+        settings.nameCase = NameCase(nameCase);
         settings.startIndex = 7;
         info.info.comment = zovStrDup("..");
         setInputs({ "a/the_old-house.png", "b/IMG 2.png" });

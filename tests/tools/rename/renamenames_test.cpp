@@ -42,9 +42,9 @@ private slots:
             [](Options o) { o.nameTemplate = "Pic#", o.ignoreExtension = true; });
         row("no name leads into another folder", "a.jpg", "x--y.jpg", [](Options o) { o.nameTemplate = "x:/y"; });
         row("lower case and a new extension", "Photo.JPG|README", "photo.png|readme.png",
-            [](Options o) { o.extension = "png", o.caseMode = RenameOptions::AllLower; });
+            [](Options o) { o.extension = "png", o.nameCase = NameCase::AllLower; });
         row("first letters", "my holiday (paris).JPG|o'neil.jpg", "My Holiday (Paris).jpg|O'neil.jpg",
-            [](Options o) { o.caseMode = RenameOptions::FirstLettersUpper; });
+            [](Options o) { o.nameCase = NameCase::FirstLettersUpper; });
         row("only an extension", ".jpg", "file.jpg", [](Options) {});
         row("replaces text", "Anna.jpg", "bnnb.jpg", [](Options o) { o.replaced = "a", o.replacement = "b"; });
         row("but not in the extension", "jpg_1.jpg", "pic_1.jpg",

@@ -55,8 +55,9 @@ static FileFacts readFacts(int folder, const char *name)
     facts.size = facts.isFile ? qint64(status.stx_size) : 0;
     facts.modified = milliseconds(status.stx_mtime);
     facts.accessed = milliseconds(status.stx_atime);
-    if ((status.stx_mask & STATX_BTIME) && status.stx_btime.tv_sec)
-        facts.created = milliseconds(status.stx_btime);
+    // Many cards and shares know no creation time.
+    const bool knowsBirth = (status.stx_mask & STATX_BTIME) && status.stx_btime.tv_sec;
+    facts.created = knowsBirth ? milliseconds(status.stx_btime) : facts.modified;
     return facts;
 }
 

@@ -3,6 +3,7 @@
 #include "platform/linux/base/filenamecodec.h"
 
 #include <QCoreApplication>
+#include <QFile>
 #include <QSharedMemory>
 
 #include <cerrno>
@@ -76,7 +77,11 @@ QString platform::userName()
 
 bool platform::isProcessRunning(qint64 processId)
 {
-    return processId > 0 && (kill(pid_t(processId), 0) == 0 || errno == EPERM);
+    if (processId <= 0 || (kill(pid_t(processId), 0) != 0 && errno != EPERM))
+        return false;
+    // One that has ended remains known while a thread of it waits for a dead server.
+    QFile status(QString("/proc/%1/stat").arg(processId));
+    return !status.open(QIODevice::ReadOnly) || !status.readAll().contains(") Z ");
 }
 
 void platform::clearStaleSharedMemory(const QString &key)

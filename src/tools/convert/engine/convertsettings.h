@@ -2,6 +2,7 @@
 // Plain values for any thread.
 #pragma once
 
+#include "core/filenames.h"
 #include "image/loadoptions.h"
 #include "tools/actions/processbase.h"
 
@@ -15,10 +16,10 @@ struct ConvertSettings {
     LoadOptions loadOptions;
     QList<ProcessEntry> actions;
 
-    int format = -1;    // of the results; -1: that of each input
-    QString folder;     // empty: each input's own; without a "/": a folder in that
-    QString filename;   // a template; empty: each input's own name
-    int nameCase = 0;   // 0 to 7, see outputnaming.cpp
+    int format = -1;  // of the results; -1: that of each input
+    QString folder;   // empty: each input's own; without a "/": a folder in that
+    QString filename; // a template; empty: each input's own name
+    NameCase nameCase = NameCase::Unchanged;
     int startIndex = 1; // the first value of "#" in the template
     int overwrite = Replace;
 

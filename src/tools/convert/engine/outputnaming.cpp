@@ -28,35 +28,6 @@ static QString upperFolder(const QString &folder)
     return folder.left(folder.lastIndexOf('/', -2) + 1);
 }
 
-// As a title: "the_old-house" gives "The_Old-house".
-static QString capitalized(QString text)
-{
-    QChar previous = ' ';
-    for (QChar &letter : text) {
-        const bool begins = previous.isSpace() || QLatin1String("(_.!)").contains(previous);
-        letter = begins ? letter.toUpper() : letter.toLower();
-        previous = letter;
-    }
-    return text;
-}
-
-static void applyCase(int nameCase, QString &name, QString &extension)
-{
-    enum Change { Keep, Lower, Upper, Capitals };
-    static const Change changes[][2] = { { Keep, Keep }, { Lower, Lower }, { Upper, Upper }, { Lower, Keep },
-        { Upper, Keep }, { Keep, Lower }, { Keep, Upper }, { Capitals, Lower } };
-    if (nameCase < 0 || nameCase >= int(std::size(changes)))
-        return;
-    const auto change = [](Change kind, const QString &text) {
-        return kind == Lower   ? text.toLower()
-            : kind == Upper    ? text.toUpper()
-            : kind == Capitals ? capitalized(text)
-                               : text;
-    };
-    name = change(changes[nameCase][0], name);
-    extension = change(changes[nameCase][1], extension);
-}
-
 OutputNaming::OutputNaming(const ConvertSettings &settings, const Question &ask)
     : settings(settings)
     , ask(ask)
@@ -130,7 +101,7 @@ OutputNaming::Name OutputNaming::outputFileName(const Source &source)
     // A caption may be empty, and a file without a name would be hidden.
     if (target.name.isEmpty())
         target.name = PathParts(input).baseName;
-    applyCase(settings.nameCase, target.name, target.extension);
+    changeCase(settings.nameCase, target.name, target.extension);
 
     makeFolder(target.folder, settings.delOrg);
     decide(source, input, target, name);

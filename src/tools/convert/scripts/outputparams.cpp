@@ -31,7 +31,7 @@ bool applyScriptOutput(const ScriptOutput &script, ConvertSettings *settings)
     const ProcessParams &output = script.output, &options = script.options;
     settings->folder = expandFolderVariable(output.value("folder").toString());
     settings->filename = portableNameTemplate(output.value("filename").toString());
-    settings->nameCase = output.value("case").toInt();
+    settings->nameCase = NameCase(output.value("case").toInt());
     settings->startIndex = output.value("startIndex").toInt();
     settings->overwrite = options.value("overwrite").toInt();
 

@@ -348,7 +348,8 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
     if (!hasPlaceForResults(settings)) {
         ui->tabWidget->setCurrentWidget(ui->tab_3);
         QMessageBox::information(this, baseTitle,
-            tr("Pictures from an archive have no folder of their own. Please choose one for the results."));
+            tr("Pictures from an archive, or never saved, have no folder of their own. "
+               "Please choose one for the results."));
         return false;
     }
 

@@ -4,6 +4,8 @@
 #include "core/settingshelper.h"
 #include "widgets/filedialogs.h"
 
+#include <QPointer>
+
 enum Column { RecursiveColumn, PathColumn };
 
 DlgHotFolder::DlgHotFolder(QWidget *parent)
@@ -37,7 +39,13 @@ bool DlgHotFolder::execSettings()
     ui->twHot->resizeColumnToContents(RecursiveColumn);
     ui->leExtension->setText(settings.value("extensions").toStringList().join(' '));
 
+    const QPointer<DlgHotFolder> alive = this;
     const bool accepted = exec() == Accepted;
+    if (!alive)
+        return false;
+    settings.setValue("geometry", saveGeometry());
+    if (!accepted)
+        return false;
     QStringList shownFolders;
     QByteArray shownRecursive;
     for (int i = 0; i < ui->twHot->topLevelItemCount(); ++i) {
@@ -47,9 +55,8 @@ bool DlgHotFolder::execSettings()
     }
     settings.setValue("folders", shownFolders);
     settings.setValue("recursive", shownRecursive);
-    settings.setValue("geometry", saveGeometry());
     settings.setValue("extensions", ui->leExtension->text().split(' ', Qt::SkipEmptyParts));
-    return accepted;
+    return true;
 }
 
 void DlgHotFolder::onAddFolder()

@@ -16,7 +16,7 @@ public:
     explicit DlgHotFolder(QWidget *parent = nullptr);
     ~DlgHotFolder() override;
 
-    // True when it was accepted. The list is stored in any case.
+    // True when it was accepted, and the list is stored.
     bool execSettings();
 
 private:

@@ -41,17 +41,6 @@ static bool joinSidecars(EditedMetadata &given, const EditedMetadata &present, c
     return joined.save(&result.blocks) && writeXmpSidecar(target, result.blockData(ZOV_BLOCK_XMP));
 }
 
-// "b.xmp" would also speak for "b.dng".
-static bool isAlone(const PathParts &file)
-{
-    for (const QString &name : QDir(file.folder).entryList(QDir::Files)) {
-        if (name != file.fileName() && isPictureOrFilm(name)
-            && !PathParts(file.folder + name).baseName.compare(file.baseName, Qt::CaseInsensitive))
-            return false;
-    }
-    return true;
-}
-
 static bool giveSidecar(const QString &path, const QString &copy)
 {
     const QString from = ZOV::findXmpSidecar(path), present = ZOV::findXmpSidecar(copy);
@@ -62,9 +51,10 @@ static bool giveSidecar(const QString &path, const QString &copy)
         return joinSidecars(given, own, present);
     const QString name = fileNameOfPath(path);
     const PathParts target(copy);
-    const bool usesStem = CompanionFinder().isShared(from, { path }) || isAlone(target);
-    const QString newName
-        = usesStem ? companionNameFor(fileNameOfPath(from), name, target.fileName()) : target.fileName() + ".xmp";
+    // "b.xmp" may also speak for others.
+    const QString newName = CompanionFinder().ownsBaseName(target.folder, target.fileName())
+        ? companionNameFor(fileNameOfPath(from), name, target.fileName())
+        : target.fileName() + ".xmp";
     // Some programs note whose sidecar it is.
     const QString owner = "PreservedFileName=\"%1\"";
     const QByteArray former = owner.arg(name.toHtmlEscaped()).toUtf8();
