@@ -165,7 +165,10 @@ bool mayBegin(const QString &path, const std::atomic<bool> &stop)
         platform::readFileFacts(path);
         answered->release();
     });
-    while (!stop && !answered->tryAcquire(1, refreshMs)) { }
+    while (!answered->tryAcquire(1, refreshMs)) {
+        if (stop)
+            return false;
+    }
     lastFolder = folder;
     trust.setRemainingTime(refreshMs);
     return !stop;
