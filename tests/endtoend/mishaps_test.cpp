@@ -623,6 +623,9 @@ private slots:
         QVERIFY(writeFile(home->filePath("import.keys"), "[Browser]\ncmd_catalogImport Ctrl+Alt+I\n"));
         home->set("Start/shortcut", home->filePath("import.keys"));
         QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "png") && makePhotos(photos(), "png"));
+        // There the last file dialog ended.
+        QSettings(QSettings::UserScope, "QtProject")
+            .setValue("FileDialog/lastVisited", "file://" + server() + "/lists");
         const QString list = home->filePath("list.xml");
         const auto entry
             = [](const QString &path) { return "<File filename=\"" + path.toUtf8() + "\" rating=\"3\"/>"; };
@@ -638,7 +641,7 @@ private slots:
                 && repeatUntil([] { press("Escape"); }, [=] { return activeTitle().endsWith(title); });
         };
         press("ctrl+alt+i");
-        QVERIFY(stopWaiting("Categories file")); // which would begin on the server
+        QVERIFY(stopWaiting("Categories file"));
         type(list);
         press("Return");
         QVERIFY(answer("^Import$", "Return") && activeWindowIs("^Vistoria$"));
