@@ -45,7 +45,8 @@
 #include "views/info/previewinfo.h"
 #include "widgets/diskanswer.h"
 
-static const int photos = SelectionSource::Selected | SelectionSource::WithoutSidecars;
+// Without the backups of earlier changes: a slideshow would have each photo twice.
+static const int photos = SelectionSource::Selected | SelectionSource::ToChange;
 static const int photosAndFolders = photos | SelectionSource::WithFolders;
 
 SelectionTools::SelectionTools(const BrowserParts &parts)
@@ -84,7 +85,8 @@ void SelectionTools::convertInBatch()
 
 void SelectionTools::compare()
 {
-    emit parts.window->openCompareTab(committedSelection().filePaths(photos));
+    emit parts.window->openCompareTab(
+        committedSelection().filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars));
 }
 
 void SelectionTools::runConvertDialog(const QString &scriptPath)

@@ -19,6 +19,12 @@ struct TagRow {
     QString description;
 };
 
+// Stars and colour label as one number: rating | label << 8. What isn't known (-1) counts as none.
+inline int packMarks(int rating, int colorLabel)
+{
+    return qMax(colorLabel, 0) << 8 | (qMax(rating, 0) & 0xFF);
+}
+
 struct CatalogEntry {
     int imageId = -1;
     qint64 size = -1;

@@ -1,5 +1,6 @@
 #include "catalog/sqlfunctions.h"
 
+#include "core/composedtext.h"
 #include "platform/trace.h"
 
 #include <QRegExp>
@@ -19,8 +20,9 @@ static void match(sqlite3_context *context, sqlite3_value **arguments, int patte
     QRegExp::PatternSyntax syntax)
 {
     auto *known = static_cast<QRegExp *>(sqlite3_get_auxdata(context, patternPlace));
-    QRegExp *pattern = known ? known : new QRegExp(QString::fromUtf8(utf8Of(arguments[patternPlace])), cases, syntax);
-    const QString text = QString::fromUtf8(utf8Of(arguments[1 - patternPlace]));
+    QRegExp *pattern
+        = known ? known : new QRegExp(composed(QString::fromUtf8(utf8Of(arguments[patternPlace]))), cases, syntax);
+    const QString text = composed(QString::fromUtf8(utf8Of(arguments[1 - patternPlace])));
     sqlite3_result_int(context, syntax == QRegExp::Wildcard ? pattern->exactMatch(text) : pattern->indexIn(text) >= 0);
     if (!known)
         sqlite3_set_auxdata(context, patternPlace, pattern, [](void *old) { delete static_cast<QRegExp *>(old); });

@@ -113,15 +113,15 @@ QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst)
     return entriesOf(infos, true);
 }
 
-QVector<FormatEntry> buildFormatList(bool writable, bool withExtensions)
+QVector<FormatEntry> buildFormatList()
 {
-    return entriesOf(sortedFormats(chosenFormats(), writable), withExtensions);
+    return entriesOf(sortedFormats(chosenFormats(), true), false);
 }
 
-void fillSaveFormatCombo(QComboBox *combo, bool readable, bool withExtensions)
+void fillSaveFormatCombo(QComboBox *combo)
 {
     combo->clear();
-    for (const FormatEntry &entry : buildFormatList(!readable, withExtensions))
+    for (const FormatEntry &entry : buildFormatList())
         combo->addItem(entry.text, entry.formatIndex);
 }
 

@@ -24,8 +24,8 @@ QString writeFormatsFilter(QMap<QString, int> &map, bool writable);
 QVector<FormatEntry> formatFilterList(bool writable, bool mostUsedFirst);
 
 // The entries of a combo box, whose item data is the format index.
-QVector<FormatEntry> buildFormatList(bool writable, bool withExtensions);
-void fillSaveFormatCombo(QComboBox *combo, bool readable, bool withExtensions);
+QVector<FormatEntry> buildFormatList();
+void fillSaveFormatCombo(QComboBox *combo);
 int currentFormatIndex(const QComboBox *combo);
 bool hasExtensionOf(const QString &path, int formatIndex);
 void selectFormatByName(QComboBox *combo, const QString &shortName);

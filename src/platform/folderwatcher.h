@@ -1,11 +1,15 @@
-// Notices changes in folders, and also when a program has finished writing a file there.
+// Notices changes in folders, and also when a program has finished writing a file there. On a server, where others work
+// too, it takes some seconds.
 // Lives on the thread that made it, which a dead server can't hold up.
 #pragma once
+
+#include "platform/folderlook.h"
 
 #include <QHash>
 #include <QObject>
 #include <QSet>
 #include <QStringList>
+#include <QTimer>
 
 #include <memory>
 
@@ -37,6 +41,8 @@ private:
         QString path;
         int number;
         bool changed;
+        bool onServer;
+        qint64 date;
     };
 
     bool startWatching();
@@ -44,12 +50,16 @@ private:
     void release(int watch, const QString &path);
     void onEvents();
     void report(const QSet<QString> &changed);
+    void lookAtServers();
 
     std::shared_ptr<Queue> queue;
     QHash<QString, int> watchesByFolder;
     QMultiHash<int, QString> foldersByWatch;
     QSet<QString> awaited; // a thread is at it
     QSet<int> earlyEvents; // of watches whose folder is not known yet
+    QHash<QString, FolderLook> foldersOnServers;
+    QTimer serverTimer;
+    bool looking = false; // at them
 };
 
 } // namespace platform

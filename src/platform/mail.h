@@ -1,4 +1,4 @@
-// Hands a message to the user's mail program, which shows it for sending. GUI thread.
+// Hands a message to the user's mail program, which shows it for sending.
 #pragma once
 
 #include <QStringList>
@@ -14,8 +14,9 @@ struct MailRequest {
 
 bool mailClientAvailable();
 
-// Returns before the mail program has read the files. Those in the temporary folder may be removed
-// at once all the same: their copies stay until the next message. Some mail programs ignore attachments, and nothing tells us.
+// For a worker, as it may copy files. Returns before the mail program has read them. Those in the temporary folder may
+// be removed at once all the same: their copies stay until the next message. Some mail programs ignore attachments, and
+// nothing tells us.
 bool composeMail(const MailRequest &request);
 
 } // namespace platform

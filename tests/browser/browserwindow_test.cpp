@@ -14,6 +14,7 @@
 #include "tools/convert/window/convertdialog.h"
 #include "tools/convert/window/convertstatus.h"
 #include "views/categories/categoryview.h"
+#include "views/filelist/filelistwidget.h"
 #include "views/filelist/itemviewparts.h"
 #include "views/filelist/mythumbview.h"
 #include "views/filelist/ratingwidget.h"
@@ -349,6 +350,20 @@ private slots:
         select("a.png b.png");
         window->onOpen();
         QCOMPARE(opened, "a.png b.png");
+    }
+
+    void slideshowsLeaveOutTheBackups()
+    {
+        QVERIFY(QFile::copy(folder + "a.png", folder + "a.png_original"));
+        QTRY_VERIFY(files()->model()->indexOfFilePath(folder + "a.png_original").isValid());
+        ItemData *backup = files()->model()->itemAt(files()->model()->indexOfFilePath(folder + "a.png_original").row());
+        backup->loadInfo(); // as for its thumbnail
+        QVERIFY(backup->ensureInfo());
+        select("a.png a.png_original b.png");
+        window->onSlideshow();
+        const auto *list = window->findChild<FileListWidget *>();
+        QVERIFY(list);
+        QCOMPARE(list->fileNames(), QStringList({ folder + "a.png", folder + "b.png" }));
     }
 
     void cutAndPasteMovesOnce()

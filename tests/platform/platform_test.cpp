@@ -178,6 +178,19 @@ private slots:
         QVERIFY(!isBeingWritten(file.fileName()));
     }
 
+    void aServersFolderIsLookedAt()
+    {
+        QFile file(makeFile("server/new.jpg"));
+        QVERIFY(file.open(QIODevice::WriteOnly));
+        const QString path = folder.filePath("server");
+        FolderLook look;
+        QVERIFY(look.hasChanged(path));
+        QVERIFY(file.write("half") && file.flush());
+        QVERIFY(!look.hasChanged(path));
+        QVERIFY(look.hasChanged(path)); // it is whole
+        QVERIFY(!look.hasChanged(path));
+    }
+
     void crashReporterStartsWithoutAFork()
     {
         static std::atomic<bool> forked = false;

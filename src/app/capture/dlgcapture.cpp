@@ -52,7 +52,7 @@ DlgCapture::DlgCapture(QWidget *parent)
     for (const platform::WindowInfo &window : platform::topLevelWindows())
         ui->cbWindow->addItem(window.title, window.id);
     ui->rbWindow->setEnabled(ui->cbWindow->count() > 0);
-    fillSaveFormatCombo(ui->cbFormat, false, false);
+    fillSaveFormatCombo(ui->cbFormat);
 
     enableWith(ui->rbDesktop, { ui->cbScreen });
     enableWith(ui->rbWindow, { ui->cbWindow });

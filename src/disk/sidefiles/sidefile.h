@@ -10,8 +10,13 @@ inline const QLatin1String backupEnding(".lmbak.jpg");
 // Behind the whole name: ExifTool's backup of a file that it has changed.
 inline const QLatin1String exifToolBackupEnding("_original");
 
+// A photo as it was before a change.
+inline bool isBackup(const QString &name)
+{
+    return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
+}
+
 inline bool isSideFile(const QString &name)
 {
-    return name == descriptionFileName || name.endsWith(backupEnding) || name.endsWith(".xmp", Qt::CaseInsensitive)
-        || (name.endsWith(exifToolBackupEnding) && name.contains('.'));
+    return name == descriptionFileName || isBackup(name) || name.endsWith(".xmp", Qt::CaseInsensitive);
 }

@@ -14,6 +14,7 @@ class ItemData;
 class QModelIndex;
 class QPersistentModelIndex;
 struct CatalogFileEntry;
+struct FaceRegion;
 struct MetadataUpdateOptions;
 struct TagRow;
 struct ThumbLoadResult;
@@ -67,6 +68,8 @@ public:
     void catalogHasChanged();   // to another file, whose ids stand for other categories
 
     void addToProcessList(ItemData *item); // imports its keywords soon
+    // Whom the faces of a file show; true when any has a name. Any thread.
+    bool setPeople(int imageId, const QList<FaceRegion> &faces);
     // Stores the file's person names and keywords in the catalog; true when there were any. Any thread.
     bool importMetadataKeywords(const ThumbLoadResult &record, const MetadataUpdateOptions &settings);
 

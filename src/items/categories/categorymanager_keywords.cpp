@@ -27,14 +27,16 @@ void CategoryManager::onProcessList()
     scheduleUpdateModel();
 }
 
-static QStringList personNames(const XmpMetadata &xmp)
+bool CategoryManager::setPeople(int imageId, const QList<FaceRegion> &faces)
 {
     QStringList names;
-    for (const FaceRegion &region : xmp.regions()) {
-        if (!region.name.isEmpty())
-            names.append(region.name);
+    for (const FaceRegion &face : faces) {
+        if (!face.name.isEmpty())
+            names.append(face.name);
     }
-    return names;
+    CDB::instance()->setImageProp(imageId, CDB::personNames, names);
+    QMetaObject::invokeMethod(&faceTimer, qOverload<>(&QTimer::start), Qt::QueuedConnection);
+    return !names.isEmpty();
 }
 
 bool CategoryManager::importMetadataKeywords(const ThumbLoadResult &record, const MetadataUpdateOptions &settings)
@@ -42,17 +44,13 @@ bool CategoryManager::importMetadataKeywords(const ThumbLoadResult &record, cons
     if (record.imageId <= 0 || !(settings.importKeywords || settings.importFace))
         return false;
 
-    CDB *catalog = CDB::instance();
     const ZOV_METADATA_BLOCK *blocks = record.info.info.metadata;
-    QStringList names;
+    QList<FaceRegion> faces;
     if (settings.importFace && (record.metadataKinds & ThumbLoadResult::Xmp))
-        names = personNames(XmpMetadata(blocks));
-    if (!names.isEmpty()) {
-        catalog->setImageProp(record.imageId, CDB::personNames, names);
-        QMetaObject::invokeMethod(&faceTimer, qOverload<>(&QTimer::start), Qt::QueuedConnection);
-    }
+        faces = XmpMetadata(blocks).regions();
+    const bool hasPeople = !faces.isEmpty() && setPeople(record.imageId, faces);
     if (!settings.importKeywords)
-        return !names.isEmpty();
+        return hasPeople;
 
     // A sidecar without keywords overrules those in the file.
     const QStringList keywords
@@ -60,8 +58,8 @@ bool CategoryManager::importMetadataKeywords(const ThumbLoadResult &record, cons
     // Editors that know nothing of keywords drop them all, which says nothing about the picture.
     const bool meansIt = record.rewrittenHere || (record.readOnRequest && settings.exportKeywords);
     if (keywords.isEmpty() && !meansIt)
-        return !names.isEmpty();
-    catalog->importImageKeywords(record.imageId, keywords, settings.useOther, record.readOnRequest);
+        return hasPeople;
+    CDB::instance()->importImageKeywords(record.imageId, keywords, settings.useOther, record.readOnRequest);
     scheduleUpdateModel();
-    return !keywords.isEmpty() || !names.isEmpty();
+    return !keywords.isEmpty() || hasPeople;
 }

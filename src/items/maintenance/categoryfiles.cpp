@@ -51,7 +51,7 @@ void MyExportCategoriesProcess::run()
     else
         writeText(out);
     out.flush();
-    succeeded = out.status() == QTextStream::Ok && file.commit();
+    succeeded = cancelled || (out.status() == QTextStream::Ok && file.commit());
 }
 
 static void writeTextLines(QTextStream &out, const CategoryNode *node, int depth)

@@ -225,7 +225,7 @@ static void noteWritten(const CatalogMarks &marks, const QString &path, const Me
     const EditedMetadata written = readMetadataForWrite(path, options);
     const XmpMetadata xmp(written.blocks);
     catalog->noteFileMarks(
-        marks.imageId, marks.rating | marks.colorLabel << 8, xmp.rating() | colorLabelOf(xmp, options) << 8);
+        marks.imageId, packMarks(marks.rating, marks.colorLabel), packMarks(xmp.rating(), colorLabelOf(xmp, options)));
     catalog->noteFileKeywords(marks.imageId, keywordsForCatalog(written.blocks, true, options), marks.exported);
 }
 

@@ -300,7 +300,7 @@ void ItemData::applyCatalogRow(const CatalogEntry &entry)
 void ItemData::applyCatalogRow(int id, int rating, int colorLabel, bool tagged)
 {
     catalogId = id;
-    ratingLabel = quint32(qMax(colorLabel, 0)) << 8 | (qMax(rating, 0) & 0xFF);
+    ratingLabel = packMarks(rating, colorLabel);
     if (tagged)
         setFlags(Tagged, true);
 }

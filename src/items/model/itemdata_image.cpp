@@ -417,5 +417,5 @@ int ItemData::ratingLabelFromXmp(const ZovFileInfo &info, bool hasXmp)
     if (!hasXmp || !zovHasMetadataBlock(info.info.metadata, ZOV_BLOCK_XMP))
         return 0;
     const XmpMetadata xmp(info.info.metadata);
-    return (xmp.rating() & 0xFF) | colorLabelOf(xmp, MyThumbSettings::instance()->metadataOptions) << 8;
+    return packMarks(xmp.rating(), colorLabelOf(xmp, MyThumbSettings::instance()->metadataOptions));
 }

@@ -2,6 +2,7 @@
 #include "items/model/itemmodel.h"
 
 #include "catalog/cdb.h"
+#include "core/composedtext.h"
 #include "core/mythumbsettings.h"
 
 #include <QRegExp>
@@ -24,7 +25,7 @@ struct TextSearch {
     uint places;
     QSet<int> imagesByCategory;
 
-    bool found(const QString &text) const { return !text.isEmpty() && pattern.indexIn(text) >= 0; }
+    bool found(const QString &text) const { return !text.isEmpty() && pattern.indexIn(composed(text)) >= 0; }
     bool matches(const ItemData &item) const;
 };
 
@@ -94,7 +95,8 @@ ItemModel::Items ItemModel::listFiltered(const Items &items) const
 
 ItemModel::Items ItemModel::quickFiltered(const Items &items) const
 {
-    TextSearch search{ QRegExp(quickText, Qt::CaseInsensitive), MyThumbSettings::instance()->searchFlags, {} };
+    TextSearch search{ QRegExp(composed(quickText), Qt::CaseInsensitive), MyThumbSettings::instance()->searchFlags,
+        {} };
     if (!quickText.isEmpty() && (search.places & InCategories) && showsFolder() && !items.isEmpty()) {
         const QString folder = catalogSettings().toStoredPath(path);
         const QList<int> ids

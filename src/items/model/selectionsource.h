@@ -13,8 +13,8 @@ class SelectionSource {
 
 public:
     // With Selected | Tagged the user is asked when both groups exist and differ. WithoutSidecars leaves out what
-    // only accompanies the pictures of the group. Commands that change files take ToChange, which also leaves out the
-    // backups of earlier changes, though they are pictures.
+    // only accompanies the pictures of the group. Commands that change files, or gather their pictures, take ToChange,
+    // which also leaves out the backups of earlier changes, though they are pictures.
     enum Flag {
         Selected = 0x1,
         Tagged = 0x2,

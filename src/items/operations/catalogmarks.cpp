@@ -49,7 +49,7 @@ void noteMarksInFile(
     if (imageId <= 0 || !file.isValid())
         return;
     CDB *catalog = CDB::instance();
-    catalog->noteFileMarks(imageId, catalog->getRating(imageId) | catalog->getColorLabel(imageId) << 8,
+    catalog->noteFileMarks(imageId, packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)),
         ItemData::ratingLabelFromXmp(file, true));
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
 }

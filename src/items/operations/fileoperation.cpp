@@ -87,13 +87,20 @@ static bool answersSoon(const QString &path)
     return answered->tryAcquire(1, patienceMs);
 }
 
-static std::vector<FileOperation::File> deleteLeftSidecars(const QList<FileBase *> &files, bool toRecycleBin)
+// The finder has seen the folders when the files were still there: some sidecars can only be told beside their photo.
+static std::vector<FileOperation::File> deleteLeftSidecars(
+    const QList<FileBase *> &files, CompanionFinder &finder, bool toRecycleBin)
 {
-    std::vector<FileOperation::File> sidecars;
-    CompanionFinder finder;
+    QSet<QString> gone;
     for (const FileBase *file : files) {
-        for (const QString &name :
-            file->done && !file->isDir() ? finder.leftSidecars(file->folderPath(), file->fileName()) : QStringList())
+        if (file->done)
+            gone.insert(file->folderPath() + file->fileName());
+    }
+    std::vector<FileOperation::File> sidecars;
+    for (const FileBase *file : files) {
+        for (const QString &name : file->done && !file->isDir()
+                ? finder.leftSidecars(file->folderPath(), file->fileName(), gone)
+                : QStringList())
             sidecars.emplace_back(file->folderPath() + name);
     }
     QList<FileBase *> list;
@@ -124,6 +131,9 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
         return files.isEmpty();
     runLongWork(QString(), [&](LongWork &work) {
         const MarksToSend marks(toRecycleBin ? files : QList<FileBase *>());
+        CompanionFinder finder;
+        for (const FileBase *file : files)
+            finder.find(file->folderPath(), file->fileName());
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
@@ -134,7 +144,7 @@ bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBi
         const bool answers = answersSoon(files.first()->filePath());
         std::vector<File> sidecars;
         if (answers)
-            sidecars = deleteLeftSidecars(files, toRecycleBin);
+            sidecars = deleteLeftSidecars(files, finder, toRecycleBin);
         QList<const FileBase *> gone;
         std::copy_if(
             files.begin(), files.end(), std::back_inserter(gone), [](const FileBase *file) { return file->done; });

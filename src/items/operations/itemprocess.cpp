@@ -240,10 +240,6 @@ void ItemProcess::writeFaceRegions(ItemModel *list, const QVector<int> &rows, co
     const QPointer<ItemModel> model = list;
     const QStringList failed
         = rewriteFiles(list, rows, [&](const QString &path) { return writeXmpEdits(path, edits, options, false); });
-    for (int row : rows) {
-        if (const ItemData *item = model ? model->itemAt(row) : nullptr)
-            CDB::instance()->deleteImageProp(item->imageId(), CDB::personNames);
-    }
     tellOfFailures(model, failed);
 }
 

@@ -44,7 +44,7 @@ void TemplateData::readCatalogInfo()
     int rating = 0, label = 0;
     bool tagged = false;
     catalogImageId = CDB::instance()->getRatingColorTag(folder, name, rating, label, tagged);
-    ratingAndLabel = qMax(0, label) << 8 | qMax(0, rating);
+    ratingAndLabel = packMarks(rating, label);
     flags |= HasRatingAndLabel;
     if (tagged)
         flags |= IsTagged;
@@ -62,12 +62,16 @@ qint64 TemplateData::effectiveFileSize() const
 QDateTime TemplateData::fileDate(DateKind kind) const
 {
     if (flags & HasItemSource && itemSource)
-        return kind == Created ? itemSource->birthTime() : kind == Modified ? itemSource->lastModified() : itemSource->lastRead();
+        return kind == Created ? itemSource->birthTime()
+            : kind == Modified ? itemSource->lastModified()
+                               : itemSource->lastRead();
     if (flags & HasDates)
         return kind == Created ? createdDate : kind == Modified ? modifiedDate : accessedDate;
     if (!fileCache)
         return QDateTime();
-    return kind == Created ? fileCache->createdDate(path) : kind == Modified ? fileCache->modifiedDate(path) : fileCache->accessedDate(path);
+    return kind == Created ? fileCache->createdDate(path)
+        : kind == Modified ? fileCache->modifiedDate(path)
+                           : fileCache->accessedDate(path);
 }
 
 quint32 TemplateData::effectiveRatingAndLabel() const

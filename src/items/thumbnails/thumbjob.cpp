@@ -322,7 +322,7 @@ std::shared_ptr<ThumbLoadResult> ThumbJob::finish()
     if (!mayStore || !marksInFile || isFolder)
         return result;
 
-    catalog->noteFileMarks(result->imageId, result->rating | result->colorLabel << 8, marksInFile->packed());
+    catalog->noteFileMarks(result->imageId, packMarks(result->rating, result->colorLabel), marksInFile->packed());
     if (result->keywordsImported) {
         MetadataUpdateOptions options = settings->metadataOptions;
         options.importKeywords = importsKeywords;

@@ -3,6 +3,7 @@
 // job may outlive the list that it was made for. Only read() may wait for the disk.
 #pragma once
 
+#include "catalog/catalogrows.h"
 #include "core/catalogsettings.h"
 #include "items/thumbnails/thumbloadresult.h"
 #include "items/thumbnails/thumbnailmaker.h"
@@ -63,7 +64,7 @@ private:
             , colorLabel(packed >> 8 & 0xFF)
         {
         }
-        int packed() const { return rating | colorLabel << 8; }
+        int packed() const { return packMarks(rating, colorLabel); }
 
         int rating = 0;
         int colorLabel = 0;

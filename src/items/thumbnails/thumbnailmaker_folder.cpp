@@ -1,5 +1,6 @@
 #include "items/thumbnails/thumbnailmaker.h"
 
+#include "disk/sidefiles/sidefile.h"
 #include "image/zovfrontend.h"
 #include "platform/trace.h"
 
@@ -97,7 +98,7 @@ void ThumbnailMaker::placeSamples(const QString &folder, const QStringList &name
             return;
         platform::trace(" CHECK : <%s>\n", qUtf8Printable(name));
         ZovScopedBitmap picture;
-        if (!loadSample(folder + name, cell, &picture))
+        if (isBackup(name) || !loadSample(folder + name, cell, &picture))
             continue;
         ZOV::enhanceThumbnail(&picture, params);
         const QPoint offset(placed % 2 * cell.width(), placed / 2 * cell.height());

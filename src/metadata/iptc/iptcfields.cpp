@@ -39,11 +39,11 @@ void IptcFields::setList(int dataset, const QStringList &values)
     fields.insert(dataset, isIptcListDataset(dataset) ? QVariant(values) : QVariant(values.value(0)));
 }
 
-void IptcFields::setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec, bool replace)
+void IptcFields::setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec)
 {
     if (count <= 0)
         return;
-    QStringList values = replace ? QStringList() : fields.value(dataset).toStringList();
+    QStringList values;
     for (int i = 0; i < count; ++i)
         values.append(decode(texts[i], codec));
     fields.insert(dataset, values);
@@ -76,16 +76,16 @@ void IptcFields::fromMetadata(const ZOV_METADATA_BLOCK *blocks)
     clear();
     IptcRecord record;
     if (zovIptcRead(blocks, &record))
-        fromRecord(&record, record.utf8, true);
+        fromRecord(&record, record.utf8);
 }
 
-void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists)
+void IptcFields::fromRecord(const ZOV_IPTC *record, bool utf8)
 {
     QTextCodec *textCodec = codec(utf8);
     for (int dataset = 0; dataset < IptcDatasetCount; ++dataset) {
         const ZOV_IPTC_DATASET &slot = record->datasets[dataset];
         if (const ZOV_STRING_LIST *list = zovIptcList(record, dataset))
-            setFromStrings(dataset, list->items, list->count, textCodec, replaceLists);
+            setFromStrings(dataset, list->items, list->count, textCodec);
         else if (slot.text && slot.length > 0)
             fields.insert(dataset, decode(slot.text, textCodec));
     }

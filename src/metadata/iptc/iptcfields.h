@@ -18,7 +18,7 @@ public:
     QStringList allValues() const;
     void setText(int dataset, const QString &text);
     void setList(int dataset, const QStringList &values);
-    void setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec, bool replace);
+    void setFromStrings(int dataset, const char *const *texts, int count, QTextCodec *codec);
     void clear();
     // The other's single texts replace ours; with mode 1 its lists are appended to ours, else they replace them.
     void merge(const IptcFields &other, int mode);
@@ -26,7 +26,7 @@ public:
     // Takes the place of what the map holds. Empty without an IPTC block.
     void fromMetadata(const ZOV_METADATA_BLOCK *blocks);
     // Adds to what the map holds.
-    void fromRecord(const ZOV_IPTC *record, bool utf8, bool replaceLists);
+    void fromRecord(const ZOV_IPTC *record, bool utf8);
     // Null means UTF-8.
     static QTextCodec *codec(bool utf8);
 

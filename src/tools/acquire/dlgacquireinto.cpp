@@ -23,7 +23,7 @@ DlgAcquireInto::DlgAcquireInto(QWidget *parent)
 {
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("&Scan"));
-    fillSaveFormatCombo(ui->cbFormat, false, false);
+    fillSaveFormatCombo(ui->cbFormat);
     ui->tbFormat->setSaveSettings(&LoadOptions::instance()->saveSettings);
     connect(ui->cbFormat, &MyFormatComboBox::formatChanged, ui->tbFormat, &MyFormatSettingsButton::setFormatIndex);
     connect(ui->buttonBox, &QDialogButtonBox::accepted, this, &DlgAcquireInto::onScan);

@@ -31,6 +31,8 @@ void ContactSheetProcess::run()
     emit progressStarted(requestedPage < 0 ? files.size() : 0);
     for (int page = qMax(requestedPage, 0); page < pages && !cancelled; ++page) {
         const QImage image = renderPage(page);
+        if (cancelled)
+            return; // it lacks photos
         Bitmap sheet = Bitmap::fromImage(image);
         if (!sheet.isNull())
             sheet.setDpi(params.dpi, params.dpi, false);

@@ -26,7 +26,7 @@ DlgSplit::DlgSplit(QWidget *parent)
     ui->setupUi(this);
     ui->buttonBox->button(QDialogButtonBox::Ok)->setText(tr("Create"));
     ui->pbSettings->setSaveSettings(&LoadOptions::instance()->saveSettings);
-    fillSaveFormatCombo(ui->cbFormat, false, false);
+    fillSaveFormatCombo(ui->cbFormat);
     ui->pbSettings->setFormatIndex(currentFormatIndex(ui->cbFormat));
     MyBitmapView *view = ui->wPreview->view();
     view->setFit(MyBitmapView::FitLarger);

@@ -9,13 +9,6 @@
 // The drawings have it on every shape that takes the user's colours.
 static const char replacedStyle[] = "stroke:#000000;stroke-width:10;fill:#ffffff";
 
-PaintCallout::PaintCallout(const QString &file, QObject *parent)
-    : PaintColorItem(parent)
-{
-    if (!file.isEmpty())
-        loadSvg(file);
-}
-
 void PaintCallout::loadSvg(const QString &file)
 {
     filename = file;

@@ -7,8 +7,6 @@ class PaintCallout : public PaintColorItem, public PaintFillObject {
     Q_OBJECT
 
 public:
-    explicit PaintCallout(const QString &file, QObject *parent = nullptr);
-
     void loadSvg(const QString &file);
 
     bool hitTest(const QPoint &point) const override { return rect.contains(point); }

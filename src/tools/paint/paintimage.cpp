@@ -31,8 +31,7 @@ QList<QPoint> plainCorners(const QRect &rect)
     return { rect.topLeft(), rect.topRight(), rect.bottomLeft(), rect.bottomRight() };
 }
 
-PaintImage::PaintImage(const QString &fileName, QObject *parent)
-    : PaintItem(parent)
+PaintImage::PaintImage(const QString &fileName)
 {
     Bitmap picture;
     if (!fileName.isEmpty() && picture.load(fileName) == ZOV_OK)

@@ -14,7 +14,7 @@ class PaintImage : public PaintItem {
 
 public:
     // Turned upright and in the screen's colours. A null image when the file can't be read.
-    explicit PaintImage(const QString &fileName, QObject *parent = nullptr);
+    explicit PaintImage(const QString &fileName);
 
     void setRect(const QRect &newRect);
 

@@ -35,7 +35,7 @@ PaintItem *newPaintItem(PaintToolKind kind, const QString &imageFile)
     case PencilTool:
         return new PaintPencil;
     case CalloutTool:
-        return new PaintCallout(QString());
+        return new PaintCallout;
     default:
         return nullptr;
     }

@@ -1,8 +1,8 @@
 #include "tools/share/email.h"
 
 #include "core/displaytext.h"
+#include "platform/mail.h"
 #include "tools/share/mailattachments.h"
-#include "tools/share/mapimail.h"
 #include "tools/share/qxtsmtp.h"
 #include "widgets/diskanswer.h"
 #include "widgets/notice.h"
@@ -33,7 +33,7 @@ bool Email::send(const QStringList &files, const MailParameters &parameters, con
     else if (attachments.tooLarge)
         error = tr("The files are too large for an email.");
     else
-        error = parameters.useDefaultClient ? sendByClient(message, attachments) : sendBySmtp(message, account);
+        error = parameters.useDefaultClient ? sendByClient(message, prepared) : sendBySmtp(message, account);
     if (error.isEmpty())
         return !aborted;
     showMessage(parent, tr("Email"), error);
@@ -56,17 +56,17 @@ bool Email::confirmAttachments(const MailAttachments &attachments) const
     return confirmWarning(parent, tr("Email"), text + tr("Do you want to send them?"));
 }
 
-QString Email::sendByClient(const QxtMailMessage &message, const MailAttachments &attachments)
+QString Email::sendByClient(const QxtMailMessage &message, const std::shared_ptr<const MailAttachments> &attachments)
 {
-    MapiMail mail;
     platform::MailRequest request;
     request.to = message.recipients;
     request.subject = message.subject;
     request.body = message.body;
-    request.files = attachments.paths;
-    request.names = attachments.names;
-    mail.logon();
-    return mail.send(request) ? QString() : tr("The mail client could not be started.");
+    request.files = attachments->paths;
+    request.names = attachments->names;
+    const auto started = askDisk([request, attachments] { return platform::composeMail(request); });
+    aborted = !started;
+    return started.value_or(true) ? QString() : tr("The mail client could not be started.");
 }
 
 QString Email::sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account)

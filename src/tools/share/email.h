@@ -5,6 +5,8 @@
 #include <QPointer>
 #include <QWidget>
 
+#include <memory>
+
 class MailAttachments;
 struct MailParameters;
 struct QxtMailMessage;
@@ -27,7 +29,7 @@ private:
     // Asks about what the recipients would get too much of, or too little.
     bool confirmAttachments(const MailAttachments &attachments) const;
     // These answer the error text.
-    QString sendByClient(const QxtMailMessage &message, const MailAttachments &attachments);
+    QString sendByClient(const QxtMailMessage &message, const std::shared_ptr<const MailAttachments> &attachments);
     QString sendBySmtp(const QxtMailMessage &message, const SmtpAccount &account);
 
     bool aborted = false;

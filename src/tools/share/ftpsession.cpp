@@ -142,7 +142,6 @@ static FtpSession::Result resultOf(CURLcode code)
     case CURLE_REMOTE_ACCESS_DENIED:
     case CURLE_REMOTE_FILE_NOT_FOUND:
     case CURLE_FTP_COULDNT_RETR_FILE:
-    case CURLE_QUOTE_ERROR:
     case CURLE_UPLOAD_FAILED:
         return FtpSession::Refused;
     default:
@@ -179,8 +178,7 @@ bool FtpSession::isAboutTls(int code) const
     // library asks for another connection and misunderstands the answer.
     const int reply = lastReply.left(3).toInt();
     return code == CURLE_SSL_CONNECT_ERROR || code == CURLE_USE_SSL_FAILED || code == CURLE_FTP_WEIRD_PASV_REPLY
-        || (code != CURLE_QUOTE_ERROR // 521 also tells that a folder exists already
-            && (reply == 521 || reply == 522 || reply == 534 || reply == 536));
+        || reply == 521 || reply == 522 || reply == 534 || reply == 536;
 }
 
 // The password goes in the clear only to servers that don't offer anything else, not after a handshake has failed.
@@ -240,17 +238,17 @@ FtpSession::Result FtpSession::enter(const QString &folder)
     return request(folder, [this] { curl->setOption(handle, CURLOPT_NOBODY, 1L); });
 }
 
-FtpSession::Result FtpSession::makeFolder(const QString &folder)
+void FtpSession::makeFolder(const QString &folder)
 {
     if (!isSafe(folder))
-        return Refused;
-    curl_slist *commands = curl->append(nullptr, ("MKD " + folder.chopped(1).toUtf8()).constData());
-    const Result result = request(QString(), [&] {
+        return;
+    // With the star a refusal, as of a folder that exists, doesn't end the connection.
+    curl_slist *commands = curl->append(nullptr, ("*MKD " + folder.chopped(1).toUtf8()).constData());
+    request(QString(), [&] {
         curl->setOption(handle, CURLOPT_NOBODY, 1L);
         curl->setOption(handle, CURLOPT_QUOTE, commands);
     });
     curl->freeList(commands);
-    return result;
 }
 
 FtpSession::Result FtpSession::list(const QString &folder, QStringList *names)

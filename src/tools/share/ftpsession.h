@@ -32,7 +32,7 @@ public:
     QString homeFolder() const { return home; }
     // Folders begin and end with "/".
     Result enter(const QString &folder);
-    Result makeFolder(const QString &folder);
+    void makeFolder(const QString &folder);
     Result list(const QString &folder, QStringList *names);
     // Refused when there is no such file. The size is -1 when the server doesn't tell it.
     Result findFile(const QString &path, qint64 *size = nullptr);

@@ -92,7 +92,7 @@ void MailAttachments::prepare(LongWork &work)
     for (int i = 0; i < files.size() && !work.stop; ++i, ++work.done)
         prepareMailAttachment(files[i]);
     if (parameters.zip && failed.isEmpty() && !work.stop)
-        pack();
+        pack(work.stop);
     if (!parameters.useDefaultClient && failed.isEmpty() && !work.stop)
         readContents();
 }
@@ -168,10 +168,10 @@ QString MailAttachments::unusedName(const QString &name) const
     return candidate;
 }
 
-void MailAttachments::pack()
+void MailAttachments::pack(const std::atomic<bool> &stop)
 {
     const QString name = "archive.zip";
-    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, &failed)) && failed.isEmpty())
+    if ((!folder.isValid() || !zipFiles(folder.filePath(name), paths, &failed, &stop)) && failed.isEmpty())
         failed << name;
     paths = QStringList(folder.filePath(name));
     names = QStringList(name);

@@ -8,6 +8,8 @@
 #include <QSet>
 #include <QTemporaryDir>
 
+#include <atomic>
+
 struct LongWork;
 
 struct MailParameters {
@@ -50,7 +52,7 @@ private:
     bool attachCleaned(const QString &file);
     void attach(const QString &path, const QString &name);
     QString unusedName(const QString &name) const;
-    void pack();
+    void pack(const std::atomic<bool> &stop);
     void readContents();
 
     const QStringList files;

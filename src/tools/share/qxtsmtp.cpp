@@ -10,9 +10,8 @@ constexpr int SilenceLimitMs = 5 * 60 * 1000;
 constexpr int MaxReplyLines = 200;
 constexpr int MaxLineLength = 4096;
 
-QxtSmtp::QxtSmtp(const SmtpAccount &account, QObject *parent)
-    : QObject(parent)
-    , account(account)
+QxtSmtp::QxtSmtp(const SmtpAccount &account)
+    : account(account)
 {
     socket.setProxy(account.networkProxy());
     silence.setInterval(SilenceLimitMs);

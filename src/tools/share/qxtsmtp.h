@@ -15,7 +15,7 @@ public:
     enum Result { Sent, ConnectionFailed, AuthenticationFailed, SenderRejected, RecipientRejected, MailFailed };
     Q_ENUM(Result)
 
-    explicit QxtSmtp(const SmtpAccount &account, QObject *parent = nullptr);
+    explicit QxtSmtp(const SmtpAccount &account);
     ~QxtSmtp() override;
 
     void send(const QxtMailMessage &mail);

@@ -68,9 +68,8 @@ void SlideRenderer::drawText(QPainter *painter, const QString &text) const
     painter->drawText(place, flags, text);
 }
 
-SlideLoader::SlideLoader(const SlideRenderer &renderer, QObject *parent)
-    : QThread(parent)
-    , renderer(renderer)
+SlideLoader::SlideLoader(const SlideRenderer &renderer)
+    : renderer(renderer)
 {
     qRegisterMetaType<Slide>("Slide");
     giveSettings(this);

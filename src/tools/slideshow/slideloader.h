@@ -49,7 +49,7 @@ class SlideLoader : public QThread {
     Q_OBJECT
 
 public:
-    explicit SlideLoader(const SlideRenderer &renderer, QObject *parent = nullptr);
+    explicit SlideLoader(const SlideRenderer &renderer);
     ~SlideLoader() override;
 
     // Gives up an earlier request, unless it is the same.

@@ -16,6 +16,7 @@
 #include <QActionGroup>
 #include <QMessageBox>
 #include <QPointer>
+#include <QRegularExpression>
 
 static const char *const folderPresets[] = { "Y", "Y/m", "Y/B", "Y/m/d", "Y/B/d", "Y/m/Y-m-d", "Y/B/Y-B-d", "y/m/m-Y-d",
     "y/B/B-Y-d", "y/m/Y-m-d", "y/B/Y-B-d", "Y/Y-m/Y-m-d", "Y/m_d", "Y/B_d", "Y/m-d", "Y/B-d", "Y/m-d", "Y/Y-m-d",
@@ -242,9 +243,30 @@ bool DlgImport::checkFolders()
     return false;
 }
 
+// In the folders' fields "[Y-m]" is a date, but in a name only within a placeholder. Photos that were moved would have
+// lost their old names for that.
+bool DlgImport::checkName()
+{
+    const QString name = rules().nameTemplate;
+    static const QString letters = "[YymdHMSBbAa][YymdHMSBbAa _.,-]*";
+    static const QRegularExpression placeholder(R"(\{[^}]*\})"), onlyLetters('^' + letters + '$'),
+        inBrackets("\\[" + letters + "\\]");
+    if (!name.contains(onlyLetters) && !QString(name).remove(placeholder).contains(inBrackets))
+        return true;
+    const QPointer<DlgImport> alive = this;
+    const QString text = tr("The photos would be called \"%1\", without a date. In names, a date is written like this: "
+                            "{Modified Date [Y-m-d]}\n\nDo you want to import them all the same?");
+    const bool agreed
+        = QMessageBox::question(this, tr("Import"), text.arg(name), QMessageBox::Yes | QMessageBox::No, QMessageBox::No)
+        == QMessageBox::Yes;
+    if (alive && !agreed)
+        ui->cbFilename->setFocus();
+    return alive && agreed;
+}
+
 void DlgImport::onApply()
 {
-    if (!datesAreReadable(this) || !checkFolders())
+    if (!datesAreReadable(this) || !checkFolders() || !checkName())
         return;
     const QString iptc = templatePath();
     if (!iptc.isEmpty() && !IptcFields().loadTemplate(iptc)) {

@@ -36,6 +36,7 @@ private:
     QString templatePath() const;
     ImportRules rules() const;
     bool checkFolders();
+    bool checkName();
     void onApply();
     void onFinished();
     void onSubfolderChanged();

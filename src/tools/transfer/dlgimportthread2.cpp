@@ -203,7 +203,7 @@ bool DlgImportThread2::writeTemplate(const QString &path) const
     IptcRecord present, record;
     readIptcRecord(metadata.blocks, &present, IptcUtf8);
     IptcFields fields;
-    fields.fromRecord(&present, true, true);
+    fields.fromRecord(&present, true);
     fields.merge(iptcTemplate, 1);
 
     TemplateData context = TemplateData::forMetadataOf(path);

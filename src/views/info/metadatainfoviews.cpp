@@ -169,7 +169,7 @@ void InfoIPTCView::fill(ItemData &)
     IptcRecord record;
     readIptcRecord(host->currentMetadata(), &record, IptcUtf8);
     IptcFields values;
-    values.fromRecord(&record, true, true);
+    values.fromRecord(&record, true);
 
     std::bitset<IptcDatasetCount> listed;
     int slot = firstIptcSlot;

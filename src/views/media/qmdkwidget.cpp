@@ -3,6 +3,7 @@
 #include "platform/mediaengine.h"
 #include "platform/trace.h"
 #include "views/media/offscreencanvas.h"
+#include "widgets/diskanswer.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -31,8 +32,10 @@ QMDKWidget::QMDKWidget(QWidget *parent, bool log)
 
 QMDKWidget::~QMDKWidget()
 {
-    if (hasSurface && canvas->makeCurrent())
-        player->releaseSurface();
+    if (hasSurface)
+        canvas->makeCurrent();
+    if (player)
+        readAside(player->close());
 }
 
 void QMDKWidget::setMedia(const QString &file, bool preview, qint64 startMs)

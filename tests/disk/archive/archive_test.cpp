@@ -93,6 +93,9 @@ private slots:
         QVERIFY(Archive(zip).extractFile("test.zip", content));
         QCOMPARE(content, "old");
         QVERIFY(!zipFiles(folder + "nowhere/test.zip", { zip }));
+        const std::atomic<bool> stopped{ true };
+        QVERIFY(!zipFiles(zip, { folder + "x/a.png" }, nullptr, &stopped));
+        QCOMPARE(listed("/"), "a.png a_1.png test.zip");
     }
 
     void listsFolders()

@@ -273,6 +273,9 @@ private slots:
             run(process);
             QCOMPARE(process.succeeded, QFile::exists(f.path(name)));
         }
+        MyExportCategoriesProcess stopped(f.path("out.txt"));
+        stopped.cancel();
+        run(stopped);
         QCOMPARE(testing::readFile(f.path("out.txt")), text);
         const QJsonDocument json = QJsonDocument::fromJson(testing::readFile(f.path("out.json")).mid(3));
         QCOMPARE(json["keywords"][0]["label"].toString(), "P\"ets & Co");

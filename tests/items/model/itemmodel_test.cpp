@@ -49,6 +49,14 @@ private slots:
         QCOMPARE(rows(*model), "c.mp3 a.jpg");
     }
 
+    void filterFindsNamesFromAMac()
+    {
+        make(QString("Gr\u00fcn.jpg").normalized(QString::NormalizationForm_D) + " Grau.jpg");
+        const auto model = opened();
+        model->setTextFilter("gr\u00fc");
+        QCOMPARE(model->rowCount(), 1);
+    }
+
     void sorts()
     {
         make("b/ a/ z.txt");

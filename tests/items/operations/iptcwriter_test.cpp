@@ -32,7 +32,7 @@ static IptcFields shownFields(const Blocks &blocks, int mode)
     if (mode >= XmpOnly)
         xmpToIptcFields(blocks.head, fields, true);
     else
-        fields.fromRecord(&record, true, true);
+        fields.fromRecord(&record, true);
     return fields;
 }
 

@@ -112,6 +112,18 @@ private slots:
         }
     }
 
+    // As microscopes store it; with inches it would be another scale.
+    void aScaleWithoutAUnitStays()
+    {
+        ZovScopedBitmap photo, scan;
+        QCOMPARE(load("MM.jpg", &photo, 0), 0);
+        save("a.tif", &photo);
+        run("exiftool -q -overwrite_original -n -XResolution=6.15 -YResolution=6.15 -ResolutionUnit=1 a.tif");
+        QCOMPARE(load("a.tif", &scan, ZOV_LOAD_METADATA), 0);
+        save("a.tif", &scan);
+        QCOMPARE(tags("a.tif", "-XResolution -YResolution -ResolutionUnit"), "6.15|6.15|1");
+    }
+
     // Under the address sanitizer this finds any offset that is trusted.
     void damagedBlocksStayInBounds()
     {

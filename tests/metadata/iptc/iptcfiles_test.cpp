@@ -48,7 +48,7 @@ static bool changeHeadline(const QString &path, int mode)
     if (mode >= XmpOnly && zovHasMetadataBlock(file.info.metadata, ZOV_BLOCK_XMP))
         xmpToIptcFields(file.info.metadata, fields, true);
     else
-        fields.fromRecord(&record, true, true);
+        fields.fromRecord(&record, true);
     fields.setText(headline, "Grüße");
     return writeIptcFields(path, fields, { mode, 1, 0 }) != Written::Failed;
 }

@@ -46,9 +46,13 @@ private slots:
 
     void onlyUsableFiltersAreListed()
     {
-        QStringList names;
-        for (const FilterPluginEntry &filter : scanFilterPlugins({ folder.path() }))
+        const QString open = folder.filePath("open.8bf");
+        QVERIFY(QFile::copy(programPath("TestFilters.8bf"), open));
+        QVERIFY(QFile::setPermissions(open, QFile::permissions(open) | QFile::WriteOther));
+        QStringList names, unsafe;
+        for (const FilterPluginEntry &filter : scanFilterPlugins({ folder.path() }, &unsafe))
             names.append(filter.category + '/' + filter.name);
+        QCOMPARE(unsafe, QStringList(open));
         QCOMPARE(names, (QStringList{ "Light:Dark/Negative", "Light:Dark/Brighter", "Others/Cancelled" }));
     }
 

@@ -9,12 +9,32 @@
 #include "tests/support/madefiles.h"
 #include "tools/convert/window/convertstatus.h"
 #include "tools/share/ftpprofile.h"
+#include "widgets/diskanswer.h"
 
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProcess>
 
 using namespace testing;
+
+namespace {
+
+// As reading does on a server that has died.
+class HangingStep : public ProcessBase {
+public:
+    const char *name() const override { return "Hang"; }
+    QWidget *createWidget() const override { return nullptr; }
+    bool apply(const QString &, ZOV_BITMAP *, const ProcessParams &, const ConvertTarget &) const override
+    {
+        arrived.release();
+        answer.acquire();
+        return true;
+    }
+
+    mutable QSemaphore arrived, answer;
+};
+
+} // namespace
 
 class ConvertStatusTest : public QObject {
     Q_OBJECT
@@ -65,6 +85,23 @@ private slots:
         // The file gets each run once.
         const QByteArray stored = readFile(AppSettings::instance()->userDataFolder() + "batch_convert_log.txt");
         QCOMPARE(stored.count("Started at: "), 2);
+    }
+
+    void whatHangsWhenTheUserStopsIsLeftBehind()
+    {
+        HangingStep step;
+        settings.actions = { { &step, {} } };
+        auto status = std::make_unique<ConvertStatus>();
+        QSignalSpy finished(status.get(), &ConvertStatus::finished);
+        QVERIFY(status->start(settings, options));
+        QVERIFY(step.arrived.tryAcquire(1, patienceMs));
+        status->stop();
+        QVERIFY(finished.wait(patienceMs));
+        QVERIFY(status->wasStopped());
+        status.reset();
+        step.answer.release(settings.inputs.size());
+        QVERIFY(waitForReaders(patienceMs));
+        QVERIFY(!QFile::exists(at("a.bmp")));
     }
 
     void aFileOfManyPagesCountsOnce()

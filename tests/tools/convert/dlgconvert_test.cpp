@@ -152,6 +152,24 @@ private slots:
         QVERIFY(told && !part<ConvertStatus>("tab_4")->isRunning());
     }
 
+    void findsThePlaceOfAZipFile()
+    {
+        open({ at("a.png") }, writeScript("<Negative/><Output archive='nowhere/all'/>"));
+        bool told = false;
+        whenShown<QMessageBox>(window.get(), [&](QMessageBox *box) {
+            told = true;
+            box->accept();
+        });
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(told && !part<ConvertStatus>("tab_4")->isRunning());
+
+        part<QLineEdit>("leZIPFile")->setText("all");
+        QSignalSpy finished(part<ConvertStatus>("tab_4"), &ConvertStatus::finished);
+        part<QPushButton>("pbConvert")->click();
+        QVERIFY(finished.wait(patienceMs));
+        QVERIFY(QFile::exists(at("all.zip")));
+    }
+
     void mayGoDuringARun()
     {
         QStringList files;

@@ -52,15 +52,18 @@ private slots:
         copying.close();
         QVERIFY(QFile::remove(root + "in/A.JPG"));
         QCOMPARE(reported(hot), "in/copying.jpg");
-        make("in/A.JPG in/new/f.jpg in/part.jpg");
-        connect(&hot, &HotFolders::processNeeded, this,
-            [this] { QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"); });
+        // A server doesn't tell that one is still being copied there.
+        make("in/A.JPG in/new/f.jpg in/part.jpg in/slow.jpg");
+        connect(&hot, &HotFolders::processNeeded, this, [this] {
+            if (QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"))
+                QVERIFY(testing::writeFile(root + "in/slow.jpg", "more"));
+        });
         QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg");
 
         // Some scanner programs write the same name again. A result stays one, whoever rates it.
         QVERIFY(testing::writeFile(root + "in/A.JPG", "another scan"));
         QVERIFY(testing::writeFile(root + "in/result.jpg", "rated"));
-        QCOMPARE(reported(hot), "in/A.JPG in/whole.jpg");
+        QCOMPARE(reported(hot), "in/A.JPG in/slow.jpg in/whole.jpg");
     }
 
     void onlyOkChangesTheList()

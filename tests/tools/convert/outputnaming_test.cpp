@@ -190,6 +190,16 @@ private slots:
         QTEST(questions.size(), "questions");
     }
 
+    // Those of one name are as good as the pages of a file.
+    void skippingGoesOnWhereARunHasEnded()
+    {
+        settings.overwrite = ConvertSettings::Skip;
+        setInputs({ "a.png", "a.bmp", "a.gif" });
+        QCOMPARE(results(), QStringList({ "a.jpg", "a_1.jpg", "a_2.jpg" }));
+        QVERIFY(make({ "a.jpg", "a_1.jpg" }));
+        QCOMPARE(results(), QStringList({ "skipped", "skipped", "a_2.jpg" }));
+    }
+
     // With the default settings and no look at the disk, each of these lost a picture.
     void noResultTakesAnothersPlace_data()
     {

@@ -202,6 +202,13 @@ private slots:
         QCOMPARE(process.unreadable, QStringList(broken));
         QCOMPARE(qRound(QImage(output.filePath("Sheet_00_#.png")).dotsPerMeterX() * 0.0254), 300);
 
+        params.columns = 2;
+        ContactSheetProcess stopped({ photo, photo, photo, photo }, params);
+        connect(&stopped, &ContactSheetProcess::progressChanged, &stopped, &ContactSheetProcess::stopIt,
+            Qt::DirectConnection);
+        stopped.startJob(nullptr);
+        QCOMPARE(QDir(output.path()).entryList(QDir::Files).size(), 4);
+
         params.outputFolder = folder.filePath("missing");
         ContactSheetProcess failing({ photo }, params);
         failing.startJob(nullptr);

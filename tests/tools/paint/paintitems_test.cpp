@@ -52,7 +52,7 @@ private slots:
     {
         const PaintRectangle rectangle;
         const PaintLine line;
-        const PaintCallout callout({});
+        const PaintCallout callout;
         const PaintPencil pencil;
         const std::tuple<const PaintItem *, const char *, bool> cases[]
             = { { &rectangle, "PaintColorObject", true }, { &rectangle, "PaintFillObject", true },
@@ -113,7 +113,8 @@ private slots:
         const QStringList files = QDir(folder).entryList(QDir::Files, QDir::Name);
         QVERIFY(files.size() >= 8);
         for (const QString &file : files) {
-            PaintCallout callout(folder + '/' + file);
+            PaintCallout callout;
+            callout.loadSvg(folder + '/' + file);
             callout.rect = QRect(20, 20, 160, 160);
             callout.color = Qt::blue;
             callout.fillColor = Qt::red;

@@ -1,3 +1,4 @@
+#include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
 #include "tests/support/dialogs.h"
 
@@ -28,12 +29,14 @@ class DlgTagPhotoTest : public QObject {
     Q_OBJECT
 
     const QTemporaryDir folder;
+    int imageId = -1; // in the catalog
 
     // Runs the dialog on the folder's first file; `act` is called once its faces are there.
     void run(const std::function<void(DlgTagPhoto &, TagEntryModel &)> &act) const
     {
         ItemModel model;
         model.openFolder(folder.path() + '/', false);
+        model.itemAt(0)->setImageId(imageId);
         QItemSelectionModel selection(&model);
         selection.select(model.index(0), QItemSelectionModel::Select | QItemSelectionModel::Rows);
         DlgTagPhoto dialog;
@@ -137,6 +140,25 @@ private slots:
             dialog.findChild<QPushButton *>("pbWrite")->click();
         });
         QCOMPARE(tags({ "-RegionName", "-RegionPersonDisplayName", "-Subject" }), "dogs");
+    }
+
+    void namedPeopleAreFoundInTheCatalog()
+    {
+        const CatalogFixture catalog;
+        QVERIFY(quadrants(400, 300).save(folder.filePath("a.jpg")));
+        tags({ "-overwrite_original",
+            "-RegionInfo={AppliedToDimensions={W=400,H=300,Unit=pixel},RegionList=["
+            "{Area={X=0.3,Y=0.4,W=0.2,H=0.2,Unit=normalized},Name=Ann,Type=Face}]}" });
+        imageId = catalog.rate(folder.filePath("a.jpg"), 1);
+        for (const char *name : { "Max", "" }) {
+            run([&](DlgTagPhoto &dialog, TagEntryModel &faces) {
+                faces.setData(faces.index(0), name, Qt::EditRole);
+                whenShown<QMessageBox>(&dialog, [](QMessageBox *box) { box->button(QMessageBox::Yes)->click(); });
+                dialog.findChild<QPushButton *>("pbWrite")->click();
+            });
+            QCOMPARE(catalog.db->getImageProp(imageId, CDB::personNames).join(','), name);
+        }
+        imageId = -1;
     }
 
     void aSearchAdds()

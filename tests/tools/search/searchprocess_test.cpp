@@ -223,6 +223,18 @@ private slots:
         QTEST(search(options), "inCatalog");
     }
 
+    void namesFromAMacAreFoundAsTyped()
+    {
+        const QString name = QString("Gr\u00fcn.png").normalized(QString::NormalizationForm_D);
+        QVERIFY(quadrants(9, 9).save(root + name));
+        addToCatalog(name, 0, 0);
+        SearchOptions options;
+        options.pattern = "*GR\u00dcN*";
+        QCOMPARE(search(options), name);
+        options.catalogOnly = true;
+        QCOMPARE(search(options), name);
+    }
+
     // "_" is no wildcard, and the folders below the base path are stored in another form.
     void staysInTheFolder()
     {

@@ -10,6 +10,7 @@
 #include "tools/transfer/dlgimport.h"
 #include "tools/transfer/dlgimportthread2.h"
 #include "views/fields/myfoldercomboedit.h"
+#include "views/fields/mytemplatecomboedit.h"
 #include "views/files/copier/qtcopydialog.h"
 
 #include <QAbstractButton>
@@ -371,28 +372,36 @@ private slots:
     {
         QTest::addColumn<QString>("destination");
         QTest::addColumn<QString>("message");
+        QTest::addColumn<QString>("name");
         QTest::newRow("same folder") << "card"
-                                     << "source and destination folder is the same";
+                                     << "source and destination folder is the same" << QString();
         QTest::newRow("same folder by a link") << "alias"
-                                               << "source and destination folder is the same";
+                                               << "source and destination folder is the same" << QString();
         QTest::newRow("nothing there") << "library"
-                                       << "No files to import!";
+                                       << "No files to import!"
+                                       << "{Modified Date [Y]}_[old] A";
+        for (const char *name : { "[Y-m-d]", "{Filename}_[Ymd_HMS]", "Ymd" })
+            QTest::newRow(name) << "library"
+                                << "without a date" << name;
     }
 
     void tellsWhenNothingCanBeDone()
     {
         QFETCH(QString, destination);
         QFETCH(QString, message);
+        QFETCH(QString, name);
         QVERIFY(QFile::link(card(), folder + "alias"));
         QStringList messages;
         QObject user;
         testing::whileShown<QMessageBox>(&user, [&](QMessageBox *box) {
             messages.append(box->text());
-            box->button(QMessageBox::Ok)->click();
+            box->button(box->standardButtons() & QMessageBox::No ? QMessageBox::No : QMessageBox::Ok)->click();
         });
         testing::whenShown<DlgImport>(&user, [&](DlgImport *dialog) {
             dialog->findChild<MyFolderComboEdit *>("wSrcFolder")->setFolder(card());
             dialog->findChild<MyFolderComboEdit *>("wDstFolder")->setFolder(folder + destination);
+            dialog->findChild<QCheckBox *>("cbUseFilename")->setChecked(!name.isEmpty());
+            dialog->findChild<MyTemplateComboEdit *>("cbFilename")->setTemplate(name);
             dialog->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Ok)->click();
             dialog->reject();
         });

@@ -216,6 +216,12 @@ private slots:
                                            << ""
                                            << "a.png=a.png a.xmp=a.xmp"
                                            << "";
+        QTest::newRow("delete what others have noted beside it")
+            << "from/a.heic from/a.aae from/b.jpg from/b.jpg.json from/b_01.jpg.xmp from/c.aae"
+            << "delete a.heic+b.jpg alone"
+            << ""
+            << "c.aae=c.aae"
+            << "";
         QTest::newRow("move alone") << "from/a.dng from/a.dng.pp3 from/a.jpg to/"
                                     << "move a.dng alone"
                                     << ""

@@ -99,7 +99,7 @@ private slots:
         QCOMPARE(names(formatFilterList(true, true)), "gif jpeg png");
         settings.setValue("General/formats", QStringList{ "png", "jpeg", "gif", "bmp", "tiff" });
         QCOMPARE(names(formatFilterList(true, true)), "jpeg png tiff bmp gif");
-        QCOMPARE(names(buildFormatList(true, false)), "bmp gif jpeg png tiff");
+        QCOMPARE(names(buildFormatList()), "bmp gif jpeg png tiff");
         QMap<QString, int> indexes;
         QCOMPARE(writeFormatsFilter(indexes, true).split(";;").size(), 9);
         QCOMPARE(indexes.size(), 5);

@@ -157,9 +157,17 @@ static int choosePhotometric(const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page)
     return ctx->sourceType == ZOV_COLORS ? Palette : BlackIsZero;
 }
 
+static void addResolution(Directory &directory, const ZOV_SAVE_CONTEXT *ctx)
+{
+    const uint32_t inch = 2;
+    directory.addNumbers(TiffTag::XResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->xDpi > 0 ? ctx->xDpi : 72), 1 });
+    directory.addNumbers(TiffTag::YResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->yDpi > 0 ? ctx->yDpi : 72), 1 });
+    directory.addShort(TiffTag::ResolutionUnit, inch);
+}
+
 static void addLayout(Directory &directory, const ZOV_SAVE_CONTEXT *ctx, const TiffPage &page)
 {
-    const uint32_t samples = std::max(page.bitsPerPixel / 8, 1), inch = 2, straightAlpha = 2;
+    const uint32_t samples = std::max(page.bitsPerPixel / 8, 1), straightAlpha = 2;
     directory.addLong(TiffTag::ImageWidth, ctx->width);
     directory.addLong(TiffTag::ImageLength, ctx->height);
     directory.addNumbers(
@@ -170,9 +178,8 @@ static void addLayout(Directory &directory, const ZOV_SAVE_CONTEXT *ctx, const T
     directory.addShort(TiffTag::SamplesPerPixel, samples);
     directory.addLong(TiffTag::RowsPerStrip, page.rowsPerStrip);
     directory.addNumbers(TiffTag::StripByteCounts, ZOV_TAG_LONG, page.stripSizes);
-    directory.addNumbers(TiffTag::XResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->xDpi > 0 ? ctx->xDpi : 72), 1 });
-    directory.addNumbers(TiffTag::YResolution, ZOV_TAG_RATIONAL, { uint32_t(ctx->yDpi > 0 ? ctx->yDpi : 72), 1 });
-    directory.addShort(TiffTag::ResolutionUnit, inch);
+    if (ctx->xDpi > 0)
+        addResolution(directory, ctx);
     directory.addShort(TiffTag::PlanarConfig, 1);
     if (page.twoDimensional)
         directory.addLong(TiffTag::T4Options, 1);
@@ -239,6 +246,8 @@ static int zovTiffWriteIfd(ZOV_STREAM *stream, const ZOV_SAVE_CONTEXT *ctx, cons
     Directory directory;
     addLayout(directory, ctx, page);
     addMetadata(directory, ctx);
+    // After the metadata: microscopes give a number without a unit, which only their description names.
+    addResolution(directory, ctx);
     return directory.write(stream, linkPosition);
 }
 

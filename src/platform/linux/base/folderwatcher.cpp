@@ -7,9 +7,12 @@
 #include <QSemaphore>
 #include <QSocketNotifier>
 
+#include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/inotify.h>
+#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
@@ -18,6 +21,7 @@ using platform::FolderWatcher;
 static const int notYet = -1;
 // A local disk has answered by then, so that nothing happens between the reading of a folder and its watch.
 static const int patienceMs = 200;
+static const int lookEveryMs = 3000;
 
 bool platform::isBeingWritten(const QString &file)
 {
@@ -30,6 +34,37 @@ bool platform::isBeingWritten(const QString &file)
     return refused;
 }
 
+// The kernel reports only what this computer does there.
+static bool isOnServer(const QString &folder)
+{
+    static const uint32_t servers[] = { NFS_SUPER_MAGIC, SMB_SUPER_MAGIC, CIFS_SUPER_MAGIC, SMB2_SUPER_MAGIC,
+        CEPH_SUPER_MAGIC, AFS_SUPER_MAGIC, AFS_FS_MAGIC, CODA_SUPER_MAGIC, V9FS_MAGIC, FUSE_SUPER_MAGIC };
+    struct statfs system;
+    return statfs(QFile::encodeName(folder).constData(), &system) == 0
+        && std::count(std::begin(servers), std::end(servers), uint32_t(system.f_type));
+}
+
+// Asks on a thread that a dead server may hold for ever. What is answered is released when the answer is there.
+template <class Ask, class Take>
+static std::shared_ptr<QSemaphore> askAside(QObject *receiver, const Ask &ask, const Take &take)
+{
+    using Answer = decltype(ask());
+    QFutureInterface<Answer> promise(QFutureInterfaceBase::Started);
+    const auto done = std::make_shared<QSemaphore>();
+    std::thread([=]() mutable {
+        const Answer answer = ask();
+        promise.reportFinished(&answer);
+        done->release();
+    }).detach();
+    auto *waiting = new QFutureWatcher<Answer>(receiver);
+    QObject::connect(waiting, &QFutureWatcherBase::finished, receiver, [=] {
+        waiting->deleteLater();
+        take(waiting->result());
+    });
+    waiting->setFuture(promise.future());
+    return done;
+}
+
 // Shared with the threads that add watches, which a dead server may hold for ever.
 struct FolderWatcher::Queue {
     ~Queue() { close(descriptor); }
@@ -39,6 +74,8 @@ struct FolderWatcher::Queue {
 FolderWatcher::FolderWatcher(QObject *parent)
     : QObject(parent)
 {
+    serverTimer.setSingleShot(true);
+    connect(&serverTimer, &QTimer::timeout, this, &FolderWatcher::lookAtServers);
 }
 
 FolderWatcher::~FolderWatcher()
@@ -80,26 +117,18 @@ void FolderWatcher::addPaths(const QStringList &paths, qint64 knownDate, bool wa
         return;
     awaited.unite({ wanted.begin(), wanted.end() });
 
-    using Watches = QVector<Watch>;
-    QFutureInterface<Watches> promise(QFutureInterfaceBase::Started);
-    const auto done = std::make_shared<QSemaphore>();
-    std::thread([=, queue = queue]() mutable {
-        Watches watches;
+    const auto watchAll = [=, queue = queue] {
+        QVector<Watch> watches;
         for (const QString &path : qAsConst(wanted)) {
             const qint64 before = knownDate < 0 ? readFileFacts(path).modified : knownDate;
             const int number = inotify_add_watch(queue->descriptor, QFile::encodeName(path).constData(),
                 IN_CLOSE_WRITE | IN_ATTRIB | IN_MOVE | IN_CREATE | IN_DELETE | IN_DELETE_SELF | IN_ONLYDIR);
-            watches.append({ path, number, readFileFacts(path).modified != before });
+            const qint64 date = readFileFacts(path).modified;
+            watches.append({ path, number, date != before, isOnServer(path), date });
         }
-        promise.reportFinished(&watches);
-        done->release();
-    }).detach();
-    auto *answer = new QFutureWatcher<Watches>(this);
-    connect(answer, &QFutureWatcherBase::finished, this, [=] {
-        answer->deleteLater();
-        takeWatches(answer->result());
-    });
-    answer->setFuture(promise.future());
+        return watches;
+    };
+    const auto done = askAside(this, watchAll, [this](const QVector<Watch> &watches) { takeWatches(watches); });
     done->tryAcquire(1, wait ? patienceMs : 0);
 }
 
@@ -120,11 +149,15 @@ void FolderWatcher::takeWatches(const QVector<Watch> &watches)
             continue;
         }
         *wanted = watch.number;
+        if (watch.onServer)
+            foldersOnServers.insert(watch.path, FolderLook(watch.date));
         if (watch.changed || earlyEvents.contains(watch.number))
             changed.insert(watch.path);
     }
     if (awaited.isEmpty())
         earlyEvents.clear();
+    if (!foldersOnServers.isEmpty() && !serverTimer.isActive() && !looking)
+        serverTimer.start(lookEveryMs);
     report(changed);
 }
 
@@ -139,6 +172,7 @@ void FolderWatcher::removePaths(const QStringList &paths)
 // Two paths to one folder share their watch.
 void FolderWatcher::release(int watch, const QString &path)
 {
+    foldersOnServers.remove(path);
     if (foldersByWatch.remove(watch, path) && !foldersByWatch.contains(watch))
         inotify_rm_watch(queue->descriptor, watch);
 }
@@ -166,11 +200,46 @@ void FolderWatcher::onEvents()
             }
             // The folder has gone.
             foldersByWatch.remove(event->wd);
-            for (const QString &folder : folders)
+            for (const QString &folder : folders) {
                 watchesByFolder.remove(folder);
+                foldersOnServers.remove(folder);
+            }
         }
     }
     report(changed);
+}
+
+void FolderWatcher::lookAtServers()
+{
+    if (foldersOnServers.isEmpty())
+        return;
+    looking = true;
+    struct Answer {
+        QHash<QString, FolderLook> folders;
+        QSet<QString> changed;
+    };
+    const auto look = [folders = foldersOnServers] {
+        Answer answer{ folders, {} };
+        for (auto folder = answer.folders.begin(); folder != answer.folders.end(); ++folder) {
+            if (folder->hasChanged(folder.key()))
+                answer.changed.insert(folder.key());
+        }
+        return answer;
+    };
+    askAside(this, look, [this](const Answer &answer) {
+        looking = false;
+        QSet<QString> changed;
+        for (auto folder = foldersOnServers.begin(); folder != foldersOnServers.end(); ++folder) {
+            if (!answer.folders.contains(folder.key()))
+                continue;
+            *folder = answer.folders.value(folder.key());
+            if (answer.changed.contains(folder.key()))
+                changed.insert(folder.key());
+        }
+        if (!foldersOnServers.isEmpty())
+            serverTimer.start(lookEveryMs);
+        report(changed);
+    });
 }
 
 void FolderWatcher::report(const QSet<QString> &changed)

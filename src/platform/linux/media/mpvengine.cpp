@@ -101,7 +101,8 @@ QByteArray seconds(qint64 ms)
 
 class MpvEngine : public platform::MediaEngine {
 public:
-    ~MpvEngine() override;
+    ~MpvEngine() override { close()(); }
+    std::function<void()> close() override;
     bool initialize();
 
     void setMedia(const QString &path, qint64 startMs) override;
@@ -148,13 +149,15 @@ private:
     qint64 positionMs = 0, durationMs = 0;
 };
 
-MpvEngine::~MpvEngine()
+std::function<void()> MpvEngine::close()
 {
     releaseSurface();
-    if (player) {
+    if (player)
         mpv_set_wakeup_callback(player, nullptr, nullptr);
-        mpv_terminate_destroy(player);
-    }
+    return [ended = std::exchange(player, nullptr)] {
+        if (ended)
+            mpv_terminate_destroy(ended);
+    };
 }
 
 bool MpvEngine::initialize()

@@ -87,7 +87,8 @@ bool DlgAdobePlugin::exec(BitmapViewProcess &edited)
 void DlgAdobePlugin::fillPluginTree(const QString &openCategory)
 {
     ui->twList->clear();
-    filters = scanFilterPlugins(DlgAdobeConfigure::folders());
+    QStringList unsafe;
+    filters = scanFilterPlugins(DlgAdobeConfigure::folders(), &unsafe);
     QTreeWidgetItem *category = nullptr;
     for (int i = 0; i < filters.size(); ++i) {
         if (!category || category->text(0) != filters[i].category) {
@@ -97,7 +98,9 @@ void DlgAdobePlugin::fillPluginTree(const QString &openCategory)
         auto *row = new QTreeWidgetItem(category, { filters[i].name });
         row->setData(0, Qt::UserRole, i);
     }
-    ui->lHint->setVisible(filters.isEmpty());
+    ui->lUnsafe->setText(tr("Not used, since others can replace these files:") + '\n' + unsafe.join('\n'));
+    ui->lUnsafe->setVisible(!unsafe.isEmpty());
+    ui->lHint->setVisible(filters.isEmpty() && unsafe.isEmpty());
 }
 
 const FilterPluginEntry *DlgAdobePlugin::selectedFilter() const

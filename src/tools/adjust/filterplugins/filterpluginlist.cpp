@@ -2,6 +2,7 @@
 
 #include "disk/folderwalk.h"
 #include "libzov/core/bytereader.h"
+#include "platform/components.h"
 #include "platform/module.h"
 #include "platform/trace.h"
 #include "tools/adjust/filterplugins/filterpluginrecord.h"
@@ -92,7 +93,7 @@ static void appendFilters(const QString &path, QVector<FilterPluginEntry> *list)
     }
 }
 
-QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders)
+QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders, QStringList *unsafe)
 {
     QVector<FilterPluginEntry> list;
     FolderWalk walk;
@@ -100,8 +101,12 @@ QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders)
     for (const QString &folder : folders) {
         walk.read(folder, [&](const QString &path, const FolderWalk::Entries &entries) {
             for (const platform::FolderEntry &entry : entries) {
-                if (entry.facts.isFile && entry.name.endsWith(QLatin1String(".8bf"), Qt::CaseInsensitive))
+                if (!entry.facts.isFile || !entry.name.endsWith(QLatin1String(".8bf"), Qt::CaseInsensitive))
+                    continue;
+                if (platform::isSafeToRun(path + entry.name))
                     appendFilters(path + entry.name, &list);
+                else
+                    unsafe->append(path + entry.name);
             }
             return true;
         });

@@ -13,4 +13,5 @@ struct FilterPluginEntry {
 };
 
 // Folder by folder, the files of subfolders first. Modules that don't load or hold no filter are passed over.
-QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders);
+// `unsafe` gets the paths of those that others could replace, which are never loaded.
+QVector<FilterPluginEntry> scanFilterPlugins(const QStringList &folders, QStringList *unsafe);

@@ -17,8 +17,10 @@
 #include "platform/trace.h"
 #include "tools/convert/engine/memorygate.h"
 #include "tools/convert/engine/reducedload.h"
+#include "widgets/diskanswer.h"
 
 #include <QCoreApplication>
+#include <QScopeGuard>
 #include <QSemaphore>
 #include <QThreadPool>
 
@@ -47,6 +49,7 @@ struct ConvertItem {
     int pageCount;
     int format;
     OutputNaming::Name name;
+    bool writes = false; // until all is done for it
 };
 
 struct ConvertPage {
@@ -120,6 +123,24 @@ QList<ConvertThread::ConvertedInput> ConvertThread::convertedInputs() const
     return wholeInputs;
 }
 
+bool ConvertThread::canBeLeft() const
+{
+    const QMutexLocker lock(&stateMutex);
+    return stopped && writingItems == 0;
+}
+
+bool ConvertThread::beginWriting(ConvertItem &item)
+{
+    if (!item.writes && !mayBegin(folderOfPath(item.name.path), stopped))
+        return false;
+    const QMutexLocker lock(&stateMutex);
+    if (!item.writes && !stopped) {
+        item.writes = true;
+        ++writingItems;
+    }
+    return item.writes;
+}
+
 // Their files are read and written as a whole, so not while others work.
 static void moveDescriptions(const QMap<QString, QStringList> &resultsOfDeleted)
 {
@@ -162,6 +183,10 @@ void ConvertThread::run()
         }
     }
     pool.waitForDone();
+    {
+        const QMutexLocker lock(&stateMutex);
+        ++writingItems;
+    }
     moveDescriptions(resultsOfDeleted);
 }
 
@@ -280,6 +305,10 @@ void ConvertThread::convertItem(const ConvertItem &item)
         ZOV::loadInfo(item.input->path, *info, true);
         known.info = info;
     }
+    const auto end = qScopeGuard([&] {
+        const QMutexLocker lock(&stateMutex);
+        writingItems -= known.writes;
+    });
     const MemoryGate::Pass pass(*memory, memoryFor(settings.actions, *known.info));
     const int status = item.page == ConvertItem::allPages ? convertAllPages(known) : convertPage(known);
     if (status == ZOV_ABORTED)
@@ -452,7 +481,7 @@ int ConvertThread::convertPage(ConvertItem &item)
     if (int status = loadPage(item, item.page, &page))
         return status;
     const bool mayReplace = applySteps(item, page);
-    if (stopped)
+    if (!beginWriting(item))
         return ZOV_ABORTED;
 
     QString path;
@@ -511,7 +540,7 @@ int ConvertThread::saveImage(const ConvertItem &item, const ConvertPage &page, Q
     return isTaken ? int(ZOV_NAME_TAKEN) : int(CannotCopy);
 }
 
-int ConvertThread::writeAllPages(const ConvertItem &item)
+int ConvertThread::writeAllPages(ConvertItem &item)
 {
     void *file = nullptr;
     int status = ZOV_OK;
@@ -529,11 +558,11 @@ int ConvertThread::writeAllPages(const ConvertItem &item)
             file = ZOV::beginMultiPage(item.name.path, item.name.as, item.pageCount, &params);
         status = stopped ? int(ZOV_ABORTED) : file ? ZOV::addPage(file, &page.output, &params) : int(ZOV_CANNOT_CREATE);
     }
-    if (!status)
+    if (!status && beginWriting(item))
         return zovMultiPageEnd(file);
     // Its end would put the cut file in the place of a whole one.
     zovMultiPageCancel(file);
-    return status;
+    return status ? status : int(ZOV_ABORTED);
 }
 
 int ConvertThread::convertAllPages(ConvertItem &item)

@@ -59,6 +59,8 @@ public:
     QString firstOutputFolder() const;
     // The inputs that have become results without a fault.
     QList<ConvertedInput> convertedInputs() const;
+    // Stopped, and from now on it writes and deletes no photo. So nobody has to wait when it hangs on a disk.
+    bool canBeLeft() const;
 
 public slots:
     // Returns at once; finished() follows.
@@ -85,9 +87,10 @@ private:
     int askAboutOverwriting(const QString &path);
     QList<ConvertItem> planInput(int index);
     void convertItem(const ConvertItem &item);
+    bool beginWriting(ConvertItem &item);
     int convertPage(ConvertItem &item);
     int convertAllPages(ConvertItem &item);
-    int writeAllPages(const ConvertItem &item);
+    int writeAllPages(ConvertItem &item);
     int loadPage(const ConvertItem &item, int page, ConvertPage *result);
     bool applySteps(const ConvertItem &item, ConvertPage &page);
     ZOV_SAVE_PARAMS saveParamsFor(const ConvertItem &item, const ConvertPage &page);
@@ -119,6 +122,7 @@ private:
     QList<ConvertedInput> wholeInputs;
     QMap<QString, QStringList> resultsOfDeleted; // by the original's path
     int plannedItems = 0, finishedItems = 0, plannedInputs = 0;
+    int writingItems = 0;
     QElapsedTimer clock;
 };
 

@@ -180,10 +180,10 @@ static bool replacesWholeInput(const OutputNaming::Source &source, const QString
 
 void OutputNaming::decide(const Source &source, const QString &input, const Target &target, Name &name)
 {
-    name.path = target.path();
+    const bool onInput = platform::samePath(target.path(), input);
+    name.path = overwrite == ConvertSettings::Skip && !onInput ? nextOfItsName(target) : target.path();
     name.stem = target.name;
     const auto existing = platform::WriteAs::thisFile(name.path);
-    const bool onInput = platform::samePath(name.path, input);
     name.sparesInput = onInput && !replacesWholeInput(source, input);
     const bool claimed = isClaimed(name.path, source.inputIndex) || name.sparesInput;
     const bool exists = isNameTaken(name.path);
@@ -263,6 +263,18 @@ void OutputNaming::reserveCopy(const QString &input, const Target &target, Name 
     else if (overwrite == ConvertSettings::Replace)
         name.copyAs = platform::WriteAs::thisFile(name.copyPath);
     claim(name.copyPath, nobodysPlace);
+}
+
+// "Skip" is meant for what an earlier run has made, not for the next page of a file. So each has the same number in
+// every run.
+QString OutputNaming::nextOfItsName(const Target &target)
+{
+    QString path = target.path();
+    int &suffix = lastSuffix[path];
+    while (namesakes.contains(placeOf(path)))
+        path = target.folder + target.name + '_' + QString::number(++suffix) + '.' + target.extension;
+    namesakes.insert(placeOf(path));
+    return path;
 }
 
 QString OutputNaming::uniqueFileName(const QString &folder, const QString &baseName, const QString &extension)

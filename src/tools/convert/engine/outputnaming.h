@@ -8,6 +8,7 @@
 
 #include <QHash>
 #include <QMutex>
+#include <QSet>
 
 #include <functional>
 
@@ -63,6 +64,7 @@ private:
     void reserve(const QString &input, const Target &target, Name &name);
     void reserveCopy(const QString &input, const Target &target, Name &name);
 
+    QString nextOfItsName(const Target &target);
     QString uniqueFileName(const QString &folder, const QString &baseName, const QString &extension);
     QString placeOf(const QString &path);
     void claim(const QString &path, int owner);
@@ -77,5 +79,6 @@ private:
     QHash<QString, int> folderSequence; // the last number of "$" in each folder
     QHash<QString, int> lastSuffix;     // where uniqueFileName() goes on
     QHash<QString, QString> realFolders;
+    QSet<QString> namesakes;    // places that nextOfItsName() has given away
     QHash<QString, int> owners; // by place: the input that is there, or what else claims it
 };

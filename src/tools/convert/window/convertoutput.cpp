@@ -65,7 +65,7 @@ ConvertOutput::ConvertOutput(QWidget *parent)
             fillFtpProfiles();
     });
     ui->cbFilename->menuFlags = TemplateMenuNoFileIndex | TemplateMenuNoZoom | TemplateMenuSavedImage | TemplateMenuXmp;
-    fillSaveFormatCombo(ui->cbFormat, false, false);
+    fillSaveFormatCombo(ui->cbFormat);
     ui->cbFormat->insertItem(0, tr("Same as original"), -1);
     ui->cbFormat->setCurrentIndex(0);
     ui->tbFormatSettings->setSaveSettings(&outputSaveSettings);

@@ -16,6 +16,8 @@
 
 // Small pictures are converted faster than a line of the log can be laid out.
 static const int showingInterval = 100;
+// Most files are finished by then.
+static const int stopInterval = 1000;
 
 ConvertStatus::ConvertStatus(QWidget *parent)
     : QWidget(parent)
@@ -29,6 +31,11 @@ ConvertStatus::ConvertStatus(QWidget *parent)
     showingTimer.setSingleShot(true);
     showingTimer.setInterval(showingInterval);
     connect(&showingTimer, &QTimer::timeout, this, &ConvertStatus::showReports);
+    stopTimer.setInterval(stopInterval);
+    connect(&stopTimer, &QTimer::timeout, this, [this] {
+        if (thread->canBeLeft())
+            endRun();
+    });
     connect(ui->teLog, &QWidget::customContextMenuRequested, this, &ConvertStatus::onLogContextMenu);
 }
 
@@ -61,7 +68,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
     useRecycleBin = settings.useRecycleBin;
     inputFiles = settings.inputs.size();
 
-    running = true;
+    running = converting = true;
     stoppedEarly = false;
     awakeBefore = platform::setAwake(platform::awakeContinuous | platform::awakeSystem | platform::awakeAwayMode);
     if (!options.keepLog) {
@@ -74,7 +81,7 @@ bool ConvertStatus::start(ConvertSettings settings, const ConvertRunOptions &run
         label->clear();
     ui->pbLog->setValue(0);
 
-    thread = std::make_unique<ConvertThread>(settings, options.cores);
+    thread.reset(new ConvertThread(settings, options.cores));
     watch();
     write(tr("Started at: ") + dateText() + '\n');
     emit started();
@@ -95,13 +102,25 @@ void ConvertStatus::watch()
         [this](int, const QString &path, const QString &step) { write(log->stepFailedText(path, step)); });
     connect(thread.get(), &ConvertThread::progress, this, &ConvertStatus::onProgress);
     connect(thread.get(), &ConvertThread::overwriteQuestion, this, &ConvertStatus::onOverwriteQuestion);
-    connect(thread.get(), &ConvertThread::finished, this, &ConvertStatus::onThreadFinished);
+    connect(thread.get(), &ConvertThread::finished, this, &ConvertStatus::endRun);
+}
+
+// One that hangs on a disk may come back long after the next has begun.
+void ConvertStatus::RunEnd::operator()(ConvertThread *run) const
+{
+    run->stop();
+    if (run->isRunning() && run->canBeLeft())
+        LeaveBehind()(run);
+    else
+        delete run;
 }
 
 void ConvertStatus::stop()
 {
-    if (thread)
-        thread->stop();
+    if (!converting)
+        return;
+    thread->stop();
+    stopTimer.start();
 }
 
 bool ConvertStatus::askCancelRun()
@@ -196,8 +215,12 @@ void ConvertStatus::onOverwriteQuestion(const QString &path)
     delete box;
 }
 
-void ConvertStatus::onThreadFinished()
+void ConvertStatus::endRun()
 {
+    if (!std::exchange(converting, false))
+        return;
+    stopTimer.stop();
+    thread->disconnect(this);
     platform::setAwake(std::exchange(awakeBefore, 0));
     showReports();
     const ConvertThread::Counts counts = thread->counts();

@@ -30,7 +30,7 @@ class ConvertStatus : public QWidget {
 
 public:
     explicit ConvertStatus(QWidget *parent = nullptr);
-    // Stops a run and waits for its workers.
+    // Stops a run, and waits for what it writes.
     ~ConvertStatus() override;
 
     // False when there is no place for the results. One run at a time.
@@ -57,6 +57,9 @@ signals:
     void resultSaved(const QString &path);
 
 private:
+    struct RunEnd {
+        void operator()(ConvertThread *run) const;
+    };
     void watch();
     struct Progress {
         int percent, remaining, milliseconds;
@@ -69,7 +72,7 @@ private:
     void onSaved(int index, const QString &path, const ConvertThread::MapInfo &info, int status);
     void onProgress(int percent, int remaining, int milliseconds);
     void onOverwriteQuestion(const QString &path);
-    void onThreadFinished();
+    void endRun();
     void openResults(const QString &folder);
     void deleteDelivered();
     void appendToLogFile();
@@ -77,15 +80,16 @@ private:
     void saveLog();
 
     std::unique_ptr<Ui::ConvertStatus> ui;
-    std::unique_ptr<ConvertThread> thread;
+    std::unique_ptr<ConvertThread, RunEnd> thread;
     std::unique_ptr<ConvertDelivery> delivery;
     std::optional<ConvertLog> log;
     // Reports that wait to be shown.
     QStringList newLines;
     std::optional<Progress> progress;
-    QTimer showingTimer;
+    QTimer showingTimer, stopTimer;
     ConvertRunOptions options;
     int inputFiles = 0;
+    bool converting = false; // then come the results
     bool running = false, stoppedEarly = false;
     bool deletesAfterDelivery = false, useRecycleBin = true;
     quint32 awakeBefore = 0;

@@ -10,6 +10,7 @@
 #include "items/model/temporaryfilelist.h"
 #include "items/operations/markwriter.h"
 #include "platform/associations.h"
+#include "platform/paths.h"
 #include "tools/convert/window/dlgconvertthread.h"
 #include "tools/convert/window/dlghotfolder.h"
 #include "tools/convert/window/hotfolders.h"
@@ -19,6 +20,7 @@
 
 #include <QBuffer>
 #include <QDesktopServices>
+#include <QDir>
 #include <QFileInfo>
 #include <QMenu>
 #include <QMessageBox>
@@ -337,6 +339,22 @@ bool DlgConvert::hasPlaceForResults(const ConvertSettings &settings) const
         || std::none_of(settings.inputs.begin(), settings.inputs.end(), isExtracted);
 }
 
+// Told before the work: without its folder, the ZIP file can't be written afterwards. A bare name means one beside the
+// pictures.
+bool DlgConvert::findArchiveFolder(const QString &input, QString *archive)
+{
+    *archive = QDir(TemporaryFileList::instance()->folderForResults(input)).absoluteFilePath(*archive);
+    const QString folder = folderOfPath(*archive);
+    const QPointer<DlgConvert> alive = this;
+    const auto facts = askForFacts(folder);
+    if (!facts || !alive)
+        return false;
+    if (!facts->isDir)
+        QMessageBox::warning(
+            this, baseTitle, tr("The folder for the ZIP file doesn't exist:\n%1").arg(platform::nativePath(folder)));
+    return facts->isDir;
+}
+
 bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 {
     if (paths.isEmpty())
@@ -355,6 +373,9 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 
     ConvertRunOptions options = ui->tab_3->runOptions();
     options.keepLog = fromHotFolders;
+    if (options.output == ConvertDelivery::Zip && !options.target.isEmpty()
+        && !findArchiveFolder(paths.first(), &options.target))
+        return false;
     const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.actions.isEmpty(),
         options.output, options.target };
     const QPointer<DlgConvert> alive = this;

@@ -63,6 +63,7 @@ private:
     void onContextConvert(bool add);
     void onConvert();
     bool hasPlaceForResults(const ConvertSettings &settings) const;
+    bool findArchiveFolder(const QString &input, QString *archive);
     bool startConversion(const QStringList &paths, bool fromHotFolders);
     void onRunStarted();
     void onRunFinished();

@@ -133,7 +133,7 @@ void HotFolders::takeContent(const Content &content)
             known.insert(name, *file);
         // The watcher reports the folder once more when the file has been written.
         else if (!newFiles.contains(name) && !content.beingWritten.contains(name))
-            newFiles.append(name);
+            newFiles.insert(name, *file);
     }
     // A file that comes back after it was deleted is a new one.
     folders[path].knownFiles = known;
@@ -160,7 +160,7 @@ void HotFolders::remind()
 
 QStringList HotFolders::takeNewFiles()
 {
-    const auto readFacts = [paths = newFiles] {
+    const auto readFacts = [paths = newFiles.keys()] {
         QVector<platform::FileFacts> facts;
         for (const QString &path : paths)
             facts.append(platform::readFileFacts(path));
@@ -172,24 +172,32 @@ QStringList HotFolders::takeNewFiles()
         return {};
     }
     QStringList files;
-    for (int i = 0; i < newFiles.size(); ++i) {
-        const QString file = newFiles[i];
+    Files growing;
+    auto found = facts->begin();
+    for (auto file = newFiles.begin(); file != newFiles.end(); ++file, ++found) {
+        const Version version(found->size, found->modified);
         // Some programs write under another name first, and during a run the files wait for long.
-        if (!facts->at(i).exists)
+        if (!found->exists)
             continue;
-        files.append(file);
-        const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file)));
+        // Nobody tells whether another computer is still copying this file to a server.
+        if (version != *file) {
+            growing.insert(file.key(), version);
+            continue;
+        }
+        files.append(file.key());
+        const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file.key())));
         if (folder != folders.end())
-            folder->knownFiles.insert(file, { facts->at(i).size, facts->at(i).modified });
+            folder->knownFiles.insert(file.key(), version);
     }
-    newFiles.clear();
+    newFiles = growing;
+    remind();
     return files;
 }
 
 void HotFolders::noteResult(const QString &path)
 {
     results[platform::withoutLastSlash(folderOfPath(path))].insert(path);
-    newFiles.removeAll(path);
+    newFiles.remove(path);
 }
 
 #include "moc_hotfolders.cpp"

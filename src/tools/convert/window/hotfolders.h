@@ -63,7 +63,7 @@ private:
     platform::FolderWatcher watcher;
     QMap<QString, Folder> folders; // by path, without the last "/"
     QStringList extensions;
-    QStringList newFiles;
+    Files newFiles;
     QHash<QString, QSet<QString>> results; // by folder, which may not be watched yet
     QStringList changedFolders;
     std::unique_ptr<QObject> reading; // waits for the answers of the disks

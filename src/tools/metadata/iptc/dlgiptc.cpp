@@ -132,7 +132,7 @@ static IptcFields fieldsOfBlocks(const ZOV_METADATA_BLOCK *blocks, int mode)
     } else {
         IptcRecord record;
         readIptcRecord(blocks, &record, IptcUtf8);
-        fields.fromRecord(&record, true, true);
+        fields.fromRecord(&record, true);
     }
     return fields;
 }
@@ -275,7 +275,7 @@ void DlgIptc::onLoadV1()
     if (!readIptcTemplateV1(path, &record))
         return reportTemplate(path, false);
     IptcFields loaded;
-    loaded.fromRecord(&record, true, true);
+    loaded.fromRecord(&record, true);
     showFields(loaded);
     markChanged();
 }

@@ -1,6 +1,7 @@
 #include "tools/search/engine/searchitem.h"
 
 #include "catalog/cdb.h"
+#include "core/composedtext.h"
 #include "core/pathparts.h"
 #include "tools/search/engine/searchfieldtable.h"
 #include "tools/search/engine/searchfilevalues.h"
@@ -95,29 +96,30 @@ static QString wholeWord(const QString &pattern)
 
 bool SearchItemText::matchText(const QString &value, bool wholeWords) const
 {
+    const QString present = composed(value), wanted = composed(text);
     const auto isFound = [&](const QString &part) {
-        return QRegExp(wholeWords ? wholeWord(part) : part, Qt::CaseInsensitive).indexIn(value) >= 0;
+        return QRegExp(wholeWords ? wholeWord(part) : part, Qt::CaseInsensitive).indexIn(present) >= 0;
     };
-    const auto isSame = [&](const QString &part) { return !value.compare(part, Qt::CaseInsensitive); };
+    const auto isSame = [&](const QString &part) { return !present.compare(part, Qt::CaseInsensitive); };
     switch (op) {
     case SearchIs:
-        return isSame(text);
+        return isSame(wanted);
     case SearchIsNot:
-        return !isSame(text);
+        return !isSame(wanted);
     case SearchIsAnyOf: {
-        const QStringList parts = alternatives(text);
+        const QStringList parts = alternatives(wanted);
         return std::any_of(parts.begin(), parts.end(), isFound);
     }
     case SearchIsAllOf: {
-        const QStringList parts = text.split(' ', Qt::SkipEmptyParts);
+        const QStringList parts = wanted.split(' ', Qt::SkipEmptyParts);
         return !parts.isEmpty() && std::all_of(parts.begin(), parts.end(), isSame);
     }
     case SearchContains:
-        return wildcardPattern(text, Qt::CaseInsensitive).indexIn(value) >= 0;
+        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) >= 0;
     case SearchContainsNot:
-        return wildcardPattern(text, Qt::CaseInsensitive).indexIn(value) < 0;
+        return wildcardPattern(wanted, Qt::CaseInsensitive).indexIn(present) < 0;
     case SearchStartsWith:
-        return value.startsWith(text, Qt::CaseInsensitive);
+        return present.startsWith(wanted, Qt::CaseInsensitive);
     default:
         return false;
     }

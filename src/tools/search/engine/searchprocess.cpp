@@ -1,6 +1,7 @@
 #include "tools/search/engine/searchprocess.h"
 
 #include "catalog/cdb.h"
+#include "core/composedtext.h"
 #include "core/jobsettings.h"
 #include "disk/folderwalk.h"
 #include "libzov/core/parallel.h"
@@ -120,8 +121,9 @@ void SearchProcess::testFiles(int count, const Test &test, const std::function<Q
 
 void SearchProcess::searchFolder()
 {
-    QRegExp name = options.regularExpression ? QRegExp(options.pattern, caseOf(options))
-                                             : wildcardPattern(options.pattern, caseOf(options));
+    const QString pattern = composed(options.pattern);
+    const QRegExp name
+        = options.regularExpression ? QRegExp(pattern, caseOf(options)) : wildcardPattern(pattern, caseOf(options));
     const bool allNames = takesAllNames(options);
     SearchContext context(options.catalog);
     FolderWalk walk;
@@ -132,7 +134,7 @@ void SearchProcess::searchFolder()
         tellFolder(folder);
         FolderWalk::Entries files;
         for (const platform::FolderEntry &entry : entries) {
-            if (!allNames && name.indexIn(entry.name) < 0)
+            if (!allNames && name.indexIn(composed(entry.name)) < 0)
                 continue;
             if (entry.facts.isFile)
                 files.append(entry);

@@ -6,6 +6,7 @@
 #include "core/mythumbsettings.h"
 #include "core/settingshelper.h"
 #include "core/turnedrect.h"
+#include "items/categories/categorymanager.h"
 #include "items/model/itemmodel.h"
 #include "items/model/selectionsource.h"
 #include "items/operations/itemprocess.h"
@@ -289,10 +290,13 @@ bool DlgTagPhoto::write()
     ItemProcess::writeFaceRegions(
         list, { row }, faceEdits(faces->entries(), { info.width, info.height }, view->appliedOrientation()));
     const ItemData *item = files.itemData(current);
-    const int stored = item ? item->faceRegions(options).size() : 0;
-    if (faces->rowCount() > 0 && stored != faces->rowCount())
+    const QList<FaceRegion> stored = item ? item->faceRegions(options) : QList<FaceRegion>();
+    // Who is named here is found again, also when the names in files are left alone.
+    if (item && item->imageId() > 0)
+        CategoryManager::instance()->setPeople(item->imageId(), stored);
+    if (faces->rowCount() > 0 && stored.size() != faces->rowCount())
         return false;
-    hasStoredRegions = stored > 0;
+    hasStoredRegions = !stored.isEmpty();
     changed = false;
     return true;
 }

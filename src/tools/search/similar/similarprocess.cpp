@@ -4,6 +4,7 @@
 #include "core/pathparts.h"
 #include "disk/folderwalk.h"
 #include "disk/samecontent.h"
+#include "disk/sidefiles/sidefile.h"
 #include "image/loadparams.h"
 #include "libzov/core/parallel.h"
 #include "platform/lastslash.h"
@@ -54,8 +55,9 @@ SimilarFiles SimilarProcess1::collectFolder(const QString &folder, bool recursiv
         for (const platform::FolderEntry &entry : entries) {
             const int dot = entry.name.indexOf('.');
             const QString extension = dot < 0 ? QString() : entry.name.mid(dot + 1);
-            // Deleting a link would free nothing, and the file behind it would seem to have a copy.
-            if (entry.facts.isFile && !entry.facts.isSymLink
+            // Deleting a link would free nothing, and the file behind it would seem to have a copy. Among backups, who
+            // clears up would take the changed photo for the double.
+            if (entry.facts.isFile && !entry.facts.isSymLink && !isBackup(entry.name)
                 && !ignoredExtensions.contains(extension, Qt::CaseInsensitive))
                 append(&files, path + entry.name, entry.facts.size, entry.facts.modified);
         }

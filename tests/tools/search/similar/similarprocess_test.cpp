@@ -184,6 +184,7 @@ private slots:
         QVERIFY(second.save(folder.filePath("photos/b.png")));
         QVERIFY(second.transformed(QTransform().rotate(-90)).save(folder.filePath("photos/more/b_upright.jpg")));
         QVERIFY(scene(3).save(folder.filePath("photos/c.png")));
+        QVERIFY(scene(3).save(folder.filePath("photos/c.png_original"), "png")); // a backup is no copy
 
         // As a camera writes it, and as an editor exports it.
         QVERIFY(QDir(folder.path()).mkpath("camera"));
