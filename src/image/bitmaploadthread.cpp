@@ -2,6 +2,8 @@
 
 #include "core/filetypemanager.h"
 #include "core/knownformats.h"
+#include "disk/archive/archivereader.h"
+#include "disk/archive/extractedentry.h"
 #include "image/loadoptions.h"
 #include "image/shareddecode.h"
 #include "image/zovfrontend.h"
@@ -44,7 +46,7 @@ struct BitmapLoadThread::Request {
     void stop();
     // The request that this one replaces may have read much of the same file: it stops when that has been joined.
     void serve(const std::shared_ptr<Request> &former);
-    int loadPreview(const SharedDecode &full, Result &result);
+    int loadPreview(const QString &source, const SharedDecode &full, Result &result);
     void deliver(int status, Result &result, bool fullResolution, const QString &message = {});
 
     const QString path;
@@ -54,6 +56,7 @@ struct BitmapLoadThread::Request {
 
     QMutex mutex; // for what follows
     BitmapLoadThread *receiver;
+    std::shared_ptr<ExtractedEntry> extracted;
     std::deque<Result> results;
     bool failed = false;
     QString failureMessage;
@@ -73,16 +76,25 @@ void BitmapLoadThread::Request::stop()
 
 void BitmapLoadThread::Request::serve(const std::shared_ptr<Request> &former)
 {
-    const bool wantsPreview = !previewBox.isEmpty() && !SharedDecode::isUnderWay(path);
-    SharedDecode full = SharedDecode::of(path);
+    Result result;
+    QString source = path;
+    if (ArchivedFile::fromPath(path)) {
+        const auto entry = std::make_shared<ExtractedEntry>(path, &stopRequested);
+        source = entry->path;
+        const QMutexLocker lock(&mutex);
+        extracted = entry;
+    }
+    if (source.isEmpty())
+        return deliver(stopRequested ? ZOV_ABORTED : ZOV_CANNOT_OPEN, result, true);
+    const bool wantsPreview = !previewBox.isEmpty() && !SharedDecode::isUnderWay(source);
+    SharedDecode full = SharedDecode::of(source);
     if (former)
         former->stop();
-    Result result;
-    if (wantsPreview && isLargerThan(path, previewBox)) {
+    if (wantsPreview && isLargerThan(source, previewBox)) {
         platform::trace("BitmapLoadThread: load preview %d %d  (%d)\n", previewBox.width(), previewBox.height(),
             int(stopRequested));
         // When the preview fails, the full load has the last word.
-        if (!loadPreview(full, result))
+        if (!loadPreview(source, full, result))
             deliver(ZOV_OK, result, false);
         platform::trace("BitmapLoadThread: load full\n");
     }
@@ -93,16 +105,16 @@ void BitmapLoadThread::Request::serve(const std::shared_ptr<Request> &former)
     deliver(status, result, true, message);
 }
 
-int BitmapLoadThread::Request::loadPreview(const SharedDecode &full, Result &result)
+int BitmapLoadThread::Request::loadPreview(const QString &source, const SharedDecode &full, Result &result)
 {
     platform::trace("## BitmapLoadThread :: load %d %d \n", previewBox.width(), previewBox.height());
     std::function<bool()> isPointless = [&] { return stopRequested || full.isFinished(); };
-    LoadParams params = LoadParams::forViewer(path);
+    LoadParams params = LoadParams::forViewer(source);
     params.requestPreview(previewBox.width(), previewBox.height());
     params.zovParams.progress
         = [](int, int, void *test) { return int((*static_cast<std::function<bool()> *>(test))()); };
     params.zovParams.progressData = &isPointless;
-    if (int status = result.bitmap.load(path, params, &result.info, 0))
+    if (int status = result.bitmap.load(source, params, &result.info, 0))
         return status;
     result.info.reduced = result.bitmap.size() != QSize(result.info.info.width, result.info.info.height);
     return ZOV_OK;
@@ -198,6 +210,14 @@ QString BitmapLoadThread::readyFilename() const
         return {};
     const QMutexLocker lock(&request->mutex);
     return request->failed || !request->results.empty() ? request->path : QString();
+}
+
+std::shared_ptr<ExtractedEntry> BitmapLoadThread::extractedEntry() const
+{
+    if (!request)
+        return {};
+    const QMutexLocker lock(&request->mutex);
+    return request->extracted;
 }
 
 QString BitmapLoadThread::failureReason() const

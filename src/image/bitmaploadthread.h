@@ -1,6 +1,7 @@
 // Gets the viewer the file that it is about to show, without blocking the GUI thread: for a large
 // photo first a reduced preview, then the full image. A newer request leaves the older one behind, and
-// a file that is being read ahead is joined, not decoded twice. Owned and called by the view host.
+// a file that is being read ahead is joined, not decoded twice. An archive's entry is extracted first.
+// Owned and called by the view host.
 #pragma once
 
 #include "image/bitmap.h"
@@ -9,6 +10,8 @@
 #include <QObject>
 
 #include <memory>
+
+struct ExtractedEntry;
 
 class BitmapLoadThread : public QObject {
     Q_OBJECT
@@ -27,6 +30,8 @@ public:
     void takeBitmap(Bitmap &bitmap, ZovFileInfo &info);
     // Empty unless an answer to the current request waits; tells old signals from new ones.
     QString readyFilename() const;
+    // What the answer was read from, if that was an archive's entry. Its further pages are there.
+    std::shared_ptr<ExtractedEntry> extractedEntry() const;
     // Why the last file could not be loaded, as its reader says; often empty.
     QString failureReason() const;
 

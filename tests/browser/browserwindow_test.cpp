@@ -23,6 +23,8 @@
 #include "views/folders/recentfolder.h"
 #include "views/folders/toolbarsearch.h"
 #include "views/info/previewinfo.h"
+#include "views/picture/mybitmapview.h"
+#include "views/picture/myview.h"
 #include "widgets/commands/mainmenu.h"
 
 #include <QClipboard>
@@ -293,6 +295,21 @@ private slots:
         QCOMPARE(entry->fileName(), "a.png");
         for (const QDateTime &date : { entry->created(), entry->lastModified() })
             QVERIFY(qAbs(date.secsTo(QFileInfo(folder + "a.png").lastModified())) <= 2);
+    }
+
+    // Extracting one may take long, and the second click of a double click comes soon.
+    void previewOfAnArchivedPictureIsNotWaitedFor()
+    {
+        QVERIFY(zipFiles(folder + "pack.zip", { folder + "a.png", folder + "b.png" }, {}, nullptr));
+        files()->setPathname(folder + "pack.zip");
+        const int row = files()->model()->findRow("b.png");
+        QVERIFY(row >= 0);
+        const MyView *view = window->previewInfo()->view();
+        window->previewInfo()->itemSelected(row, false);
+        QVERIFY(view->isLoading());
+        QTRY_VERIFY(!view->isLoading());
+        QCOMPARE(view->fileName(), folder + "pack.zip/b.png");
+        QCOMPARE(view->bitmapView()->bitmap().size(), QSize(20, 30));
     }
 
     void emptyPanesSaySo()

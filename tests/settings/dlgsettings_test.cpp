@@ -315,6 +315,21 @@ private slots:
         QCOMPARE(MyThumbSettings::instance()->appearance.formatColor("abc", -1).backColor, QColor(Qt::green));
     }
 
+    void editedCompanionRuleRefreshesTheLists()
+    {
+        int requests = 0;
+        const auto edit = [&](DlgSettings &dialog) {
+            connect(&dialog, &DlgSettings::filesUpdateRequested, [&] { ++requests; });
+            showRow(dialog, "Companion files");
+            control<QTableWidget>(dialog, "twCompanion")->item(3, 1)->setText("exf;txt");
+        };
+        runSettings(QDialog::Accepted, edit);
+        QCOMPARE(CompanionFiles::instance()->rules()[3].second, "exf;txt");
+        QCOMPARE(requests, 1);
+        runSettings(QDialog::Accepted, edit);
+        QCOMPARE(requests, 1);
+    }
+
     void defaultLabelNameReplacesACustomOne()
     {
         MyThumbSettings::instance()->metadataOptions.colorLabels[2].label = "Office";

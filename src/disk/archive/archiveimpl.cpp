@@ -96,6 +96,11 @@ bool ArchiveImpl::close(bool keepChanges)
 {
     if (!isOpen())
         return true;
+    // Behind a damaged directory, nobody would find what has been added.
+    if (keepChanges && changed && !spoiled) {
+        const QStringList names = fileList();
+        spoiled |= QSet<QString>(names.begin(), names.end()) != *knownNames;
+    }
     changeMode(CLOSED);
     const bool done = !keepChanges || (!spoiled && (!changed || storage->commit()));
     storage.reset();

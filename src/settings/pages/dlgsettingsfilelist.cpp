@@ -66,7 +66,7 @@ void DlgSettingsFilelist::load()
 void DlgSettingsFilelist::store()
 {
     const QList<CompanionRule> rules = companionRules();
-    const bool listsAreStale = rules.size() != CompanionFiles::instance()->rules().size()
+    const bool listsAreStale = rules != CompanionFiles::instance()->rules()
         || ui->cbShowCompanion->isChecked() != MyThumbSettings::instance()->view.showCompanionFiles;
     ui->twFilelist->store(*MyThumbSettings::instance());
     CompanionFiles::instance()->setRules(rules);

@@ -225,7 +225,7 @@ void PreviewInfo::loadRow(int row)
 
     const QString path = item->filePath();
     if (item->isArchiveEntry()) {
-        previewView->set(path, false, true);
+        previewView->set(path, true, true);
     } else if (!isPreviewOnScreen()) {
         if (ownPreview)
             previewView->clear(); // or the panels would describe the picture before

@@ -6,6 +6,7 @@
 #include "core/knownformats.h"
 #include "core/viewsettings.h"
 #include "disk/archive/archivereader.h"
+#include "disk/archive/extractedentry.h"
 #include "image/bitmaploadthread.h"
 #include "image/loadoptions.h"
 #include "image/zovfrontend.h"
@@ -94,8 +95,8 @@ bool MyView::set(const QString &requested, bool useThread, bool force, bool keep
     if (file.endsWith(".lmf") && openFrameSidecar(file))
         return true;
     const auto inBackground = [file] { return takesLongToLoad(file); };
-    if (ArchivedFile::fromPath(file)
-        || (!useThread && !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
+    if (!useThread
+        && (ArchivedFile::fromPath(file) || !(previewAllowed && askDiskBriefly(inBackground).value_or(true))))
         return change(file);
     loadInBackground(file, useThread);
     return true;
@@ -131,6 +132,7 @@ void MyView::takeResult(bool newestOnly)
         loadThread->takeBitmap(bitmap, info);
     while (newestOnly && !loadThread->readyFilename().isEmpty());
 
+    extracted = loadThread->extractedEntry();
     if (bitmap.isNull()) {
         // Media and documents end up here.
         failure = loadThread->failureReason();
@@ -140,7 +142,7 @@ void MyView::takeResult(bool newestOnly)
     }
     if (!info.reduced)
         pendingFile.clear();
-    showBitmap(file, bitmap, info);
+    showBitmap(file, extracted ? extracted->path : file, bitmap, info);
 }
 
 void MyView::stopLoading()
@@ -229,7 +231,7 @@ void MyView::exchangeBitmap(const Bitmap &bitmap, const ZovFileInfo &info)
     const int zoom = qRound(view->zoomX() * 100 / scale.m11());
     pendingSelection = scale.mapRect(QRectF(view->selectionRect())).toRect();
     view->fileInfo().reduced = true; // the new one then takes over how it is shown
-    showBitmap(QString(currentFile), bitmap, info);
+    showBitmap(QString(currentFile), QString(currentFile), bitmap, info);
     if (view->fitMode() == MyBitmapView::NoFit) {
         view->setZoom(zoom);
         view->centerOn(center.x(), center.y());
@@ -240,7 +242,12 @@ bool MyView::change(const QString &file, bool refusedByReaders)
 {
     platform::trace("MyView::change %s \n", qPrintable(file));
     clear();
-    const QString source = ArchivedFile::fromPath(file) ? extract(file) : file;
+    const bool archived(ArchivedFile::fromPath(file));
+    if (archived && !(refusedByReaders && extracted)) {
+        const auto extract = [file](LongWork &work) { return std::make_shared<ExtractedEntry>(file, &work.stop); };
+        extracted = askDiskForMany(QString(), extract).value_or(nullptr);
+    }
+    const QString source = !archived ? file : extracted ? extracted->path : QString();
     if (ghostscriptCheck && !ZOV::isLoadable(file)) {
         DlgMessage::ask(this, QString(), ghostscriptMissingText(), DlgMessage::GhostscriptMissing, DlgMessage::Notice);
         return false;
@@ -264,18 +271,6 @@ bool MyView::change(const QString &file, bool refusedByReaders)
     }
     emit loaded(file, true);
     return true;
-}
-
-// Empty when it can't be extracted, or when the user has stopped that.
-QString MyView::extract(const QString &archivedFile)
-{
-    const auto folder = std::make_shared<QTemporaryDir>(QDir::tempPath() + "/lumora_temp_XXXXXX");
-    const auto copies = askDiskForMany(QString(), [folder, archivedFile](LongWork &work) {
-        return ArchiveReader(ArchivedFile::fromPath(archivedFile).archive, &work.stop)
-            .extractEntries({ archivedFile }, folder->path());
-    });
-    extracted = folder;
-    return copies.value_or(QStringList()).value(0);
 }
 
 bool MyView::loadImage(const QString &file)
@@ -306,10 +301,10 @@ bool MyView::setBitmap(const QString &file, const Bitmap &bitmap, const ZovFileI
     pendingSelection = keepSelection ? view->selectionRect() : QRect();
     stopLoading();
     // Copies: all three may be the view's own.
-    return showBitmap(QString(file), Bitmap(bitmap), ZovFileInfo(info));
+    return showBitmap(QString(file), QString(file), Bitmap(bitmap), ZovFileInfo(info));
 }
 
-bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info)
+bool MyView::showBitmap(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info)
 {
     // What the user has done to the preview holds for the full image.
     const bool followsPreview = view->isReduced() && currentFile == file;
@@ -329,10 +324,10 @@ bool MyView::showBitmap(const QString &file, const Bitmap &bitmap, const ZovFile
     maybeUndeveloped = true;
     if (!zoomLocked && !followsPreview)
         view->setFit(fit);
-    view->setBitmap(file, bitmap, info);
+    view->setBitmap(source, bitmap, info);
     showImagePage();
     const bool wantsSheet = ViewSettings::instance()->iconSnapshot && isIconFormat();
-    const bool shown = !wantsSheet || showIconSheet(file, info);
+    const bool shown = !wantsSheet || showIconSheet(source, info);
     restoreSelection();
     emit loaded(file, shown);
     return shown;

@@ -5,7 +5,6 @@
 #pragma once
 
 #include <QStackedWidget>
-#include <QTemporaryDir>
 
 #include <memory>
 
@@ -18,6 +17,7 @@ class QSvgWidget;
 class QTextBrowser;
 class QTextEdit;
 class ZovFileInfo;
+struct ExtractedEntry;
 
 class MyView : public QStackedWidget {
     Q_OBJECT
@@ -131,10 +131,9 @@ private:
     void onLoaded(const QString &filename);
     void takeResult(bool newestOnly);
     bool change(const QString &file, bool refusedByReaders = false);
-    QString extract(const QString &archivedFile);
     bool loadImage(const QString &file);
     bool loadSingleIcon(const QString &file);
-    bool showBitmap(const QString &file, const Bitmap &bitmap, const ZovFileInfo &info);
+    bool showBitmap(const QString &file, const QString &source, const Bitmap &bitmap, const ZovFileInfo &info);
     bool showIconSheet(const QString &file, const ZovFileInfo &info);
     void showImagePage();
     void restoreSelection();
@@ -157,7 +156,7 @@ private:
     BitmapLoadThread *loadThread;
 
     QString currentFile;
-    std::shared_ptr<QTemporaryDir> extracted; // holds the copy of an archive's entry while that is shown
+    std::shared_ptr<ExtractedEntry> extracted; // while it is shown
     QString pendingFile;
     QString failure;
     QRect pendingSelection; // to put back on the next image

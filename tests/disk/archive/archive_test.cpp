@@ -70,12 +70,17 @@ private slots:
 
     void leavesADamagedArchiveAlone()
     {
-        pack({ "a.jpg" });
-        const QByteArray damaged = testing::readFile(zip).chopped(30);
-        testing::writeFile(zip, damaged);
-        QVERIFY(!Archive(zip, Archive::ZIP).addFile("b.jpg", QByteArray("b")));
-        QVERIFY(!zipFiles(zip, { folder + "missing.jpg" }));
-        QCOMPARE(testing::readFile(zip), damaged);
+        pack({ "a.jpg", "b.jpg" });
+        const QByteArray whole = testing::readFile(zip);
+        QByteArray brokenDirectory = whole;
+        brokenDirectory[whole.lastIndexOf("PK\1\2")] = 0;
+        for (const QByteArray &damaged : { whole.chopped(30), brokenDirectory }) {
+            testing::writeFile(zip, damaged);
+            Archive archive(zip, Archive::ZIP);
+            QVERIFY(!archive.addFile("c.jpg", QByteArray("c")) || !archive.close());
+            QVERIFY(!zipFiles(zip, { folder + "missing.jpg" }));
+            QCOMPARE(testing::readFile(zip), damaged);
+        }
         QCOMPARE(QDir(folder).entryList(QDir::Files | QDir::Hidden), QStringList{ "test.zip" });
     }
 

@@ -177,6 +177,25 @@ private slots:
         QCOMPARE(zovConvertIcc(&grey, nullptr, "*Gray22", 0, 0, 1), ZOV_OK);
         QVERIFY(std::abs(grey.data[0] - 128) <= 1);
     }
+
+    void tonesSurviveGreyAndColour()
+    {
+        const auto shown = [](const ZOV_BITMAP &bitmap) {
+            ZovScopedBitmap copy;
+            return zovCloneBitmap(&bitmap, &copy, nullptr) || zovConvertIcc(&copy, nullptr, nullptr, 0, 0, 1)
+                ? -1
+                : int(copy.data[0]);
+        };
+        const QByteArray linear = QColorSpace(QColorSpace::SRgbLinear).iccProfile();
+        ZovScopedBitmap bitmap;
+        fill(&bitmap, plain(2, 2, qRgb(128, 128, 128)));
+        zovAppendMetadataBlock(&bitmap.metadata, ZOV_BLOCK_ICC, linear.data(), linear.size());
+        QVERIFY(std::abs(shown(bitmap) - 188) <= 1);
+        for (const int mode : { ZOV_TO_256_GREYS, ZOV_TO_RGBA }) {
+            QCOMPARE(zovChangeColorDepth(&bitmap, nullptr, mode), ZOV_OK);
+            QVERIFY(std::abs(shown(bitmap) - 188) <= 1);
+        }
+    }
 };
 
 TEST_CLASS(PixelsTest)

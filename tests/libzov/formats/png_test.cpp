@@ -116,6 +116,20 @@ private slots:
         }
     }
 
+    // They are delivered as colours, whose profile can't be that of greys.
+    void greysWithAlphaKeepTheirTones()
+    {
+        QByteArray file = testing::readFile(testing::dataPath("read/png/grey-alpha.png"));
+        file.insert(33, chunkOf("gAMA", QByteArray::fromHex("000186a0")));
+        QVERIFY(testing::writeFile(path, file));
+        ZovScopedBitmap bitmap, again;
+        QCOMPARE(load(path, &bitmap), ZOV_OK);
+        QCOMPARE(blockOf(bitmap, ZOV_BLOCK_ICC).mid(16, 4), QByteArray("RGB "));
+        params.flags = ZOV_SAVE_KEEP_ICC;
+        QCOMPARE(saveAndLoad(bitmap, &again), ZOV_OK);
+        QCOMPARE(blockOf(again, ZOV_BLOCK_ICC), blockOf(bitmap, ZOV_BLOCK_ICC));
+    }
+
     void colorProfileOnGreyIsLeftOut()
     {
         ZovScopedBitmap color, grey, back;

@@ -1,4 +1,5 @@
 // What happens to the pixels after the reader: palette, colour space, transparency, size, profile.
+#include "libzov/core/bytereader.h"
 #include "libzov/core/loadsave/loadstate.h"
 #include "libzov/core/parallel.h"
 #include "libzov/core/pixels/colorspaces.h"
@@ -200,6 +201,13 @@ static int reduce(ZOV_LOAD_CONTEXT *ctx)
         [](int, int, void *context) { return zovLoadProgress(static_cast<ZOV_LOAD_CONTEXT *>(context), 0); }, ctx);
 }
 
+static bool hasGreyProfile(const ZOV_BITMAP &bitmap)
+{
+    const ZOV_METADATA_BLOCK *profile = zovFindIccBlock(bitmap.metadata);
+    ByteReader in(profile ? profile->data : nullptr, profile ? profile->size : 0);
+    return in.seek(16) && in.match("GRAY");
+}
+
 // A profile that cannot be used leaves the pixels as they are.
 static void convertProfile(ZOV_BITMAP *bitmap, const ZOV_LOAD_PARAMS &params)
 {
@@ -219,6 +227,9 @@ int zovFinishPixels(ZOV_LOAD_CONTEXT *ctx)
         return status;
     if (int status = convertColorSpace(ctx))
         return status;
+    // Greys with alpha are delivered as colours.
+    if ((bitmap.type & ZOV_TRUE_COLOR) && hasGreyProfile(bitmap))
+        zovFitProfileToPixels(&bitmap);
     if (int status = composeTransparency(&bitmap, ctx->params))
         return status;
     // Reducing first leaves the profile fewer pixels to convert.

@@ -2,6 +2,7 @@
 #include "libzov/core/parallel.h"
 #include "libzov/core/pixellayout.h"
 #include "libzov/core/pixels/dithering.h"
+#include "libzov/core/pixels/icc.h"
 #include "libzov/core/pixels/pixelrows.h"
 #include "libzov/core/pixels/quantizer.h"
 #include "libzov/core/zov.h"
@@ -138,7 +139,7 @@ static int convert(const ZOV_BITMAP &source, ZOV_BITMAP *result, const Depth &de
     result->colorsUsed = depth.colors;
     zovCopyBitmapProperties(result, &source);
     if (!sameColorSpace(source.type, depth.type))
-        zovRemoveMetadataBlocks(&result->metadata, ZOV_BLOCK_ICC);
+        zovFitProfileToPixels(result);
 
     if (depth.type == ZOV_COLORS)
         convertToColorMap(source, result, dithering);

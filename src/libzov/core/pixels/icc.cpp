@@ -6,6 +6,7 @@
 #include "platform/trace.h"
 
 #include <algorithm>
+#include <cmath>
 #include <lcms2.h>
 #include <memory>
 #include <vector>
@@ -188,6 +189,47 @@ int zovConvertIcc(
         input.reset(openProfileFor(*bitmap, inputName));
     return hasMap ? convertColorMap(bitmap, input, outputName, blackPoint, intent)
                   : convert(*bitmap, input, bitmap, outputName, blackPoint, intent);
+}
+
+static bool isUsualCurve(const cmsToneCurve *curve)
+{
+    constexpr double invisible = 5 / 255.0;
+    for (int i = 0; i <= 16; ++i) {
+        const double light = cmsEvalToneCurveFloat(curve, i / 16.0f);
+        const double srgb = light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
+        if (std::abs(srgb - i / 16.0) > invisible)
+            return false;
+    }
+    return true;
+}
+
+static Profile profileWithCurve(cmsToneCurve *curve, bool isGrey)
+{
+    const cmsCIExyY white = { 0.3127, 0.3290, 1 };
+    const cmsCIExyYTRIPLE srgb = { { 0.64, 0.33, 1 }, { 0.30, 0.60, 1 }, { 0.15, 0.06, 1 } };
+    cmsToneCurve *const curves[] = { curve, curve, curve };
+    return Profile(isGrey ? cmsCreateGrayProfile(cmsD50_xyY(), curve) : cmsCreateRGBProfile(&white, &srgb, curves),
+        cmsCloseProfile);
+}
+
+void zovFitProfileToPixels(ZOV_BITMAP *bitmap)
+{
+    const bool isGrey = bitmap->type == ZOV_GREY || bitmap->type == ZOV_BINARY;
+    const Profile former(zovOpenIccProfileFromBlocks(bitmap->metadata), cmsCloseProfile);
+    if (former && cmsGetColorSpace(former.get()) == (isGrey ? cmsSigGrayData : cmsSigRgbData))
+        return;
+    // Black and white are the same on every curve.
+    const bool hasTones = former && bitmap->type != ZOV_BINARY && cmsGetPCS(former.get()) == cmsSigXYZData;
+    auto *curve = static_cast<cmsToneCurve *>(
+        hasTones ? cmsReadTag(former.get(), isGrey ? cmsSigGreenTRCTag : cmsSigGrayTRCTag) : nullptr);
+    std::vector<uint8_t> bytes;
+    if (curve && !isUsualCurve(curve)) {
+        if (const Profile fitting = profileWithCurve(curve, isGrey))
+            bytes = bytesOf(fitting);
+    }
+    zovRemoveMetadataBlocks(&bitmap->metadata, ZOV_BLOCK_ICC);
+    if (!bytes.empty())
+        zovAppendMetadataBlock(&bitmap->metadata, ZOV_BLOCK_ICC, bytes.data(), bytes.size());
 }
 
 int zovConvertCmykByProfile(ZOV_BITMAP *bitmap, const char *assumed, int blackPoint, int intent)
