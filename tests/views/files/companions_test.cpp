@@ -260,7 +260,7 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
-        for (const QByteArray &photo : { "a", "a_01" }) {
+        for (const QByteArray photo : { "a", "a_01" }) {
             const QByteArray version = photo + "_01.jpg.xmp";
             if (QFile::exists(folder + "from/" + version))
                 testing::writeFile(folder + "from/" + version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + version);
