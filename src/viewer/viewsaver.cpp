@@ -337,7 +337,7 @@ bool ViewSaver::writeEditedTexts()
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
-    if (!canWriteInPlace())
+    if (!canWriteInPlace() || !askForFacts(window->currentFilename()))
         return saveUnderNewName(bitmap, true);
 
     const QScopedValueRollback<bool> guard(busy, true);
@@ -345,8 +345,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
-        Answer answer
-            = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -451,6 +450,9 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     // Its dates and attributes go along, unless its server has died.
     if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
+    MyBitmapView *view = window->bitmapView();
+    process.isLaterPage
+        = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));
@@ -467,7 +469,10 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    const ReplacedPicture replaced(window->currentFilename(), target.path);
+    const auto replaced
+        = askDisk([shown = window->currentFilename(), path = target.path] { return ReplacedPicture(shown, path); });
+    if (!replaced)
+        return false;
     auto as = target.as;
     int status;
     while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
@@ -484,7 +489,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
         return false;
     }
-    replaced.forget();
+    replaced->forget();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

@@ -2,6 +2,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/fileoperation.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/writing/xmpfields.h"
@@ -146,18 +147,19 @@ private slots:
         }
     }
 
-    void backupsJoinNoCategory()
+    void backupsHaveNoStarsOrCategories()
     {
         const QString photo = folder.filePath("plate.jpg");
         QVERIFY(writeJpeg(photo, quadrants(64, 48)));
         MetadataUpdateOptions options;
         options.exportKeywords = true;
-        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" } }, 0, options));
+        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" }, { "xmp.Rating", 4 } }, 0, options));
         QVERIFY(QFile::copy(photo, photo + "_original"));
         for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
             const auto result = loadOne(path);
             QVERIFY(result && !result->thumbnail.isNull());
             QCOMPARE(result->hasCategories, joins);
+            QCOMPARE(result->rating, joins ? 4 : 0);
         }
     }
 
@@ -202,7 +204,8 @@ private slots:
         catalog->addImageKeywords(id, { "Family|" }, 1, false);
         const int album = catalog->addAlbum("Best | of 2020");
         catalog->addImagesToAlbum({ id }, album);
-        MarksToSend().give(path, false);
+        FileOperation::File file(path);
+        MarksToSend({ &file }).give(&file);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");
             const auto result = loadOne(path);

@@ -1,6 +1,8 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
@@ -232,6 +234,25 @@ private slots:
         QVERIFY(ZOV::loadInfo(at("out/pages.tif"), pages, true));
         QCOMPARE(pages.info.imageCount, 3);
         QCOMPARE(ZOV::probeImageSize(at("out/1.tif")), QSize(20, 15));
+    }
+
+    void eachPageTakesTheDescriptionAlong()
+    {
+        const QVariantMap texts{ { "dc.description", "Letter" }, { "xmp.Rating", 4 },
+            { allKeywordsKey, QStringList("Mail") } };
+        settings.inputs = { settings.inputs[2] };
+        settings.allPages = true;
+        QVERIFY(writeXmpFieldsToFile(settings.inputs[0], texts, XmpAlsoIptc, MetadataUpdateOptions()));
+        run(1);
+        const QStringList pages = filesBelow(at("out")).keys();
+        QCOMPARE(pages.size(), 3);
+        for (const QString &page : pages) {
+            const EditedMetadata metadata = readEmbeddedMetadata(at("out/" + page));
+            const XmpMetadata xmp(metadata.blocks);
+            QCOMPARE(xmp.value("dc.description") + xmp.value("dc.subject"), QString("LetterMail"));
+            QCOMPARE(xmp.rating(), 4);
+            QVERIFY(zovIptcHasBlock(metadata.blocks));
+        }
     }
 
     // Deleted is only what has become a whole file somewhere else.

@@ -3,6 +3,7 @@
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/myfileattribute.h"
+#include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
@@ -11,6 +12,7 @@
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -383,6 +385,12 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     }
     if (!settings.keepICC)
         convertMarkedProfile(&result->bitmap, params);
+    if (item.page > 0) {
+        const bool keepUtf8 = MyThumbSettings::instance()->metadataOptions.utf8Save;
+        takeDescription(&result->bitmap.metadata, item.info->info.metadata, keepUtf8);
+        if (!result->bitmap.comment && item.info->info.comment)
+            result->bitmap.comment = strdup(item.info->info.comment);
+    }
     {
         const QMutexLocker lock(&stateMutex);
         ++numbers.loadedCount;
