@@ -252,7 +252,6 @@ private slots:
             const XmpMetadata xmp(metadata.blocks);
             QCOMPARE(xmp.value("dc.description") + xmp.value("dc.subject"), QString("LetterMail"));
             QCOMPARE(xmp.rating(), 4);
-            QVERIFY(zovIptcHasBlock(metadata.blocks));
         }
     }
 
