@@ -260,10 +260,10 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
-        for (const QByteArray photo : { "a", "a_01" }) {
-            const QByteArray version = photo + "_01.jpg.xmp";
-            if (QFile::exists(folder + "from/" + version))
-                testing::writeFile(folder + "from/" + version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + version);
+        for (const QByteArray photo : { "a", "b", "a_01" }) {
+            const QString version = folder + "from/" + photo + "_01.jpg.xmp";
+            if (QFile::exists(version))
+                testing::writeFile(version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + photo + "_01.jpg.xmp");
         }
         ItemModel model;
         model.askBeforeReplacing = DlgFileReplace::askOnce;
