@@ -142,7 +142,8 @@ void CommandState::onSelectionChanged(quint32 capabilities)
     enable(capabilities & CanDelete, { "cmd_deleteFile" });
     enable(capabilities & CanRename, { "cmd_renameFile" });
     enable(capabilities & CanMark, { "cmd_ratingM", "cmd_labelM", "cmd_category" });
-    enable(capabilities & CanRotate, { "cmd_rotate90", "cmd_rotate270" });
+    enable(capabilities & CanRotate, { "cmd_rotate90", "cmd_rotate270" },
+        anyFile ? tr("One of the selected files can't be turned.") : QString());
 
     enable(!archive, { "cmd_batchRename", "cmd_untagAll", "cmd_tagClearAll" });
     for (const char *marks : { "cmd_ratingM", "cmd_labelM" }) {

@@ -114,7 +114,7 @@ uint Loss::guardedIn(const ZovFileInfo &file)
     const ZOV_FILEINFO &info = file.info;
     const bool hasPages = info.imageCount > 1 || (info.flags & ZOV_INFO_FRAMES_UNCOUNTED);
     return (hasPages ? uint(Pages) : 0) | (info.holds & ZOV_HOLDS_LAYERS ? uint(Layers) : 0)
-        | (info.holds & ZOV_HOLDS_DOCUMENT ? uint(Document) : 0) | (info.flags & ZOV_INFO_DAMAGED ? uint(Damaged) : 0)
+        | (info.flags & ZOV_INFO_DAMAGED ? uint(Damaged) : 0)
         | (file.isValid() && (info.holds & ZOV_HOLDS_NO_MORE) ? 0 : uint(Unknown));
 }
 

@@ -32,7 +32,7 @@ enum Flag : uint {
     // save it all the same.
     Unknown = 0x10000,
     // A batch neither replaces nor deletes a file of which these would go.
-    Guarded = Document | Layers | Pages | Damaged | Unknown,
+    Guarded = Layers | Pages | Damaged | Unknown,
 };
 
 // `file` tells of the original, as a load or ZOV::readInfo() fills it. `picture` is what is to be
