@@ -169,7 +169,7 @@ static const QRegularExpression &versionNumber()
 
 // "trip_01.jpg.xmp" holds the edits of a second version of "trip.jpg", or those of a "trip_01.jpg" that has gone. Raw
 // developers, who alone make versions, note the file from which one comes.
-static bool isOfVersion(const QString &sidecar)
+static bool isOfVersion(const QString &sidecar, const QString &picture)
 {
     static const QRegularExpression origin(R"(\bDerivedFrom(?:="|>)([^"<\s][^"<]*))");
     constexpr qint64 headSize = 1 << 16;
@@ -177,7 +177,7 @@ static bool isOfVersion(const QString &sidecar)
     if (!file.open(QIODevice::ReadOnly))
         return false;
     const QString name = origin.match(QString::fromUtf8(file.read(headSize))).captured(1);
-    return !name.isEmpty() && !name.contains(versionNumber());
+    return !name.isEmpty() && (!name.contains(versionNumber()) || !name.compare(picture, Qt::CaseInsensitive));
 }
 
 void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
@@ -189,7 +189,7 @@ void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
             continue;
         const QString picture = pictureNamedBy(name, exists).toLower();
         const bool isVersion = name.left(picture.size() + 3).remove(versionNumber()).toLower() == picture;
-        if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name)))
+        if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name, picture)))
             continue;
         listing.byPicture.insert(picture, name);
         listing.pictures.insert(name, picture);
