@@ -104,8 +104,8 @@ void makeScrollable(QWidget *dialog, int widest)
         form = form->layout()->itemAt(0)->widget();
     const QPointer<QWidget> focused = dialog->focusWidget();
     QLayout *rows = form->layout();
-    QLayoutItem *buttons = qobject_cast<QVBoxLayout *>(rows) && rows->count() > 1 ? rows->takeAt(rows->count() - 1)
-                                                                                  : nullptr;
+    QLayoutItem *buttons
+        = qobject_cast<QVBoxLayout *>(rows) && rows->count() > 1 ? rows->takeAt(rows->count() - 1) : nullptr;
     // Children from the start, so that the controls stay in their window, and in its order of the Tab key.
     auto *area = new QScrollArea(form);
     auto *content = new QWidget(form);
