@@ -119,6 +119,10 @@ private slots:
                                                     << "";
         QTest::newRow("move a download") << downloads << "move a.jpg"
                                          << "" << second + orphan << first;
+        QTest::newRow("move a second version of a numbered photo")
+            << "from/a_01.jpg from/a_01_01.jpg.xmp to/"
+            << "move a_01.jpg"
+            << "" << "" << "a_01.jpg=a_01.jpg a_01_01.jpg.xmp=a_01_01.jpg.xmp";
         // A copy is made of the photo as it is. What the user may want back stays where he deletes it, too.
         const QString changed = "from/a.jpg from/a.jpg_original from/a.lmbak.jpg from/a_1.lmbak.jpg from/a_2.jpg "
                                 "from/a_2.lmbak.jpg to/";
@@ -261,7 +265,7 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
-        for (const QByteArray photo : { "a", "b" }) {
+        for (const QByteArray photo : { "a", "b", "a_01" }) {
             const QString version = folder + "from/" + photo + "_01.jpg.xmp";
             if (QFile::exists(version))
                 testing::writeFile(version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + photo + "_01.jpg.xmp");
