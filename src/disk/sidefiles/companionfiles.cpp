@@ -247,34 +247,31 @@ QStringList CompanionFinder::backups(const QString &folder, const QString &fileN
     return names;
 }
 
-QStringList CompanionFinder::owners(const QString &path)
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
 {
     const QString folder = path.left(path.lastIndexOf('/') + 1), name = path.mid(folder.size());
-    QStringList names{ find(folder, listingOf(folder).pictures.value(name)) };
     // The owners of "a.jpg.xmp" are called "a.*" or "a.jpg.*".
     for (int dot = name.indexOf('.'); dot > 0; dot = name.indexOf('.', dot + 1)) {
         for (const QString &owner : listingOf(folder).byBaseName.values(name.left(dot).toLower())) {
-            if (owner != name && isPictureOrFilm(owner) && companions(folder, owner).contains(name))
-                names.append(owner);
+            if (owner != name && isPictureOrFilm(owner) && !leavingPaths.contains(folder + owner)
+                && companions(folder, owner).contains(name))
+                return true;
         }
     }
-    names.removeDuplicates();
-    names.removeAll(QString());
-    return names;
+    const QString picture = find(folder, listingOf(folder).pictures.value(name));
+    return !picture.isEmpty() && !leavingPaths.contains(folder + picture);
 }
 
-bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::namesakes(const QString &folder, const QString &fileName)
 {
-    const QString folder = path.left(path.lastIndexOf('/') + 1);
-    const QStringList names = owners(path);
-    return std::any_of(
-        names.begin(), names.end(), [&](const QString &owner) { return !leavingPaths.contains(folder + owner); });
+    QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());
+    names.erase(std::remove_if(names.begin(), names.end(), std::not_fn(isPictureOrFilm)), names.end());
+    return names;
 }
 
 bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
 {
-    QStringList names = listingOf(folder).byBaseName.values(PathParts('/' + fileName).baseName.toLower());
-    names.erase(std::remove_if(names.begin(), names.end(), std::not_fn(isPictureOrFilm)), names.end());
+    QStringList names = namesakes(folder, fileName);
     QString listed = find(folder, fileName);
     if (listed.isEmpty()) { // not yet
         listed = fileName;

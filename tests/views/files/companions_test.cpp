@@ -96,6 +96,11 @@ private slots:
                                   << "" << all;
         QTest::newRow("skip") << taken << "move a.dng"
                               << "pbSkip" << all << "a.dng=old";
+        QTest::newRow("skip a photo with backups") << "from/a.jpg from/a.lmbak.jpg from/a_1.lmbak.jpg to/a.jpg"
+                                                   << "move a.jpg"
+                                                   << "pbSkip"
+                                                   << "a.jpg=a.jpg a.lmbak.jpg=a.lmbak.jpg a_1.lmbak.jpg=a_1.lmbak.jpg"
+                                                   << "a.jpg=old";
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
         // What other programs put beside a photo: a download from an online album, the edits of a second version.
