@@ -263,7 +263,8 @@ bool ViewSaver::canWriteInPlace() const
 // Coded again, the same picture would only be poorer.
 bool ViewSaver::isInFile() const
 {
-    return !window->edits()->isModified() && window->files()->isFileUnchanged() && canWriteInPlace();
+    return !window->edits()->isModified() && window->files()->isFileUnchanged(Patience::UserDecides)
+        && canWriteInPlace();
 }
 
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
@@ -299,7 +300,7 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 bool ViewSaver::confirmOverwrite(const QString &path)
 {
     const QString question = tr("Do you want to overwrite it?");
-    if (window->files()->isFileUnchanged()) {
+    if (window->files()->isFileUnchanged(Patience::UserDecides)) {
         return DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
                    DlgMessage::OverwriteFile, DlgMessage::YesNo)
             != QMessageBox::Cancel;
@@ -315,8 +316,9 @@ bool ViewSaver::hasOnlyEditedTexts() const
     const MetadataEdits &edits = view->metadataEdits();
     // With a sidecar, file and sidecar are written as one.
     return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
-        && window->files()->isFileUnchanged() && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED)
-        && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy;
+        && window->files()->isFileUnchanged(Patience::UserDecides)
+        && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) && !AppSettings::instance()->showWriteSettings
+        && !ViewSettings::instance()->saveCopy;
 }
 
 bool ViewSaver::writeEditedTexts()
@@ -337,7 +339,7 @@ bool ViewSaver::writeEditedTexts()
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
-    if (!canWriteInPlace())
+    if (!canWriteInPlace() || !askForFacts(window->currentFilename()))
         return saveUnderNewName(bitmap, true);
 
     const QScopedValueRollback<bool> guard(busy, true);
@@ -345,8 +347,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
-        Answer answer
-            = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -470,7 +471,10 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    const ReplacedPicture replaced(window->currentFilename(), target.path);
+    const auto replaced
+        = askDisk([shown = window->currentFilename(), path = target.path] { return ReplacedPicture(shown, path); });
+    if (!replaced)
+        return false;
     auto as = target.as;
     int status;
     while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
@@ -487,7 +491,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             window, tr("Error"), tr("An error occurred during saving!") + reason + "\n\n" + target.path);
         return false;
     }
-    replaced.forget();
+    replaced->forget();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

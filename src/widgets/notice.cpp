@@ -1,7 +1,10 @@
 #include "widgets/notice.h"
 
+#include "core/pathparts.h"
+
+#include "widgets/diskanswer.h"
+
 #include <QCoreApplication>
-#include <QFileInfo>
 #include <QPointer>
 
 static QMessageBox *createBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
@@ -27,8 +30,7 @@ void showMessage(QWidget *parent, const QString &title, const QString &text, QMe
     delete box;
 }
 
-bool confirmWarning(
-    QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
+bool confirmWarning(QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
 {
     const QPointer<QMessageBox> box
         = createBox(parent, title, text, QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No);
@@ -40,11 +42,13 @@ bool confirmWarning(
 
 bool mayReplace(QWidget *parent, const QString &title, const QString &path)
 {
-    const QFileInfo file(path);
-    return !file.exists()
-        || confirmWarning(parent, title,
-            QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
-                .arg(file.fileName()));
+    const QPointer<QWidget> window = parent;
+    const auto file = askForFacts(path);
+    return file
+        && (!file->exists
+            || confirmWarning(window, title,
+                QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
+                    .arg(fileNameOfPath(path))));
 }
 
 bool mayOpenTabs(QWidget *parent, int count)

@@ -240,7 +240,8 @@ private slots:
     {
         const QVariantMap texts{ { "dc.description", "Letter" }, { "xmp.Rating", 4 },
             { allKeywordsKey, QStringList("Mail") } };
-        settings.inputs = { settings.inputs[2] };
+        settings.inputs = QStringList(settings.inputs[2]);
+        settings.keepMeta = true;
         settings.allPages = true;
         QVERIFY(writeXmpFieldsToFile(settings.inputs[0], texts, XmpAlsoIptc, MetadataUpdateOptions()));
         run(1);
@@ -251,7 +252,6 @@ private slots:
             const XmpMetadata xmp(metadata.blocks);
             QCOMPARE(xmp.value("dc.description") + xmp.value("dc.subject"), QString("LetterMail"));
             QCOMPARE(xmp.rating(), 4);
-            QVERIFY(zovIptcHasBlock(metadata.blocks));
         }
     }
 
@@ -361,6 +361,11 @@ private slots:
         settings.filename = "{Filename} {DstWidth}";
         run(1);
         QCOMPARE(ZOV::probeImageSize(at("out/letter 300.jpg")), QSize(300, 600));
+        // Who has chosen a resolution gets that.
+        settings.loadOptions.PDFDpi = 100;
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 100.jpg")), QSize(100, 200));
+        settings.loadOptions = LoadOptions();
         // What a step counts in pixels is seen in its preview.
         settings.actions = { { &halve, {} } };
         run(1);

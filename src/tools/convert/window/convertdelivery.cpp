@@ -69,8 +69,10 @@ bool ConvertDelivery::sendMail(QWidget *parent)
 
 static bool mayWrite(const QString &path, QWidget *parent, const QString &title, const QString &question)
 {
-    return !QFile::exists(path)
-        || QMessageBox::question(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    const auto existing = askForFacts(path);
+    return existing
+        && (!existing->exists
+            || QMessageBox::question(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes);
 }
 
 static bool writeArchive(const QString &path, const QString &root, const QStringList &files, LongWork &work)
