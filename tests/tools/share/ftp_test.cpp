@@ -90,12 +90,12 @@ private slots:
         QVERIFY(startServer());
         const QString odd = "höhe \"1\" #%41.txt";
         const Outcome outcome
-            = send({ { at("a b.txt"), "a b.txt" }, { at(odd), odd }, { at("a b.txt"), "sub/c.txt" } });
+            = send({ { at("a b.txt"), "a b.txt" }, { at(odd), odd }, { at("a b.txt"), "sub/deep/c.txt" } });
         QVERIFY2(outcome.sentAll, qPrintable(outcome.problems.join(' ')));
         const QString folder = at("server/") + directory;
         QCOMPARE(readFile(folder + "/a b.txt"), QByteArray("first"));
         QCOMPARE(readFile(folder + '/' + odd), readFile(at(odd)));
-        QCOMPARE(readFile(folder + "/sub/c.txt"), QByteArray("first"));
+        QCOMPARE(readFile(folder + "/sub/deep/c.txt"), QByteArray("first"));
     }
 
     void existingFiles()
