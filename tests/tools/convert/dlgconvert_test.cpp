@@ -58,6 +58,17 @@ class DlgConvertTest : public QObject {
         return written ? at("my.lbs") : QString();
     }
 
+    // Enough for a run that is still going on after the first result.
+    QStringList manyFiles() const
+    {
+        QStringList files;
+        for (int i = 0; i < 300; ++i) {
+            files.append(at(QStringLiteral("many%1.png").arg(i)));
+            QFile::copy(at("a.png"), files.last());
+        }
+        return files;
+    }
+
     QString steps() const
     {
         QStringList names;
@@ -205,10 +216,7 @@ private slots:
 
     void mayGoDuringARun()
     {
-        QStringList files;
-        for (int i = 0; i < 300; ++i)
-            files.append(at(i % 2 ? "a.png" : "b.png"));
-        open(files, writeScript("<Negative/><Output filename='x##'/>"));
+        open(manyFiles(), writeScript("<Negative/><Output filename='x##'/>"));
         part<QTabWidget>("tabWidget")->setCurrentIndex(1); // the preview works too
         part<QPushButton>("pbConvert")->click();
         QTRY_VERIFY(QFile::exists(at("x01.png")));
@@ -220,9 +228,7 @@ private slots:
 
     void aStoppedRunTellsHowFarItCame()
     {
-        QStringList files;
-        for (int i = 0; i < 300; ++i)
-            files.append(at(i % 2 ? "a.png" : "b.png"));
+        const QStringList files = manyFiles();
         open(files, writeScript("<Negative/><Output filename='x##'><Options clearItems='1'/></Output>"));
         QStringList titles;
         connect(window.get(), &DlgConvert::titleChangeRequest, [&](const QString &title) { titles.append(title); });
