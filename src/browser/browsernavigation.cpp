@@ -54,6 +54,11 @@ BrowserNavigation::BrowserNavigation(const BrowserParts &parts)
     connectFolderTree();
     connectHistory();
     connect(parts.files->model(), &ItemModel::folderChanged, this, &BrowserNavigation::onFolderChanged);
+    // An archive is no folder to visit again, but the bar tells where the user is.
+    connect(parts.files->model(), &ItemModel::modelReset, this, [this] {
+        if (this->parts.files->model()->mode() == ItemModel::ArchiveMode)
+            showInPathBar(this->parts.files->pathname());
+    });
 }
 
 void BrowserNavigation::connectPathBar()
