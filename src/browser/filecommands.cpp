@@ -25,6 +25,7 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/myfolderview.h"
 #include "views/info/previewinfo.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 #include <QShortcut>
@@ -213,9 +214,9 @@ void FileCommands::batchRename()
                 nullptr, plan.kept.size())
             + '\n' + firstNames(plan.kept));
     }
-    if (!failed.isEmpty())
-        QMessageBox::warning(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
     parts.window->onRefresh();
+    if (!failed.isEmpty())
+        showMessage(parts.window, BrowserWindow::tr("Error"), failed.join('\n'));
 }
 
 void FileCommands::refresh()

@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_locationswidget.h"
+#include "widgets/notice.h"
 
 constexpr int customItem = 2;
 
@@ -50,8 +51,8 @@ void LocationsWidget::offerCustomFolder(QComboBox *combo, QAbstractButton *butto
         combo->setItemText(customItem, folder.isEmpty() ? tr("Custom") : elidePath(folder, shownLength));
         // The hint alone doesn't widen a window that is open.
         combo->setMinimumWidth(combo->sizeHint().width());
-        combo->setToolTip(folder);
-        button->setToolTip(folder);
+        combo->setToolTip(plainToolTip(folder));
+        button->setToolTip(plainToolTip(folder));
     };
     onEveryChange({ combo }, this, [=] {
         button->setEnabled(combo->currentIndex() == customItem);
@@ -107,7 +108,7 @@ bool LocationsWidget::confirmWritable()
     for (const auto &[before, folder] : changes) {
         if (folder.isEmpty() || folder == before || canWriteIn(folder))
             continue;
-        QMessageBox::warning(this, tr("Paths"),
+        showMessage(this, tr("Paths"),
             tr("The folder \"%1\" cannot be written, so it will not be used.").arg(platform::nativePath(folder)));
         return false;
     }

@@ -4,7 +4,7 @@
 #include <QFileInfo>
 #include <QPointer>
 
-static QMessageBox *createBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
+QMessageBox *newMessageBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
     QMessageBox::StandardButtons buttons)
 {
     auto *box = new QMessageBox(icon, title, text, buttons, parent);
@@ -14,7 +14,7 @@ static QMessageBox *createBox(QWidget *parent, const QString &title, const QStri
 
 QMessageBox *showNotice(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
 {
-    QMessageBox *box = createBox(parent, title, text, icon, QMessageBox::Ok);
+    QMessageBox *box = newMessageBox(parent, title, text, icon, QMessageBox::Ok);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
     return box;
@@ -22,20 +22,25 @@ QMessageBox *showNotice(QWidget *parent, const QString &title, const QString &te
 
 void showMessage(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon)
 {
-    const QPointer<QMessageBox> box = createBox(parent, title, text, icon, QMessageBox::Ok);
-    box->exec();
-    delete box;
+    askUser(parent, title, text, QMessageBox::Ok, QMessageBox::NoButton, icon);
 }
 
-bool confirmWarning(
-    QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
+QMessageBox::StandardButton askUser(QWidget *parent, const QString &title, const QString &text,
+    QMessageBox::StandardButtons buttons, QMessageBox::StandardButton onEnter, QMessageBox::Icon icon)
 {
-    const QPointer<QMessageBox> box
-        = createBox(parent, title, text, QMessageBox::Warning, QMessageBox::Yes | QMessageBox::No);
+    const QPointer<QMessageBox> box = newMessageBox(parent, title, text, icon, buttons);
     box->setDefaultButton(onEnter);
-    const bool agreed = box->exec() == QMessageBox::Yes && box;
+    box->exec();
+    const QMessageBox::StandardButton answer
+        = box && box->clickedButton() ? box->standardButton(box->clickedButton()) : QMessageBox::Cancel;
     delete box;
-    return agreed;
+    return answer;
+}
+
+bool confirmWarning(QWidget *parent, const QString &title, const QString &text, QMessageBox::StandardButton onEnter)
+{
+    return askUser(parent, title, text, QMessageBox::Yes | QMessageBox::No, onEnter, QMessageBox::Warning)
+        == QMessageBox::Yes;
 }
 
 bool mayReplace(QWidget *parent, const QString &title, const QString &path)

@@ -7,6 +7,7 @@
 #include "ui_toolbareditor.h"
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QInputDialog>
@@ -81,7 +82,7 @@ bool ToolBarEditor::isStorable(const QString &text)
 {
     if (!text.contains(';') && !text.contains('\n'))
         return !text.isEmpty();
-    QMessageBox::warning(this, tr("ToolBar"), tr("The names and paths of a button cannot contain \";\"."));
+    showMessage(this, tr("ToolBar"), tr("The names and paths of a button cannot contain \";\"."));
     return false;
 }
 

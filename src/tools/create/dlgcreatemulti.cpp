@@ -245,12 +245,10 @@ void DlgCreateMulti::onCreate()
     CreateMultiPageProcess process(model->entries(), path, as, formatIndex(), saveSettings);
     execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
     if (!process.isDone()) {
-        if (!process.isCancelled()) {
-            QMessageBox box(QMessageBox::Warning, tr("Problem"), tr("An error occurred in multipage creating process!"),
-                QMessageBox::Ok, this);
-            box.setInformativeText((process.unreadable + process.unwritten).join('\n').toHtmlEscaped());
-            box.exec();
-        }
+        if (!process.isCancelled())
+            showMessage(this, tr("Problem"),
+                tr("An error occurred in multipage creating process!") + "\n\n"
+                    + (process.unreadable + process.unwritten).join('\n'));
         return;
     }
     accept();

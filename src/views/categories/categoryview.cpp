@@ -326,7 +326,7 @@ void CategoryView::importCollection()
     const QString title = tr("Import collection");
     const QString file = QFileDialog::getOpenFileName(this, title, {}, "*.filelist");
     if (!file.isEmpty() && readAlbumCollection(file).isEmpty())
-        QMessageBox::warning(this, title, tr("No files are listed in \"%1\".").arg(file));
+        showMessage(this, title, tr("No files are listed in \"%1\".").arg(file));
     else
         entries->importCollection(file);
 }
@@ -337,7 +337,7 @@ void CategoryView::exportCollection(const QModelIndex &album)
     const QString title = tr("Export collection");
     const QString file = chooseSaveFile(this, title, album.data().toString() + ".filelist", "filelist");
     if (!file.isEmpty() && !entries->exportCollection(albumId, file))
-        QMessageBox::warning(this, title, tr("Cannot write the file \"%1\".").arg(file));
+        showMessage(this, title, tr("Cannot write the file \"%1\".").arg(file));
 }
 
 #include "moc_categoryview.cpp"

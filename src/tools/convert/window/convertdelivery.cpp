@@ -10,6 +10,7 @@
 #include "tools/share/ftpupload.h"
 #include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
+#include "widgets/notice.h"
 
 #include <QDir>
 #include <QMessageBox>
@@ -69,8 +70,7 @@ bool ConvertDelivery::sendMail(QWidget *parent)
 
 static bool mayWrite(const QString &path, QWidget *parent, const QString &title, const QString &question)
 {
-    return !QFile::exists(path)
-        || QMessageBox::question(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    return !QFile::exists(path) || askUser(parent, title, question) == QMessageBox::Yes;
 }
 
 static bool writeArchive(const QString &path, const QString &root, const QStringList &files, LongWork &work)

@@ -14,6 +14,7 @@
 #include "metadata/xmp/xmppackets.h"
 #include "tools/metadata/files/positiontext.h"
 #include "ui_dlgeditgps.h"
+#include "widgets/notice.h"
 
 #include <QClipboard>
 #include <QMessageBox>
@@ -74,7 +75,9 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
     if (files.isEmpty())
         return false;
     if (!ExifTool::isInstalled()) {
-        QMessageBox::critical(this, "ExifTool", tr("ExifTool is not installed. Please install it with the software manager of your system."), QMessageBox::Abort);
+        askUser(this, "ExifTool",
+            tr("ExifTool is not installed. Please install it with the software manager of your system."),
+            QMessageBox::Abort, QMessageBox::NoButton, QMessageBox::Critical);
         return false;
     }
     ui->pbWriteAll->setVisible(files.count() > 1);

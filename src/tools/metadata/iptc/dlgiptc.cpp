@@ -13,6 +13,7 @@
 #include "ui_dlgiptc.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/fields/datefields.h"
+#include "widgets/notice.h"
 
 #include <QFileDialog>
 #include <QMessageBox>
@@ -119,8 +120,8 @@ void DlgIptc::showEvent(QShowEvent *event)
         return;
     settings->showAgain |= DlgMessage::XmpEditorIsBetter;
     QTimer::singleShot(0, this, [this] {
-        QMessageBox::information(
-            this, {}, tr("If you want to edit XMP metadata, please check the new 'Edit XMP' dialog. "));
+        showMessage(this, {}, tr("If you want to edit XMP metadata, please check the new 'Edit XMP' dialog. "),
+            QMessageBox::Information);
     });
 }
 
