@@ -105,7 +105,8 @@ void SelectionTools::runConvertDialog(const QString &scriptPath)
 void SelectionTools::sendByEmail()
 {
     QPointer<DlgEmail> dialog = new DlgEmail(parts.window);
-    dialog->execAndSend(committedSelection().openWithFiles(SelectionSource::Selected), QString(), true);
+    const int files = SelectionSource::Selected | SelectionSource::WithoutBackups;
+    dialog->execAndSend(committedSelection().openWithFiles(files), QString(), true);
     delete dialog;
 }
 

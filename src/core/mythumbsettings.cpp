@@ -92,10 +92,17 @@ static void listEncodingFields(QSettings &settings, SettingsFields::Direction di
     f.field("Metadata/exifCodec", s.exifCodec);
 }
 
+// Tells that the list of excluded files is the user's own.
+static const QString excludedListKey = "excludedListIsChosen";
+
 void MyThumbSettings::loadBrowserView(FileViewSettings &view, QSettings &settings)
 {
     view = FileViewSettings();
+    const QStringList usual = view.custom1Ext;
     listViewFields(settings, SettingsFields::Load, view);
+    // Older settings hold the list of their time, which hid drawings. Later it can only be a choice.
+    if (!settings.contains(excludedListKey) && view.custom1Ext == usual + QStringList{ "svg", "svgz" })
+        view.custom1Ext = usual;
     // Old settings say "by name, in normal order" this way.
     if (view.sortOrder == -5) {
         view.sort = 0;
@@ -107,6 +114,7 @@ void MyThumbSettings::saveBrowserView(const FileViewSettings &view, QSettings &s
 {
     FileViewSettings copy = view;
     listViewFields(settings, SettingsFields::Save, copy);
+    settings.setValue(excludedListKey, true);
 }
 
 void MyThumbSettings::load(QSettings &settings)

@@ -4,6 +4,15 @@
 #include "core/fileviewsettings.h"
 #include "core/settingsfields.h"
 
+#include <QLocale>
+
+// In the user's country
+static int usualPrintSizeUnit()
+{
+    const QLocale locale = QLocale::system();
+    return locale.language() != QLocale::C && locale.measurementSystem() == QLocale::MetricSystem ? 1 : 0;
+}
+
 static void listFields(QSettings &settings, SettingsFields::Direction direction, ViewSettings &s)
 {
     SettingsFields f(settings, direction, "Viewer");
@@ -131,6 +140,7 @@ static void readOldZoomFilters(const QSettings &settings, ViewSettings &view)
 void ViewSettings::load(QSettings &settings)
 {
     *this = ViewSettings();
+    printSizeUnit = usualPrintSizeUnit();
     listFields(settings, SettingsFields::Load, *this);
 
     const AppSettings *app = AppSettings::instance();

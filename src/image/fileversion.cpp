@@ -50,11 +50,23 @@ ShownVersion::~ShownVersion()
 
 void ShownVersion::note(const QString &newPath)
 {
-    const FileVersion now(newPath);
-    const std::lock_guard lock(shownFiles().mutex);
-    path = newPath;
-    version = now;
-    hasNewMetadata = false;
+    {
+        const std::lock_guard lock(shownFiles().mutex);
+        path = newPath;
+        version = FileVersion();
+        hasNewMetadata = false;
+    }
+    // A late answer counts, too. Without one, each save would warn of a change that nobody has made.
+    const auto ask = [newPath](LongWork &) {
+        const FileVersion now(newPath);
+        const std::lock_guard lock(shownFiles().mutex);
+        for (ShownVersion *shown : qAsConst(shownFiles().all)) {
+            if (shown->path == newPath && shown->version == FileVersion())
+                shown->version = now;
+        }
+    };
+    if (!newPath.isEmpty())
+        waitForDisk(ask, Patience::Brief);
 }
 
 void ShownVersion::follow(const QString &newPath)

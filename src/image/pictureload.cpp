@@ -6,13 +6,9 @@
 
 #include <QTemporaryFile>
 
-// With the usual settings, the page of a document has the resolution of a screen.
-static int neededDpi(const QString &path)
+int paperDpi(const ZOV_FILEINFO &file)
 {
-    ZovFileInfo probed;
-    const ZOV_FILEINFO &file = probed.info;
-    if (QDir::isRelativePath(path) || zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &probed.info)
-        || !(file.holds & ZOV_HOLDS_DOCUMENT) || file.xDpi <= 0)
+    if (!(file.holds & ZOV_HOLDS_DOCUMENT) || file.xDpi <= 0)
         return 0;
     const int inches = qMax(file.width, file.height) / file.xDpi;
     const int a4 = 12, largestPaper = 47;
@@ -20,12 +16,20 @@ static int neededDpi(const QString &path)
     return inches <= a4 ? 300 : inches <= largestPaper ? 150 : 0;
 }
 
+static int paperDpi(const QString &path)
+{
+    ZovFileInfo probed;
+    const bool known = !QDir::isRelativePath(path)
+        && !zovGetFileInformation(QFile::encodeName(path).constData(), -1, 0, &probed.info);
+    return known ? paperDpi(probed.info) : 0;
+}
+
 LoadParams uprightLoadParams(const QString &path, LoadColors colors)
 {
     LoadParams load(path, -1, 0);
     load.applyOrientation = true;
     load.resetOrientationTag = true;
-    load.zovParams.pdfDpi = uint16_t(qMax<int>(load.zovParams.pdfDpi, neededDpi(path)));
+    load.zovParams.pdfDpi = uint16_t(qMax<int>(load.zovParams.pdfDpi, paperDpi(path)));
     load.zovParams.flags |= ZOV_LOAD_COMMENT | ZOV_LOAD_INFO_TEXTS | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
     if (colors == LoadColors::Srgb) {
         load.zovParams.iccFlags |= ZOV_ICC_USE | ZOV_ICC_CONVERT;

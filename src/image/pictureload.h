@@ -11,6 +11,10 @@ enum class LoadColors { OfTheFile, Srgb };
 // Upright, with an orientation tag that says so. Pages of documents come as sharp as a print needs them.
 LoadParams uprightLoadParams(const QString &path, LoadColors colors);
 
+// With the usual settings, the page of a document has the resolution of a screen. The one that a print needs, or 0 for
+// what is no such page.
+int paperDpi(const ZOV_FILEINFO &file);
+
 // For a picture that is needed no larger than the box, or than what covers it. It comes in at least that size
 // and is still to be resized; it may have to be turned, so the box counts in both directions.
 void requestSmallLoad(const QSize &file, const QSize &box, bool cover, LoadParams *load);

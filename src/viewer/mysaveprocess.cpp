@@ -2,7 +2,10 @@
 
 #include "core/appsettings.h"
 #include "core/myfileattribute.h"
+#include "core/mythumbsettings.h"
 #include "image/zovfrontend.h"
+#include "metadata/iptc/iptcblocks.h"
+#include "metadata/writing/metadatatarget.h"
 
 MySaveProcess::MySaveProcess(const QString &target, const platform::WriteAs &as, const Bitmap &bitmap,
     const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes)
@@ -21,7 +24,13 @@ void MySaveProcess::run()
     const MyFileAttribute stamp(sourcePath.isEmpty() ? target : sourcePath);
     params.progress = progressCallback;
     params.progressData = this;
-    status = ZOV::save(target, as, bitmap.zovBitmap(), &params);
+    ZOV_BITMAP picture = *bitmap.zovBitmap(); // borrows its pixels
+    EditedMetadata metadata;
+    metadata.blocks = zovCopyMetadataBlocks(picture.metadata);
+    if (ZovFileInfo first; isLaterPage && ZOV::loadInfo(sourcePath, first, true))
+        takeDescription(&metadata.blocks, first.info.metadata, MyThumbSettings::instance()->metadataOptions.utf8Save);
+    picture.metadata = metadata.blocks;
+    status = ZOV::save(target, as, &picture, &params);
     if (status == ZOV_OK && stamp.isValid())
         stamp.applyTo(target, keptFlags);
 }

@@ -12,6 +12,7 @@ public:
         const ZOV_SAVE_PARAMS &saveParams, bool keepAttributes);
 
     QString sourcePath; // whose attributes and dates count; empty: the target's own
+    bool isLaterPage = false; // of that file, whose first one has the description
     int status = ZOV_OK;
 
 private:

@@ -449,6 +449,9 @@ int ViewSaver::runSaveProcess(const QString &path, const platform::WriteAs &as, 
     // Its dates and attributes go along, unless its server has died.
     if (QDir::isAbsolutePath(source) && !window->files()->showsArchive() && askForFacts(source))
         process.sourcePath = source;
+    MyBitmapView *view = window->bitmapView();
+    process.isLaterPage
+        = !process.sourcePath.isEmpty() && view->currentPage() > 0 && !view->metadataEdits().isCleaned();
     ItemModel *model = window->files()->model();
     ItemModelManager::instance()->stopAll(model);
     execThreadWithProgress(&process, window, tr("Saving image..."));

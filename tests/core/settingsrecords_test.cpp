@@ -99,6 +99,25 @@ private slots:
         QCOMPARE(again.metadataOptions.sidecarFlags, record.metadataOptions.sidecarFlags);
     }
 
+    void drawingsAreHiddenOnlyByChoice()
+    {
+        const QString excluded = "custom1Ext=htm, html, mht, mhtml, xml, xhtml, eml, nws, url, svg";
+        const struct {
+            QString stored;
+            bool hidden;
+        } cases[] = { { "", false }, { excluded + ", svgz", false }, { excluded, true }, { "custom1Ext=svg", true } };
+        for (const auto &c : cases) {
+            MyThumbSettings record;
+            record.load(*ini(("[Browser]\n" + c.stored).toUtf8()));
+            QCOMPARE(record.view.custom1Ext.contains("svg"), c.hidden);
+            record.view.custom1Ext = FileViewSettings().custom1Ext + QStringList{ "svg", "svgz" };
+            const auto chosen = ini("");
+            record.save(*chosen);
+            record.load(*chosen);
+            QVERIFY(record.view.custom1Ext.contains("svg"));
+        }
+    }
+
     void formatColors()
     {
         const auto settings = ini("");

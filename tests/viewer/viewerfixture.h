@@ -74,6 +74,8 @@ struct ViewerFixture {
     bool open(const QString &name)
     {
         const bool shown = window->open(path(name));
+        // On a busy machine the disk answers late, and the picture comes in the background.
+        window->view()->waitLoading();
         window->files()->completeList();
         return shown;
     }

@@ -225,6 +225,9 @@ private slots:
         });
         f.window->onEditXMP();
         QCOMPARE(title, "Dossier");
+        f.user.answers = QStringList{ f.path("page.jpg") };
+        f.window->onSaveCopy();
+        QCOMPARE(XmpMetadata(f.path("page.jpg")).value("dc.title"), "Dossier");
     }
 
     void onePageNeverReplacesSeveral()

@@ -137,11 +137,18 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
     auto known = folders.find(folder);
     if (known == folders.end()) {
         known = folders.insert(folder, {});
-        QVector<platform::FolderEntry> entries;
         const auto list = [&] {
             QElapsedTimer timer;
             timer.start();
+            QVector<platform::FolderEntry> entries;
             platform::listFolder(folder, &entries);
+            for (const platform::FolderEntry &entry : qAsConst(entries)) {
+                if (!entry.facts.isFile)
+                    continue;
+                known->byName.insert(entry.name.toLower(), entry.name);
+                known->byBaseName.insert(PathParts(folder + entry.name).baseName.toLower(), entry.name);
+            }
+            addNamedPictures(folder, *known);
             spentMs += timer.elapsed();
         };
         // What is moved or renamed must not lose its sidecars, so the answer is waited for.
@@ -149,18 +156,31 @@ const CompanionFinder::Listing &CompanionFinder::listingOf(const QString &folder
             runLongWork(QString(), [&](LongWork &) { list(); });
         else
             list();
-        for (const platform::FolderEntry &entry : qAsConst(entries)) {
-            if (!entry.facts.isFile)
-                continue;
-            known->byName.insert(entry.name.toLower(), entry.name);
-            known->byBaseName.insert(PathParts(folder + entry.name).baseName.toLower(), entry.name);
-        }
-        addNamedPictures(*known);
     }
     return *known;
 }
 
-void CompanionFinder::addNamedPictures(Listing &listing)
+// Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
+static const QRegularExpression &versionNumber()
+{
+    static const QRegularExpression number(R"(_\d\d(?=\.[^.]+$))");
+    return number;
+}
+
+// "trip_01.jpg.xmp" holds the edits of a second version of "trip.jpg", or those of a "trip_01.jpg" that has gone. Raw
+// developers, who alone make versions, note the file from which one comes.
+static bool isOfVersion(const QString &sidecar)
+{
+    static const QRegularExpression origin(R"(\bDerivedFrom(?:="|>)([^"<\s][^"<]*))");
+    constexpr qint64 headSize = 1 << 16;
+    QFile file(sidecar);
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    const QString name = origin.match(QString::fromUtf8(file.read(headSize))).captured(1);
+    return !name.isEmpty() && !name.contains(versionNumber());
+}
+
+void CompanionFinder::addNamedPictures(const QString &folder, Listing &listing)
 {
     const auto exists = [&](const QString &name) { return listing.byName.contains(name); };
     for (const QString &name : qAsConst(listing.byName)) {
@@ -168,7 +188,8 @@ void CompanionFinder::addNamedPictures(Listing &listing)
             && !isPhoneEdit(name))
             continue;
         const QString picture = pictureNamedBy(name, exists).toLower();
-        if (picture.isEmpty())
+        const bool isVersion = name.left(picture.size() + 3).remove(versionNumber()).toLower() == picture;
+        if (picture.isEmpty() || (isVersion && !isOfVersion(folder + name)))
             continue;
         listing.byPicture.insert(picture, name);
         listing.pictures.insert(name, picture);
@@ -211,19 +232,43 @@ QStringList CompanionFinder::followers(const QString &folder, const QString &fil
     return names;
 }
 
-bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+QStringList CompanionFinder::backups(const QString &folder, const QString &fileName)
+{
+    QStringList names{ find(folder, fileName + exifToolBackupEnding) };
+    const QString first = backupStem(fileName);
+    for (QString stem = first; !stem.isEmpty(); stem = first + '_' + QString::number(names.size() - 1)) {
+        // "a_1.lmbak.jpg" may also be the first one of "a_1.jpg".
+        const bool isOthers = stem != first && !(find(folder, stem + ".jpg") + find(folder, stem + ".jpeg")).isEmpty();
+        names.append(isOthers ? QString() : find(folder, stem + backupEnding));
+        if (names.last().isEmpty())
+            break;
+    }
+    names.removeAll(QString());
+    return names;
+}
+
+QStringList CompanionFinder::owners(const QString &path)
 {
     const QString folder = path.left(path.lastIndexOf('/') + 1), name = path.mid(folder.size());
+    QStringList names{ find(folder, listingOf(folder).pictures.value(name)) };
     // The owners of "a.jpg.xmp" are called "a.*" or "a.jpg.*".
     for (int dot = name.indexOf('.'); dot > 0; dot = name.indexOf('.', dot + 1)) {
         for (const QString &owner : listingOf(folder).byBaseName.values(name.left(dot).toLower())) {
-            if (owner != name && isPictureOrFilm(owner) && !leavingPaths.contains(folder + owner)
-                && companions(folder, owner).contains(name))
-                return true;
+            if (owner != name && isPictureOrFilm(owner) && companions(folder, owner).contains(name))
+                names.append(owner);
         }
     }
-    const QString picture = find(folder, listingOf(folder).pictures.value(name));
-    return !picture.isEmpty() && !leavingPaths.contains(folder + picture);
+    names.removeDuplicates();
+    names.removeAll(QString());
+    return names;
+}
+
+bool CompanionFinder::isShared(const QString &path, const QSet<QString> &leavingPaths)
+{
+    const QString folder = path.left(path.lastIndexOf('/') + 1);
+    const QStringList names = owners(path);
+    return std::any_of(
+        names.begin(), names.end(), [&](const QString &owner) { return !leavingPaths.contains(folder + owner); });
 }
 
 bool CompanionFinder::ownsBaseName(const QString &folder, const QString &fileName)
@@ -273,8 +318,6 @@ QString pictureNamedBy(const QString &sideFile, const std::function<bool(const Q
         return QString();
     }
     static const QRegularExpression number(R"((\(\d+\))\.json$)", QRegularExpression::CaseInsensitiveOption);
-    // Raw developers keep the edits of a second version of "a.jpg" in "a_01.jpg.xmp".
-    static const QRegularExpression version(R"(_\d\d(?=\.[^.]+$))");
     const QRegularExpressionMatch counted = number.match(sideFile);
     QString name = sideFile;
     if (counted.hasMatch())
@@ -285,7 +328,7 @@ QString pictureNamedBy(const QString &sideFile, const std::function<bool(const Q
             continue;
         picture.insert(picture.lastIndexOf('.'), counted.captured(1));
         if (!exists(picture.toLower()))
-            picture.remove(version);
+            picture.remove(versionNumber());
         return exists(picture.toLower()) ? picture : QString();
     }
     return QString();
@@ -293,7 +336,7 @@ QString pictureNamedBy(const QString &sideFile, const std::function<bool(const Q
 
 QString companionNameFor(const QString &companion, const QString &oldFileName, const QString &newFileName)
 {
-    if (companion.startsWith(oldFileName + '.', Qt::CaseInsensitive))
+    if (companion.startsWith(oldFileName + '.', Qt::CaseInsensitive) || companion == oldFileName + exifToolBackupEnding)
         return newFileName + companion.mid(oldFileName.size());
     if (oldFileName == newFileName)
         return companion;

@@ -53,7 +53,11 @@ public:
     // Those that go along when the file is copied, moved or gets another name. The sidecars always do: they hold its
     // edits and marks. One that is shared with a file that stays is copied.
     QStringList followers(const QString &folder, const QString &fileName);
-    // Whether the companion also belongs to a picture or film that isn't leaving: "a.xmp" to "a.jpg" and "a.dng".
+    // The backups of earlier versions. They follow a file that moves or gets another name, but stay where it is copied.
+    QStringList backups(const QString &folder, const QString &fileName);
+    // The pictures and films that a companion belongs to: "a.xmp" to "a.jpg" and "a.dng".
+    QStringList owners(const QString &path);
+    // Whether one of them isn't leaving.
     bool isShared(const QString &path, const QSet<QString> &leavingPaths);
     // Whether the sidecar of this picture or film is called after its base name, "a.xmp": that of a raw file, of the
     // JPEG or HEIF beside it, and of a picture that is alone. Others would take each other's stars.
@@ -73,7 +77,7 @@ private:
     };
 
     const Listing &listingOf(const QString &folder);
-    static void addNamedPictures(Listing &listing);
+    static void addNamedPictures(const QString &folder, Listing &listing);
 
     QHash<QString, Listing> folders;
     qint64 spentMs = 0;

@@ -7,10 +7,17 @@ inline const QLatin1String descriptionFileName("descript.ion");
 // Of a lossless turn or crop.
 inline const QLatin1String backupEnding(".lmbak.jpg");
 
+// How the names "a.lmbak.jpg" and "a_1.lmbak.jpg" begin for "a.jpg". Empty for what is never turned without loss.
+inline QString backupStem(const QString &path)
+{
+    const bool isJpeg = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
+    return isJpeg ? path.left(path.lastIndexOf('.')) : QString();
+}
+
 // Behind the whole name: ExifTool's backup of a file that it has changed.
 inline const QLatin1String exifToolBackupEnding("_original");
 
-// A photo as it was before a change.
+// Of an earlier version of a photo, with that one's metadata.
 inline bool isBackup(const QString &name)
 {
     return name.endsWith(backupEnding) || (name.endsWith(exifToolBackupEnding) && name.contains('.'));

@@ -3,6 +3,7 @@
 #include "catalog/cdb.h"
 #include "core/filetypemanager.h"
 #include "core/mythumbsettings.h"
+#include "disk/sidefiles/sidefile.h"
 #include "disk/sidefiles/sortfile.h"
 #include "items/model/itemdetails.h"
 #include "items/operations/writtenfile.h"
@@ -216,6 +217,8 @@ bool ItemData::passesFilter(quint32 filter, bool byExtension) const
     if (type & Type::Text)
         return filter & ShowText;
 
+    if (isBackup(name))
+        return filter & ShowOthers;
     if (byExtension) {
         if (type == Type::Image || type == Type::Svg)
             return filter & ShowImages;

@@ -3,7 +3,9 @@
 
 #include "catalog/cdb.h"
 #include "core/mythumbsettings.h"
+#include "disk/sidefiles/sidefile.h"
 #include "items/categories/categorymanager.h"
+#include "items/operations/catalogmarks.h"
 #include "items/operations/markwriter.h"
 #include "metadata/writing/xmpfields.h"
 #include "widgets/longwork.h"
@@ -16,6 +18,17 @@ static const MetadataUpdateOptions &metadataOptions()
 static bool exportsCategories()
 {
     return metadataOptions().exportKeywords || metadataOptions().updateSidecar;
+}
+
+// Whoever marks all files of a folder means the photos, not what lies beside them.
+static QVector<int> photosAmong(const ItemModel *model, const QVector<int> &rows)
+{
+    QVector<int> photos;
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(photos), [model](int row) {
+        const ItemData *item = model->itemAt(row);
+        return item && (item->isDir() || !isSideFile(item->fileName()));
+    });
+    return photos.isEmpty() ? rows : photos;
 }
 
 // A result that is on its way from the loader would bring the old values back.
@@ -59,8 +72,9 @@ void ItemModel::editRows(const Rows &rows, const std::function<void(int row, Ite
 void ItemModel::markRows(
     const Rows &rows, bool alsoInFiles, const std::function<QVariantMap(ItemData *item)> &mark)
 {
+    const Rows photos = photosAmong(this, rows);
     emit beginChangeItems();
-    editRows(rows, [&](int row, ItemData *item) {
+    editRows(photos, [&](int row, ItemData *item) {
         const QVariantMap marks = mark(item);
         if (marks.isEmpty())
             return;
@@ -69,7 +83,7 @@ void ItemModel::markRows(
         emit itemChanged(row, CatalogChange);
     });
     emit endChangeItems();
-    emitDbDataChanged(rows);
+    emitDbDataChanged(photos);
 }
 
 void ItemModel::writeBehind(const ItemData *item, const QVariantMap &marks)
@@ -87,19 +101,23 @@ void ItemModel::onFilesWritten(const QVector<WrittenFile> &files)
     }
     if (written.isEmpty())
         return;
-    const bool wasLoading = loaderRunning || startTimer.isActive();
+    bool load = loaderRunning || startTimer.isActive();
     stopLoading();
     for (const auto &[item, file] : qAsConst(written)) {
         if (!borrowsItems) {
             item->takeWrittenFile(*file);
             item->updateCatalogImageInfo();
         }
+        if (file->change == Written::Metadata) {
+            readCatalogMarks(item);
+            load = true;
+        }
         if (const int row = indexOfItem(item).row(); row >= 0) {
             refreshRow(row);
             itemChangedAt(row);
         }
     }
-    if (wasLoading)
+    if (load)
         startTimer.start(0);
 }
 
@@ -207,15 +225,16 @@ void ItemModel::clearTags()
 
 void ItemModel::addCategories(const Rows &rows, const QVector<int> &ids)
 {
+    const Rows photos = photosAmong(this, rows);
     emit beginChangeItems();
-    editRows(rows, [&](int row, ItemData *item) {
+    editRows(photos, [&](int row, ItemData *item) {
         for (int id : ids)
             item->assignCategory(id);
         emit itemChanged(row, CatalogChange);
     });
     CategoryManager::instance()->updateCountsFor(ids);
     emit endChangeItems();
-    writeCategoriesToFiles(rows, ids, {});
+    writeCategoriesToFiles(photos, ids, {});
 }
 
 void ItemModel::assignCategory(const Rows &rows, int id)
@@ -262,7 +281,7 @@ void ItemModel::writeCategoriesToFiles(const Rows &rows, const QVector<int> &add
     const QStringList oldKeywords = CategoryManager::instance()->keywordsOf(removed);
     if (!exportsCategories() || (newKeywords.isEmpty() && oldKeywords.isEmpty()))
         return;
-    for (int row : rows) {
+    for (int row : photosAmong(this, rows)) {
         if (itemAt(row))
             writeBehind(itemAt(row), { { addedKeywordsKey, newKeywords }, { removedKeywordsKey, oldKeywords } });
     }

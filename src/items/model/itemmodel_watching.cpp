@@ -7,6 +7,7 @@
 #include "items/categories/catalogrequest.h"
 #include "items/model/folderquestion.h"
 #include "items/model/itemmodelmanager.h"
+#include "items/operations/catalogmarks.h"
 #include "platform/folderwatcher.h"
 #include "platform/trace.h"
 #include "widgets/diskanswer.h"
@@ -368,11 +369,7 @@ void ItemModel::reloadFiles(const QStringList &paths)
         item->resetInfo();
         item->setIsCompanion(companion);
         // The loader never comes to a hidden record, and to a shown one maybe much later.
-        int rating = 0, label = 0;
-        bool tagged = false;
-        const QString folder = catalogSettings().toStoredPath(item->folderPath());
-        if (const int id = CDB::instance()->getRatingColorTag(folder, item->fileName(), rating, label, tagged); id > 0)
-            item->applyCatalogRow(id, rating, label, tagged);
+        readCatalogMarks(item);
         rows.append(indexOfItem(item).row());
     }
     refreshRange(rows);

@@ -24,16 +24,20 @@ static QVector<int> taggedRows(const ItemModel *model)
     return rows;
 }
 
-static void removeSidecars(QVector<int> &rows, const ItemModel *model, bool alsoBackups)
+// They stay when nothing else is there.
+static void removeExtras(QVector<int> &rows, const ItemModel *model, int flags)
 {
-    const auto firstSidecar = std::stable_partition(rows.begin(), rows.end(), [=](int row) {
+    const auto firstExtra = std::stable_partition(rows.begin(), rows.end(), [=](int row) {
         const ItemData *item = model->itemAt(row);
-        if (alsoBackups && !item->isDir() && isSideFile(item->fileName()))
+        const QString name = item->fileName();
+        if (item->isDir())
+            return true;
+        if (flags & SelectionSource::WithoutBackups && isBackup(name))
             return false;
-        return item->isDir() || item->ensureInfo() || !accompaniesPictures(item->fileName());
+        return !(flags & SelectionSource::WithoutSidecars) || item->ensureInfo() || !accompaniesPictures(name);
     });
-    if (firstSidecar != rows.begin())
-        rows.erase(firstSidecar, rows.end());
+    if (firstExtra != rows.begin())
+        rows.erase(firstExtra, rows.end());
 }
 
 template <typename List, typename Read>
@@ -82,8 +86,8 @@ ItemSelection SelectionSource::selectionAsk(int flags, int *count, bool persiste
     selection.setModel(files);
     selection.setSelectionModel(source);
     QVector<int> rows = group == TaggedGroup ? taggedRows(files) : selectedRowNumbers(source);
-    if (flags & WithoutSidecars)
-        removeSidecars(rows, files, (flags & ToChange) == ToChange);
+    if (flags & ToChange)
+        removeExtras(rows, files, flags);
     for (int row : qAsConst(rows)) {
         if (!counts(files->itemAt(row), group == TaggedGroup || (flags & WithFolders)))
             continue;

@@ -13,15 +13,16 @@ class SelectionSource {
 
 public:
     // With Selected | Tagged the user is asked when both groups exist and differ. WithoutSidecars leaves out what
-    // only accompanies the pictures of the group. Commands that change files, or gather their pictures, take ToChange,
-    // which also leaves out the backups of earlier changes, though they are pictures.
+    // only accompanies the pictures of the group, WithoutBackups the pictures as they were before a change. Commands
+    // that change files, or gather their pictures, take ToChange.
     enum Flag {
         Selected = 0x1,
         Tagged = 0x2,
         WithFolders = 0x10,
         WithCompanions = 0x20,
         WithoutSidecars = 0x40,
-        ToChange = 0x80 | WithoutSidecars,
+        WithoutBackups = 0x80,
+        ToChange = WithoutBackups | WithoutSidecars,
     };
 
     explicit SelectionSource(QItemSelectionModel *selectionModel = nullptr)

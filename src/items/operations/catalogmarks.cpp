@@ -4,6 +4,7 @@
 #include "catalog/cdb.h"
 #include "catalog/imagealbums.h"
 #include "core/catalogsettings.h"
+#include "core/metadataupdateoptions.h"
 #include "core/pathparts.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemdata.h"
@@ -50,6 +51,30 @@ void noteMarksInFile(
     catalog->noteFileMarks(imageId, packMarks(catalog->getRating(imageId), catalog->getColorLabel(imageId)),
         ItemData::ratingLabelFromXmp(file, true));
     catalog->noteFileKeywords(imageId, keywordsForCatalog(file.info.metadata, true, options), exportedCategories);
+}
+
+void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options)
+{
+    CDB *catalog = CDB::instance();
+    const int imageId = catalog->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
+    if (imageId <= 0 || !(file.info.flags & ZOV_INFO_SIDECAR_MERGED))
+        return;
+    const int shared = catalog->sharedMarks(imageId), inFile = ItemData::ratingLabelFromXmp(file, true);
+    if (options.xmpRatingImport && catalog->getRating(imageId) == (shared & 0xFF))
+        catalog->setRatingById(imageId, inFile & 0xFF);
+    if (options.xmpLabelImport && catalog->getColorLabel(imageId) == (shared >> 8 & 0xFF))
+        catalog->setColorLabelById(imageId, inFile >> 8 & 0xFF);
+    catalog->noteFileMarks(imageId, catalog->getRating(imageId) | catalog->getColorLabel(imageId) << 8, inFile);
+    catalog->invalidateImage(imageId); // the loader reads the rest
+}
+
+void readCatalogMarks(ItemData *item)
+{
+    int rating = 0, label = 0;
+    bool tagged = false;
+    const QString folder = catalogSettings().toStoredPath(item->folderPath());
+    if (const int id = CDB::instance()->getRatingColorTag(folder, item->fileName(), rating, label, tagged); id > 0)
+        item->applyCatalogRow(id, rating, label, tagged);
 }
 
 // Before the name of an album; no path of a category begins with it.

@@ -7,6 +7,7 @@
 
 #include <optional>
 
+class ItemData;
 class ZovFileInfo;
 struct MetadataUpdateOptions;
 
@@ -20,6 +21,13 @@ void addToAlbum(const QStringList &paths, int albumId);
 // After marks were written into a file: what its catalog row and the file have in common now. Any thread.
 void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
     const MetadataUpdateOptions &options);
+
+// After a sidecar was changed: the row of a picture that reads it takes those marks over that it had from there. Any
+// thread.
+void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const MetadataUpdateOptions &options);
+
+// From its row, if there is one, into the record.
+void readCatalogMarks(ItemData *item);
 
 // Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
 // Albums that he deletes meanwhile stay deleted. One for each command, which may delete many thousand.

@@ -11,6 +11,7 @@
 #include "image/loadparams.h"
 #include "image/metadataedits.h"
 #include "image/zovfrontend.h"
+#include "items/operations/catalogmarks.h"
 #include "metadata/exiftool/exiftool.h"
 #include "metadata/iptc/iptcblocks.h"
 #include "metadata/keywords.h"
@@ -86,22 +87,36 @@ Written writeXmpFields(const QString &path, const QVariantMap &fields, const Met
     return rewriteFile(path, keepsDates(), [&] { return writeXmpFieldsToFile(path, fields, flags, anyBlock); });
 }
 
-Written writeXmpEdits(
-    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc)
+// What is written into the file itself would stay hidden by the regions that a sidecar names.
+static bool repeatRegionsInSidecar(
+    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)
 {
+    EditedMetadata sidecar = readSidecarOf(path, options);
+    return XmpMetadata(sidecar.blocks).regions().isEmpty()
+        || (applyXmpEdits(&sidecar.blocks, edits, 0, options)
+            && writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP)));
+}
+
+Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options)
+{
+    Written written;
     if (isCameraRawFile(path) && !options.updateSidecar) {
         QVariantMap fields;
         for (const XmpEdit &edit : edits) {
             if (edit.kind == XmpEdit::SetValue || edit.kind == XmpEdit::Delete)
                 fields.insert(edit.key, edit.value);
         }
-        return writeXmpFields(path, fields, options, 0);
+        written = writeXmpFields(path, fields, options, 0);
+    } else {
+        written = rewriteFile(path, keepsDates(), [&] {
+            EditedMetadata metadata = readMetadataForWrite(path, options);
+            return applyXmpEdits(&metadata.blocks, edits, 0, options)
+                && writeMetadataBlocksToFile(path, metadata, options);
+        });
     }
-    return rewriteFile(path, keepsDates(), [&] {
-        EditedMetadata metadata = readMetadataForWrite(path, options);
-        return applyXmpEdits(&metadata.blocks, edits, alsoIptc ? XmpAlsoIptc : 0, options)
-            && writeMetadataBlocksToFile(path, metadata, options);
-    });
+    const bool isShown
+        = options.updateSidecar || written == Written::Failed || repeatRegionsInSidecar(path, edits, options);
+    return isShown ? written : Written::Failed;
 }
 
 static QByteArrayList blocksBesideTexts(const ZOV_METADATA_BLOCK *block)
@@ -131,7 +146,8 @@ Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDat
     EditedMetadata metadata;
     metadata.blocks = zovCopyMetadataBlocks(edited.info.metadata);
     return rewriteFile(path, keepDates, [&] {
-        return writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP)) == 0;
+        return writeIptcXmpToFile(path, metadata.blockData(ZOV_BLOCK_PHOTOSHOP), metadata.blockData(ZOV_BLOCK_XMP))
+            == 0;
     });
 }
 
@@ -159,11 +175,19 @@ static bool embedIptc(
 static bool repeatIptcInSidecar(const QString &path, const ZOV_IPTC *former, const ZOV_IPTC *record, bool withKeywords)
 {
     const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
-    EditedMetadata sidecar = readMetadataForWrite(path, options);
+    EditedMetadata sidecar = readSidecarOf(path, options);
     if (!sidecar.fromSidecar)
         return true;
+    IptcRecord present, repeated(*record);
+    xmpToIptcRecord(sidecar.blocks, &present, true);
+    convertIptcRecordCharset(&repeated, IptcUtf8);
+    // Another program's gets no more than what it would hide.
+    for (int dataset = 0; dataset < IptcDatasetCount && !options.updateSidecar; ++dataset) {
+        if (iptcValues(&present, dataset).isEmpty())
+            setIptcValues(&repeated, dataset, iptcValues(former, dataset));
+    }
     const auto properties = XmpMetadata(sidecar.blocks).properties();
-    if (!iptcChangesToXmpPacket(&sidecar.blocks, former, record, withKeywords))
+    if (!iptcChangesToXmpPacket(&sidecar.blocks, former, &repeated, withKeywords))
         return false;
     return XmpMetadata(sidecar.blocks).properties() == properties
         || writeXmpSidecar(xmpSidecarPath(path, options), sidecar.blockData(ZOV_BLOCK_XMP));
@@ -183,6 +207,17 @@ Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOC
     bool withKeywords)
 {
     return rewriteFile(path, keepDates, [&] { return writeIptcNow(path, record, blocks, mode, withKeywords); });
+}
+
+QVector<WrittenFile> picturesThatFollow(const QString &path)
+{
+    const MetadataUpdateOptions &options = MyThumbSettings::instance()->metadataOptions;
+    QVector<WrittenFile> files;
+    for (const QString &other : picturesOfSameSidecar(path, options)) {
+        files.append(WrittenFile(other, Written::Metadata));
+        takeMarksOfSidecar(other, files.last().info, options);
+    }
+    return files;
 }
 
 static bool embedCommentInXmp(const QString &path, const QString &comment)

@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 #include <QVariantMap>
+#include <QVector>
 
 class DescriptionFile;
 class MetadataEdits;
@@ -21,13 +22,15 @@ Written writeMarks(const QString &path, const QVariantMap &marks, const Metadata
 Written writeCategories(const QString &path, const QVariantMap &marks, const MetadataUpdateOptions &options);
 Written writeXmpFields(
     const QString &path, const QVariantMap &fields, const MetadataUpdateOptions &options, int flags);
-Written writeXmpEdits(
-    const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options, bool alsoIptc);
+// `edits` name the whole list of faces and other regions.
+Written writeRegions(const QString &path, const QList<XmpEdit> &edits, const MetadataUpdateOptions &options);
 // `blocks` is what the file holds. mode: 0 IPTC; 1 IPTC and XMP; 2 XMP alone; 3 as 1, but always with the keywords.
 Written writeIptc(const QString &path, const ZOV_IPTC *record, ZOV_METADATA_BLOCK **blocks, int mode, bool keepDates,
     bool withKeywords);
 // Edits of a picture on show that are nothing but IPTC and XMP texts. Any other fails, with the file as it was.
 Written writeTexts(const QString &path, const MetadataEdits &edits, bool keepDates);
+// After a write: the pictures that read the same sidecar, as the JPEG beside a raw file. The catalog has followed.
+QVector<WrittenFile> picturesThatFollow(const QString &path);
 // A null text is left as it is. The caller saves the descriptions.
 Written writeDescription(const QString &path, const QString &description, const QString &comment, int codePage,
     DescriptionFile &descriptions, bool alsoXmp);

@@ -35,6 +35,7 @@ struct JobItem {
     QPersistentModelIndex index;
     QString path;
     WrittenFile result;
+    QVector<WrittenFile> followers;
 };
 
 } // namespace
@@ -55,6 +56,8 @@ static void workThrough(std::vector<JobItem> &items, int threads, const ItemProc
             const Written change = work(items[i].path);
             if (change != Written::Nothing)
                 items[i].result = WrittenFile(items[i].path, change);
+            if (change == Written::Marks || change == Written::Metadata)
+                items[i].followers = picturesThatFollow(items[i].path);
             ++progress.done;
         }));
     });
@@ -75,7 +78,7 @@ static std::vector<JobItem> jobItems(const ItemModel *model, const QVector<int> 
     std::vector<JobItem> items;
     for (int row : rows) {
         if (const ItemData *item = model->itemAt(row); item && item->isRenamable())
-            items.push_back({ model->index(row), item->filePath(), {} });
+            items.push_back({ model->index(row), item->filePath(), {}, {} });
     }
     return items;
 }
@@ -106,7 +109,7 @@ QStringList ItemProcess::rewriteFiles(
     model->stopLoading(true);
     std::vector<JobItem> items = jobItems(model, rows);
     for (const QString &path : others)
-        items.push_back({ {}, path, {} });
+        items.push_back({ {}, path, {}, {} });
     model->emitBeginChangeItems();
     // Much of the time may go into waiting for the disk.
     constexpr int fewestThreads = 4;
@@ -117,7 +120,9 @@ QStringList ItemProcess::rewriteFiles(
     model->stopLoading();
     const QVector<int> changedRows = tellRecords(model, items);
     QStringList newPictures;
+    QVector<WrittenFile> followers;
     for (const JobItem &item : items) {
+        followers += item.followers;
         if (item.result.change != Written::Nothing && item.index.isValid())
             model->itemProcessedAt(item.index.row(), item.result.change);
         if (item.result.change == Written::Picture)
@@ -126,6 +131,7 @@ QStringList ItemProcess::rewriteFiles(
     model->refreshRows(changedRows);
     model->emitFileChanged(changedRows);
     ItemModelManager::instance()->onPicturesWritten(model, newPictures);
+    ItemModelManager::instance()->onFilesWritten(followers);
     model->restartLoading();
     return failedFiles(items);
 }
@@ -239,7 +245,7 @@ void ItemProcess::writeFaceRegions(ItemModel *list, const QVector<int> &rows, co
     const MetadataUpdateOptions options = MyThumbSettings::instance()->metadataOptions;
     const QPointer<ItemModel> model = list;
     const QStringList failed
-        = rewriteFiles(list, rows, [&](const QString &path) { return writeXmpEdits(path, edits, options, false); });
+        = rewriteFiles(list, rows, [&](const QString &path) { return writeRegions(path, edits, options); });
     tellOfFailures(model, failed);
 }
 

@@ -93,10 +93,15 @@ void MarkWriter::work()
         }
         if (!mayBegin(path, givenUp))
             continue;
-        const Result result{ writeJob(path, job), job.list };
+        const WrittenFile file = writeJob(path, job);
+        const QVector<WrittenFile> followers
+            = file.change == Written::Failed ? QVector<WrittenFile>() : picturesThatFollow(path);
         const QMutexLocker locker(&mutex);
-        results.append(result);
-        if (results.size() == 1)
+        const bool isFirst = results.isEmpty();
+        results.append({ file, job.list });
+        for (const WrittenFile &follower : followers)
+            results.append({ follower, job.list });
+        if (isFirst)
             QMetaObject::invokeMethod(this, &MarkWriter::deliver, Qt::QueuedConnection);
     }
 }

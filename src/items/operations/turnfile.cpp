@@ -55,12 +55,12 @@ static bool readJpegInformation(const QString &path, ZovFileInfo &file)
 // The first backup is the original, and "a.jpg" shares its names with "a.JPG", so none takes another's place.
 static QString backupPathOf(const QString &path)
 {
-    const bool jpegName = path.endsWith(".jpg", Qt::CaseInsensitive) || path.endsWith(".jpeg", Qt::CaseInsensitive);
-    if (!jpegName)
+    const QString stem = backupStem(path);
+    if (stem.isEmpty())
         return {};
-    QString backup = path.chopped(4) + backupEnding;
+    QString backup = stem + backupEnding;
     for (int number = 1; isNameTaken(backup); ++number)
-        backup = path.chopped(4) + '_' + QString::number(number) + backupEnding;
+        backup = stem + '_' + QString::number(number) + backupEnding;
     return backup;
 }
 

@@ -191,13 +191,14 @@ void ThumbJob::noteFileRead()
 {
     const MetadataUpdateOptions &options = settings->metadataOptions;
     marksInFile = Marks(ItemData::ratingLabelFromXmp(result->info, result->metadataKinds & ThumbLoadResult::Xmp));
-    if (!options.xmpRatingImport)
+    // Whoever asks for stars or a category wants each photo once, without the backups of earlier versions.
+    const bool isPhoto = !isSideFile(fileName);
+    if (!options.xmpRatingImport || !isPhoto)
         marksInFile->rating = 0;
-    if (!options.xmpLabelImport)
+    if (!options.xmpLabelImport || !isPhoto)
         marksInFile->colorLabel = 0;
     result->rewrittenHere = metadataRewritten && !thumbnailOutdated;
-    // Whoever asks for a category wants each photo once, without the backups of earlier versions.
-    result->keywordsImported = !isSideFile(fileName)
+    result->keywordsImported = isPhoto
         && (metadataRewritten || result->readOnRequest || (!inCatalog && (firstRead || options.updateFileChanged)));
 }
 

@@ -1,6 +1,7 @@
 #include "metadata/iptc/iptcblocks.h"
 
 #include "metadata/xmp/iptcxmpmap.h"
+#include "metadata/xmp/xmpmetadata.h"
 
 static bool isAscii(const QByteArray &text)
 {
@@ -64,4 +65,23 @@ bool writeIptcMetadata(ZOV_METADATA_BLOCK **head, const ZOV_IPTC *record, int mo
     if (!(withXmp ? iptcToXmpPacket(head, record, true, mode) : iptcKeywordsToXmpPacket(head, record)))
         return false;
     return mode == XmpOnly || storeIptcRecord(head, &stored, keepUtf8, withXmp);
+}
+
+void takeDescription(ZOV_METADATA_BLOCK **page, const ZOV_METADATA_BLOCK *firstPage, bool keepUtf8)
+{
+    if (zovIptcHasBlock(*page) || zovHasMetadataBlock(*page, ZOV_BLOCK_XMP))
+        return;
+    IptcRecord texts;
+    if (readIptcByMode(firstPage, XmpAndIptc, &texts))
+        keepIptcOnlyDatasets(firstPage, &texts);
+    if (!isIptcRecordEmpty(&texts))
+        writeIptcMetadata(page, &texts, IptcAndXmp, keepUtf8);
+    const XmpMetadata marks(firstPage);
+    const QString label = marks.value("xmp.Label");
+    if (marks.rating() == 0 && label.isEmpty())
+        return;
+    XmpMetadata own(*page);
+    own.setRating(marks.rating());
+    own.setLabel(label);
+    own.save(page);
 }

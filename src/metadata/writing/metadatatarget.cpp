@@ -239,6 +239,19 @@ QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options
     return isOwn ? other : wanted;
 }
 
+QStringList picturesOfSameSidecar(const QString &path, const MetadataUpdateOptions &options)
+{
+    const QString sidecar = xmpSidecarToRead(path, options), folder = folderOfPath(path);
+    QStringList paths;
+    if (sidecar.isEmpty())
+        return paths;
+    for (const QString &name : askListing([&](CompanionFinder &finder) { return finder.owners(sidecar); })) {
+        if (folder + name != path && xmpSidecarToRead(folder + name, options) == sidecar)
+            paths.append(folder + name);
+    }
+    return paths;
+}
+
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp)
 {
     const auto as = platform::WriteAs::thisFile(sidecarPath);

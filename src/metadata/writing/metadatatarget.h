@@ -55,5 +55,7 @@ int writeXmpToFile(const QString &path, const QByteArray &xmp);
 QString xmpSidecarPath(const QString &path, const MetadataUpdateOptions &options);
 // The one that there is, or empty: the file's own before the one that it shares with others.
 QString xmpSidecarToRead(const QString &path, const MetadataUpdateOptions &options);
+// The other pictures that read the same one, as the JPEG beside a raw file.
+QStringList picturesOfSameSidecar(const QString &path, const MetadataUpdateOptions &options);
 // Refuses to replace a sidecar that it can't read: raw developers keep their edits there.
 bool writeXmpSidecar(const QString &sidecarPath, const QByteArray &xmp);

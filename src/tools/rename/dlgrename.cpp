@@ -393,8 +393,8 @@ QList<QTreeWidgetItem *> DlgRename::companionRows() const
         QTreeWidgetItem *row = ui->twList->topLevelItem(i);
         if (found.contains(row))
             continue;
-        const QString folder = folderOfPath(row->data(OldName, pathRole).toString());
-        for (const QString &name : finder.followers(folder, row->text(OldName))) {
+        const QString folder = folderOfPath(row->data(OldName, pathRole).toString()), photo = row->text(OldName);
+        for (const QString &name : finder.followers(folder, photo) + finder.backups(folder, photo)) {
             QTreeWidgetItem *companion = rowOfPath.value(folder + name);
             if (companion && !found.contains(companion))
                 found.append(companion);

@@ -21,6 +21,9 @@ int BitmapProcessCrop::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_REC
     ZovScopedBitmap turned;
     if (int status = zovRotateAngle(source, &turned, -angle, nullptr))
         return status;
+    // In grey the file of a fax would be ten times as large.
+    if (source->type == ZOV_BINARY && turned.type == ZOV_GREY)
+        zovChangeColorDepth(&turned, nullptr, ZOV_TO_BINARY);
     turnRegions(&turned, { source->width, source->height }, -angle);
     QTransform toTurned;
     toTurned.translate(turned.width / 2.0, turned.height / 2.0);

@@ -79,7 +79,8 @@ static std::array<uint8_t, 4> edgeColor(const ZOV_BITMAP *image)
 int ZovDeskew::run(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *)
 {
     constexpr double darkness = 0.4; // of ink
-    if (int status = zovAutoDeskew(source, target, darkness, true, edgeColor(source).data()))
+    const bool smooth = source->type != ZOV_BINARY;
+    if (int status = zovAutoDeskew(source, target, darkness, smooth, edgeColor(source).data()))
         return status;
     // The angle is too small to matter to them.
     const QSize before(source->width, source->height);

@@ -97,7 +97,7 @@ void dropItemsIntoFolder(QWidget *parent, const ItemSelection &selection, const 
     ItemSelection items = selection;
     if (withCompanions)
         items.addCompanions();
-    items = MyFileDialog::withSidecars(items);
+    items = MyFileDialog::withSidecars(items, action == DropMoves);
 
     ItemSelection local = items;
     local.clear();

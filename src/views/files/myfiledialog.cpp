@@ -138,7 +138,7 @@ static QStringList namesOf(const QVector<int> &shot, const QStringList &paths)
     return names;
 }
 
-static QStringList sidecarsBeside(const QStringList &paths, const LongWork &work)
+static QStringList sidecarsBeside(const QStringList &paths, bool move, const LongWork &work)
 {
     QStringList sidecars;
     QSet<QString> held(paths.begin(), paths.end());
@@ -149,8 +149,11 @@ static QStringList sidecarsBeside(const QStringList &paths, const LongWork &work
             break;
         if (!QFileInfo(path).isFile())
             continue;
-        for (const QString &name : finder.followers(folder, fileNameOfPath(path))) {
-            if (isPictureOrFilm(name) || held.contains(folder + name))
+        const QString photo = fileNameOfPath(path);
+        QStringList names = finder.followers(folder, photo);
+        names.erase(std::remove_if(names.begin(), names.end(), isPictureOrFilm), names.end());
+        for (const QString &name : names + (move ? finder.backups(folder, photo) : QStringList())) {
+            if (held.contains(folder + name))
                 continue;
             sidecars.append(folder + name);
             held.insert(folder + name);
@@ -159,10 +162,10 @@ static QStringList sidecarsBeside(const QStringList &paths, const LongWork &work
     return sidecars;
 }
 
-ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
+ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen, bool move)
 {
     const auto sidecars = askDiskForMany(
-        QString(), [paths = chosen.filePaths()](LongWork &work) { return sidecarsBeside(paths, work); });
+        QString(), [=, paths = chosen.filePaths()](LongWork &work) { return sidecarsBeside(paths, move, work); });
     ItemSelection selection = chosen;
     if (!sidecars)
         selection.clear();
@@ -173,7 +176,7 @@ ItemSelection MyFileDialog::withSidecars(const ItemSelection &chosen)
 
 void MyFileDialog::copyFiles(const ItemSelection &chosen, const QString &folder)
 {
-    const ItemSelection selection = withSidecars(chosen);
+    const ItemSelection selection = withSidecars(chosen, false);
     begin(selection, false);
     const QStringList sources = selection.localFilePaths(), paths = selection.filePaths();
     if (sources.size() != paths.size())
@@ -304,7 +307,7 @@ static bool leadsIntoItself(const QString &path, const QString &folder)
 
 void MyFileDialog::moveFiles(const ItemSelection &chosen, const QString &folder, bool keepCurrent)
 {
-    const ItemSelection selection = withSidecars(chosen);
+    const ItemSelection selection = withSidecars(chosen, true);
     platform::trace("MOVE : <%s>\n", qPrintable(folder));
     begin(selection, true);
     const QPointer<QItemSelectionModel> viewSelection = selection.selectionModel();

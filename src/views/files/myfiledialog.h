@@ -28,7 +28,7 @@ public:
     ~MyFileDialog() override;
 
     // One left behind would serve nobody, and a copy lack its stars. Other pictures are the callers' choice.
-    static ItemSelection withSidecars(const ItemSelection &chosen);
+    static ItemSelection withSidecars(const ItemSelection &chosen, bool move);
 
     void copyFiles(const ItemSelection &chosen, const QString &folder);
     // One target path for each entry, or nothing is done.

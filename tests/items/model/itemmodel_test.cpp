@@ -268,9 +268,16 @@ private slots:
         selection.selectAll(false);
         const SelectionSource source(&selection);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
+        QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutBackups).size(), 1);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::WithoutSidecars).size(), 2);
+        model->setRating({ 0, 1 }, 5);
+        QCOMPARE(model->itemAt(0)->rating() * 10 + model->itemAt(1)->rating(), 50);
+        selection.firstFile();
+        QVERIFY(!selection.getNext(ItemSelectionModel::NextFile, ItemData::ShowImages, false));
         selection.select(model->index(1), QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         QCOMPARE(source.filePaths(SelectionSource::Selected | SelectionSource::ToChange).size(), 1);
+        model->setRating({ 1 }, 2);
+        QCOMPARE(model->itemAt(1)->rating(), 2);
     }
 
     void stepsThroughFiles()

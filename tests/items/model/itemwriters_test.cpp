@@ -5,9 +5,11 @@
 #include "items/model/itemlabels.h"
 #include "items/model/itemselectionmodel.h"
 #include "items/operations/filewriters.h"
+#include "items/operations/iptcwriter.h"
 #include "items/operations/itemprocess.h"
 #include "items/operations/markwriter.h"
 #include "metadata/exiftool/exiftool.h"
+#include "metadata/iptc/iptcfields.h"
 #include "metadata/iptc/iptcrecord.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/exiftooljson.h"
@@ -94,6 +96,51 @@ private slots:
         QCOMPARE(sidecar.value("dc.description"), QString("Ferry"));
         QCOMPARE(sidecar.value("photoshop.City"), QString());
         QCOMPARE(sidecar.values("dc.subject"), QStringList({ "Sea", "Ship", "Family" }));
+
+        IptcFields fields;
+        fields.setText(120, "Pier");
+        fields.setText(90, "Oslo");
+        QCOMPARE(writeIptcFields(photo, fields, {}), Written::Metadata);
+        const QString faces = "mwg-rs.Regions/mwg-rs:RegionList";
+        const auto named = [&](const QString &name) {
+            return QList<XmpEdit>{ { faces, XmpEdit::Delete, {} }, { faces, XmpEdit::CreateArray, {} },
+                { faces + "[1]/mwg-rs:Name", XmpEdit::SetValue, name },
+                { faces + "[1]/mwg-rs:Area/stArea:w", XmpEdit::SetValue, "0.5" } };
+        };
+        for (const char *name : { "Ann", "Bob" }) {
+            options().updateSidecar = name == QString("Ann");
+            QCOMPARE(writeRegions(photo, named(name), options()), Written::Metadata);
+        }
+        const XmpMetadata later(folder + "a.xmp");
+        QCOMPARE(XmpMetadata(photo).value("photoshop.City"), QString("Oslo"));
+        QCOMPARE(later.value("dc.description") + later.value("photoshop.City"), QString("Pier"));
+        QCOMPARE(later.regions().value(0).name, QString("Bob"));
+    }
+
+    void aJpegFollowsTheSidecarOfItsRawFile()
+    {
+        options().updateSidecar = options().xmpRating = true;
+        makePicture("a.jpg", 32, 16);
+        make("a.dng");
+        const auto model = opened(), other = opened();
+        const int raw = model->findRow("a.dng"), jpeg = model->findRow("a.jpg");
+        const auto rate = [&](int row, int rating) {
+            model->setRating({ row }, rating);
+            MarkWriter::instance()->finish();
+        };
+        rate(jpeg, 2);
+        for (int rating : { 4, 0 }) {
+            rate(raw, rating);
+            QCOMPARE(model->itemAt(jpeg)->rating(), rating);
+            QCOMPARE(other->itemAt(jpeg)->rating(), rating);
+            QCOMPARE(CDB::instance()->getRating(model->itemAt(jpeg)->imageId()), rating);
+        }
+        // One that never came from there stays.
+        options().xmpRating = false;
+        rate(jpeg, 1);
+        options().xmpRating = true;
+        rate(raw, 5);
+        QCOMPARE(model->itemAt(jpeg)->rating(), 1);
     }
 
     void picturesOfOneNameDoNotShareStars()

@@ -146,18 +146,19 @@ private slots:
         }
     }
 
-    void backupsJoinNoCategory()
+    void backupsHaveNoStarsOrCategories()
     {
         const QString photo = folder.filePath("plate.jpg");
         QVERIFY(writeJpeg(photo, quadrants(64, 48)));
         MetadataUpdateOptions options;
         options.exportKeywords = true;
-        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" } }, 0, options));
+        QVERIFY(writeXmpFieldsToFile(photo, { { allKeywordsKey, "glass plate" }, { "xmp.Rating", 4 } }, 0, options));
         QVERIFY(QFile::copy(photo, photo + "_original"));
         for (const auto &[path, joins] : { std::pair(photo, true), { photo + "_original", false } }) {
             const auto result = loadOne(path);
             QVERIFY(result && !result->thumbnail.isNull());
             QCOMPARE(result->hasCategories, joins);
+            QCOMPARE(result->rating, joins ? 4 : 0);
         }
     }
 

@@ -136,9 +136,11 @@ private slots:
                 wrong << QString("%1: status %2").arg(kind.name).arg(status);
                 continue;
             }
-            // Inks are mixed as inks. True colour without alpha is turned by whole degrees, and not smoothly.
+            // Inks are mixed as inks. True colour without alpha is turned by whole degrees, and not smoothly. Black and
+            // white stay so.
             if (picture.type == ZOV_CMYK
-                || (current().name == QString("zovDeskew") && (kind.type & ZOV_ANY_3_BYTES)))
+                || (current().name == QString("zovDeskew") && (kind.type & (ZOV_ANY_3_BYTES | ZOV_BINARY)))
+                || (current().name == QString("zovDeskewExtremes") && kind.type == ZOV_BINARY))
                 continue;
             const bool withAlpha = (kind.type & ZOV_ANY_ALPHA) || kind.transparentIndex >= 0;
             zovChangeColorDepth(&picture, nullptr, ZOV_TO_RGBA);

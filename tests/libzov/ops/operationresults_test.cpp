@@ -273,6 +273,26 @@ private slots:
         }
     }
 
+    void aStraightenedFaxStaysBlackAndWhite()
+    {
+        Picture page(ZOV_BINARY, 900, 600);
+        zovFillBitmap(&page, white);
+        for (ZOV_RECT line = { 50, 40, 800, 4 }; line.y < 560; line.y += 20)
+            zovFillRect(&page, nullptr, &line, black);
+        QCOMPARE(zovRotateAngle(&page, nullptr, 2, white), 0);
+        QCOMPARE(zovChangeColorDepth(&page, nullptr, ZOV_TO_BINARY), 0);
+        QCOMPARE(zovDeskew(&page, nullptr, 0.4, white), 0);
+        QCOMPARE(int(page.type), int(ZOV_BINARY));
+        int longest = 0;
+        for (int y = 0; y < page.height; ++y) {
+            int ink = 0;
+            for (int x = 0; x < page.width; ++x)
+                ink += page.colorAt(x, y) >> 8 == 0;
+            longest = std::max(longest, ink);
+        }
+        QVERIFY2(longest > 600, qPrintable(QString::number(longest)));
+    }
+
     void smoothRotationKeepsDepthAndInks()
     {
         for (const auto &[type, bits] : { std::pair(ZOV_GREY, 16), std::pair(ZOV_BGR, 16), std::pair(ZOV_CMYK, 8) }) {

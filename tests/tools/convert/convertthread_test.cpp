@@ -1,6 +1,8 @@
 // Whole runs without a window: which files come out, and that no original is lost on the way.
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/zovfrontend.h"
+#include "metadata/writing/metadatatarget.h"
+#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/catalog/catalogfixture.h"
 #include "tests/image/testimages.h"
@@ -234,6 +236,25 @@ private slots:
         QCOMPARE(ZOV::probeImageSize(at("out/1.tif")), QSize(20, 15));
     }
 
+    void eachPageTakesTheDescriptionAlong()
+    {
+        const QVariantMap texts{ { "dc.description", "Letter" }, { "xmp.Rating", 4 },
+            { allKeywordsKey, QStringList("Mail") } };
+        settings.inputs = { settings.inputs[2] };
+        settings.allPages = true;
+        QVERIFY(writeXmpFieldsToFile(settings.inputs[0], texts, XmpAlsoIptc, MetadataUpdateOptions()));
+        run(1);
+        const QStringList pages = filesBelow(at("out")).keys();
+        QCOMPARE(pages.size(), 3);
+        for (const QString &page : pages) {
+            const EditedMetadata metadata = readEmbeddedMetadata(at("out/" + page));
+            const XmpMetadata xmp(metadata.blocks);
+            QCOMPARE(xmp.value("dc.description") + xmp.value("dc.subject"), QString("LetterMail"));
+            QCOMPARE(xmp.rating(), 4);
+            QVERIFY(zovIptcHasBlock(metadata.blocks));
+        }
+    }
+
     // Deleted is only what has become a whole file somewhere else.
     void deletedOriginals_data()
     {
@@ -329,6 +350,21 @@ private slots:
                     qPrintable(reports.texts.join('\n')));
             }
         }
+    }
+
+    void pagesAreAsSharpAsPaper()
+    {
+        settings.inputs = QStringList(at("letter.pdf"));
+        QVERIFY(writeFile(settings.inputs[0],
+            "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 72 144]>>endobj\ntrailer<</Root 1 0 R>>\n"));
+        settings.filename = "{Filename} {DstWidth}";
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 300.jpg")), QSize(300, 600));
+        // What a step counts in pixels is seen in its preview.
+        settings.actions = { { &halve, {} } };
+        run(1);
+        QCOMPARE(ZOV::probeImageSize(at("out/letter 36.jpg")), QSize(36, 72));
     }
 
     // The catalog and the folder's descriptions may be the only places that have them.

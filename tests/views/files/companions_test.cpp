@@ -99,18 +99,39 @@ private slots:
         QTest::newRow("skip all") << taken << "move a.dng"
                                   << "pbSkipAll" << all << "a.dng=old";
         // What other programs put beside a photo: a download from an online album, the edits of a second version.
-        const QString downloads = "from/a.jpg from/a.jpg.json from/a_01.jpg.xmp from/a(1).jpg from/a.jpg(1).json to/";
+        // Of "a_02.jpg" only the sidecar is left.
+        const QString downloads = "from/a.jpg from/a.jpg.json from/a_01.jpg.xmp from/a(1).jpg from/a.jpg(1).json "
+                                  "from/a_02.jpg.xmp to/";
         const QString first = "a.jpg=a.jpg a.jpg.json=a.jpg.json a_01.jpg.xmp=a_01.jpg.xmp";
+        const QString orphan = " a_02.jpg.xmp=a_02.jpg.xmp";
         const QString second = "a(1).jpg=a(1).jpg a.jpg(1).json=a.jpg(1).json";
         QTest::newRow("rename a download")
             << downloads << "rename a.jpg b.jpg"
-            << "" << second + " b.jpg=a.jpg b.jpg.json=a.jpg.json b_01.jpg.xmp=a_01.jpg.xmp"
+            << "" << second + orphan + " b.jpg=a.jpg b.jpg.json=a.jpg.json b_01.jpg.xmp=a_01.jpg.xmp"
             << "";
         QTest::newRow("rename another of its name") << downloads << "batch a(1).jpg b.jpg"
-                                                    << "" << first + " b.jpg=a(1).jpg b.jpg.json=a.jpg(1).json"
+                                                    << "" << first + orphan + " b.jpg=a(1).jpg b.jpg.json=a.jpg(1).json"
                                                     << "";
         QTest::newRow("move a download") << downloads << "move a.jpg"
-                                         << "" << second << first;
+                                         << "" << second + orphan << first;
+        // A copy is made of the photo as it is. What the user may want back stays where he deletes it, too.
+        const QString changed = "from/a.jpg from/a.jpg_original from/a.lmbak.jpg from/a_1.lmbak.jpg from/a_2.jpg "
+                                "from/a_2.lmbak.jpg to/";
+        const QString backups = "a.jpg_original=a.jpg_original a.lmbak.jpg=a.lmbak.jpg a_1.lmbak.jpg=a_1.lmbak.jpg";
+        const QString others = "a_2.jpg=a_2.jpg a_2.lmbak.jpg=a_2.lmbak.jpg";
+        for (const char *command : { "rename a.jpg b.jpg alone", "batch a.jpg b.jpg alone" }) {
+            QTest::addRow("%s, with backups", command)
+                << changed << command << ""
+                << others + " b.jpg=a.jpg b.jpg_original=a.jpg_original b.lmbak.jpg=a.lmbak.jpg "
+                            "b_1.lmbak.jpg=a_1.lmbak.jpg"
+                << "";
+        }
+        QTest::newRow("move with backups") << changed << "move a.jpg alone"
+                                           << "" << others << "a.jpg=a.jpg " + backups;
+        QTest::newRow("copy without backups") << changed << "copy a.jpg alone"
+                                              << "" << "a.jpg=a.jpg " + backups + ' ' + others << "a.jpg=a.jpg";
+        QTest::newRow("delete without backups") << changed << "delete a.jpg alone"
+                                                << "" << backups + ' ' + others << "";
         QTest::newRow("rename a photo that a phone has edited") << "from/a.heic from/a.aae from/ab.heic to/"
                                                                 << "batch a.heic b.heic"
                                                                 << ""
@@ -235,6 +256,8 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
+        if (const QString version = folder + "from/a_01.jpg.xmp"; QFile::exists(version))
+            testing::writeFile(version, "xmpMM:DerivedFrom=\"a.jpg\" /a_01.jpg.xmp");
         ItemModel model;
         model.askBeforeReplacing = DlgFileReplace::askOnce;
         model.openFolder(folder + "from/");

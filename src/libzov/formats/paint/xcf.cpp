@@ -3,6 +3,8 @@
 #include "libzov/core/parallel.h"
 #include "libzov/formats/common/lines.h"
 
+#include <QFloat16>
+
 #include <algorithm>
 #include <cmath>
 #include <string>
@@ -25,6 +27,7 @@ struct Layer {
     uint32_t mode = 0;
     bool isVisible = true;
     bool isInGroup = false; // whose own pixels show it
+    bool isMask = false;
     float opacity = 1;
     int x = 0, y = 0;
     // Newer files tell how they are drawn, with a minus for what the mode implies.
@@ -56,18 +59,69 @@ public:
 private:
     uint64_t offset() { return version >= 11 ? in.be64() : in.be32(); }
     float floatNumber();
+    bool readPrecision();
     int readCanvasProperties();
     void readPalette(uint32_t length);
     void readLayerProperties(Layer *layer);
     bool readHierarchy(Layer *layer);
-    bool readTile(uint64_t offset, int tileWidth, int tileHeight, int channels, uint8_t *target, size_t stride);
+    bool readTile(uint64_t offset, int tileWidth, int tileHeight, int pixelBytes, uint8_t *target, size_t stride);
+    bool readDeepTile(uint64_t offset, int tileWidth, int tileHeight, const Layer &layer, uint8_t *target);
+    float valueOf(const uint8_t *sample) const;
 
     ByteReader in;
     int version = 0;
+    int sampleBytes = 1;
+    bool isFloat = false, isLinear = false;
     uint64_t pixelsRead = 0, propertiesRead = 0;
 };
 
 } // namespace
+
+namespace {
+
+// The values of levels in one of the two spaces, and back
+class Space {
+public:
+    explicit Space(bool isLinear)
+        : levels(isLinear ? steps + 1 : 0)
+    {
+        for (int level = 0; level < 256; ++level)
+            values[level] = isLinear ? fromOther(float(level) / 255) : float(level) / 255;
+        for (int i = 0, level = 0; i < int(levels.size()); ++i) {
+            const float value = float(i) / steps;
+            while (level < 255 && value - values[level] > values[level + 1] - value)
+                ++level;
+            levels[i] = uint8_t(level);
+        }
+    }
+
+    float valueOf(uint8_t level) const { return values[level]; }
+    uint8_t levelOf(float value) const
+    {
+        value = std::clamp(value, 0.0f, 1.0f);
+        return levels.empty() ? uint8_t(value * 255 + 0.5f) : levels[int(value * steps + 0.5f)];
+    }
+    // A value of the other space, which may lie beyond black or white
+    float fromOther(float value) const
+    {
+        if (levels.empty())
+            return value <= 0.0031308f ? value * 12.92f : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
+        return value <= 0.04045f ? value / 12.92f : std::pow((value + 0.055f) / 1.055f, 2.4f);
+    }
+
+private:
+    static constexpr int steps = 65535;
+    float values[256];
+    std::vector<uint8_t> levels;
+};
+
+} // namespace
+
+static const Space &spaceOf(int number)
+{
+    static const Space linear(true), screen(false);
+    return number == LinearLight ? linear : screen;
+}
 
 float XcfFile::floatNumber()
 {
@@ -88,13 +142,10 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
     width = in.be32();
     height = in.be32();
     baseType = in.be32();
-    // Before version 5 there were other numbers.
-    const uint32_t precision = version >= 4 ? in.be32() : 0;
-    const bool isEightBit = version < 4 || (version == 4 ? precision == 0 : precision >= 100 && precision < 200);
+    if (version >= 4 && !readPrecision())
+        return in.ok() ? zovLoadRefuse(ctx, "XCF : Unknown precision") : int(ZOV_READ_ERROR);
     if (!in.ok())
         return ZOV_READ_ERROR;
-    if (!isEightBit)
-        return zovLoadRefuse(ctx, "XCF : More than 8 bits per sample !");
     if (int status = readCanvasProperties())
         return status;
     if (compression > 1)
@@ -108,6 +159,19 @@ int XcfFile::readHeader(ZOV_LOAD_CONTEXT *ctx)
             return ZOV_READ_ERROR;
     }
     return layers.empty() ? ZOV_READ_ERROR : ZOV_OK;
+}
+
+// Such as 250: 16 bits, in the levels of a screen. Before version 5 there were other numbers.
+bool XcfFile::readPrecision()
+{
+    const uint32_t precision = in.be32(), kind = precision / 100;
+    if (version == 4)
+        return precision == 0;
+    const int bytes[] = { 0, 1, 2, 4, 0, 2, 4, 8 };
+    sampleBytes = kind < std::size(bytes) ? bytes[kind] : 0;
+    isFloat = kind >= 5;
+    isLinear = precision % 100 == 0;
+    return sampleBytes > 0;
 }
 
 int XcfFile::readCanvasProperties()
@@ -203,9 +267,10 @@ bool XcfFile::readHierarchy(Layer *layer)
 {
     in.seek(offset());
     in.skip(8);
-    layer->channels = int(std::min(in.be32(), 255u));
+    const int pixelBytes = int(std::min(in.be32(), 255u));
+    layer->channels = pixelBytes / sampleBytes;
     layer->level = offset();
-    return in.ok() && layer->channels >= 1 && layer->channels <= 4;
+    return in.ok() && pixelBytes % sampleBytes == 0 && layer->channels >= 1 && layer->channels <= 4;
 }
 
 bool XcfFile::readLayer(Layer *layer)
@@ -225,20 +290,20 @@ bool XcfFile::readLayer(Layer *layer)
     return isWhole && layer->width && layer->height;
 }
 
-// Each channel of a packed tile is coded for itself.
-bool XcfFile::readTile(uint64_t position, int tileWidth, int tileHeight, int channels, uint8_t *target, size_t stride)
+// The bytes of a packed tile are coded for themselves: the first ones of all pixels, then the second ones.
+bool XcfFile::readTile(uint64_t position, int tileWidth, int tileHeight, int pixelBytes, uint8_t *target, size_t stride)
 {
     const int pixels = tileWidth * tileHeight;
     in.seek(position);
-    const auto put = [&](int pixel, int channel, uint8_t value) {
-        target[pixel / tileWidth * stride + size_t(pixel % tileWidth) * channels + channel] = value;
+    const auto put = [&](int pixel, int byte, uint8_t value) {
+        target[pixel / tileWidth * stride + size_t(pixel % tileWidth) * pixelBytes + byte] = value;
     };
     if (compression == 0) {
-        for (int i = 0; i < pixels * channels; ++i)
-            put(i / channels, i % channels, in.u8());
+        for (int i = 0; i < pixels * pixelBytes; ++i)
+            put(i / pixelBytes, i % pixelBytes, in.u8());
         return in.ok();
     }
-    for (int channel = 0; channel < channels; ++channel) {
+    for (int byte = 0; byte < pixelBytes; ++byte) {
         for (int pixel = 0; pixel < pixels;) {
             const int code = in.u8();
             const bool repeats = code < 128;
@@ -251,11 +316,46 @@ bool XcfFile::readTile(uint64_t position, int tileWidth, int tileHeight, int cha
             for (const int last = std::min(pixel + count, pixels); pixel < last; ++pixel) {
                 if (!repeats)
                     value = in.u8();
-                put(pixel, channel, value);
+                put(pixel, byte, value);
             }
         }
     }
     return in.ok();
+}
+
+float XcfFile::valueOf(const uint8_t *sample) const
+{
+    // Before version 12 they lie as in the memory of the machine.
+    uint64_t bits = 0;
+    for (int i = 0; i < sampleBytes; ++i)
+        bits = bits << 8 | sample[version >= 12 ? i : sampleBytes - 1 - i];
+    const auto as = [bits](auto number) {
+        std::memcpy(&number, &bits, sizeof number);
+        return float(number);
+    };
+    const float value = !isFloat ? float(double(bits) / double(~uint64_t(0) >> (64 - 8 * sampleBytes)))
+        : sampleBytes == 2       ? as(qfloat16())
+        : sampleBytes == 4       ? as(float())
+                                 : as(double());
+    return value > 0 ? std::min(value, 1.0f) : 0;
+}
+
+// In the levels of a screen
+bool XcfFile::readDeepTile(uint64_t position, int tileWidth, int tileHeight, const Layer &layer, uint8_t *target)
+{
+    const size_t pixelBytes = size_t(layer.channels) * sampleBytes, count = size_t(tileWidth) * tileHeight;
+    std::vector<uint8_t> stored(count * pixelBytes);
+    if (!readTile(position, tileWidth, tileHeight, int(pixelBytes), stored.data(), pixelBytes * tileWidth))
+        return false;
+    const Space &colors = spaceOf(isLinear ? LinearLight : ScreenLevels), &shares = spaceOf(ScreenLevels);
+    const int colorChannels = layer.isMask ? 0 : layer.channels - layer.hasAlpha();
+    const uint8_t *sample = stored.data();
+    for (size_t pixel = 0; pixel < count; ++pixel) {
+        uint8_t *to = target + (pixel / tileWidth * layer.width + pixel % tileWidth) * layer.channels;
+        for (int channel = 0; channel < layer.channels; ++channel, sample += sampleBytes)
+            to[channel] = (channel < colorChannels ? colors : shares).levelOf(valueOf(sample));
+    }
+    return true;
 }
 
 int XcfFile::readPixels(const Layer &layer, std::vector<uint8_t> *pixels)
@@ -278,8 +378,12 @@ int XcfFile::readPixels(const Layer &layer, std::vector<uint8_t> *pixels)
                 return ZOV_READ_ERROR;
             if (!position)
                 return ZOV_OK;
-            if (!readTile(position, std::min(tileSide, layer.width - x), std::min(tileSide, layer.height - y),
-                    layer.channels, pixels->data() + y * stride + size_t(x) * layer.channels, stride))
+            const int tileWidth = std::min(tileSide, layer.width - x),
+                      tileHeight = std::min(tileSide, layer.height - y);
+            uint8_t *const target = pixels->data() + y * stride + size_t(x) * layer.channels;
+            const bool isDeep = sampleBytes > 1 || (isLinear && baseType != Indexed);
+            if (!(isDeep ? readDeepTile(position, tileWidth, tileHeight, layer, target)
+                         : readTile(position, tileWidth, tileHeight, layer.channels, target, stride)))
                 return ZOV_READ_ERROR;
         }
     }
@@ -293,6 +397,7 @@ int XcfFile::readRgba(const Layer &layer, std::vector<uint8_t> *pixels)
         return status;
     if (layer.mask) {
         Layer channel;
+        channel.isMask = true;
         in.seek(layer.mask);
         channel.width = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
         channel.height = int(std::min<uint32_t>(in.be32(), ZOV_MAX_SIDE));
@@ -320,52 +425,6 @@ int XcfFile::readRgba(const Layer &layer, std::vector<uint8_t> *pixels)
         to[3] = uint8_t(mask.empty() ? alpha : (alpha * mask[i] + 127) / 255);
     }
     return ZOV_OK;
-}
-
-namespace {
-
-// The values of levels in one of the two spaces, and back
-class Space {
-public:
-    explicit Space(bool isLinear)
-        : levels(isLinear ? steps + 1 : 0)
-    {
-        for (int level = 0; level < 256; ++level)
-            values[level] = isLinear ? fromOther(float(level) / 255) : float(level) / 255;
-        for (int i = 0, level = 0; i < int(levels.size()); ++i) {
-            const float value = float(i) / steps;
-            while (level < 255 && value - values[level] > values[level + 1] - value)
-                ++level;
-            levels[i] = uint8_t(level);
-        }
-    }
-
-    float valueOf(uint8_t level) const { return values[level]; }
-    uint8_t levelOf(float value) const
-    {
-        value = std::clamp(value, 0.0f, 1.0f);
-        return levels.empty() ? uint8_t(value * 255 + 0.5f) : levels[int(value * steps + 0.5f)];
-    }
-    // A value of the other space, which may lie beyond black or white
-    float fromOther(float value) const
-    {
-        if (levels.empty())
-            return value <= 0.0031308f ? value * 12.92f : 1.055f * std::pow(value, 1 / 2.4f) - 0.055f;
-        return value <= 0.04045f ? value / 12.92f : std::pow((value + 0.055f) / 1.055f, 2.4f);
-    }
-
-private:
-    static constexpr int steps = 65535;
-    float values[256];
-    std::vector<uint8_t> levels;
-};
-
-} // namespace
-
-static const Space &spaceOf(int number)
-{
-    static const Space linear(true), screen(false);
-    return number == LinearLight ? linear : screen;
 }
 
 namespace {
@@ -434,6 +493,67 @@ static void takeValue(const float *below, const float *above, float *both)
     spread(below, tones.high > 0 ? own.high * tones.low / tones.high : own.high, own.high, both);
 }
 
+namespace {
+
+// CIE L*a*b* in the light of D50
+struct Lab {
+    explicit Lab(const float *color);
+    void toColor(float *color) const;
+    float chroma() const { return std::hypot(a, b); }
+
+    float lightness, a, b;
+};
+
+} // namespace
+
+static constexpr float whiteOfLab[] = { 0.96422f, 1, 0.82521f };
+
+Lab::Lab(const float *color)
+{
+    constexpr float toXyz[3][3] = { { 0.4360747f, 0.3850649f, 0.1430804f }, { 0.2225045f, 0.7168786f, 0.0606169f },
+        { 0.0139322f, 0.0971045f, 0.7141733f } };
+    const Space &linear = spaceOf(LinearLight);
+    float roots[3];
+    for (int i = 0; i < 3; ++i) {
+        float sum = 0;
+        for (int k = 0; k < 3; ++k)
+            sum += toXyz[i][k] * linear.fromOther(color[k]);
+        const float share = sum / whiteOfLab[i];
+        roots[i] = share > 216.0f / 24389 ? std::cbrt(share) : (24389.0f / 27 * share + 16) / 116;
+    }
+    lightness = 116 * roots[1] - 16;
+    a = 500 * (roots[0] - roots[1]);
+    b = 200 * (roots[1] - roots[2]);
+}
+
+void Lab::toColor(float *color) const
+{
+    constexpr float fromXyz[3][3] = { { 3.1338561f, -1.6168667f, -0.4906146f }, { -0.9787684f, 1.9161415f, 0.0334540f },
+        { 0.0719453f, -0.2289914f, 1.4052427f } };
+    const float middle = (lightness + 16) / 116, roots[] = { middle + a / 500, middle, middle - b / 200 };
+    float xyz[3];
+    for (int i = 0; i < 3; ++i) {
+        const float cube = roots[i] * roots[i] * roots[i];
+        xyz[i] = whiteOfLab[i] * (cube > 216.0f / 24389 ? cube : (116 * roots[i] - 16) * 27 / 24389);
+    }
+    for (int i = 0; i < 3; ++i) {
+        const float light = fromXyz[i][0] * xyz[0] + fromXyz[i][1] * xyz[1] + fromXyz[i][2] * xyz[2];
+        color[i] = spaceOf(ScreenLevels).fromOther(light);
+    }
+}
+
+// Lightness and chroma of the one, hue of the other. A grey has no hue.
+static void joinInLab(const Lab &tones, float chroma, const Lab &hue, float *both)
+{
+    constexpr float least = 1e-3f;
+    Lab joined = tones;
+    if (hue.chroma() > least) {
+        joined.a = hue.a * chroma / hue.chroma();
+        joined.b = hue.b * chroma / hue.chroma();
+    }
+    joined.toColor(both);
+}
+
 static float ratio(float part, float whole)
 {
     constexpr float most = 1e6f;
@@ -474,6 +594,26 @@ static const BlendMode blendModes[] = {
     { 38, 38, nullptr, takeSaturation },
     { 13, 39, nullptr, takeColor },
     { 14, 40, nullptr, takeValue },
+    { 24, 24, nullptr,
+        [](const float *below, const float *above, float *both) {
+            joinInLab(Lab(below), Lab(below).chroma(), Lab(above), both);
+        } },
+    { 25, 25, nullptr,
+        [](const float *below, const float *above, float *both) {
+            joinInLab(Lab(below), Lab(above).chroma(), Lab(below), both);
+        } },
+    { 26, 26, nullptr,
+        [](const float *below, const float *above, float *both) {
+            Lab joined(above);
+            joined.lightness = Lab(below).lightness;
+            joined.toColor(both);
+        } },
+    { 27, 27, nullptr,
+        [](const float *below, const float *above, float *both) {
+            Lab joined(below);
+            joined.lightness = Lab(above).lightness;
+            joined.toColor(both);
+        } },
 };
 
 // Null for the normal mode, which the rarer ones are drawn with, too
@@ -543,11 +683,25 @@ static void compose(const Layer &layer, const BlendMode *mode, const uint8_t *ab
     }
 }
 
-static int drawLayer(XcfFile &file, const Layer &layer, const BlendMode *mode, std::vector<uint8_t> *canvas)
+// A layer of this mode shows each pixel whole or not at all.
+static void dissolve(Layer *layer, std::vector<uint8_t> *pixels)
 {
+    uint32_t random = 1;
+    for (size_t i = 3; i < pixels->size(); i += 4) {
+        random = random * 1664525 + 1013904223;
+        (*pixels)[i] = float(random >> 8) / (1 << 24) * 255 < layer->opacity * (*pixels)[i] ? 255 : 0;
+    }
+    layer->opacity = 1;
+}
+
+static int drawLayer(XcfFile &file, Layer layer, const BlendMode *mode, std::vector<uint8_t> *canvas)
+{
+    constexpr uint32_t dissolveMode = 1;
     std::vector<uint8_t> pixels;
     if (int status = file.readRgba(layer, &pixels))
         return status;
+    if (layer.mode == dissolveMode)
+        dissolve(&layer, &pixels);
     const int64_t left = std::max(layer.x, 0), top = std::max(layer.y, 0);
     const int64_t right = std::min<int64_t>(int64_t(layer.x) + layer.width, file.width);
     const int64_t bottom = std::min<int64_t>(int64_t(layer.y) + layer.height, file.height);

@@ -74,6 +74,17 @@ static double correctionOf(const ZOV_BITMAP &bitmap, double threshold)
     return -std::atan(slope / (8.0 * count)) * 180 / pi;
 }
 
+// Smoothly, but a page in black and white stays one: in grey its file would be ten times as large.
+static int turnPage(ZOV_BITMAP *source, ZOV_BITMAP *target, double degrees, const uint8_t *background)
+{
+    if (!isBinary(*source))
+        return zovRotateAngle(source, target, degrees, background);
+    return produce(source, target, [&](Image &result) {
+        const int status = zovRotateAngle(source, &result, degrees, background);
+        return status || result.type != ZOV_GREY ? status : zovChangeColorDepth(&result, nullptr, ZOV_TO_BINARY);
+    });
+}
+
 int zovAutoDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, bool smooth, const uint8_t *background)
 {
     return zovGuarded([&] {
@@ -81,8 +92,10 @@ int zovAutoDeskew(ZOV_BITMAP *source, ZOV_BITMAP *target, double threshold, bool
         if (int status = in.open(*source, Form::Values))
             return status;
         const double degrees = correctionOf(*in, threshold) * (turnsBackwards(*source) ? -1 : 1);
-        if (smooth || !(source->type & ZOV_ANY_3_BYTES))
+        if (smooth)
             return zovRotateAngle(source, target, degrees, background);
+        if (!(source->type & ZOV_ANY_3_BYTES))
+            return turnPage(source, target, degrees, background);
         return zovRotate(source, target, int(degrees), background);
     });
 }
@@ -121,5 +134,5 @@ int zovDeskewExtremes(ZOV_BITMAP *source, ZOV_BITMAP *target, const ZOV_RECT *re
     double degrees = directionOfInk(*in, area);
     if (std::abs(degrees) >= 45)
         degrees -= std::copysign(90, degrees);
-    return zovRotateAngle(source, target, turnsBackwards(*source) ? degrees : -degrees, background);
+    return turnPage(source, target, turnsBackwards(*source) ? degrees : -degrees, background);
 }

@@ -3,13 +3,16 @@
 #include "core/filenames.h"
 #include "core/jobsettings.h"
 #include "core/myfileattribute.h"
+#include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "disk/sidefiles/descriptionfile.h"
 #include "image/losses.h"
+#include "image/pictureload.h"
 #include "image/sidecarplaces.h"
 #include "image/zovfrontend.h"
 #include "items/operations/catalogmarks.h"
 #include "items/operations/fileoperation.h"
+#include "metadata/iptc/iptcblocks.h"
 #include "metadata/writing/metadatatarget.h"
 #include "platform/filecopy.h"
 #include "platform/paths.h"
@@ -212,6 +215,10 @@ static ZovFileInfo predictOutcome(const ConvertSettings &settings, const ZovFile
     const QSize size = uprightSize(info);
     outcome.info.width = size.width();
     outcome.info.height = size.height();
+    if (const int dpi = settings.actions.isEmpty() ? paperDpi(info.info) : 0) {
+        outcome.info.width = qRound(double(size.width()) * dpi / info.info.xDpi);
+        outcome.info.height = qRound(double(size.height()) * dpi / info.info.xDpi);
+    }
     for (const ProcessEntry &step : settings.actions)
         step.process->updateSize(&outcome.info, step.params);
     return outcome;
@@ -360,6 +367,9 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     if (!settings.keepICC)
         free(std::exchange(record.outputProfile, nullptr));
 
+    // Letters can't be read on paper in a screen's resolution. But steps count the pixels that their preview shows.
+    if (settings.actions.isEmpty())
+        record.pdfDpi = uint16_t(qMax<int>(record.pdfDpi, paperDpi(item.info->info)));
     result->steps = settings.actions;
     std::optional<ProcessEntry> firstStep = requestReducedLoad(settings.actions, *item.info, &params);
     const int status = ZOV::load(path, &result->bitmap, params, &result->info);
@@ -375,6 +385,12 @@ int ConvertThread::loadPage(const ConvertItem &item, int page, ConvertPage *resu
     }
     if (!settings.keepICC)
         convertMarkedProfile(&result->bitmap, params);
+    if (item.page > 0) {
+        const bool keepUtf8 = MyThumbSettings::instance()->metadataOptions.utf8Save;
+        takeDescription(&result->bitmap.metadata, item.info->info.metadata, keepUtf8);
+        if (!result->bitmap.comment && item.info->info.comment)
+            result->bitmap.comment = strdup(item.info->info.comment);
+    }
     {
         const QMutexLocker lock(&stateMutex);
         ++numbers.loadedCount;
