@@ -25,6 +25,7 @@
 #include "views/folders/bookmarksmanager.h"
 #include "views/folders/myfolderview.h"
 #include "views/info/previewinfo.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 #include <QClipboard>
@@ -98,7 +99,8 @@ void FileCommands::pasteFiles(const QString &folder)
     model->stopLoading(true);
     dropItemsIntoFolder(parts.window, items, folder, move ? DropMoves : DropCopies);
     // After a cancelled move the files are still there to be pasted.
-    if (move && !QFileInfo::exists(items.filePath(0)))
+    const auto exists = [file = items.filePath(0)] { return QFileInfo::exists(file); };
+    if (move && !askDiskBriefly(exists).value_or(true))
         QApplication::clipboard()->clear();
     model->checkContentOfCurrent();
     model->restartLoading();

@@ -24,7 +24,6 @@
 #include "widgets/notice.h"
 
 #include <QDesktopServices>
-#include <QFileDialog>
 
 constexpr int filesAndFolders = SelectionSource::Selected | SelectionSource::WithFolders;
 
@@ -94,8 +93,7 @@ void OpenCommands::chooseFile()
 
 void OpenCommands::chooseFileList()
 {
-    const QString listFile
-        = QFileDialog::getOpenFileName(parts.window, BrowserWindow::tr("Load filelist"), QString(), "*.txt *.lst");
+    const QString listFile = chooseOpenFile(parts.window, BrowserWindow::tr("Load filelist"), QString(), "*.txt *.lst");
     const QStringList paths = listFile.isEmpty() ? QStringList() : readListedPaths(listFile);
     if (!paths.isEmpty())
         parts.files->showFileList(paths);

@@ -97,11 +97,34 @@ static int loadPlainFile(const QString &path, ZOV_BITMAP *out, const LoadParams 
     return ZOV_OK;
 }
 
+static int askForPicture(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
+{
+    struct Loaded {
+        ZovScopedBitmap bitmap;
+        ZovFileInfo info;
+        int status;
+    };
+    const auto answer = askDisk([=] {
+        auto loaded = std::make_shared<Loaded>();
+        loaded->status = ZOV::load(path, &loaded->bitmap, params, &loaded->info);
+        return loaded;
+    });
+    if (!answer)
+        return ZOV_CANNOT_OPEN;
+    Loaded &loaded = **answer;
+    *out = std::exchange<ZOV_BITMAP>(loaded.bitmap, {});
+    if (info)
+        *info = std::move(loaded.info);
+    return loaded.status;
+}
+
 int ZOV::load(const QString &path, ZOV_BITMAP *out, const LoadParams &params, ZovFileInfo *info)
 {
     *out = {};
     if (QDir::isRelativePath(path))
         return ZOV_CANNOT_OPEN;
+    if (isGuiThread())
+        return askForPicture(path, out, params, info);
     // One level only: an archive may hold itself.
     const QString cover = isComicArchive(path) ? extractArchivePath(path) : QString();
     if (cover.isEmpty())
@@ -153,8 +176,7 @@ int ZOV::readInfo(const QString &path, ZovFileInfo &info)
     if (isGuiThread())
         return askFor(&ZOV::readInfo, int(ZOV_CANNOT_OPEN), info, path);
     ZOV_FILEINFO record = {};
-    const unsigned flags
-        = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
+    const unsigned flags = ZOV_LOAD_ESTIMATE_QUALITY | ZOV_LOAD_COMMENT | ZOV_LOAD_METADATA | ZOV_LOAD_METADATA_TO_INFO;
     if (int status = zovGetFileInformation(QFile::encodeName(path).constData(), -1, flags, &record))
         return status;
     assignRecord(path, record, info);

@@ -7,6 +7,7 @@
 #include "image/films/videograbbers.h"
 #include "libzov/core/pixellayout.h"
 #include "platform/trace.h"
+#include "widgets/diskanswer.h"
 
 static void makePixelsSquare(ZOV_BITMAP *bitmap, int boxHeight)
 {
@@ -122,6 +123,16 @@ bool ZOV::loadThumbnailAny(const QString &path, ZOV_BITMAP *out, int width, int 
 
 QImage ZOV::thumbnailImage(const QString &path, int width, int height, const ThumbLoadParams &params, ZovFileInfo *info)
 {
+    if (isGuiThread()) {
+        const auto answer = askDisk([=] {
+            ZovFileInfo found;
+            const QImage image = thumbnailImage(path, width, height, params, &found);
+            return std::make_pair(image, found);
+        });
+        if (answer && info)
+            *info = answer->second;
+        return answer ? answer->first : QImage();
+    }
     ZovScopedBitmap bitmap;
     ZovFileInfo loaded;
     if (!loadThumbnailAny(path, &bitmap, width, height, params, &loaded))

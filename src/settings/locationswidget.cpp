@@ -4,6 +4,7 @@
 #include "platform/paths.h"
 #include "settings/dlgsettingspanel.h"
 #include "ui_locationswidget.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
 constexpr int customItem = 2;
@@ -106,7 +107,7 @@ bool LocationsWidget::confirmWritable()
         { chosenFolder(initial.otherFlag, initial.otherFolder), chosenFolder(now.otherFlag, now.otherFolder) },
     };
     for (const auto &[before, folder] : changes) {
-        if (folder.isEmpty() || folder == before || canWriteIn(folder))
+        if (folder.isEmpty() || folder == before || askDisk([folder] { return canWriteIn(folder); }).value_or(false))
             continue;
         showMessage(this, tr("Paths"),
             tr("The folder \"%1\" cannot be written, so it will not be used.").arg(platform::nativePath(folder)));

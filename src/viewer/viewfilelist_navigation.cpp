@@ -287,9 +287,11 @@ void ViewFileList::removeCurrent(const std::function<void()> &removal)
     if (!alive)
         return;
     // After a move the list would learn it from the disk only later.
-    if (lostRow < 0 && shownIndex.isValid() && !QFileInfo::exists(file))
+    const auto exists = [file] { return QFileInfo::exists(file); };
+    const bool isGone = lostRow < 0 && shownIndex.isValid() && !askDiskBriefly(exists).value_or(true);
+    if (isGone)
         model()->checkContentOfCurrent();
-    if (lostRow < 0 && shownIndex.isValid() && !QFileInfo::exists(file))
+    if (isGone && alive && lostRow < 0 && shownIndex.isValid())
         model()->removeFiles({ shownIndex });
     removing = false;
     if (lostRow >= 0) {

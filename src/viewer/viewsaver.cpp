@@ -335,7 +335,7 @@ bool ViewSaver::writeEditedTexts()
 
 ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
 {
-    if (!canWriteInPlace())
+    if (!canWriteInPlace() || !askForFacts(window->currentFilename()))
         return saveUnderNewName(bitmap, true);
 
     const QScopedValueRollback<bool> guard(busy, true);
@@ -343,8 +343,7 @@ ViewSaver::Target ViewSaver::saveBitmap(const Bitmap &bitmap)
     Target target{ file, platform::WriteAs::thisFile(file), window->bitmapView()->fileInfo().formatIndex() };
     if (QFileInfo::exists(target.path)) {
         const bool onlyTexts = bitmap == window->bitmapView()->bitmap() && hasOnlyEditedTexts();
-        Answer answer
-            = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
+        Answer answer = onlyTexts || ViewSettings::instance()->saveCopy ? Save : confirmPoorerFile(lossesInPlace());
         if (answer != Save)
             return answer == SaveAs ? saveUnderNewName(bitmap, true, true) : Target();
         if (ViewSettings::instance()->saveCopy) {
@@ -468,7 +467,10 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
     // Who saves in place has not been asked for a quality.
     if (source.isEmpty() && !AppSettings::instance()->showWriteSettings)
         Loss::keepLossless(original, &params);
-    const ReplacedPicture replaced(window->currentFilename(), target.path);
+    const auto replaced
+        = askDisk([shown = window->currentFilename(), path = target.path] { return ReplacedPicture(shown, path); });
+    if (!replaced)
+        return false;
     auto as = target.as;
     int status;
     while ((status = runSaveProcess(target.path, as, bitmap, params, source)) == ZOV_NAME_TAKEN) {
@@ -485,7 +487,7 @@ bool ViewSaver::write(const Bitmap &bitmap, const Target &target, const QString 
             QMessageBox::Critical);
         return false;
     }
-    replaced.forget();
+    replaced->forget();
     writtenWithLoss = Loss::of(original, nullptr, params) & Loss::Quality;
     if (target.path == window->currentFilename()) {
         window->files()->noteVersion();

@@ -1,6 +1,7 @@
 #include "widgets/filedialogs.h"
 
 #include "core/formatlists.h"
+#include "core/pathparts.h"
 #include "widgets/diskanswer.h"
 
 #include <QFileDialog>
@@ -16,10 +17,14 @@ static QString readableFilesFilter()
     return QCoreApplication::translate("Misc", "All Files") + " (*);;" + writeFormatsFilter(formats, false);
 }
 
+QString chooseOpenFile(QWidget *parent, const QString &title, const QString &start, const QString &filter)
+{
+    return QFileDialog::getOpenFileName(parent, title, answeringPlace(start), filter);
+}
+
 QString openImageFilter(QWidget *parent, const QString &folder)
 {
-    return QFileDialog::getOpenFileName(
-        parent, QCoreApplication::translate("Misc", "Open Image"), answeringPlace(folder), readableFilesFilter());
+    return chooseOpenFile(parent, QCoreApplication::translate("Misc", "Open Image"), folder, readableFilesFilter());
 }
 
 QStringList openImages(QWidget *parent, const QString &folder)
@@ -39,11 +44,11 @@ QString chooseDirectory(QWidget *parent, const QString &startFolder)
 
 QString chooseSaveFile(QWidget *parent, const QString &title, const QString &startPath, const QString &suffix)
 {
-    const QFileInfo start(startPath);
-    const QPointer<QFileDialog> dialog = new QFileDialog(parent, title, answeringPlace(start.path()), "*." + suffix);
+    const QPointer<QFileDialog> dialog
+        = new QFileDialog(parent, title, answeringPlace(folderOfPath(startPath)), "*." + suffix);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(suffix);
-    dialog->selectFile(start.fileName());
+    dialog->selectFile(fileNameOfPath(startPath));
     const bool chosen = dialog->exec() == QDialog::Accepted && dialog;
     const QString path = chosen ? dialog->selectedFiles().value(0) : QString();
     delete dialog;

@@ -6,6 +6,9 @@
 class QFileDialog;
 class QWidget;
 
+// Without a start, which may be a file, they open where the last one ended.
+QString chooseOpenFile(QWidget *parent, const QString &title, const QString &start, const QString &filter);
+
 // Ask for one image to open, and for several.
 QString openImageFilter(QWidget *parent, const QString &folder);
 QStringList openImages(QWidget *parent, const QString &folder);

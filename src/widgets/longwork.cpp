@@ -6,12 +6,15 @@
 #include "widgets/threadprogress.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QSettings>
 #include <QStandardPaths>
 #include <QTimer>
+#include <QUrl>
 
 #include <condition_variable>
 #include <memory>
@@ -151,14 +154,23 @@ bool waitForReaders(int ms)
 bool mayBegin(const QString &path, const std::atomic<bool> &stop)
 {
     assertMayWaitForDisk();
-    if (stop)
-        return false;
+    // Whoever works through thousands of files doesn't ask for each.
+    thread_local QString lastFolder;
+    thread_local QDeadlineTimer trust;
+    const QString folder = path.left(path.lastIndexOf('/'));
+    if (stop || (folder == lastFolder && !trust.hasExpired()))
+        return !stop;
     const auto answered = std::make_shared<QSemaphore>();
     readAside([=] {
         platform::readFileFacts(path);
         answered->release();
     });
-    while (!stop && !answered->tryAcquire(1, refreshMs)) { }
+    while (!answered->tryAcquire(1, refreshMs)) {
+        if (stop)
+            return false;
+    }
+    lastFolder = folder;
+    trust.setRemainingTime(refreshMs);
     return !stop;
 }
 
@@ -216,10 +228,18 @@ QString askForOwnIcon(const QString &path)
     return askDiskBriefly([path] { return platform::ownIcon(path); }).value_or(QString());
 }
 
-QString answeringPlace(const QString &path)
+// As Qt remembers it, whose dialogs begin there without a place of their own
+static QString lastPlaceOfFileDialogs()
 {
-    return path.isEmpty() || askForFacts(path) ? path
-                                               : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    const QSettings qt(QSettings::UserScope, "QtProject");
+    const QUrl place(qt.value("FileDialog/lastVisited").toString());
+    return place.isLocalFile() ? place.toLocalFile() : QDir::currentPath();
+}
+
+QString answeringPlace(const QString &wanted)
+{
+    const QString path = wanted.isEmpty() ? lastPlaceOfFileDialogs() : wanted;
+    return askForFacts(path) ? path : QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
 }
 
 QThreadPool *newDiskPool(int threads)

@@ -1,7 +1,9 @@
 #include "widgets/notice.h"
 
+#include "core/pathparts.h"
+#include "widgets/diskanswer.h"
+
 #include <QCoreApplication>
-#include <QFileInfo>
 #include <QPointer>
 
 QMessageBox *newMessageBox(QWidget *parent, const QString &title, const QString &text, QMessageBox::Icon icon,
@@ -45,11 +47,13 @@ bool confirmWarning(QWidget *parent, const QString &title, const QString &text, 
 
 bool mayReplace(QWidget *parent, const QString &title, const QString &path)
 {
-    const QFileInfo file(path);
-    return !file.exists()
-        || confirmWarning(parent, title,
-            QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
-                .arg(file.fileName()));
+    const QPointer<QWidget> window = parent;
+    const auto file = askForFacts(path);
+    return file
+        && (!file->exists
+            || confirmWarning(window, title,
+                QCoreApplication::translate("QFileDialog", "%1 already exists.\nDo you want to replace it?")
+                    .arg(fileNameOfPath(path))));
 }
 
 bool mayOpenTabs(QWidget *parent, int count)

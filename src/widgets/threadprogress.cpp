@@ -1,6 +1,7 @@
 #include "widgets/threadprogress.h"
 
 #include "core/jobsettings.h"
+#include "widgets/readerthread.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -83,22 +84,44 @@ static void connectWhatExists(QThread *thread, MyProgressThreadDialog *dialog)
 
 static QList<QThread *> runningThreads;
 
-void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
+static void showWhileRunning(QThread *thread, bool showCancel, bool endsAtCancel, QWidget *parent, const QString &text)
 {
     QPointer<MyProgressThreadDialog> dialog = new MyProgressThreadDialog(parent, text);
     dialog->cancelButton->setVisible(showCancel);
     connectWhatExists(thread, dialog);
     QObject::connect(thread, &QThread::finished, dialog, &QDialog::accept, Qt::QueuedConnection);
+    if (endsAtCancel)
+        QObject::connect(dialog, &QDialog::rejected, dialog, &QDialog::accept);
 
     runningThreads.append(thread);
     giveSettings(thread);
     thread->start(QThread::InheritPriority);
     QApplication::setOverrideCursor(Qt::WaitCursor);
     dialog->exec();
-    thread->wait();
+    if (!endsAtCancel)
+        thread->wait();
     runningThreads.removeOne(thread);
     QApplication::restoreOverrideCursor();
     delete dialog;
+}
+
+void execProcessWithProgress(QThread *thread, bool showCancel, QWidget *parent, const QString &text)
+{
+    showWhileRunning(thread, showCancel, false, parent, text);
+}
+
+bool waitForEnd(QThread *thread)
+{
+    const auto ended = std::make_shared<QSemaphore>();
+    QObject::connect(
+        thread, &QThread::finished, thread, [ended] { ended->release(); }, Qt::DirectConnection);
+    return (thread->isFinished() || waitForDisk([ended](LongWork &) { ended->acquire(); })) && thread->wait();
+}
+
+bool execReaderWithProgress(QThread *thread, QWidget *parent, const QString &text)
+{
+    showWhileRunning(thread, true, true, parent, text);
+    return waitForEnd(thread);
 }
 
 void execThreadWithProgress(QThread *thread, QWidget *parent, const QString &text)

@@ -140,12 +140,12 @@ class MishapsTest : public QObject {
     QString server() const { return home->filePath("server"); }
     QString deathMark() const { return home->filePath("dead"); } // while it exists, the server doesn't answer
 
-    QProcess *startOnServer(const QString &place)
+    QProcess *startOnServer(const QString &place, const QString &workingFolder = "server")
     {
         qputenv("DEAD_DISK", QFile::encodeName(deathMark()));
         qputenv("DEAD_DISK_LOG", QFile::encodeName(home->filePath("calls")));
         qputenv("LD_PRELOAD", QFile::encodeName(programPath("libdeaddisk.so")));
-        QProcess *program = home->start({ place }, "server");
+        QProcess *program = home->start({ place }, workingFolder);
         qunsetenv("LD_PRELOAD");
         return program;
     }
@@ -616,6 +616,32 @@ private slots:
         QVERIFY(activeWindowIs("^a.jpg") && quits(next));
         QVERIFY(QFile::remove(deathMark()) && endsWell(program));
         QVERIFY(contentsOf(server())["c.jpg"].contains("Rating"));
+    }
+
+    void anImportLeavesTheCatalogToOthers()
+    {
+        QVERIFY(writeFile(home->filePath("import.keys"), "[Browser]\ncmd_catalogImport Ctrl+Alt+I\n"));
+        home->set("Start/shortcut", home->filePath("import.keys"));
+        QVERIFY(QDir().mkpath(server()) && makePhotos(server(), "png") && makePhotos(photos(), "png"));
+        const QString list = home->filePath("list.xml");
+        const auto entry
+            = [](const QString &path) { return "<File filename=\"" + path.toUtf8() + "\" rating=\"3\"/>"; };
+        QVERIFY(writeFile(list,
+            "<Lumora_Catalog version=\"1.0\"><FileList>" + entry(photos() + "/a.png") + entry(server() + "/a.png")
+                + "</FileList></Lumora_Catalog>"));
+        QProcess *program = startOnServer(server(), "photos");
+        QVERIFY(hasThumbnails({ red, green, violet }));
+        QVERIFY(writeFile(deathMark(), "."));
+
+        press("ctrl+alt+i");
+        QVERIFY(activeWindowIs("^Categories file$"));
+        type(list);
+        press("Return");
+        QVERIFY(answer("^Import$", "Return") && activeWindowIs("^Vistoria$"));
+        catalogRows(home->catalogFile(), "UPDATE Images SET Color=2");
+        QCOMPARE(catalogRows(home->catalogFile(), "SELECT DISTINCT Color FROM Images"), QStringList("2"));
+        QVERIFY(repeatUntil([] { press("Escape"); }, [] { return activeTitle().endsWith(" - Vistoria"); }));
+        QVERIFY(quits(program));
     }
 };
 

@@ -3,9 +3,12 @@
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
 #include "core/catalogsettings.h"
+#include "core/pathparts.h"
 #include "items/maintenance/categoryfiles.h"
+#include "items/maintenance/entryreader.h"
 #include "platform/paths.h"
 #include "platform/wholefile.h"
+#include "widgets/longwork.h"
 
 #include <QTextStream>
 #include <QUrl>
@@ -128,29 +131,6 @@ bool MyExportCatalogProcess::writeJson(QIODevice *device) const
     return out.status() == QTextStream::Ok;
 }
 
-MyImportCatalogProcess::MyImportCatalogProcess(const QString &path)
-    : path(path)
-{
-    setCatalog(CDB::instance());
-}
-
-void MyImportCatalogProcess::run()
-{
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    QXmlStreamReader xml(&file);
-    if (!xml.readNextStartElement() || xml.name() != "Lumora_Catalog" || xml.attributes().value("version") != "1.0")
-        return;
-    while (!cancelled && xml.readNextStartElement()) {
-        if (xml.name() == "FileList")
-            readFileList(xml);
-        else
-            xml.skipCurrentElement();
-    }
-    succeeded = cancelled || !xml.hasError();
-}
-
 // On another computer the photos lie below another base path. Lists without the path below it are searched for the
 // name of the folder that has become the base.
 static QString existingPath(const QString &path, const QString &pathBelowBase)
@@ -168,62 +148,122 @@ static QString existingPath(const QString &path, const QString &pathBelowBase)
     return QFileInfo::exists(below) ? below : path;
 }
 
-void MyImportCatalogProcess::readFileList(QXmlStreamReader &xml)
+namespace {
+
+struct ListedFile {
+    QString path;
+    QString pathBelowBase;
+    int rating = 0;
+    int colorLabel = 0;
+    QStringList categories;
+    QStringList albums;
+    bool isThere = false;
+    std::shared_ptr<ThumbJob> news; // when the catalog doesn't know it
+};
+
+} // namespace
+
+static ListedFile readListedFile(QXmlStreamReader &xml)
 {
-    CatalogTransaction transaction(CDB::instance());
-    while (!cancelled && xml.readNextStartElement()) {
-        if (xml.name() != "File") {
+    ListedFile file;
+    const QXmlStreamAttributes attributes = xml.attributes();
+    file.path = pathFromXml(attributes.value("filename").toString());
+    file.pathBelowBase = pathFromXml(attributes.value("stored").toString());
+    file.rating = attributes.value("rating").toInt();
+    file.colorLabel = attributes.value("label").toInt();
+    while (xml.readNextStartElement()) {
+        // The last "|" makes a path of a top category too, which as a flat keyword would find any namesake.
+        if (xml.name() == "Keywords")
+            file.categories.append(xml.readElementText() + '|');
+        else if (xml.name() == "Album")
+            file.albums.append(xml.readElementText());
+        else
             xml.skipCurrentElement();
-            continue;
-        }
-        const QXmlStreamAttributes attributes = xml.attributes();
-        const QString path = pathFromXml(attributes.value("filename").toString());
-        const QString pathBelowBase = pathFromXml(attributes.value("stored").toString());
-        Marks marks;
-        marks.rating = attributes.value("rating").toInt();
-        marks.colorLabel = attributes.value("label").toInt();
-        while (xml.readNextStartElement()) {
-            // The last "|" makes a path of a top category too, which as a flat keyword would find any namesake.
-            if (xml.name() == "Keywords")
-                marks.categories.append(xml.readElementText() + '|');
-            else if (xml.name() == "Album")
-                marks.albums.append(xml.readElementText());
-            else
-                xml.skipCurrentElement();
-        }
-        if (!xml.hasError()) // the last text may be half a name
-            importFile(existingPath(path, pathBelowBase), marks);
-        transaction.commitWhenOld();
     }
+    return file;
+}
+
+static int imageIdOf(const QString &path)
+{
+    return CDB::instance()->getImageId(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path));
+}
+
+static void lookFor(ListedFile &file, const EntryReader &reader)
+{
+    file.path = existingPath(file.path, file.pathBelowBase);
+    const QFileInfo found(file.path);
+    file.isThere = found.exists();
+    if (file.isThere && imageIdOf(file.path) < 0)
+        file.news = reader.read(found);
 }
 
 // What the user has set since the export stays.
-void MyImportCatalogProcess::importFile(const QString &filePath, const Marks &marks)
+static void importFile(const ListedFile &file)
 {
-    const QFileInfo file(filePath);
-    if (!file.exists()) {
-        ++missingFiles;
-        return;
-    }
     CDB *database = CDB::instance();
-    const QString name = file.fileName();
-    const QString folder = catalogSettings().toStoredPath(filePath.chopped(name.size()));
-    if (database->getImageId(folder, name) < 0)
-        updateCatalogEntry(file, false);
-
-    constexpr int barSeparator = 1;
-    const int imageId = database->getImageId(folder, name);
+    int imageId = imageIdOf(file.path);
+    if (imageId < 0 && file.news) {
+        file.news->finish();
+        imageId = imageIdOf(file.path);
+    }
     if (imageId <= 0)
         return;
-    database->addImageKeywords(imageId, marks.categories, barSeparator, false);
-    for (const QString &album : marks.albums) {
+    constexpr int barSeparator = 1;
+    database->addImageKeywords(imageId, file.categories, barSeparator, false);
+    for (const QString &album : file.albums) {
         const int albumId = database->getAlbumId(album);
         database->addImagesToAlbum({ imageId }, albumId > 0 ? albumId : database->addAlbum(album));
     }
-    if (marks.rating > 0 && database->getRating(imageId) == 0)
-        database->setRatingById(imageId, qMin(marks.rating, 5));
-    if (marks.colorLabel > 0 && database->getColorLabel(imageId) == 0)
-        database->setColorLabelById(imageId, qMin(marks.colorLabel, 10));
+    if (file.rating > 0 && database->getRating(imageId) == 0)
+        database->setRatingById(imageId, qMin(file.rating, 5));
+    if (file.colorLabel > 0 && database->getColorLabel(imageId) == 0)
+        database->setColorLabelById(imageId, qMin(file.colorLabel, 10));
 }
 
-#include "moc_catalogfiles.cpp"
+// Answers how many files are missing.
+static int importFileList(QXmlStreamReader &xml, const std::atomic<bool> &stop)
+{
+    const EntryReader reader(false, false);
+    int missing = 0;
+    for (bool more = true; more && !stop;) {
+        std::vector<ListedFile> files;
+        while (files.size() < EntryReader::filesAtOnce && (more = xml.readNextStartElement())) {
+            if (xml.name() != "File") {
+                xml.skipCurrentElement();
+                continue;
+            }
+            files.push_back(readListedFile(xml));
+            if (xml.hasError()) // the last text may be half a name
+                files.pop_back();
+        }
+        EntryReader::sideBySide(int(files.size()), stop, [&](int i) { lookFor(files[i], reader); });
+        const CatalogTransaction transaction(CDB::instance());
+        for (const ListedFile &file : files) {
+            if (stop)
+                break;
+            if (file.isThere)
+                importFile(file);
+            missing += !file.isThere;
+        }
+    }
+    return missing;
+}
+
+MyImportCatalogProcess::Outcome MyImportCatalogProcess::operator()(LongWork &work) const
+{
+    Outcome outcome;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        return outcome;
+    QXmlStreamReader xml(&file);
+    if (!xml.readNextStartElement() || xml.name() != "Lumora_Catalog" || xml.attributes().value("version") != "1.0")
+        return outcome;
+    while (!work.stop && xml.readNextStartElement()) {
+        if (xml.name() == "FileList")
+            outcome.missingFiles += importFileList(xml, work.stop);
+        else
+            xml.skipCurrentElement();
+    }
+    outcome.succeeded = !xml.hasError();
+    return outcome;
+}

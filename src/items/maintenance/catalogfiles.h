@@ -1,11 +1,11 @@
-// The catalog file: what the user gave each catalogued file, written as XML or JSON and read back from XML. The workers are local objects of their commands (catalogtransfer.h) and run once.
+// The catalog file: what the user gave each catalogued file, written as XML or JSON and read back from
+// XML. The workers are local objects of their commands (catalogtransfer.h) and run once.
 #pragma once
 
-#include "items/thumbnails/thumbloader.h"
 #include "platform/writeas.h"
 #include "widgets/threadprogress.h"
 
-class QXmlStreamReader;
+struct LongWork;
 
 class MyExportCatalogProcess : public MyProgressThreadBase {
 public:
@@ -38,32 +38,21 @@ private:
     QList<File> files;
 };
 
-class MyImportCatalogProcess : public ThumbLoaderThread {
-    Q_OBJECT
-
+// To be run with askDiskForMany().
+class MyImportCatalogProcess {
 public:
-    explicit MyImportCatalogProcess(const QString &path);
-
-    bool succeeded = false; // the whole file was read, or as much as the user wanted
-    int missingFiles = 0;   // left out: deleted, or on a drive that is not there
-
-public slots:
-    void cancel() { cancelled = true; }
-
-protected:
-    void run() override;
-
-private:
-    struct Marks {
-        int rating = 0;
-        int colorLabel = 0;
-        QStringList categories;
-        QStringList albums;
+    struct Outcome {
+        bool succeeded = false; // the whole file was read
+        int missingFiles = 0;   // left out: deleted, or on a drive that is not there
     };
 
-    void readFileList(QXmlStreamReader &xml);
-    void importFile(const QString &filePath, const Marks &marks);
+    explicit MyImportCatalogProcess(const QString &path)
+        : path(path)
+    {
+    }
 
-    const QString path;
-    std::atomic<bool> cancelled{ false };
+    Outcome operator()(LongWork &work) const;
+
+private:
+    QString path;
 };

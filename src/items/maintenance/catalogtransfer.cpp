@@ -9,6 +9,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgexportcatalog.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
 #include <QFileDialog>
@@ -41,7 +42,7 @@ static QString askForExportFile(QWidget *parent, const QString &start, const QSt
 
 static QString askForImportFile(QWidget *parent, const QString &filter)
 {
-    const QString name = QFileDialog::getOpenFileName(parent, DlgExportCatalog::tr("Categories file"), {}, filter);
+    const QString name = chooseOpenFile(parent, DlgExportCatalog::tr("Categories file"), {}, filter);
     if (name.isEmpty())
         return {};
     const auto answer = askUser(parent, DlgExportCatalog::tr("Import"),
@@ -92,13 +93,17 @@ static void runExport(QThread *process, const bool &succeeded, const QString &pa
             DlgExportCatalog::tr("The file \"%1\" could not be written.").arg(path));
 }
 
-static void runImport(QThread *process, const bool &succeeded, const QString &path, QWidget *parent)
+static void noteImport(bool succeeded, const QString &path, QWidget *parent)
 {
-    execProcessWithProgress(process, true, parent, DlgExportCatalog::tr("Importing categories file, please wait..."));
     CategoryManager::instance()->updateModel();
     if (!succeeded)
         showMessage(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr("The file \"%1\" could not be read, or not to its end.").arg(path));
+}
+
+static QString textWhileImporting()
+{
+    return DlgExportCatalog::tr("Importing categories file, please wait...");
 }
 
 void runCategoriesExport(QWidget *parent)
@@ -116,7 +121,8 @@ void runCategoriesImport(QWidget *parent)
     if (path.isEmpty())
         return;
     MyImportCategoriesProcess process(path);
-    runImport(&process, process.succeeded, path, parent);
+    execProcessWithProgress(&process, true, parent, textWhileImporting());
+    noteImport(process.succeeded, path, parent);
     if (!process.corrections.isEmpty())
         AutoCorrectManager::instance()->setEntries(process.corrections);
 }
@@ -137,14 +143,15 @@ void runCatalogImport(QWidget *parent)
     if (path.isEmpty())
         return;
     ItemModelManager::instance()->stopAll(nullptr);
-    MyImportCatalogProcess process(path);
-    runImport(&process, process.succeeded, path, parent);
+    // Who stops it keeps what has been imported.
+    const auto outcome = askDiskForMany(textWhileImporting(), MyImportCatalogProcess(path));
+    noteImport(!outcome || outcome->succeeded, path, parent);
     emit CategoryManager::instance()->albumsChanged();
     ItemModelManager::instance()->reloadCatalogEntries();
     ItemModelManager::instance()->resumeAll(nullptr);
-    if (process.missingFiles > 0)
+    if (outcome && outcome->missingFiles > 0)
         showMessage(parent, DlgExportCatalog::tr("Import"),
             DlgExportCatalog::tr(
-                "%n file(s) of the list were not found and have been left out.", nullptr, process.missingFiles),
+                "%n file(s) of the list were not found and have been left out.", nullptr, outcome->missingFiles),
             QMessageBox::Information);
 }

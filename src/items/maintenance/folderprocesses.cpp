@@ -11,6 +11,7 @@
 #include "platform/trace.h"
 #include "platform/volumes.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QEventLoop>
 #include <QPointer>
@@ -36,9 +37,8 @@ void CatalogFolderProcess::runUnder(QDialog *progress)
     start();
     dialog->exec();
     stopIt(); // Abort closes the dialog early
-    wait();
     delete dialog;
-    if (notStored > 0)
+    if (waitForEnd(this) && notStored > 0)
         showMessage(parent, tr("Catalog"),
             tr("%n file(s) could not be stored in the catalog. Its disk may be full.", nullptr, notStored));
 }
@@ -146,17 +146,20 @@ QVector<ItemData *> MyAddFolderProcess3::synchronize(const QString &folder)
         || catalog->getFolderFiles(folderId, entries) != 0)
         return {};
 
-    // The disk is asked for each entry, since the listing leaves out hidden files and companions.
-    const CatalogTransaction transaction(catalog);
+    // The disk is asked for each entry that the listing lacks: that leaves out hidden files and companions.
+    const QVector<int> gone = goneFiles(folder, entries);
+    const QVector<ItemData *> present = ItemModel::readFolder(folder, false, false, false);
     QSet<QString> known;
-    for (const TextNumber &entry : qAsConst(entries)) {
+    for (const TextNumber &entry : qAsConst(entries))
         known.insert(entry.text);
-        if (isGone(folder + '/' + entry.text))
-            catalog->deleteUnclassifiedImage(entry.number, onlyUnclassified);
+    {
+        const CatalogTransaction transaction(catalog);
+        for (int i = 0; i < gone.size() && !stopRequested; ++i)
+            catalog->deleteUnclassifiedImage(gone[i], onlyUnclassified);
     }
 
     QVector<ItemData *> newFiles;
-    for (ItemData *item : ItemModel::readFolder(folder, false, false, false)) {
+    for (ItemData *item : present) {
         if (item->isParentEntry() || item->isDir() || known.contains(item->fileName())) {
             delete item;
         } else {

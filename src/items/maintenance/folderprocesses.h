@@ -1,6 +1,8 @@
-// The jobs of the Catalog page that put folders through a thumbnail loader. Each is a local object of its
-// command and is run once, by startJob. All the work is done on the job's own thread.
+// The jobs of the Catalog page that put folders through a thumbnail loader. Each is run once, by startJob. All the work
+// is done on the job's own thread, which may still hang on a disk after Abort: who makes one holds it by a CatalogJob.
 #pragma once
+
+#include "widgets/readerthread.h"
 
 #include <QSize>
 #include <QStringList>
@@ -20,8 +22,8 @@ class CatalogFolderProcess : public QThread {
 public:
     CatalogFolderProcess();
 
-    QSize catalogSize { 0, 0 }; // of the thumbnails to store; 0 x 0 makes none
-    QSize thumbSize { 0, 0 };   // the browser's
+    QSize catalogSize{ 0, 0 }; // of the thumbnails to store; 0 x 0 makes none
+    QSize thumbSize{ 0, 0 };   // the browser's
 
 public slots:
     void stopIt();
@@ -31,13 +33,13 @@ signals:
     void stopped();
 
 protected:
-    // Runs the thread under the dialog, which it deletes, and returns when the thread has ended.
+    // Runs the thread under the dialog, which it deletes.
     void runUnder(QDialog *dialog);
     // Takes the items, and returns when all are in the catalog or the job has been stopped.
     void loadItems(ThumbLoaderThread &loader, const QVector<ItemData *> &items);
 
     CDB *catalog;
-    std::atomic<bool> stopRequested { false };
+    std::atomic<bool> stopRequested{ false };
 
 private:
     int notStored = 0; // files without a row, which the catalog should have taken
@@ -87,3 +89,6 @@ protected:
 private:
     QVector<ItemData *> synchronize(const QString &folder);
 };
+
+template <class Job>
+using CatalogJob = std::unique_ptr<Job, LeaveThread>;

@@ -4,12 +4,14 @@
 #include "core/catalogsettings.h"
 #include "core/jobsettings.h"
 #include "items/operations/catalogmarks.h"
+#include "platform/entrynames.h"
 #include "platform/lastslash.h"
 #include "platform/volumes.h"
 #include "widgets/diskanswer.h"
 #include "widgets/longwork.h"
 
 #include <QDir>
+#include <QSet>
 
 #include <filesystem>
 
@@ -20,11 +22,47 @@ static bool canBeListed(const QString &folder)
     return !error;
 }
 
-bool isGone(const QString &path)
+static bool isGone(const QString &path)
 {
     std::error_code error;
     const auto status = std::filesystem::symlink_status(QFile::encodeName(path).constData(), error);
     return status.type() == std::filesystem::file_type::not_found;
+}
+
+QVector<int> goneFiles(const QString &folder, const QList<TextNumber> &entries)
+{
+    const QStringList present = platform::entryNames(folder);
+    const QSet<QString> names(present.begin(), present.end());
+    QVector<int> gone;
+    for (const TextNumber &entry : entries) {
+        if (!names.contains(entry.text) && isGone(platform::withLastSlash(folder) + entry.text))
+            gone.append(entry.number);
+    }
+    return gone;
+}
+
+CatalogOrphans findCatalogOrphans(const DBCleanOptions &options, LongWork &work)
+{
+    CDB *catalog = CDB::instance();
+    CatalogOrphans orphans;
+    QList<TextNumber> folders, files;
+    if (options.orphanedFolder || options.orphanedFile)
+        catalog->listFolders(folders);
+    for (work.count = folders.size(); work.done < folders.size() && !work.stop; ++work.done) {
+        const TextNumber &folder = folders.at(work.done);
+        const QString path = catalogSettings().fromStoredPath(folder.text);
+        // Below another base path, or on another system: nobody knows here whether it is gone.
+        if (QDir::isRelativePath(path) || platform::isVolumeAbsent(path))
+            continue;
+        if (isGone(path)) {
+            if (options.orphanedFolder)
+                orphans.folders.append(folder.number);
+        } else if (options.orphanedFile) {
+            catalog->getFolderFiles(folder.number, files);
+            orphans.files += goneFiles(path, files);
+        }
+    }
+    return orphans;
 }
 
 MyCacheThread::~MyCacheThread()
@@ -82,7 +120,8 @@ void relocateCatalogFolders(const QString &oldPrefix, const QString &newPrefix, 
                 giveMarksToCopy(path + file.text, copy);
         }
     }
-    catalog->relocateFolders(oldPrefix, newPrefix, CDB::UnderNewPath, staying);
+    if (!progress.stop)
+        catalog->relocateFolders(oldPrefix, newPrefix, CDB::UnderNewPath, staying);
 }
 
 void MyProcess::run()
@@ -90,34 +129,18 @@ void MyProcess::run()
     CDB *catalog = CDB::instance();
     if (emptyCatalog)
         return catalog->emptyDatabase(true, emptyAll);
-    if (options.orphanedFolder || options.orphanedFile)
-        removeOrphans();
-    catalog->cleanDatabase(options.thumb, options.emptyFolder, options.files, options.optimize);
-}
-
-void MyProcess::removeOrphans()
-{
-    CDB *catalog = CDB::instance();
-    CatalogTransaction transaction(catalog);
-    QList<TextNumber> folders, files;
-    catalog->listFolders(folders);
-    for (const TextNumber &folder : qAsConst(folders)) {
-        const QString path = catalogSettings().fromStoredPath(folder.text);
-        // Below another base path, or on another system: nobody knows here whether it is gone.
-        if (QDir::isRelativePath(path) || platform::isVolumeAbsent(path))
-            continue;
-        if (isGone(path)) {
-            if (options.orphanedFolder)
-                catalog->deleteUnclassifiedInFolder(folder.number, onlyUnclassified);
-        } else if (options.orphanedFile) {
-            catalog->getFolderFiles(folder.number, files);
-            for (const TextNumber &file : qAsConst(files)) {
-                if (isGone(path + '/' + file.text))
-                    catalog->deleteUnclassifiedImage(file.number, onlyUnclassified);
-            }
+    {
+        CatalogTransaction transaction(catalog);
+        for (int folder : qAsConst(orphans.folders)) {
+            catalog->deleteUnclassifiedInFolder(folder, onlyUnclassified);
+            transaction.commitWhenOld();
         }
-        transaction.commitWhenOld();
+        for (int file : qAsConst(orphans.files)) {
+            catalog->deleteUnclassifiedImage(file, onlyUnclassified);
+            transaction.commitWhenOld();
+        }
     }
+    catalog->cleanDatabase(options.thumb, options.emptyFolder, options.files, options.optimize);
 }
 
 #include "moc_maintenanceprocesses.cpp"

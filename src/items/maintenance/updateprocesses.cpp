@@ -5,10 +5,10 @@
 #include "core/mythumbsettings.h"
 #include "core/pathparts.h"
 #include "items/categories/categorymanager.h"
+#include "items/maintenance/entryreader.h"
 #include "items/model/itemmodel.h"
 #include "items/operations/filewriters.h"
 #include "items/operations/itemprocess.h"
-#include "items/thumbnails/thumbjob.h"
 #include "metadata/keywords.h"
 #include "metadata/writing/metadatatarget.h"
 #include "metadata/writing/xmpfields.h"
@@ -36,85 +36,92 @@ static QString storedFolderOf(const QFileInfo &file)
 
 namespace {
 
-// Brings entries of the catalog up to date. What has been read is written together, now and then, so that no
-// transaction is open while the disk is asked.
+// Brings entries of the catalog up to date.
 class EntryUpdater {
 public:
-    EntryUpdater(const LongWork &work, bool ownMarksMayGo)
+    EntryUpdater(LongWork &work, bool ownMarksMayGo)
         : work(work)
-        , ownMarksMayGo(ownMarksMayGo)
+        , reader(MyThumbSettings::instance()->metadataOptions.importKeywords, ownMarksMayGo)
     {
-        sinceWriting.start();
     }
 
-    void read(const QFileInfo &file, bool selected)
-    {
-        Entry entry{ file.absoluteFilePath(), 0,
-            std::make_shared<ThumbJob>(ItemData(file), settings, catalog, permission) };
-        if (selected)
-            entry.outdatedId = catalog->getImageId(storedFolderOf(file), file.fileName());
-        entry.job->lookupCatalog();
-        entry.job->reread(settings->metadataOptions.importKeywords, ownMarksMayGo);
-        entries.push_back(entry);
-        constexpr int mostEntries = 100, longestMs = 500;
-        if (entries.size() >= mostEntries || sinceWriting.hasExpired(longestMs))
-            write();
-    }
-
-    void write()
-    {
-        const CatalogTransaction transaction(catalog);
-        for (const Entry &entry : std::exchange(entries, {})) {
-            if (work.stop)
-                return;
-            catalog->invalidateImage(entry.outdatedId);
-            if (settings->metadataOptions.importFace && entry.outdatedId > 0)
-                catalog->deleteImageProp(entry.outdatedId, CDB::personNames);
-            entry.job->finish();
-            if (entry.job->ownMarksStayed)
-                filesWithOtherMarks.append(entry.path);
-        }
-        sinceWriting.start();
-    }
+    // Answers the folders among them, which are left alone.
+    QStringList update(const QStringList &paths, bool selected);
 
     QStringList filesWithOtherMarks;
 
 private:
     struct Entry {
-        QString path;
-        int outdatedId;
+        bool isFolder = false;
+        int outdatedId = 0;
         std::shared_ptr<ThumbJob> job;
     };
 
-    const LongWork &work;
-    const bool ownMarksMayGo;
+    Entry read(const QFileInfo &file, bool selected) const;
+    bool write(const Entry &entry) const;
+
+    LongWork &work;
+    const EntryReader reader;
     CDB *const catalog = CDB::instance();
-    const std::shared_ptr<const ThumbnailSettings> settings = std::make_shared<ThumbnailSettings>();
-    const std::shared_ptr<CatalogPermission> permission = std::make_shared<CatalogPermission>();
-    std::vector<Entry> entries;
-    QElapsedTimer sinceWriting;
+    const bool importsFaces = MyThumbSettings::instance()->metadataOptions.importFace;
 };
 
 } // namespace
 
+EntryUpdater::Entry EntryUpdater::read(const QFileInfo &file, bool selected) const
+{
+    Entry entry;
+    entry.isFolder = file.isDir();
+    if (entry.isFolder || (selected && !(file.isReadable() && reader.mayStore(file))))
+        return entry;
+    if (selected)
+        entry.outdatedId = catalog->getImageId(storedFolderOf(file), file.fileName());
+    entry.job = reader.read(file);
+    return entry;
+}
+
+// False when the user has set other marks here, which stay.
+bool EntryUpdater::write(const Entry &entry) const
+{
+    catalog->invalidateImage(entry.outdatedId);
+    if (importsFaces && entry.outdatedId > 0)
+        catalog->deleteImageProp(entry.outdatedId, CDB::personNames);
+    entry.job->finish();
+    return !entry.job->ownMarksStayed;
+}
+
+QStringList EntryUpdater::update(const QStringList &paths, bool selected)
+{
+    QStringList folders;
+    for (int first = 0; first < paths.size(); first += EntryReader::filesAtOnce) {
+        const QStringList some = paths.mid(first, EntryReader::filesAtOnce);
+        std::vector<Entry> entries(some.size());
+        EntryReader::sideBySide(some.size(), work.stop, [&](int i) {
+            entries[i] = read(QFileInfo(some[i]), selected);
+            work.done += selected && !entries[i].isFolder;
+        });
+        const CatalogTransaction transaction(catalog);
+        for (int i = 0; i < some.size(); ++i) {
+            if (work.stop)
+                return {};
+            const Entry &entry = entries[i];
+            if (entry.isFolder)
+                folders.append(some[i]);
+            else if (entry.job && !write(entry))
+                filesWithOtherMarks.append(some[i]);
+        }
+    }
+    return folders;
+}
+
 QStringList MyUpdateDatabaseProcess::operator()(LongWork &work) const
 {
     EntryUpdater updater(work, ownMarksMayGo);
-    CatalogPathFilter allowedFolders;
-    for (work.count = files.size(); work.done < files.size() && !work.stop; ++work.done) {
-        const QFileInfo entry(files[work.done]);
-        if (!entry.isDir()) {
-            if (entry.isReadable() && allowedFolders.isAllowed(entry.absolutePath()))
-                updater.read(entry, true);
-            continue;
-        }
-        for (const QString &path : filesBelow(entry.absoluteFilePath(), work.stop)) {
-            if (work.stop)
-                break;
-            updater.read(QFileInfo(path), false);
-        }
+    work.count = files.size();
+    for (const QString &folder : updater.update(files, true)) {
+        updater.update(filesBelow(folder, work.stop), false);
+        ++work.done;
     }
-    updater.write();
     return updater.filesWithOtherMarks;
 }
 

@@ -176,9 +176,7 @@ QStringList ItemSelection::localFilePaths() const
         ArchiveReader reader(archive, &work.stop);
         return folder.isEmpty() ? QStringList() : reader.extractEntries(archived, folder);
     };
-    // A single file is also asked for by views that are only showing it.
-    LongWork unseen;
-    const auto extracted = count() == 1 ? extract(unseen) : askDiskForMany(QString(), extract);
+    const auto extracted = askDiskForMany(QString(), extract);
     if (!extracted)
         return {};
     for (int i = 0; i < positions.size(); ++i) {

@@ -2,14 +2,16 @@
 
 #include "catalog/categorypath.h"
 #include "catalog/cdb.h"
-#include "catalog/imagealbums.h"
+#include "catalog/imagemarks.h"
 #include "core/catalogsettings.h"
 #include "core/metadataupdateoptions.h"
 #include "core/pathparts.h"
 #include "image/zovfileinfo.h"
 #include "items/model/itemdata.h"
+#include "items/operations/fileoperation.h"
 #include "metadata/keywords.h"
 #include "platform/filenote.h"
+#include "platform/lastslash.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -80,36 +82,64 @@ void readCatalogMarks(ItemData *item)
 // Before the name of an album; no path of a category begins with it.
 static const QChar albumSign = '|';
 
-// "4 2", then one category or album a line.
-static QByteArray describeMarks(CDB *catalog, int imageId, const QHash<int, TagRow> &tags)
+// By image, of those that have marks: "4 2", then one category or album a line.
+static QHash<int, QStringList> describeMarks(CDB *catalog, const QVector<int> &imageIds)
 {
-    QStringList lines{ QString("%1 %2").arg(catalog->getRating(imageId)).arg(catalog->getColorLabel(imageId)) };
-    for (const auto &[image, tagId] : catalog->getImagesTags({ imageId }))
-        lines.append(categoryPathFromRows(tagId, tags));
-    for (const QString &album : albumsOfImage(catalog, imageId))
-        lines.append(albumSign + album);
-    return lines.join('\n').toUtf8();
+    const QHash<int, ImageMarks> marks = marksOfImages(catalog, imageIds);
+    const QList<QPair<int, int>> assignments = catalog->getImagesTags(imageIds);
+    const QHash<int, TagRow> tags = assignments.isEmpty() ? QHash<int, TagRow>() : tagsById(catalog->getTagTree(false));
+    QHash<int, QStringList> lines;
+    for (const auto &[imageId, tagId] : assignments)
+        lines[imageId].append(categoryPathFromRows(tagId, tags));
+    for (auto image = marks.cbegin(); image != marks.cend(); ++image) {
+        QStringList &own = lines[image.key()];
+        for (const QString &album : image->albums)
+            own.append(albumSign + album);
+    }
+    for (auto image = lines.begin(); image != lines.end(); ++image) {
+        const ImageMarks given = marks.value(image.key());
+        image->prepend(QString("%1 %2").arg(given.rating).arg(given.colorLabel));
+    }
+    return lines;
 }
 
-void MarksToSend::give(const QString &path, bool isFolder)
+MarksToSend::MarksToSend(const QList<FileOperation::FileBase *> &files)
 {
     CDB *catalog = CDB::instance();
-    QHash<QString, int> files;
-    if (isFolder) {
-        const auto entries = catalog->getFolderImages(catalogSettings().toStoredPath(path + '/'), true);
-        for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
-            files.insert(catalogSettings().fromStoredPath(entry.key()), entry->imageId);
-    } else {
-        const QString folder = catalogSettings().toStoredPath(folderOfPath(path));
-        files.insert(path, catalog->getImageId(folder, fileNameOfPath(path)));
-    }
-    for (auto file = files.cbegin(); file != files.cend(); ++file) {
-        if (!catalog->isClassified(*file))
+    const CatalogSettings &settings = catalogSettings();
+    struct Image {
+        const FileOperation::FileBase *file;
+        QString path;
+        int imageId;
+    };
+    std::vector<Image> images;
+    for (const FileOperation::FileBase *file : files) {
+        const QString path = file->filePath();
+        if (!file->isDir()) {
+            const int imageId = file->imageId();
+            images.push_back({ file, path,
+                imageId > 0 ? imageId
+                            : catalog->getImageId(settings.toStoredPath(file->folderPath()), file->fileName()) });
             continue;
-        if (!categories)
-            categories = tagsById(catalog->getTagTree(false));
-        platform::setFileNote(file.key(), describeMarks(catalog, *file, *categories));
+        }
+        const auto entries = catalog->getFolderImages(settings.toStoredPath(platform::withLastSlash(path)), true);
+        for (auto entry = entries.cbegin(); entry != entries.cend(); ++entry)
+            images.push_back({ file, settings.fromStoredPath(entry.key()), entry->imageId });
     }
+    QVector<int> imageIds;
+    for (const Image &image : images)
+        imageIds.append(image.imageId);
+    const QHash<int, QStringList> lines = describeMarks(catalog, imageIds);
+    for (const Image &image : images) {
+        if (lines.contains(image.imageId))
+            notes[image.file].append({ image.path, lines[image.imageId].join('\n').toUtf8() });
+    }
+}
+
+void MarksToSend::give(const FileOperation::FileBase *file) const
+{
+    for (const Note &note : notes.value(file))
+        platform::setFileNote(note.path, note.text);
 }
 
 void receiveMarks(const QByteArray &note, int imageId)

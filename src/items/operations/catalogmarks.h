@@ -1,15 +1,17 @@
 // What the catalog alone knows of a file.
 #pragma once
 
-#include "catalog/categorypath.h"
-
+#include <QHash>
 #include <QStringList>
-
-#include <optional>
+#include <QVector>
 
 class ItemData;
 class ZovFileInfo;
 struct MetadataUpdateOptions;
+
+namespace FileOperation {
+class FileBase;
+}
 
 // Before a file goes: what remains of it in `copy` gets the rating, label, categories and albums that it lacks. Any
 // thread.
@@ -19,8 +21,8 @@ void giveMarksToCopy(const QString &path, const QString &copy);
 void addToAlbum(const QStringList &paths, int albumId);
 
 // After marks were written into a file: what its catalog row and the file have in common now. Any thread.
-void noteMarksInFile(int imageId, const ZovFileInfo &file, const QStringList &exportedCategories,
-    const MetadataUpdateOptions &options);
+void noteMarksInFile(
+    int imageId, const ZovFileInfo &file, const QStringList &exportedCategories, const MetadataUpdateOptions &options);
 
 // After a sidecar was changed: the row of a picture that reads it takes those marks over that it had from there. Any
 // thread.
@@ -30,13 +32,19 @@ void takeMarksOfSidecar(const QString &path, const ZovFileInfo &file, const Meta
 void readCatalogMarks(ItemData *item);
 
 // Before files and folders go to the trash: the marks go with the files, for the case that the user brings them back.
-// Albums that he deletes meanwhile stay deleted. One for each command, which may delete many thousand.
+// Albums that he deletes meanwhile stay deleted. The catalog is asked once for all.
 class MarksToSend {
 public:
-    void give(const QString &path, bool isFolder);
+    explicit MarksToSend(const QList<FileOperation::FileBase *> &files);
+    void give(const FileOperation::FileBase *file) const;
 
 private:
-    std::optional<QHash<int, TagRow>> categories; // read for the first file that has marks
+    struct Note {
+        QString path; // the file's, or that of one in the folder
+        QByteArray text;
+    };
+    QHash<const FileOperation::FileBase *, QVector<Note>> notes;
 };
+
 // For a file that is new to the catalog: what platform::readFileNote() finds goes into its row.
 void receiveMarks(const QByteArray &note, int imageId);

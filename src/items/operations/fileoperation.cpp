@@ -23,7 +23,8 @@ static QString entryPath(QString path)
     return path;
 }
 
-bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> &stop)
+// With all that is in it, for good. Links are removed, never entered.
+static bool removeFolder(const QString &folder, const std::atomic<bool> &stop)
 {
     const QString path = entryPath(folder);
     const QFileInfo info(path);
@@ -31,25 +32,26 @@ bool FileOperation::removeFolder(const QString &folder, const std::atomic<bool> 
         return !path.isEmpty() && QFile::remove(path);
 
     for (const QString &name : platform::entryNames(path)) {
-        if (stop || !removeFolder(path + '/' + name, stop))
+        const QString entry = path + '/' + name;
+        if (!mayBegin(entry, stop) || !removeFolder(entry, stop))
             return false;
     }
     return QDir().rmdir(path);
 }
 
 static bool removeFromDisk(
-    const FileBase &file, bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
+    const FileBase &file, bool toRecycleBin, const MarksToSend &marks, const std::atomic<bool> &stop)
 {
     if (toRecycleBin) {
         const QString path = entryPath(file.filePath());
         if (!QFileInfo(path).isSymLink())
-            marks.give(path, file.isDir());
+            marks.give(&file);
         if (platform::moveToTrash({ path }, nullptr))
             return true;
         platform::removeFileNote(path);
         return false;
     }
-    return file.isDir() ? FileOperation::removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
+    return file.isDir() ? removeFolder(file.filePath(), stop) : QFile::remove(file.filePath());
 }
 
 static void removeFromCatalog(const FileBase &file)
@@ -67,78 +69,97 @@ static void removeFromCatalog(const FileBase &file)
 
 bool FileOperation::deleteFile(const QString &path, bool toRecycleBin)
 {
-    const File file(path);
-    MarksToSend marks;
-    if (!removeFromDisk(file, toRecycleBin, marks, {}))
+    File file(path);
+    if (!removeFromDisk(file, toRecycleBin, MarksToSend({ &file }), {}))
         return false;
     removeFromCatalog(file);
     return true;
 }
 
+static bool answersSoon(const QString &path)
+{
+    constexpr int patienceMs = 2000;
+    const auto answered = std::make_shared<QSemaphore>();
+    readAside([=] {
+        platform::readFileFacts(path);
+        answered->release();
+    });
+    return answered->tryAcquire(1, patienceMs);
+}
+
 // The finder has seen the folders when the files were still there: some sidecars can only be told beside their photo.
-static std::vector<FileOperation::File> deleteLeftSidecars(const QList<FileBase *> &files, CompanionFinder &finder,
-    bool toRecycleBin, MarksToSend &marks, const std::atomic<bool> &stop)
+static std::vector<FileOperation::File> deleteLeftSidecars(
+    const QList<FileBase *> &files, CompanionFinder &finder, bool toRecycleBin)
 {
     QSet<QString> gone;
     for (const FileBase *file : files) {
         if (file->done)
             gone.insert(file->folderPath() + file->fileName());
     }
-    std::vector<FileOperation::File> deleted;
+    std::vector<FileOperation::File> sidecars;
     for (const FileBase *file : files) {
         for (const QString &name : file->done && !file->isDir()
                 ? finder.leftSidecars(file->folderPath(), file->fileName(), gone)
-                : QStringList()) {
-            FileOperation::File sidecar(file->folderPath() + name);
-            if (QFileInfo::exists(sidecar.filePath()) && removeFromDisk(sidecar, toRecycleBin, marks, stop))
-                deleted.push_back(sidecar);
-        }
+                : QStringList())
+            sidecars.emplace_back(file->folderPath() + name);
     }
-    return deleted;
+    QList<FileBase *> list;
+    for (FileOperation::File &sidecar : sidecars)
+        list.append(&sidecar);
+    const MarksToSend marks(list);
+    for (FileBase *sidecar : qAsConst(list)) {
+        if (!answersSoon(sidecar->filePath()))
+            break;
+        sidecar->done = QFileInfo::exists(sidecar->filePath()) && removeFromDisk(*sidecar, toRecycleBin, marks, {});
+    }
+    const auto stays = [](const FileBase &sidecar) { return !sidecar.done; };
+    sidecars.erase(std::remove_if(sidecars.begin(), sidecars.end(), stays), sidecars.end());
+    return sidecars;
 }
 
-// Answers whether all have gone.
-static bool forgetFiles(
-    const QList<FileBase *> &files, const std::vector<FileOperation::File> &leftSidecars, QStringList *sidecars)
+static void removeDescriptions(const QList<const FileBase *> &files)
 {
     DescriptionFile descriptions;
-    CatalogTransaction transaction(CDB::instance());
-    bool allGone = true;
-    for (const FileBase *file : files) {
-        allGone &= file->done;
-        if (!file->done)
-            continue;
+    for (const FileBase *file : files)
         descriptions.removeEntry(entryPath(file->filePath()));
-        removeFromCatalog(*file);
-        transaction.commitWhenOld();
-    }
-    for (const FileOperation::File &sidecar : leftSidecars) {
-        descriptions.removeEntry(sidecar.filePath());
-        removeFromCatalog(sidecar);
-        if (sidecars)
-            sidecars->append(sidecar.filePath());
-    }
-    return allGone;
 }
 
-bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *sidecars)
+bool FileOperation::deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList *deletedSidecars)
 {
     // Once it has begun, a dead server could only be waited for.
     if (files.isEmpty() || !askForFacts(files.first()->filePath()))
         return files.isEmpty();
-    bool allGone = false;
     runLongWork(QString(), [&](LongWork &work) {
-        MarksToSend marks;
+        const MarksToSend marks(toRecycleBin ? files : QList<FileBase *>());
         CompanionFinder finder;
         for (const FileBase *file : files)
             finder.find(file->folderPath(), file->fileName());
         work.count = files.size() > 1 ? files.size() : 0;
         for (; work.done < files.size() && !work.stop; ++work.done) {
             FileBase *file = files.at(work.done);
-            file->done = removeFromDisk(*file, toRecycleBin, marks, work.stop);
+            file->done = mayBegin(file->filePath(), work.stop) && removeFromDisk(*file, toRecycleBin, marks, work.stop);
             file->failed = !file->done && !work.stop;
         }
-        allGone = forgetFiles(files, deleteLeftSidecars(files, finder, toRecycleBin, marks, work.stop), sidecars);
+        // It may have been stopped because the disk has died.
+        const bool answers = answersSoon(files.first()->filePath());
+        std::vector<File> sidecars;
+        if (answers)
+            sidecars = deleteLeftSidecars(files, finder, toRecycleBin);
+        QList<const FileBase *> gone;
+        std::copy_if(
+            files.begin(), files.end(), std::back_inserter(gone), [](const FileBase *file) { return file->done; });
+        for (const File &sidecar : sidecars) {
+            gone.append(&sidecar);
+            if (deletedSidecars)
+                deletedSidecars->append(sidecar.filePath());
+        }
+        if (answers)
+            removeDescriptions(gone);
+        CatalogTransaction transaction(CDB::instance());
+        for (const FileBase *file : qAsConst(gone)) {
+            removeFromCatalog(*file);
+            transaction.commitWhenOld();
+        }
     });
-    return allGone;
+    return std::all_of(files.begin(), files.end(), [](const FileBase *file) { return file->done; });
 }

@@ -4,8 +4,6 @@
 #include <QList>
 #include <QString>
 
-#include <atomic>
-
 namespace FileOperation {
 
 // One file or folder that takes part in an operation. The caller owns it.
@@ -49,8 +47,5 @@ bool deleteFiles(const QList<FileBase *> &files, bool toRecycleBin, QStringList 
 
 // One file and its catalog row alone. In the trash it keeps its marks. Any thread.
 bool deleteFile(const QString &path, bool toRecycleBin);
-
-// With all that is in it, for good. Links are removed, never entered.
-bool removeFolder(const QString &path, const std::atomic<bool> &stop = {});
 
 } // namespace FileOperation

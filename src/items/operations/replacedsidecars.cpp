@@ -11,6 +11,7 @@
 #include "platform/filecopy.h"
 #include "platform/paths.h"
 #include "platform/shell.h"
+#include "widgets/diskanswer.h"
 
 static QDateTime dateTaken(const QString &path)
 {
@@ -55,6 +56,7 @@ void discardSidecars(const QStringList &paths)
 ReplacedPicture::ReplacedPicture(const QString &source, const QString &target)
     : target(target)
 {
+    assertMayWaitForDisk();
     if (!isNameTaken(target) || platform::samePath(source, target) || isSamePhoto(source, target))
         return;
     isOther = true;
@@ -66,11 +68,13 @@ void ReplacedPicture::forget() const
 {
     if (!isOther)
         return;
-    discardSidecars(sidecars);
-    DescriptionFile descriptions(folderOfPath(target));
-    if (!descriptions.description(target).isEmpty()) {
-        descriptions.removeEntry(target);
-        descriptions.save();
-    }
+    runLongWork(QString(), [this](LongWork &) {
+        discardSidecars(sidecars);
+        DescriptionFile descriptions(folderOfPath(target));
+        if (!descriptions.description(target).isEmpty()) {
+            descriptions.removeEntry(target);
+            descriptions.save();
+        }
+    });
     ItemModelManager::instance()->forgetMarks(target);
 }

@@ -19,13 +19,13 @@ void discardSidecars(const QStringList &paths);
 // For a picture that is saved under the name of another photo. Made before that, while the old file is still there.
 class ReplacedPicture {
 public:
-    // The picture comes from the file `source`; empty: from none.
+    // The picture comes from the file `source`; empty: from none. Asks the disk.
     ReplacedPicture(const QString &source, const QString &target);
     // Takes away what described the old photo: sidecars, description and marks. GUI thread.
     void forget() const;
 
 private:
-    const QString target;
+    QString target;
     bool isOther = false;
     QStringList sidecars;
 };

@@ -124,11 +124,6 @@ bool ThumbLoaderThread::isBusy() const
     return workPending || !idle;
 }
 
-void ThumbLoaderThread::setCatalog(CDB *database)
-{
-    catalog = database;
-}
-
 bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
 {
     if (!catalog)
@@ -143,14 +138,6 @@ bool ThumbLoaderThread::checkItem(ItemData *item, CDB *database)
     const bool keywordsImported = result->keywordsImported;
     post(0, item, result);
     return keywordsImported;
-}
-
-void ThumbLoaderThread::updateCatalogEntry(const QFileInfo &file, bool importKeywords)
-{
-    const JobPointer job = makeJob(ItemData(file), std::make_shared<ThumbnailSettings>());
-    job->lookupCatalog();
-    job->reread(importKeywords, false);
-    job->finish();
 }
 
 bool ThumbLoaderThread::showsThumbnail(int row) const

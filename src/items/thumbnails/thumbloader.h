@@ -2,8 +2,9 @@
 //
 // ThumbLoaderThread walks the list (the current item, then on from the first visible row) and is
 // the only one to talk to the catalog; the files of the next rows are read ahead of it on all
-// cores. It never waits for a disk itself, so waiting for it is short. Its operations are for the owner's thread, which must stop() it before items are deleted.
-// ThumbLoader is the GUI side, owned by the list model: it moves the results into the items.
+// cores. It never waits for a disk itself, so waiting for it is short. Its operations are for the owner's thread, which
+// must stop() it before items are deleted. ThumbLoader is the GUI side, owned by the list model: it moves the results
+// into the items.
 #pragma once
 
 #include "items/thumbnails/thumbloadresult.h"
@@ -21,7 +22,6 @@
 class CDB;
 class CatalogPermission;
 class ItemData;
-class QFileInfo;
 class ThumbJob;
 struct ThumbnailSettings;
 
@@ -49,10 +49,6 @@ public:
 
     // Posts a result for row 0 as a pass would. Shown like other long work. GUI thread.
     bool checkItem(ItemData *item, CDB *catalog);
-    // On the calling thread.
-    void updateCatalogEntry(const QFileInfo &file, bool importKeywords);
-    // For updateCatalogEntry() on a loader that never got a list.
-    void setCatalog(CDB *catalog);
 
 signals:
     void loadStarted(int count);

@@ -8,6 +8,7 @@
 #include "metadata/sidecarfile.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "platform/wholefile.h"
+#include "widgets/diskanswer.h"
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -57,8 +58,18 @@ EditedMetadata readSidecarMetadata(const QString &sidecarPath)
     return metadata;
 }
 
+// For a dialog. What can't be read has no format.
+template <class Read>
+static EditedMetadata askForMetadata(Read read)
+{
+    const auto answer = askDisk([=] { return std::make_shared<EditedMetadata>(read()); });
+    return answer ? std::move(**answer) : EditedMetadata();
+}
+
 EditedMetadata readEmbeddedMetadata(const QString &path)
 {
+    if (isGuiThread())
+        return askForMetadata([=] { return readEmbeddedMetadata(path); });
     EditedMetadata metadata;
     ZOV_FILEINFO info = {};
     if (QDir::isAbsolutePath(path)
@@ -88,6 +99,8 @@ EditedMetadata readSidecarOf(const QString &path, const MetadataUpdateOptions &o
 
 EditedMetadata readMetadataForWrite(const QString &path, const MetadataUpdateOptions &options)
 {
+    if (isGuiThread())
+        return askForMetadata([=] { return readMetadataForWrite(path, options); });
     if (options.updateFlags != FollowSetting || options.updateSidecar) {
         EditedMetadata sidecar = readSidecarOf(path, options);
         if (sidecar.fromSidecar)

@@ -10,6 +10,7 @@
 #include "items/model/itemmodelmanager.h"
 #include "ui_dlgsettingscache.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/longwork.h"
 #include "widgets/notice.h"
 #include "widgets/threadprogress.h"
@@ -68,7 +69,14 @@ void DlgSettingsCache::onOptimize()
             return;
         process.onlyUnclassified = answer == QMessageBox::Yes;
     }
-    changeCatalog([&] { execThreadWithProgress(&process, this); });
+    changeCatalog([&] {
+        const auto orphans = askDiskForMany(tr("Looking for missing files..."),
+            [options = process.options](LongWork &work) { return findCatalogOrphans(options, work); });
+        if (!orphans)
+            return;
+        process.orphans = *orphans;
+        execThreadWithProgress(&process, this);
+    });
 }
 
 void DlgSettingsCache::on_pbAddFolder_clicked()
@@ -78,20 +86,20 @@ void DlgSettingsCache::on_pbAddFolder_clicked()
         this, QCoreApplication::translate("Misc", "Choose a directory"), answeringPlace(lastFolder));
     if (lastFolder.isEmpty())
         return;
-    MyAddFolderProcess process;
-    process.folder = lastFolder;
-    prepareForThumbnails(process);
-    changeCatalog([&] { process.startJob(this); });
+    const CatalogJob<MyAddFolderProcess> process(new MyAddFolderProcess);
+    process->folder = lastFolder;
+    prepareForThumbnails(*process);
+    changeCatalog([&] { process->startJob(this); });
 }
 
 void DlgSettingsCache::onRebuild()
 {
     catalogSettings().thumbWidth = ui->sbCacheWidth->value();
     catalogSettings().thumbHeight = ui->sbCacheHeight->value();
-    MyAddFolderProcess2 process;
-    process.folders = chosenFolders();
-    prepareForThumbnails(process);
-    changeCatalog([&] { process.startJob(this); });
+    const CatalogJob<MyAddFolderProcess2> process(new MyAddFolderProcess2);
+    process->folders = chosenFolders();
+    prepareForThumbnails(*process);
+    changeCatalog([&] { process->startJob(this); });
 }
 
 void DlgSettingsCache::onCheckFolders()
@@ -107,10 +115,10 @@ void DlgSettingsCache::onCheckFolders()
     if (!wanted)
         return;
     CDB::instance()->setThumbCompression(ui->cbCacheComp->currentIndex());
-    MyAddFolderProcess3 process;
-    process.folders = chosenFolders();
-    process.onlyUnclassified = !withClassified;
-    changeCatalog([&] { process.startJob(this); });
+    const CatalogJob<MyAddFolderProcess3> process(new MyAddFolderProcess3);
+    process->folders = chosenFolders();
+    process->onlyUnclassified = !withClassified;
+    changeCatalog([&] { process->startJob(this); });
 }
 
 void DlgSettingsCache::onRelocate()
@@ -130,8 +138,8 @@ void DlgSettingsCache::onRelocate()
     const QString oldPrefix = oldPath == shown ? stored : settings.toStoredPath(oldPath);
     const QString newPrefix = settings.toStoredPath(newPath);
     changeCatalog([&] {
-        runLongWork(tr("Relocating the files in the catalog..."),
-            [=](LongWork &progress) { relocateCatalogFolders(oldPrefix, newPrefix, progress); });
+        waitForDisk([=](LongWork &progress) { relocateCatalogFolders(oldPrefix, newPrefix, progress); },
+            Patience::UserDecides, tr("Relocating the files in the catalog..."));
     });
 }
 
@@ -169,7 +177,7 @@ void DlgSettingsCache::on_pbDeleteAll_clicked()
 
 void DlgSettingsCache::onImportLumoraDb()
 {
-    const QString chosen = QFileDialog::getOpenFileName(
+    const QString chosen = chooseOpenFile(
         this, QCoreApplication::translate("Misc", "Open Lumora Classic database"), {}, "Categories db (*.db);;db");
     if (chosen.isEmpty())
         return;
@@ -207,12 +215,12 @@ void DlgSettingsCache::importClassicRatings(const QString &path)
     if (ratings.isEmpty())
         return;
 
-    MyAddFolderProcess process;
+    const CatalogJob<MyAddFolderProcess> process(new MyAddFolderProcess);
     for (const ClassicRating &file : qAsConst(ratings))
-        process.files.append(file.folder + file.name);
-    prepareForThumbnails(process);
-    process.catalogSize = { 0, 0 };
-    process.startJob(this);
+        process->files.append(file.folder + file.name);
+    prepareForThumbnails(*process);
+    process->catalogSize = { 0, 0 };
+    process->startJob(this);
 
     CDB *catalog = CDB::instance();
     const CatalogTransaction transaction(catalog);

@@ -1,13 +1,14 @@
 #include "settings/interface/filequestions.h"
 
 #include "core/appsettings.h"
+#include "widgets/filedialogs.h"
 
 #include <QFileDialog>
 #include <QPointer>
 
 QString askFileToLoad(QWidget *parent, const QString &title, const QString &suffix)
 {
-    return QFileDialog::getOpenFileName(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
+    return chooseOpenFile(parent, title, AppSettings::instance()->userDataFolder(), '*' + suffix);
 }
 
 // The name is completed by the dialog, which then asks before a file is replaced.

@@ -7,9 +7,9 @@
 #include "ui_toolbareditor.h"
 #include "widgets/commands/commandinfo.h"
 #include "widgets/commands/customisationfile.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QInputDialog>
 
 ToolBarEditor::ToolBarEditor(QWidget *parent)
@@ -111,7 +111,7 @@ void ToolBarEditor::onEntryAdded()
 void ToolBarEditor::onSetCmd()
 {
     ToolBarEntry entry = ui->list->selectedEntry();
-    const QString path = QFileDialog::getOpenFileName(
+    const QString path = chooseOpenFile(
         this, QCoreApplication::translate("Misc", "Choose command"), entry.target, "EXE (*);;LBS script (*.lbs)");
     if (!isStorable(path))
         return;
@@ -123,7 +123,7 @@ void ToolBarEditor::onSetCmd()
 void ToolBarEditor::onSetIcon()
 {
     ToolBarEntry entry = ui->list->selectedEntry();
-    entry.icon = QFileDialog::getOpenFileName(
+    entry.icon = chooseOpenFile(
         this, QCoreApplication::translate("Misc", "Choose icon"), entry.icon, "ICON (*.ico *.icns *.png *.exe *.dll)");
     if (isStorable(entry.icon))
         ui->list->replaceSelectedEntry(entry);

@@ -1,8 +1,6 @@
 #include "settings/pages/fileeditwidget.h"
 
-#include "widgets/diskanswer.h"
-
-#include <QFileDialog>
+#include "widgets/filedialogs.h"
 
 FileEditWidget::FileEditWidget(QWidget *parent)
     : QWidget(parent)
@@ -22,7 +20,7 @@ FileEditWidget::FileEditWidget(QWidget *parent)
 
 void FileEditWidget::editPath()
 {
-    const QString path = QFileDialog::getOpenFileName(this, caption, answeringPlace(lineEdit->text()), filter);
+    const QString path = chooseOpenFile(this, caption, lineEdit->text(), filter);
     if (!path.isEmpty())
         lineEdit->setText(path);
 }

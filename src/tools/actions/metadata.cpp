@@ -12,10 +12,9 @@
 #include "tools/actions/texts.h"
 #include "tools/metadata/xmp/editxmpwidget.h"
 #include "tools/metadata/xmp/xmptemplate.h"
-#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 #include <QCoreApplication>
-#include <QFileDialog>
 
 // ---- Clean ----
 
@@ -138,9 +137,8 @@ private:
         connect(button, &QToolButton::clicked, edit, [this, edit] {
             const QPointer<QLineEdit> field = edit;
             const QString start = edit->text().isEmpty() ? "/usr/share/color/icc" : edit->text();
-            const QString chosen
-                = QFileDialog::getOpenFileName(this, QCoreApplication::translate("DlgConvertICC", "Load ICC profile"),
-                    answeringPlace(start), "*.icc *.icm *.ICC *.ICM");
+            const QString chosen = chooseOpenFile(this,
+                QCoreApplication::translate("DlgConvertICC", "Load ICC profile"), start, "*.icc *.icm *.ICC *.ICM");
             if (field && !chosen.isEmpty())
                 field->setText(chosen);
         });

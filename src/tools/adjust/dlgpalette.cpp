@@ -3,6 +3,8 @@
 #include "core/settingshelper.h"
 #include "tools/adjust/palettefile.h"
 #include "ui_dlgpalette.h"
+#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
 #include <QColorDialog>
@@ -128,7 +130,7 @@ void DlgPalette::onClearTransparency()
 void DlgPalette::onLoad()
 {
     const QPointer<DlgPalette> alive = this;
-    const QString path = QFileDialog::getOpenFileName(this, tr("Choose Palette file"), QString(),
+    const QString path = chooseOpenFile(this, tr("Choose Palette file"), QString(),
         writableFilters() + ";;Adode Photoshop / Image Ready (*.aco);;Macromedia Fireworks (*.act)");
     if (!alive || path.isEmpty())
         return;
@@ -154,8 +156,8 @@ void DlgPalette::onSave()
 {
     const QPointer<DlgPalette> alive = this;
     QString filter;
-    QString path = QFileDialog::getSaveFileName(
-        this, tr("Choose Palette file"), QString(), writableFilters(), &filter, QFileDialog::DontConfirmOverwrite);
+    QString path = QFileDialog::getSaveFileName(this, tr("Choose Palette file"), answeringPlace({}), writableFilters(),
+        &filter, QFileDialog::DontConfirmOverwrite);
     if (!alive || path.isEmpty())
         return;
     const auto *format = std::find_if(std::begin(writableFormats), std::end(writableFormats) - 1,

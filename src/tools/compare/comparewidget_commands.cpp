@@ -15,6 +15,7 @@
 #include "views/files/openwithmenu.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/commands/commandinfo.h"
+#include "widgets/diskanswer.h"
 #include "widgets/themedmenu.h"
 
 #include <QToolBar>
@@ -136,9 +137,18 @@ void CompareWidget::removeView(int i)
 // Deleted or moved, here or elsewhere.
 void CompareWidget::removeLostFiles()
 {
-    for (int i = entries.size() - 1; i >= 0; --i) {
-        const QString file = filePath(i);
-        if (!file.isEmpty() && !QFileInfo::exists(file))
+    QStringList files;
+    for (int i = 0; i < entries.size(); ++i)
+        files.append(filePath(i));
+    const auto findLost = [files] {
+        QVector<bool> lost;
+        for (const QString &file : files)
+            lost.append(!file.isEmpty() && !QFileInfo::exists(file));
+        return lost;
+    };
+    const QVector<bool> lost = askDiskBriefly(findLost).value_or(QVector<bool>(files.size()));
+    for (int i = files.size() - 1; i >= 0; --i) {
+        if (lost[i])
             removeView(i);
     }
 }

@@ -16,9 +16,9 @@ BannerProcess::BannerProcess(const QStringList &files, const Params &params)
 {
 }
 
-void BannerProcess::startJob(QWidget *parent)
+bool BannerProcess::startJob(QWidget *parent)
 {
-    runModally(parent, tr("Banner"));
+    return runModally(parent, tr("Banner"));
 }
 
 void BannerProcess::run()

@@ -33,7 +33,7 @@ public:
     static Bitmap process(const QImage &source, const Params &params);
     static QFont fontFor(const QSize &picture, const Params &params);
 
-    void startJob(QWidget *parent);
+    bool startJob(QWidget *parent);
 
 protected:
     void run() override;

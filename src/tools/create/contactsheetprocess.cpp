@@ -18,10 +18,10 @@ ContactSheetProcess::ContactSheetProcess(const QStringList &files, const Contact
 {
 }
 
-void ContactSheetProcess::startJob(QWidget *parent, int page)
+bool ContactSheetProcess::startJob(QWidget *parent, int page)
 {
     requestedPage = page;
-    runModally(parent, tr("Creating contact sheet..."));
+    return runModally(parent, tr("Creating contact sheet..."));
 }
 
 void ContactSheetProcess::run()

@@ -44,7 +44,7 @@ public:
     ContactSheetProcess(const QStringList &files, const ContactSheetParams &params);
 
     // With -1 all pages are written.
-    void startJob(QWidget *parent, int page = -1);
+    bool startJob(QWidget *parent, int page = -1);
 
     // Read these after startJob().
     int pageCount() const { return pages; }

@@ -3,6 +3,7 @@
 #include "core/displaytext.h"
 #include "items/maintenance/progressdialogs.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QProgressBar>
 
@@ -21,14 +22,14 @@ void CreationProcess::reportFailures(QWidget *parent) const
         showMessage(parent, tr("Error"), parts.join("\n\n"));
 }
 
-void CreationProcess::runModally(QWidget *parent, const QString &title)
+bool CreationProcess::runModally(QWidget *parent, const QString &title)
 {
     MyProgressDialogEx window(title, tr("Abort"), parent);
     connect(&window, &QProgressDialog::canceled, this, &CreationProcess::stopIt);
     connect(this, &MyProgressThreadBase::progressStarted, window.bar(), &QProgressBar::setMaximum);
     connect(this, &MyProgressThreadBase::progressChanged, window.bar(), &QProgressBar::setValue);
     window.run(this);
-    wait();
+    return waitForEnd(this);
 }
 
 QString numberedName(const QString &nameTemplate, int number)

@@ -1,5 +1,5 @@
-// The base of the workers that make new pictures out of files. It serves one run: startJob() returns when the
-// thread has ended, and the owner then tells the user which files stayed out.
+// The base of the workers that make new pictures out of files. It serves one run: when startJob() is true, the thread
+// has ended, and the owner tells the user which files stayed out. Owners hold it with LeaveThread.
 #pragma once
 
 #include "widgets/threadprogress.h"
@@ -21,8 +21,8 @@ public slots:
     void stopIt() { cancel(); }
 
 protected:
-    // Below a window with that title and the button "Abort".
-    void runModally(QWidget *parent, const QString &title);
+    // Below a window with that title and the button "Abort". False when it hangs on a disk and is to be left behind.
+    bool runModally(QWidget *parent, const QString &title);
 };
 
 // "Sheet_####" and 7 give "Sheet_0007"; without a "#" the number stands at the end.

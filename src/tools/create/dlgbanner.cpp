@@ -7,6 +7,7 @@
 #include "views/picture/mybitmapview.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/formbinder.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 #include <QScreen>
@@ -180,9 +181,9 @@ bool DlgBanner::run(const SelectionSource &selection)
         helper.settings().setValue("font", ui->pbFont->currentFont());
     if (!accepted || files.isEmpty())
         return false;
-    BannerProcess process(files, chosen);
-    process.startJob(parentWidget());
-    process.reportFailures(parentWidget());
+    const std::unique_ptr<BannerProcess, LeaveThread> process(new BannerProcess(files, chosen));
+    if (process->startJob(parentWidget()))
+        process->reportFailures(parentWidget());
     return true;
 }
 

@@ -9,8 +9,10 @@
 #include "tools/create/contactsheetprocess.h"
 #include "views/files/options/dlgwritesettings.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 #include "widgets/themedmenu.h"
 
 #include <QDesktopServices>
@@ -237,16 +239,18 @@ void DlgContactSheet::createSheets()
         = besideFiles ? TemporaryFileList::instance()->folderForResults(files.first()) : ui->wFolder->folder();
     output.formatIndex = zovGetFormatIndexByName(format());
     output.saveSettings = saveSettings;
-    QDir().mkpath(output.outputFolder);
-    ContactSheetProcess process(files, output);
-    process.startJob(parentWidget());
-    process.reportFailures(parentWidget());
-    if (process.pageCount() == 0)
+    if (!askDisk([output] { return QDir().mkpath(output.outputFolder); }))
+        return;
+    const std::unique_ptr<ContactSheetProcess, LeaveThread> process(new ContactSheetProcess(files, output));
+    if (!process->startJob(parentWidget()))
+        return;
+    process->reportFailures(parentWidget());
+    if (process->pageCount() == 0)
         return;
     if (ui->cbFinish->currentIndex() == OpenFileExplorer)
-        QDesktopServices::openUrl(QUrl::fromLocalFile(process.writtenFolder()));
+        QDesktopServices::openUrl(QUrl::fromLocalFile(process->writtenFolder()));
     else if (ui->cbFinish->currentIndex() == OpenBrowser)
-        emit openBrowserRequested(process.writtenFolder());
+        emit openBrowserRequested(process->writtenFolder());
 }
 
 void DlgContactSheet::onPreset()
@@ -322,10 +326,13 @@ void DlgContactSheet::onTabChanged(int index)
 
 void DlgContactSheet::showPage(int page)
 {
-    ContactSheetProcess process(ui->wFilelist->fileNames(), params());
-    process.startJob(this, page);
-    ui->wPreview->view()->setBitmap(QString(), process.resultPage(), ZovFileInfo());
-    pageCount = process.pageCount();
+    const std::unique_ptr<ContactSheetProcess, LeaveThread> process(
+        new ContactSheetProcess(ui->wFilelist->fileNames(), params()));
+    const QPointer<DlgContactSheet> alive = this;
+    if (!process->startJob(this, page) || !alive)
+        return;
+    ui->wPreview->view()->setBitmap(QString(), process->resultPage(), ZovFileInfo());
+    pageCount = process->pageCount();
     currentPage = page;
     ui->tbPrevious->setEnabled(currentPage > 0 && pageCount > 1);
     ui->tbNext->setEnabled(currentPage < pageCount - 1);

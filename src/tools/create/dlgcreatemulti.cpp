@@ -1,6 +1,7 @@
 #include "tools/create/dlgcreatemulti.h"
 #include "ui_dlgcreatemulti.h"
 
+#include "core/displaytext.h"
 #include "core/filenames.h"
 #include "core/formatlists.h"
 #include "core/pathparts.h"
@@ -11,9 +12,11 @@
 #include "platform/lastslash.h"
 #include "tools/create/multipageprocess.h"
 #include "views/files/options/dlgwritesettings.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QDesktopServices>
 #include <QPointer>
@@ -129,13 +132,15 @@ void DlgCreateMulti::loadFiles(const QStringList &files)
 {
     if (files.isEmpty())
         return;
-    LoadMultiPageProcess process(files, ui->cbAllImages->isChecked());
+    const std::unique_ptr<LoadMultiPageProcess, LeaveThread> process(
+        new LoadMultiPageProcess(files, ui->cbAllImages->isChecked()));
     QWidget *shown = isVisible() ? this : parentWidget();
-    execProcessWithProgress(&process, true, shown, tr("Loading file(s). Please wait..."));
-    model->append(process.pages);
+    if (!execReaderWithProgress(process.get(), shown, tr("Loading file(s). Please wait...")))
+        return;
+    model->append(process->pages);
     for (int column = 0; column < model->columnCount(); ++column)
         ui->twList->resizeColumnToContents(column);
-    process.reportFailures(shown);
+    process->reportFailures(shown);
 }
 
 void DlgCreateMulti::onAdd()
@@ -221,12 +226,9 @@ QString DlgCreateMulti::outputPath() const
 }
 
 // Who no longer wants to be asked about files in general has not agreed to lose one of these pictures.
-bool DlgCreateMulti::mayWrite(const QString &path)
+bool DlgCreateMulti::mayReplace(const QString &path, const std::optional<uint> &lost)
 {
-    if (!isNameTaken(path))
-        return true;
     const QString question = tr("Do you want to overwrite it?"), exists = tr("<%1> already exists!").arg(path);
-    const std::optional<uint> lost = lossesOfSource(path, model->entries(), formatIndex(), saveSettings);
     if (lost) {
         const QString details = *lost ? '\n' + tr("It would lose %1.").arg(Loss::names(*lost)) : QString();
         return confirmWarning(this, tr("Confirm Save"), exists + details + "\n\n" + question);
@@ -238,17 +240,27 @@ bool DlgCreateMulti::mayWrite(const QString &path)
 void DlgCreateMulti::onCreate()
 {
     const QString path = outputPath();
-    const auto as = platform::WriteAs::thisFile(path);
-    if (!mayWrite(path))
+    struct Target {
+        platform::WriteAs as;
+        bool isTaken;
+        std::optional<uint> losses;
+    };
+    const auto target = askDisk([path, pages = model->entries(), format = formatIndex(), settings = saveSettings] {
+        QDir().mkpath(folderOfPath(path));
+        return Target{ platform::WriteAs::thisFile(path), isNameTaken(path),
+            lossesOfSource(path, pages, format, settings) };
+    });
+    if (!target || (target->isTaken && !mayReplace(path, target->losses)))
         return;
-    QDir().mkpath(ui->wFolder->folder());
-    CreateMultiPageProcess process(model->entries(), path, as, formatIndex(), saveSettings);
-    execProcessWithProgress(&process, true, this, tr("Creating multipage file, please wait..."));
-    if (!process.isDone()) {
-        if (!process.isCancelled())
+    const std::unique_ptr<CreateMultiPageProcess, LeaveThread> process(
+        new CreateMultiPageProcess(model->entries(), path, target->as, formatIndex(), saveSettings));
+    if (!execReaderWithProgress(process.get(), this, tr("Creating multipage file, please wait...")))
+        return;
+    if (!process->isDone()) {
+        if (!process->isCancelled())
             showMessage(this, tr("Problem"),
                 tr("An error occurred in multipage creating process!") + "\n\n"
-                    + (process.unreadable + process.unwritten).join('\n'));
+                    + firstNames(process->unreadable + process->unwritten));
         return;
     }
     accept();

@@ -6,6 +6,7 @@
 #include <QDialog>
 
 #include <memory>
+#include <optional>
 
 class FileListModel;
 
@@ -32,7 +33,7 @@ private:
     void loadFiles(const QStringList &files);
     int formatIndex() const;
     QString outputPath() const;
-    bool mayWrite(const QString &path);
+    bool mayReplace(const QString &path, const std::optional<uint> &lost);
     void moveSelected(int step);
 
     void onAdd();

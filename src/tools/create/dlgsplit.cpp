@@ -13,6 +13,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/formbinder.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 
@@ -161,10 +162,12 @@ void DlgSplit::onStart()
     const SplitParams chosen = params();
     if (!mayWriteFiles(chosen))
         return;
-    QDir().mkpath(chosen.folder);
-    SplitProcess process(files, chosen, LoadOptions::instance()->saveSettings);
-    execProcessWithProgress(&process, true, this, tr("Splitting image(s), please wait..."));
-    process.reportFailures(this);
+    if (!askDisk([chosen] { return QDir().mkpath(chosen.folder); }))
+        return;
+    const std::unique_ptr<SplitProcess, LeaveThread> process(
+        new SplitProcess(files, chosen, LoadOptions::instance()->saveSettings));
+    if (execReaderWithProgress(process.get(), this, tr("Splitting image(s), please wait...")))
+        process->reportFailures(this);
     accept();
 }
 

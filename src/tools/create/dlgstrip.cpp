@@ -4,6 +4,7 @@
 #include "core/settingshelper.h"
 #include "tools/create/stripprocess.h"
 #include "widgets/notice.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 
@@ -134,12 +135,14 @@ Bitmap DlgStrip::joinImages()
         layout.width = int(float(ui->sbWidth->value() * pixelsPerUnit[shownUnit]));
         layout.height = int(float(ui->sbHeight->value() * pixelsPerUnit[shownUnit]));
     }
-    StripProcess process(ui->wFilelist->fileNames(), layout, ui->cpBackColor->currentColor());
-    process.startJob(parentWidget());
-    process.reportFailures(parentWidget());
-    if (process.impossibleSize)
+    const std::unique_ptr<StripProcess, LeaveThread> process(
+        new StripProcess(ui->wFilelist->fileNames(), layout, ui->cpBackColor->currentColor()));
+    if (!process->startJob(parentWidget()))
+        return {};
+    process->reportFailures(parentWidget());
+    if (process->impossibleSize)
         showMessage(parentWidget(), tr("Error"), tr("The pictures can't be joined in this size."));
-    return process.result;
+    return process->result;
 }
 
 #include "moc_dlgstrip.cpp"

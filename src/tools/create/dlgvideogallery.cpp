@@ -3,6 +3,7 @@
 
 #include "core/settingshelper.h"
 #include "tools/create/videogalleryprocess.h"
+#include "widgets/readerthread.h"
 
 #include <QPointer>
 
@@ -50,24 +51,24 @@ bool DlgVideoGallery::run(const QStringList &files)
 
 void DlgVideoGallery::createSheets(const QStringList &files)
 {
-    VideoGalleryProcess process;
-    process.files = files;
-    process.width = ui->sbWidth->value();
-    process.spacing = ui->sbSpacing->value();
-    process.columns = ui->sbColumns->value();
-    process.rows = ui->sbRows->value();
-    process.fontName = ui->cbFont->currentFont().family();
-    process.fontSize = int(ui->sbFontSize->value());
-    process.fontColor = ui->cpTextColor->currentColor();
-    process.fontBackColor = ui->cpBackColor->currentColor();
-    process.drawBorder = ui->cbDrawBorder->isChecked();
-    process.borderColor = ui->cpBorderColor->currentColor();
-    process.timecode = ui->cbTimecode->isChecked();
-    process.info = ui->cbInfo->isChecked();
-    process.start = ui->sbStart->value();
-    connect(&process, &VideoGalleryProcess::imageCreated, this, &DlgVideoGallery::imageCreated);
-    execProcessWithProgress(&process, true, parentWidget(), tr("Creating video thumbnails, please wait..."));
-    process.reportFailures(parentWidget());
+    const std::unique_ptr<VideoGalleryProcess, LeaveThread> process(new VideoGalleryProcess);
+    process->files = files;
+    process->width = ui->sbWidth->value();
+    process->spacing = ui->sbSpacing->value();
+    process->columns = ui->sbColumns->value();
+    process->rows = ui->sbRows->value();
+    process->fontName = ui->cbFont->currentFont().family();
+    process->fontSize = int(ui->sbFontSize->value());
+    process->fontColor = ui->cpTextColor->currentColor();
+    process->fontBackColor = ui->cpBackColor->currentColor();
+    process->drawBorder = ui->cbDrawBorder->isChecked();
+    process->borderColor = ui->cpBorderColor->currentColor();
+    process->timecode = ui->cbTimecode->isChecked();
+    process->info = ui->cbInfo->isChecked();
+    process->start = ui->sbStart->value();
+    connect(process.get(), &VideoGalleryProcess::imageCreated, this, &DlgVideoGallery::imageCreated);
+    if (execReaderWithProgress(process.get(), parentWidget(), tr("Creating video thumbnails, please wait...")))
+        process->reportFailures(parentWidget());
 }
 
 #include "moc_dlgvideogallery.cpp"

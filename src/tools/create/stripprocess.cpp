@@ -16,9 +16,9 @@ StripProcess::StripProcess(const QStringList &files, const StripLayout &layout, 
 {
 }
 
-void StripProcess::startJob(QWidget *parent)
+bool StripProcess::startJob(QWidget *parent)
 {
-    runModally(parent, tr("Join images"));
+    return runModally(parent, tr("Join images"));
 }
 
 static bool isTurned(const ZovFileInfo &info)

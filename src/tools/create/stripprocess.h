@@ -13,7 +13,7 @@ class StripProcess : public CreationProcess {
 public:
     StripProcess(const QStringList &files, const StripLayout &layout, const QColor &background);
 
-    void startJob(QWidget *parent);
+    bool startJob(QWidget *parent);
 
     // Null when nothing could be joined, or the user has stopped it.
     Bitmap result;

@@ -7,8 +7,7 @@
 #include "tools/paint/paintshapes.h"
 #include "tools/paint/painttext.h"
 #include "views/picture/firstsize.h"
-
-#include <QFileDialog>
+#include "widgets/filedialogs.h"
 
 PaintItem *PaintCallback::createItem() const
 {
@@ -112,8 +111,8 @@ PaintTextEffects PaintWidget::textEffects() const
 void PaintWidget::onAddImage()
 {
     const QPointer<PaintWidget> alive = this;
-    const QString chosen = QFileDialog::getOpenFileName(
-        this, tr("Choose an image"), QString(), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
+    const QString chosen
+        = chooseOpenFile(this, tr("Choose an image"), QString(), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
     if (!alive)
         return;
     imageFile = chosen;

@@ -8,12 +8,10 @@
 #include "tools/slideshow/dlgtransitioneffects.h"
 #include "tools/slideshow/slideshow.h"
 #include "tools/slideshow/slideshowlaunch.h"
-#include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/formbinder.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QPointer>
 
 static const char settingsGroup[] = "Slideshow";
@@ -152,8 +150,7 @@ void DlgSlideshow::execForFolder(QWidget *parent, const QString &folder)
 
 void DlgSlideshow::onOpen()
 {
-    const QString path
-        = QFileDialog::getOpenFileName(this, tr("Import Slideshow"), answeringPlace(exchangeFolder), "*.sld");
+    const QString path = chooseOpenFile(this, tr("Import Slideshow"), exchangeFolder, "*.sld");
     SlideshowOptions options;
     if (path.isEmpty() || !openSlideshowFile(this, path, options))
         return;
@@ -188,8 +185,7 @@ void DlgSlideshow::onTransition()
 void DlgSlideshow::onChooseAudio()
 {
     const QString suffixes = FileTypeManager::instance()->extensions(FileTypeManager::Audio).trimmed();
-    const QString path = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Choose audio file"),
-        answeringPlace(audioFile),
+    const QString path = chooseOpenFile(this, QCoreApplication::translate("Misc", "Choose audio file"), audioFile,
         QCoreApplication::translate("Audio", "Audio Files") + " (*." + QString(suffixes).replace(' ', " *.") + ");;"
             + QCoreApplication::translate("Misc", "All Files") + " (*)");
     if (path.isEmpty())

@@ -376,17 +376,37 @@ QString DlgExport::suggestedPath(const QString &extension) const
         : settings->saveFolder + fileNameOfPath(name);
 }
 
-// Nobody who exports one picture expects to lose others that the file holds, or the quality of the original.
-bool DlgExport::mayReplace(const QString &path)
-{
+namespace {
+
+// What the disk tells of the file that is to be written.
+struct ExportTarget {
+    ExportTarget(const QString &source, const QString &path)
+        : as(platform::WriteAs::thisFile(path))
+        , isPicture(QFileInfo::exists(path) && ZOV::readInfo(path, old) == ZOV_OK)
+        , isSource(platform::samePath(path, source))
+        , replaced(source, path)
+    {
+    }
+
+    platform::WriteAs as;
     ZovFileInfo old;
-    if (!QFileInfo::exists(path) || ZOV::readInfo(path, old) != ZOV_OK)
-        return true;
+    bool isPicture, isSource;
+    ReplacedPicture replaced;
+};
+
+} // namespace
+
+// Nobody who exports one picture expects to lose others that the file holds, or the quality of the original.
+static uint lossesOf(const ExportTarget &target, const ZOV_BITMAP *picture, const ZOV_SAVE_PARAMS &params)
+{
     uint asked = Loss::Original | Loss::Pictures;
-    if (platform::samePath(path, fileName))
+    if (target.isSource)
         asked |= Loss::Channels | Loss::Depth | Loss::Colors | Loss::Transparency | Loss::Quality;
-    uint losses = Loss::of(old, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe())) & asked;
-    losses |= platform::samePath(path, fileName) ? lossesOfFile : 0;
+    return target.isPicture ? Loss::of(target.old, picture, params) & asked : 0;
+}
+
+bool DlgExport::mayReplace(const QString &path, uint losses)
+{
     if (!losses)
         return true;
     const QPointer<QMessageBox> box = newMessageBox(this, windowTitle(),
@@ -405,20 +425,30 @@ void DlgExport::onSave()
     const QString extension = zovGetFormatDefaultExtension(currentFormat());
     const QPointer<DlgExport> alive = this;
     const QString path = chooseSaveFile(this, tr("Save File"), suggestedPath(extension), extension);
-    const auto as = platform::WriteAs::thisFile(path);
-    if (!alive || path.isEmpty() || !mayReplace(path))
+    if (!alive || path.isEmpty())
+        return;
+    const auto target = askDisk([source = fileName, path] { return ExportTarget(source, path); });
+    if (!target || !alive)
+        return;
+    uint losses = lossesOf(*target, ui->spreview->view()->bitmap().zovBitmap(), exportParams(recipe()));
+    losses |= target->isPicture && target->isSource ? lossesOfFile : 0;
+    if (!mayReplace(path, losses))
         return;
     if (!ViewSettings::instance()->saveUseOrg)
         ViewSettings::instance()->saveFolder = folderOfPath(path);
-    const bool encoded = finishPreview();
+    bool written = finishPreview();
     if (!alive || job->stop)
         return;
-    const ReplacedPicture replaced(fileName, path);
-    if (!encoded || !platform::copyFile(job->path, path, as)) {
+    if (written)
+        runLongWork(tr("Saving image..."),
+            [&, from = job->path](LongWork &) { written = platform::copyFile(from, path, target->as); });
+    if (!alive)
+        return;
+    if (!written) {
         showMessage(this, tr("Error"), tr("An error occurred during saving!"), QMessageBox::Critical);
         return;
     }
-    replaced.forget();
+    target->replaced.forget();
     targetPath = path;
     accept();
 }

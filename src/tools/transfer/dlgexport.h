@@ -51,7 +51,7 @@ private:
     void onTransparency();
     void onSave();
     QString suggestedPath(const QString &extension) const;
-    bool mayReplace(const QString &path);
+    bool mayReplace(const QString &path, uint losses);
 
     const std::unique_ptr<Ui::DlgExportClass> ui;
     QString fileName;

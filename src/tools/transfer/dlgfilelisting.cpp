@@ -119,9 +119,9 @@ bool DlgFileListing::execFor(const SelectionSource &files)
         return accepted;
     helper.settings().setValue("dstPath", folderOfPath(path));
     const QStringList columns = templateLines();
-    const bool written
-        = run([&](ListingWriter &writer, const QStringList &items) { return writer.write(path, items, columns); });
-    if (!written)
+    const auto written
+        = run([=](ListingWriter &writer, const QStringList &items) { return writer.write(path, items, columns); });
+    if (written == false)
         showMessage(parentWidget(), tr("Export file listing"), tr("The file could not be written:") + '\n' + path);
     return accepted;
 }
@@ -138,7 +138,7 @@ QString DlgFileListing::chooseFile(const QString &folder)
     return path.isEmpty() || fileNameOfPath(path).contains('.') ? path : path + '.' + suffix;
 }
 
-bool DlgFileListing::run(const std::function<bool(ListingWriter &, const QStringList &)> &write)
+std::optional<bool> DlgFileListing::run(const std::function<bool(ListingWriter &, const QStringList &)> &write)
 {
     ListingWriter writer;
     writer.format = ui->cbFormat->currentIndex();
@@ -146,38 +146,38 @@ bool DlgFileListing::run(const std::function<bool(ListingWriter &, const QString
     writer.imageOnly = ui->cbImage->isChecked();
     writer.append = ui->cbAppend->isChecked();
     const QStringList items = source.filePaths(SelectionSource::Selected | SelectionSource::WithFolders);
-    bool done = true;
-    runLongWork(tr("File listing"), [&](LongWork &work) {
-        writer.stop = &work.stop;
-        writer.done = &work.done;
-        done = write(writer, items);
+    return askDiskForMany(tr("File listing"), [=](LongWork &work) {
+        ListingWriter stoppable = writer;
+        stoppable.stop = &work.stop;
+        stoppable.done = &work.done;
+        return write(stoppable, items);
     });
-    return done;
 }
 
 void DlgFileListing::onPreview()
 {
     const QString path = QDir::tempPath() + "/lumora_filelisting.txt";
     const QStringList columns = templateLines();
-    const bool written = run([&](ListingWriter &writer, const QStringList &items) {
+    const auto written = run([=](ListingWriter &writer, const QStringList &items) {
         // An earlier preview may be in a format that can't be continued.
         return writer.write(path, items, columns) || (QFile::remove(path) && writer.write(path, items, columns));
     });
-    if (written)
+    if (written == true)
         QDesktopServices::openUrl(QUrl::fromLocalFile(path));
-    else
+    else if (written)
         showMessage(this, windowTitle(), tr("The file could not be written:") + '\n' + path);
 }
 
 void DlgFileListing::onClipboard()
 {
     const QStringList columns = templateLines();
-    QByteArray listing;
-    run([&](ListingWriter &writer, const QStringList &items) {
-        listing = writer.listing(items, columns);
+    const auto listing = std::make_shared<QByteArray>();
+    const auto done = run([=](ListingWriter &writer, const QStringList &items) {
+        *listing = writer.listing(items, columns);
         return true;
     });
-    QApplication::clipboard()->setText(QString::fromUtf8(listing));
+    if (done)
+        QApplication::clipboard()->setText(QString::fromUtf8(*listing));
 }
 
 #include "moc_dlgfilelisting.cpp"

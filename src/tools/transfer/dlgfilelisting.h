@@ -6,6 +6,7 @@
 #include <QDialog>
 
 #include <memory>
+#include <optional>
 
 class QLineEdit;
 class QVBoxLayout;
@@ -28,7 +29,7 @@ public:
 private:
     void addLine(const QString &text);
     QStringList templateLines() const;
-    bool run(const std::function<bool(ListingWriter &writer, const QStringList &items)> &write);
+    std::optional<bool> run(const std::function<bool(ListingWriter &writer, const QStringList &items)> &write);
     QString chooseFile(const QString &folder);
     void onPreview();
     void onClipboard();

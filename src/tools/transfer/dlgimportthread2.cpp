@@ -175,7 +175,7 @@ bool DlgImportThread2::stampFiles(const QVector<Transfer> &files)
         work.count = files.size();
         for (; work.done < files.size(); ++work.done) {
             const QString &path = files[work.done].target;
-            if (isPictureOrFilm(path) && (work.stop || !stampFile(path)))
+            if (isPictureOrFilm(path) && !(mayBegin(path, work.stop) && stampFile(path)))
                 notStamped.append(path);
         }
     });
@@ -233,31 +233,50 @@ bool DlgImportThread2::writeKeywords(const QString &path) const
     return writeXmpFieldsToFile(path, fields, XmpAlsoIptc, target);
 }
 
+void DlgImportThread2::assignCategories(const QVector<Transfer> &files, LongWork &work)
+{
+    // Read first: nobody else can use the catalog while it is written, and the disk may take its time.
+    struct Arrived {
+        QString path;
+        platform::FileFacts facts;
+        ZovFileInfo info;
+    };
+    std::vector<Arrived> arrived;
+    for (const Transfer &transfer : files) {
+        ++work.done;
+        if (!isPictureOrFilm(transfer.target))
+            continue;
+        if (mayBegin(transfer.target, work.stop)) {
+            arrived.push_back({ transfer.target, platform::readFileFacts(transfer.target), {} });
+            ZOV::loadInfo(transfer.target, arrived.back().info, true);
+        } else if (!notStamped.contains(transfer.target)) {
+            notStamped.append(transfer.target);
+        }
+    }
+    CDB *catalog = CDB::instance();
+    const CatalogTransaction changes(catalog);
+    for (const auto &[path, facts, info] : arrived) {
+        int imageId = -1;
+        for (int tagId : qAsConst(categories))
+            imageId = catalog->assignTag(catalogSettings().toStoredPath(folderOfPath(path)), fileNameOfPath(path),
+                tagId, QDateTime::fromMSecsSinceEpoch(facts.modified), facts.size);
+        // When the file is read, its keywords don't become categories once more.
+        noteMarksInFile(imageId, info, keywords, options);
+        if (imageId <= 0 && !notStamped.contains(path))
+            notStamped.append(path);
+    }
+}
+
 // After the rows of moved files have followed them.
 void DlgImportThread2::assignCategories(const QVector<Transfer> &files)
 {
     if (categories.isEmpty())
         return;
     runLongWork(tr("Assigning categories..."), [&](LongWork &work) {
-        CDB *catalog = CDB::instance();
-        CatalogTransaction changes(catalog);
         work.count = files.size();
-        for (const Transfer &transfer : files) {
-            ++work.done;
-            const QFileInfo file(transfer.target);
-            if (!isPictureOrFilm(transfer.target))
-                continue;
-            int imageId = -1;
-            for (int tagId : work.stop ? QVector<int>() : categories)
-                imageId = catalog->assignTag(catalogSettings().toStoredPath(folderOfPath(transfer.target)),
-                    file.fileName(), tagId, file.lastModified(), file.size());
-            // When the file is read, its keywords don't become categories once more.
-            if (ZovFileInfo info; imageId > 0 && ZOV::loadInfo(transfer.target, info, true))
-                noteMarksInFile(imageId, info, keywords, options);
-            if (imageId <= 0 && !notStamped.contains(transfer.target))
-                notStamped.append(transfer.target);
-            changes.commitWhenOld();
-        }
+        constexpr int filesAtOnce = 100;
+        for (int first = 0; first < files.size(); first += filesAtOnce)
+            assignCategories(files.mid(first, filesAtOnce), work);
     });
     CategoryManager::instance()->scheduleUpdateModel();
 }

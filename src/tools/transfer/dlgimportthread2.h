@@ -7,6 +7,8 @@
 #include "tools/transfer/dlgimportthread.h"
 #include "views/files/myfiledialog.h"
 
+struct LongWork;
+
 class DlgImportThread2 : public QObject {
     Q_OBJECT
 
@@ -32,6 +34,7 @@ private:
     bool writeTemplate(const QString &path) const;
     bool writeKeywords(const QString &path) const;
     void assignCategories(const QVector<Transfer> &files);
+    void assignCategories(const QVector<Transfer> &files, LongWork &work);
     void report() const;
 
     const MetadataUpdateOptions options;

@@ -1,5 +1,6 @@
 #include "views/categories/categoryview.h"
 
+#include "core/filenames.h"
 #include "core/icons.h"
 #include "core/mythumbsettings.h"
 #include "items/categories/categorymanager.h"
@@ -8,7 +9,6 @@
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QScopedValueRollback>
 #include <QStyledItemDelegate>
 
@@ -324,7 +324,7 @@ void CategoryView::deleteCategories(const Entries &chosen)
 void CategoryView::importCollection()
 {
     const QString title = tr("Import collection");
-    const QString file = QFileDialog::getOpenFileName(this, title, {}, "*.filelist");
+    const QString file = chooseOpenFile(this, title, {}, "*.filelist");
     if (!file.isEmpty() && readAlbumCollection(file).isEmpty())
         showMessage(this, title, tr("No files are listed in \"%1\".").arg(file));
     else
@@ -335,7 +335,8 @@ void CategoryView::exportCollection(const QModelIndex &album)
 {
     const int albumId = entries->nodeFromIndex(album)->tagId;
     const QString title = tr("Export collection");
-    const QString file = chooseSaveFile(this, title, album.data().toString() + ".filelist", "filelist");
+    const QString name = withoutForbiddenCharacters(album.data().toString()) + ".filelist";
+    const QString file = chooseSaveFile(this, title, name, "filelist");
     if (!file.isEmpty() && !entries->exportCollection(albumId, file))
         showMessage(this, title, tr("Cannot write the file \"%1\".").arg(file));
 }

@@ -5,6 +5,7 @@
 #include "widgets/diskanswer.h"
 #include "widgets/fields/combohistory.h"
 #include "widgets/fields/suggestions.h"
+#include "widgets/filedialogs.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -102,8 +103,8 @@ MyFileComboEdit::MyFileComboEdit(QWidget *parent)
 void MyFileComboEdit::onButton()
 {
     const QPointer<QWidget> alive = this;
-    const QString chosen = QFileDialog::getOpenFileName(this, title.isEmpty() ? tr("Choose a file") : title,
-        answeringPlace(comboBox()->itemText(0)), tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
+    const QString chosen = chooseOpenFile(this, title.isEmpty() ? tr("Choose a file") : title, comboBox()->itemText(0),
+        tr("Images") + " (*.png *.jpg *.tif *.bmp *.gif)");
     if (alive)
         setFolder(chosen);
 }

@@ -135,6 +135,9 @@ void MyThumbView::renameCurrent()
 
 bool MyThumbView::rename(const QList<QPair<int, QString>> &file_list)
 {
+    const ItemData *first = file_list.isEmpty() ? nullptr : files->itemAt(file_list.first().first);
+    if (!first || !askForFacts(first->filePath()))
+        return false;
     BatchRenameProcess process(files, file_list);
     // Rows are named by number, so the watcher must not shift them before the worker has looked them up.
     files->stopLoading(true);

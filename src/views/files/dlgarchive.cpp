@@ -85,25 +85,31 @@ bool DlgArchive::exec(const SelectionSource &source)
 
 void DlgArchive::pack(const QStringList &files)
 {
+    struct Packed {
+        QStringList folders, unreadable;
+        bool written;
+    };
     const QString path = archivePath();
-    QStringList folders, unreadable, notes;
-    bool written = false;
-    const bool finished = runLongWork(tr("Creating archive, please wait..."), [&](LongWork &work) {
-        std::copy_if(files.begin(), files.end(), std::back_inserter(folders),
+    const auto packed = askDiskForMany(tr("Creating archive, please wait..."), [path, files](LongWork &work) {
+        Packed packed;
+        std::copy_if(files.begin(), files.end(), std::back_inserter(packed.folders),
             [](const QString &file) { return QFileInfo(file).isDir(); });
-        written = zipFiles(path, files, &unreadable, &work.stop);
+        packed.written = zipFiles(path, files, &packed.unreadable, &work.stop);
+        return packed;
     });
-    if (!finished && !written)
+    if (!packed)
         return;
-    if (!written)
+    QStringList notes;
+    if (!packed->written)
         notes.append(tr("The archive could not be written:\n%1").arg(path));
-    if (!unreadable.isEmpty())
-        notes.append(tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(unreadable)));
-    if (!folders.isEmpty())
-        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(folders)));
+    if (!packed->unreadable.isEmpty())
+        notes.append(
+            tr("These files could not be read and are not in the archive:\n%1").arg(firstNames(packed->unreadable)));
+    if (!packed->folders.isEmpty())
+        notes.append(tr("Folders are not packed:\n%1").arg(firstNames(packed->folders)));
     if (!notes.isEmpty())
         showMessage(parentWidget(), tr("Archive file"), notes.join("\n\n"));
-    if (written && ui->cbExplorer->isChecked())
+    if (packed->written && ui->cbExplorer->isChecked())
         platform::showInFileManager(path);
 }
 

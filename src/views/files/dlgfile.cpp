@@ -45,8 +45,7 @@ QString DlgFile::getFolder(QWidget *parent, bool copyMode, const QString &baseFo
             tr("Do you want to create this folder?") + '\n' + QDir::toNativeSeparators(folder), QMessageBox::Yes))
         return QString();
     // The copier reports a folder that could not be made.
-    QDir().mkpath(folder);
-    return folder;
+    return askDisk([folder] { return QDir().mkpath(folder); }) ? folder : QString();
 }
 
 void DlgFile::init(bool copyMode)

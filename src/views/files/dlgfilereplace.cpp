@@ -15,11 +15,11 @@
 #include "views/files/filenamevalidator.h"
 #include "views/picture/linkedviews.h"
 #include "views/picture/mybitmapview.h"
+#include "widgets/diskanswer.h"
 #include "widgets/notice.h"
 
-#include <QFutureWatcher>
 #include <QMessageBox>
-#include <QtConcurrentRun>
+#include <QPointer>
 
 static const char geometryKey[] = "FileReplace/geometry";
 
@@ -68,23 +68,23 @@ DlgFileReplace::~DlgFileReplace()
     *closed = true;
 }
 
-static void showFile(const QString &path, MyBitmapView *view, MyLabel *folder, QLabel *dimensions, QLabel *info)
+static void showFile(const QString &path, const platform::FileFacts &file, MyBitmapView *view, MyLabel *folder,
+    QLabel *dimensions, QLabel *info)
 {
-    const QFileInfo file(path);
     LoadParams params(QString(), -1, 0);
     LoadOptions::instance()->prepareLoadParams(QString(), &params.zovParams, -1, true, true);
     LoadParams::setSidecarSettings(params);
-    if (file.isFile() && view->load(path, params)) {
+    if (file.isFile && view->load(path, params)) {
         const QSize size = view->imageSize();
         const int bits = view->bitmap().bytesPerPixel() * 8;
         dimensions->setText(QString("%1x%2x%3").arg(size.width()).arg(size.height()).arg(bits));
     }
     folder->setText(PathParts(path).folder);
-    if (!file.exists())
+    if (!file.exists)
         return;
     const bool inBytes = MyThumbSettings::instance()->view.sizeInBytes;
-    const QString size = inBytes ? QLocale().toString(file.size()) : formatFileSize(file.size());
-    info->setText(size + " - " + file.lastModified().toString());
+    const QString size = inBytes ? QLocale().toString(file.size) : formatFileSize(file.size);
+    info->setText(size + " - " + QDateTime::fromMSecsSinceEpoch(file.modified).toString());
 }
 
 DlgFileReplace::Answer DlgFileReplace::askOnce(const QString &source, QString &destination)
@@ -95,25 +95,37 @@ DlgFileReplace::Answer DlgFileReplace::askOnce(const QString &source, QString &d
     return answer;
 }
 
+static QString freeNameFor(const QString &path)
+{
+    const PathParts taken(path);
+    return AppSettings::instance()->makeCopyName(taken.folder, taken.baseName, taken.extension);
+}
+
 DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &destination)
 {
-    if (QFileInfo(source).isDir() || QFileInfo(destination).isDir())
-        return askAboutFolder(source, destination);
+    const QPointer<DlgFileReplace> self = this;
+    const auto found = askDisk([source, taken = destination] {
+        return Files{ platform::readFileFacts(source), platform::readFileFacts(taken),
+            platform::samePath(source, taken), freeNameFor(taken) };
+    });
+    if (!found || !self)
+        return CancelAll;
+    if (found->source.isDir || found->destination.isDir)
+        return askAboutFolder(destination, found->source.isDir && found->destination.isDir);
 
     sourcePath = source;
     destinationPath = destination;
     restoreDialogSize(this, AppSettings::instance()->settings().value(geometryKey).toByteArray());
-    showFile(destination, ui->preview1->view(), ui->lFolder1, ui->lDim1, ui->lInfo1);
-    showFile(source, ui->preview2->view(), ui->lFolder2, ui->lDim2, ui->lInfo2);
-    compareFiles();
-    proposeName();
+    showFile(destination, found->destination, ui->preview1->view(), ui->lFolder1, ui->lDim1, ui->lInfo1);
+    showFile(source, found->source, ui->preview2->view(), ui->lFolder2, ui->lDim2, ui->lInfo2);
+    compare(*found);
+    proposeName(found->freeName);
     // Reached by two paths, one file looks like two equal ones.
     for (QPushButton *button : { ui->pbDelete1, ui->pbDelete2 })
-        button->setEnabled(!platform::samePath(source, destination));
+        button->setEnabled(!found->areOne);
     // Each picture first finds its own fit.
     QTimer::singleShot(500, this, [this] { linkViews(ui->preview1->view(), ui->preview2->view()); });
 
-    const QPointer<DlgFileReplace> self = this;
     const bool accepted = exec() == Accepted;
     if (!self)
         return CancelAll;
@@ -123,9 +135,8 @@ DlgFileReplace::Answer DlgFileReplace::ask(const QString &source, QString &desti
     return accepted ? answer : CancelAll;
 }
 
-DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &source, const QString &destination)
+DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &destination, bool canMerge)
 {
-    const bool canMerge = QFileInfo(source).isDir() && QFileInfo(destination).isDir();
     const QString text = canMerge
         ? tr("There is already a folder \"%1\". Do you want to merge the two?\n\nNothing in it is replaced unseen: you "
              "are asked about each file that both have.")
@@ -143,33 +154,26 @@ DlgFileReplace::Answer DlgFileReplace::askAboutFolder(const QString &source, con
 }
 
 // Green: the same content. Orange: only the same size and date.
-void DlgFileReplace::compareFiles()
+void DlgFileReplace::compare(const Files &files)
 {
-    const QFileInfo source(sourcePath), destination(destinationPath);
-    if (!source.isFile() || !destination.isFile() || source.size() != destination.size()) {
+    if (!files.source.isFile || !files.destination.isFile || files.source.size != files.destination.size) {
         ui->tbState->setIcon(namedIcon("state-r.png"));
         return;
     }
-    const bool sameDate = source.lastModified() == destination.lastModified();
-    auto *comparison = new QFutureWatcher<bool>(this);
-    connect(comparison, &QFutureWatcher<bool>::finished, this, [=] {
-        ui->tbState->setIcon(namedIcon(comparison->result() ? "state-g.png"
-                : sameDate                                  ? "state-o.png"
-                                                            : "state-r.png"));
-    });
-    comparison->setFuture(QtConcurrent::run([first = sourcePath, second = destinationPath, giveUp = closed] {
-        return sameContent(first, second, *giveUp);
-    }));
+    const char *const otherwise = files.source.modified == files.destination.modified ? "state-o.png" : "state-r.png";
+    askDiskAside(
+        nullptr, this, 0,
+        [first = sourcePath, second = destinationPath, giveUp = closed] { return sameContent(first, second, *giveUp); },
+        [=](bool same, bool) { ui->tbState->setIcon(namedIcon(same ? "state-g.png" : otherwise)); });
 }
 
-void DlgFileReplace::proposeName()
+void DlgFileReplace::proposeName(QString name)
 {
-    const PathParts taken(destinationPath);
-    QString name = AppSettings::instance()->makeCopyName(taken.folder, taken.baseName, taken.extension);
-    if (!taken.extension.isEmpty())
-        name.chop(taken.extension.size() + 1);
+    const QString extension = PathParts(destinationPath).extension;
+    if (!extension.isEmpty())
+        name.chop(extension.size() + 1);
     ui->leNewName->setText(name);
-    ui->leNewExt->setText(taken.extension);
+    ui->leNewExt->setText(extension);
 }
 
 QString DlgFileReplace::newName() const
@@ -188,8 +192,7 @@ void DlgFileReplace::onDelete(const QString &path)
 {
     const bool toTrash = AppSettings::instance()->useRecycleBin;
     const QString question = toTrash ? tr("Move this file to the trash?") : tr("Delete this file for good?");
-    if (!confirmWarning(
-            this, tr("Delete file"), question + '\n' + path, toTrash ? QMessageBox::Yes : QMessageBox::No))
+    if (!confirmWarning(this, tr("Delete file"), question + '\n' + path, toTrash ? QMessageBox::Yes : QMessageBox::No))
         return;
     if (deleteFile(path, toTrash, false))
         finish(Skip);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "items/operations/replaceanswer.h"
+#include "platform/folderlisting.h"
 
 #include <QDialog>
 
@@ -24,9 +25,15 @@ public:
     Answer ask(const QString &source, QString &destination);
 
 private:
-    Answer askAboutFolder(const QString &source, const QString &destination);
-    void compareFiles();
-    void proposeName();
+    struct Files {
+        platform::FileFacts source, destination;
+        bool areOne;
+        QString freeName; // beside the destination
+    };
+
+    Answer askAboutFolder(const QString &destination, bool canMerge);
+    void compare(const Files &files);
+    void proposeName(QString freeName);
     QString newName() const;
     void finish(Answer answer);
     void onDelete(const QString &path);

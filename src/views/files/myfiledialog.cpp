@@ -480,6 +480,10 @@ void MyFileDialog::run()
         return;
     joinShots();
     transaction = std::make_unique<CatalogTransaction>(CDB::instance());
+    // A disk that doesn't answer must not lock the catalog for other programs.
+    QTimer commits;
+    connect(&commits, &QTimer::timeout, this, [this] { transaction->commitWhenOld(); });
+    commits.start(1000);
     progressDialog->exec();
     transaction.reset();
 

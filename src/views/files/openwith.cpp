@@ -7,9 +7,9 @@
 #include "platform/components.h"
 #include "platform/shell.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 #include <QApplication>
-#include <QFileDialog>
 #include <QInputDialog>
 #include <QSettings>
 #include <QTemporaryFile>
@@ -65,6 +65,8 @@ QStringList OpenWith::argumentsFor(const QStringList &parameters, const QStringL
 void OpenWith::openFiles(const QStringList &entry, const QStringList &files, QWidget *parent)
 {
     const QString program = entry.value(0);
+    if (!files.isEmpty() && !askForFacts(files.first()))
+        return;
     if (program == "program" || program == "editor") {
         if (!files.isEmpty())
             platform::openWithVerb(files.first(), program == "program" ? "open" : "edit");
@@ -109,8 +111,8 @@ void OpenWith::openImage(const QStringList &entry, const QString &path, QWidget 
 bool OpenWith::selectProgram(QString &path, QString &name)
 {
     const QString folder = path.isEmpty() ? platform::programFolder() : path.section('/', 0, -2);
-    const QString chosen = QFileDialog::getOpenFileName(
-        QApplication::activeWindow(), tr("Select a program"), answeringPlace(folder), platform::programFilter());
+    const QString chosen
+        = chooseOpenFile(QApplication::activeWindow(), tr("Select a program"), folder, platform::programFilter());
     if (chosen.isEmpty())
         return false;
     path = chosen;

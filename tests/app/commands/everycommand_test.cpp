@@ -5,6 +5,8 @@
 // VISTORIA_SCENES, "browser" or "viewer", plays only the scenes with its commands, so that two processes can
 // share the work.
 // VISTORIA_COMMANDS=1 gives every command in every scene, and prints what each has done.
+// VISTORIA_DISK_CALLS=/file lists what the window would wait for on a dead disk, with the callers. libdeaddisk.so must
+// be preloaded, and TMPDIR lie below a folder "server".
 #include "app/pagemanager.h"
 #include "app/pagetabs.h"
 #include "browser/browserwindow.h"
@@ -341,6 +343,13 @@ class EveryCommandTest : public QObject {
         });
     }
 
+    // Of the program, not of this test.
+    static void listDiskCalls(bool on)
+    {
+        if (const QByteArray list = qgetenv("VISTORIA_DISK_CALLS"); !list.isEmpty())
+            qputenv("DEAD_DISK_LOG", on ? list : "/dev/null");
+    }
+
     Outcome giveAndJudge(const Scene &scene, const Command &command, int patience)
     {
         const QString name = nameOf(scene, command), contents = stage->contents();
@@ -350,11 +359,14 @@ class EveryCommandTest : public QObject {
             fprintf(stderr, "%s | %s | ", scene.name, qPrintable(command.name));
 
         witness->begin(judged);
+        listDiskCalls(true);
         const Outcome outcome = give(stage->frontWindow(), command);
+        const bool ended = outcome.result != Outcome::Given || stage->settle();
+        listDiskCalls(false);
         QStringList effects;
+        if (!ended)
+            faults.append(name + " never ends");
         if (outcome.result == Outcome::Given) {
-            if (!stage->settle())
-                faults.append(name + " never ends");
             const QDeadlineTimer limit(patience);
             while (judged && (effects = witness->effects()).isEmpty() && !limit.hasExpired())
                 QTest::qWait(20);

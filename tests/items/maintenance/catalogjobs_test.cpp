@@ -188,6 +188,8 @@ private slots:
             MyProcess process;
             process.options.orphanedFile = process.options.orphanedFolder = true;
             process.onlyUnclassified = onlyUnclassified;
+            process.orphans
+                = *askDiskForMany({}, [&](LongWork &work) { return findCatalogOrphans(process.options, work); });
             run(process);
             QCOMPARE(f.number("SELECT count(*) FROM Images"), onlyUnclassified ? 5 : 4);
         }
@@ -299,16 +301,13 @@ private slots:
 
         const QByteArray xml = testing::readFile(f.path("out.xml"));
         testing::writeFile(f.path("cut.xml"), xml.left(xml.indexOf("Places")));
-        MyImportCatalogProcess importingHalf(f.path("cut.xml"));
-        run(importingHalf);
-        QVERIFY(!importingHalf.succeeded);
+        QVERIFY(!askDiskForMany({}, MyImportCatalogProcess(f.path("cut.xml")))->succeeded);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree"), 2);
 
         f.db->emptyDatabase(false, true);
-        MyImportCatalogProcess importing(f.path("out.xml"));
-        run(importing);
-        QVERIFY(importing.succeeded);
-        QCOMPARE(importing.missingFiles, 0);
+        const auto imported = askDiskForMany({}, MyImportCatalogProcess(f.path("out.xml")));
+        QVERIFY(imported->succeeded);
+        QCOMPARE(imported->missingFiles, 0);
         QCOMPARE(f.number("SELECT count(*) FROM TagsTree WHERE TagID>15"), 2);
         QCOMPARE(f.ratingOf(path), 2);
     }
@@ -333,9 +332,8 @@ private slots:
             QVERIFY(QDir().rename(QFileInfo(path).path(), base + "2024"));
             f.db->emptyDatabase(false, true);
             f.db->addImageKeywords(f.rate("@2024/a\x01.jpg", 5), { "Family|" }, 1, false);
-            MyImportCatalogProcess importing(f.path(QString(place).section(' ', 0, 0)));
-            run(importing);
-            QCOMPARE(importing.missingFiles, 0);
+            const QString list = f.path(QString(place).section(' ', 0, 0));
+            QCOMPARE(askDiskForMany({}, MyImportCatalogProcess(list))->missingFiles, 0);
             const int there = f.db->getImageId("@2024/", "a\x01.jpg");
             QStringList labels = f.db->getImagesTagLabels({ there });
             labels.sort();

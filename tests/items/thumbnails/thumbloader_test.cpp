@@ -2,6 +2,7 @@
 #include "image/zovfrontend.h"
 #include "items/model/itemdata.h"
 #include "items/operations/catalogmarks.h"
+#include "items/operations/fileoperation.h"
 #include "items/thumbnails/thumbloader.h"
 #include "items/thumbnails/thumbnailmaker.h"
 #include "metadata/writing/xmpfields.h"
@@ -203,7 +204,8 @@ private slots:
         catalog->addImageKeywords(id, { "Family|" }, 1, false);
         const int album = catalog->addAlbum("Best | of 2020");
         catalog->addImagesToAlbum({ id }, album);
-        MarksToSend().give(path, false);
+        FileOperation::File file(path);
+        MarksToSend({ &file }).give(&file);
         for (int rating : { 4, 0 }) {
             catalog->deleteImage(folder.path() + '/', "deleted.jpg");
             const auto result = loadOne(path);

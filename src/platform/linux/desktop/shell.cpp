@@ -8,6 +8,7 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -88,13 +89,28 @@ static QString noteOf(const QString &trashedPath)
     return trashed.path() + "/../info/" + trashed.fileName() + ".trashinfo";
 }
 
+// Who empties a folder asks for each of its files, and the system's list of mounts is long.
+static QString volumeRootOf(const QString &place)
+{
+    thread_local QString folder, root;
+    thread_local QDeadlineTimer sameFor;
+    const QString asked = place.left(place.lastIndexOf('/'));
+    if (asked != folder || sameFor.hasExpired()) {
+        root = platform::volumeRoot(place);
+        folder = asked;
+        sameFor.setRemainingTime(1000);
+    }
+    return root;
+}
+
 // Qt 5 also tries for ever when it may not write into a trash that is there: on a locked memory card,
 // or when another user has made it.
 static bool isTrashLocked(const QString &place)
 {
-    const QString root = platform::volumeRoot(place), user = QString::number(getuid());
+    static const QString rootOfHome = platform::volumeRoot(QDir::homePath());
+    const QString root = volumeRootOf(place), user = QString::number(getuid());
     QStringList folders{ QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash" };
-    if (root != platform::volumeRoot(QDir::homePath()))
+    if (root != rootOfHome)
         folders = QStringList{ root + ".Trash/" + user, root + ".Trash-" + user } + folders;
     for (const QString &folder : qAsConst(folders)) {
         if (QFileInfo(folder).isDir())

@@ -70,7 +70,10 @@ bool ConvertDelivery::sendMail(QWidget *parent)
 
 static bool mayWrite(const QString &path, QWidget *parent, const QString &title, const QString &question)
 {
-    return !QFile::exists(path) || askUser(parent, title, question) == QMessageBox::Yes;
+    const auto existing = askForFacts(path);
+    return existing
+        && (!existing->exists
+            || askUser(parent, title, question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes);
 }
 
 static bool writeArchive(const QString &path, const QString &root, const QStringList &files, LongWork &work)

@@ -273,7 +273,7 @@ void ConvertStatus::deleteDelivered()
         for (const ConvertThread::ConvertedInput &original : originals) {
             if (!original.whyItStays.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.whyItStays));
-            else if (work.stop || !deleteOriginal(original, toRecycleBin))
+            else if (!mayBegin(original.path, work.stop) || !deleteOriginal(original, toRecycleBin))
                 left.append(original.path);
             else if (!original.lossText.isEmpty())
                 losses.append(ConvertLog::infoText(original.path, original.lossText));

@@ -7,11 +7,9 @@
 #include "core/settingshelper.h"
 #include "platform/wholefile.h"
 #include "tools/convert/window/convertexport.h"
-#include "widgets/diskanswer.h"
 #include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QMessageBox>
 
 void DlgConvert::connectScripts()
@@ -87,7 +85,7 @@ void DlgConvert::onScriptChanged(int index)
 
 void DlgConvert::onLoadScript()
 {
-    const QString path = QFileDialog::getOpenFileName(this, tr("Load script"), answeringPlace(scriptFolder), "*.lbs");
+    const QString path = chooseOpenFile(this, tr("Load script"), scriptFolder, "*.lbs");
     if (!path.isEmpty())
         loadScriptFile(path);
 }

@@ -13,9 +13,9 @@
 #include "ui_dlgiptc.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/fields/datefields.h"
+#include "widgets/filedialogs.h"
 #include "widgets/notice.h"
 
-#include <QFileDialog>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QSettings>
@@ -268,8 +268,8 @@ void DlgIptc::loadTemplate()
 void DlgIptc::onLoadV1()
 {
     const QPointer<DlgIptc> alive = this;
-    const QString path = QFileDialog::getOpenFileName(
-        this, QCoreApplication::translate("Misc", "Open Image"), {}, "IPTC Template Files (*.ipt)");
+    const QString path
+        = chooseOpenFile(this, QCoreApplication::translate("Misc", "Open Image"), {}, "IPTC Template Files (*.ipt)");
     if (!alive || path.isEmpty())
         return;
     IptcRecord record;

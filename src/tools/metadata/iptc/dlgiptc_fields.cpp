@@ -8,9 +8,8 @@
 #include "tools/metadata/iptc/dlgiptc.h"
 #include "tools/metadata/iptc/iptcdategroup.h"
 #include "ui_dlgiptc.h"
-#include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
-#include <QFileDialog>
 #include <QSettings>
 #include <QStringListModel>
 #include <QTextCodec>
@@ -255,8 +254,8 @@ void DlgIptc::onFileImport()
 {
     QSettings &settings = AppSettings::instance()->settings();
     const QPointer<DlgIptc> alive = this;
-    const QString path = QFileDialog::getOpenFileName(this, QCoreApplication::translate("Misc", "Open Text File"),
-        answeringPlace(settings.value("Iptc/textFile").toString()), "IPTC Text Files (*.txt)");
+    const QString path = chooseOpenFile(this, QCoreApplication::translate("Misc", "Open Text File"),
+        settings.value("Iptc/textFile").toString(), "IPTC Text Files (*.txt)");
     if (!alive || path.isEmpty())
         return;
     loadKeywordTextFile(path);

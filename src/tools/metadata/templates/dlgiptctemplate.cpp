@@ -4,6 +4,7 @@
 #include "ui_dlgiptctemplate.h"
 #include "views/files/filenamevalidator.h"
 #include "widgets/diskanswer.h"
+#include "widgets/filedialogs.h"
 
 #include <QFileDialog>
 #include <QPushButton>
@@ -27,7 +28,7 @@ static QString askFile(QWidget *parent, const QString &folder, bool saving, bool
     const QString title = xmp ? DlgIptcTemplate::tr("XMP file") : DlgIptcTemplate::tr("IPTC file");
     const QString filter = xmp ? "(*.xmp *.lxmp)" : "(*.iptc)";
     if (!saving)
-        return QFileDialog::getOpenFileName(parent, title, answeringPlace(folder), filter);
+        return chooseOpenFile(parent, title, folder, filter);
     // The question about replacing is put once the name is complete.
     const QString path = QFileDialog::getSaveFileName(
         parent, title, answeringPlace(folder), filter, nullptr, QFileDialog::DontConfirmOverwrite);

@@ -1,5 +1,4 @@
 #include "tools/search/faces/dlgtagphoto.h"
-#include "core/jobsettings.h"
 #include "ui_dlgtagphoto.h"
 
 #include "core/appsettings.h"
@@ -15,12 +14,12 @@
 #include "tools/search/faces/tagentrymodel.h"
 #include "views/picture/mybitmapview.h"
 #include "widgets/cursorscope.h"
+#include "widgets/diskanswer.h"
 #include "widgets/dlgmessage.h"
 #include "widgets/notice.h"
 #include "widgets/themedmenu.h"
 
 #include <QShortcut>
-#include <QtConcurrentRun>
 
 DlgTagPhoto::DlgTagPhoto(QWidget *parent)
     : QDialog(parent)
@@ -40,10 +39,7 @@ DlgTagPhoto::DlgTagPhoto(QWidget *parent)
     connectControls();
 }
 
-DlgTagPhoto::~DlgTagPhoto()
-{
-    watcher.waitForFinished();
-}
+DlgTagPhoto::~DlgTagPhoto() = default;
 
 void DlgTagPhoto::connectControls()
 {
@@ -60,7 +56,6 @@ void DlgTagPhoto::connectControls()
     connect(ui->lvFace->selectionModel(), &QItemSelectionModel::selectionChanged, this, &DlgTagPhoto::updateControls);
     connect(ui->wPreview->view(), &MyBitmapView::selectionChangedEnd, this, &DlgTagPhoto::updateControls);
     connect(faces, &QAbstractItemModel::dataChanged, this, &DlgTagPhoto::onDataChanged);
-    connect(&watcher, &QFutureWatcherBase::finished, this, &DlgTagPhoto::onFacesReady);
 }
 
 void DlgTagPhoto::execFor(const SelectionSource &source)
@@ -114,13 +109,12 @@ void DlgTagPhoto::start(const Job &job)
 {
     waiting = std::make_unique<CursorScope>(Qt::WaitCursor);
     updateControls();
-    watcher.setFuture(QtConcurrent::run(withSettings(job)));
+    askDiskAside(nullptr, this, 0, job, [this](const TagFutureResult &result, bool) { onFacesReady(result); });
 }
 
-void DlgTagPhoto::onFacesReady()
+void DlgTagPhoto::onFacesReady(const TagFutureResult &result)
 {
     waiting.reset();
-    const TagFutureResult result = watcher.result();
     if (result.image != ui->wPreview->view()->bitmap() || result.image.isNull())
         showPicture(result);
     else if (faces->rowCount() || !result.entries.isEmpty())

@@ -5,7 +5,6 @@
 #include "tools/search/faces/facedetection.h"
 
 #include <QDialog>
-#include <QFutureWatcher>
 #include <QPointer>
 
 namespace Ui {
@@ -41,7 +40,7 @@ private:
     void stepTo(int position);
     void showFile();
     void start(const Job &job);
-    void onFacesReady();
+    void onFacesReady(const TagFutureResult &result);
     void showPicture(const TagFutureResult &result);
     void searchFaces();
     void addRegion();
@@ -54,7 +53,6 @@ private:
     const std::unique_ptr<Ui::DlgTagPhoto> ui;
     TagEntryModel *const faces;
     TagEntryDelegate *const names;
-    QFutureWatcher<TagFutureResult> watcher;
     std::unique_ptr<CursorScope> waiting;
     ItemSelection files;
     QPointer<ItemModel> list;

@@ -5,6 +5,7 @@
 #include "ui_qtcopydialog.h"
 #include "views/files/copier/qtotherdialog.h"
 #include "views/files/dlgfilereplace.h"
+#include "widgets/diskanswer.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -225,7 +226,8 @@ static QString allowedName(const QString &path)
 void QtCopyDialog::askAfterFailure(int id, QtFileCopier::Error error)
 {
     const QString source = copier->sourceFilePath(id), destination = copier->destinationFilePath(id);
-    const bool packed = error == QtFileCopier::SourceMissing && liesInFile(source);
+    const bool packed
+        = error == QtFileCopier::SourceMissing && askDisk([source] { return liesInFile(source); }).value_or(false);
     const QString text = packed ? tr("The file could not be unpacked from its archive.") : errorText(error);
     QString otherName = allowedName(destination);
     const bool isAboutName = error == QtFileCopier::NameRefused
