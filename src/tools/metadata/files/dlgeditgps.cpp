@@ -95,10 +95,13 @@ bool DlgEditGps::execForSelection(const SelectionSource &source)
 void DlgEditGps::updateCurrent()
 {
     double latitude = 0, longitude = 0, altitude = 0;
+    const QPointer<DlgEditGps> alive = this;
     ZovFileInfo file;
     const bool found = ZOV::loadInfo(ui->photo->currentPath(), file, true)
         && (zovExifGetGpsPosition(file.info.metadata, &latitude, &longitude, &altitude)
             || readPosition(file.info.metadata, latitude, longitude));
+    if (!alive)
+        return;
     ui->sbLatitude->setValue(latitude);
     ui->sbLongitude->setValue(longitude);
     ui->sbAltitude->setValue(altitude);
