@@ -6,6 +6,8 @@
 #include <QCoreApplication>
 #include <QThread>
 
+#include <atomic>
+
 inline bool isGuiThread()
 {
     return qApp && QThread::currentThread() == qApp->thread();
@@ -19,11 +21,11 @@ public:
         Q_ASSERT_X(!qApp || isGuiThread(), "instance", "a job takes its settings along");
         if (!current)
             current = new T;
-        return static_cast<T *>(current);
+        return existingInstance();
     }
 
     // Null as long as nobody has asked for the object.
-    static T *existingInstance() { return static_cast<T *>(current); }
+    static T *existingInstance() { return static_cast<T *>(current.load()); }
     static void destroyInstance() { delete existingInstance(); }
 
 protected:
@@ -37,5 +39,6 @@ protected:
     }
 
 private:
-    static inline MySingleton *current = nullptr;
+    // Copies that jobs drop compare themselves with it.
+    static inline std::atomic<MySingleton *> current = nullptr;
 };

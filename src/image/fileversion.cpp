@@ -78,9 +78,9 @@ void ShownVersion::follow(const QString &newPath)
         version = now;
 }
 
-bool ShownVersion::isCurrent() const
+bool ShownVersion::isCurrent(Patience patience) const
 {
-    const FileVersion now(path);
+    const FileVersion now = askDisk([path = path] { return FileVersion(path); }, patience).value_or(FileVersion());
     const std::lock_guard lock(shownFiles().mutex);
     return now == version;
 }

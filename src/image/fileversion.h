@@ -3,6 +3,8 @@
 
 #include <QString>
 
+enum class Patience; // widgets/diskanswer.h
+
 // A plain value.
 struct FileVersion {
     FileVersion() = default;
@@ -34,7 +36,8 @@ public:
     QString file() const { return path; }
     // The same file under another name
     void follow(const QString &newPath);
-    bool isCurrent() const;
+    // With brief patience, a file whose disk takes its time is not.
+    bool isCurrent(Patience patience) const;
     // True once after each time that its metadata were written.
     bool takeNewMetadata();
 

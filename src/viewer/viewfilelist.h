@@ -9,6 +9,7 @@
 #include "core/fileviewsettings.h"
 #include "image/viewcache.h"
 #include "items/model/itemselectionmodel.h"
+#include "widgets/diskanswer.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -57,7 +58,7 @@ public:
     // The shown image has been saved as this file.
     void adoptFile(const QString &file);
     // The file on disk is still the one that was loaded.
-    bool isFileUnchanged() const { return shownVersion.isCurrent(); }
+    bool isFileUnchanged(Patience patience = Patience::Brief) const { return shownVersion.isCurrent(patience); }
     void noteVersion();
     // Of the shown file; what the user has changed stays over them.
     void takeNewMetadata();
@@ -107,10 +108,10 @@ private:
 
     QPersistentModelIndex shownIndex;
     ShownVersion shownVersion;
-    QPair<int, int> shownMarks; // rating and label
-    QString openedFile;         // asked for by name and still loading: a failure gets a message
-    QString unreadFolder;       // until it is read, the list holds the shown file alone
-    std::unique_ptr<QObject> folderReading; // the listing comes to it; without it, nobody hears of it
+    QPair<int, int> shownMarks;                      // rating and label
+    QString openedFile;                              // asked for by name and still loading: a failure gets a message
+    QString unreadFolder;                            // until it is read, the list holds the shown file alone
+    std::unique_ptr<QObject> folderReading;          // the listing comes to it; without it, nobody hears of it
     std::optional<ItemSelectionModel::Step> stepDue; // asked for before the list was there
     bool readAheadDue = false;
     bool paintedOnce = false;

@@ -262,7 +262,8 @@ bool ViewSaver::canWriteInPlace() const
 // Coded again, the same picture would only be poorer.
 bool ViewSaver::isInFile() const
 {
-    return !window->edits()->isModified() && window->files()->isFileUnchanged() && canWriteInPlace();
+    return !window->edits()->isModified() && window->files()->isFileUnchanged(Patience::UserDecides)
+        && canWriteInPlace();
 }
 
 // Those that leave the file a picture, but a poorer one. The usual question about overwriting follows.
@@ -297,7 +298,7 @@ ViewSaver::Answer ViewSaver::confirmPoorerFile(uint losses)
 bool ViewSaver::confirmOverwrite(const QString &path)
 {
     const QString question = tr("Do you want to overwrite it?");
-    if (window->files()->isFileUnchanged()) {
+    if (window->files()->isFileUnchanged(Patience::UserDecides)) {
         return DlgMessage::confirm(window, tr("Confirm Save"), tr("<%1> already exists!").arg(path), question,
                    DlgMessage::OverwriteFile, DlgMessage::YesNo)
             != QMessageBox::Cancel;
@@ -313,8 +314,9 @@ bool ViewSaver::hasOnlyEditedTexts() const
     const MetadataEdits &edits = view->metadataEdits();
     // With a sidecar, file and sidecar are written as one.
     return window->edits()->undoStack()->isClean() && !edits.isEmpty() && !edits.isCleaned()
-        && window->files()->isFileUnchanged() && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED)
-        && !AppSettings::instance()->showWriteSettings && !ViewSettings::instance()->saveCopy;
+        && window->files()->isFileUnchanged(Patience::UserDecides)
+        && !(view->fileInfo().info.flags & ZOV_INFO_SIDECAR_MERGED) && !AppSettings::instance()->showWriteSettings
+        && !ViewSettings::instance()->saveCopy;
 }
 
 bool ViewSaver::writeEditedTexts()

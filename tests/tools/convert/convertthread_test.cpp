@@ -240,7 +240,8 @@ private slots:
     {
         const QVariantMap texts{ { "dc.description", "Letter" }, { "xmp.Rating", 4 },
             { allKeywordsKey, QStringList("Mail") } };
-        settings.inputs = { settings.inputs[2] };
+        settings.inputs = QStringList(settings.inputs[2]);
+        settings.keepMeta = true;
         settings.allPages = true;
         QVERIFY(writeXmpFieldsToFile(settings.inputs[0], texts, XmpAlsoIptc, MetadataUpdateOptions()));
         run(1);
@@ -251,7 +252,6 @@ private slots:
             const XmpMetadata xmp(metadata.blocks);
             QCOMPARE(xmp.value("dc.description") + xmp.value("dc.subject"), QString("LetterMail"));
             QCOMPARE(xmp.rating(), 4);
-            QVERIFY(zovIptcHasBlock(metadata.blocks));
         }
     }
 

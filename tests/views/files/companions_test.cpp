@@ -256,8 +256,11 @@ private slots:
         QFETCH(QString, command);
         QFETCH(QString, answerText);
         make(files);
-        if (const QString version = folder + "from/a_01.jpg.xmp"; QFile::exists(version))
-            testing::writeFile(version, "xmpMM:DerivedFrom=\"a.jpg\" /a_01.jpg.xmp");
+        for (const QByteArray photo : { "a", "b" }) {
+            const QString version = folder + "from/" + photo + "_01.jpg.xmp";
+            if (QFile::exists(version))
+                testing::writeFile(version, "xmpMM:DerivedFrom=\"" + photo + ".jpg\" /" + photo + "_01.jpg.xmp");
+        }
         ItemModel model;
         model.askBeforeReplacing = DlgFileReplace::askOnce;
         model.openFolder(folder + "from/");
