@@ -249,7 +249,8 @@ bool DlgImport::checkFolders()
 bool DlgImport::checkName()
 {
     const QString name = rules().nameTemplate;
-    static const QString letters = "[YymdHMSBbAa][YymdHMSBbAa _.,-]*";
+    // The letter of the weekday stands alone, not as in "Baby" or "May".
+    static const QString letters = R"((?![^\]]*([A-Za-z][Aa]|[Aa][A-Za-z]))[YymdHMSBbAa][YymdHMSBbAa _.,-]*)";
     static const QRegularExpression placeholder(R"(\{[^}]*\})"), onlyLetters('^' + letters + '$'),
         inBrackets("\\[" + letters + "\\]");
     if (!name.contains(onlyLetters) && !QString(name).remove(placeholder).contains(inBrackets))

@@ -11,6 +11,7 @@
 #include "tools/convert/window/convertpreview.h"
 #include "tools/convert/window/convertstatus.h"
 #include "tools/convert/window/dlgconvert.h"
+#include "tools/convert/window/hotfolders.h"
 #include "views/filelist/filelistwidget.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/mybitmapwidget.h"
@@ -122,6 +123,37 @@ private slots:
             QVERIFY(finished.wait(patienceMs));
         }
         QCOMPARE(QDir(at("hot")).entryList(QDir::Files).join(' '), "1.png 1_x.png 2.png 2_x.png");
+        settings.remove("HotFolder");
+    }
+
+    // A second run would end the first.
+    void hotFoldersWaitForAnAnswer()
+    {
+        QVERIFY(QDir(home->path()).mkpath("hot"));
+        QSettings &settings = AppSettings::instance()->settings();
+        settings.setValue("HotFolder/folders", QStringList{ at("hot") });
+        settings.setValue("Convert/HotFoldersProcess", true);
+        open({}, writeScript("<Negative/><Output archive='nowhere/all'/>"));
+        QCoreApplication::processEvents();
+        bool asksTwice = false;
+        QObject user;
+        whenShown<QMessageBox>(&user, [&](QMessageBox *question) {
+            QObject hastyUser;
+            whileShown<QMessageBox>(&hastyUser, [&](QMessageBox *box) {
+                asksTwice |= box != question;
+                if (box != question)
+                    box->accept();
+            });
+            QSignalSpy needed(HotFolders::shared().get(), &HotFolders::processNeeded);
+            QVERIFY(QFile::copy(at("b.png"), at("hot/2.png")) && needed.wait(patienceMs));
+            QCoreApplication::processEvents();
+            whenShown<QMessageBox>(&user, [](QMessageBox *next) { next->accept(); });
+            question->accept();
+        });
+        QVERIFY(QFile::copy(at("a.png"), at("hot/1.png")));
+        QTRY_COMPARE_WITH_TIMEOUT(part<FileListWidget>("wFilelist")->fileNames(),
+            QStringList({ at("hot/1.png"), at("hot/2.png") }), patienceMs);
+        QVERIFY(!asksTwice);
         settings.remove("HotFolder");
     }
 

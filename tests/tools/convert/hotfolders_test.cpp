@@ -52,18 +52,18 @@ private slots:
         copying.close();
         QVERIFY(QFile::remove(root + "in/A.JPG"));
         QCOMPARE(reported(hot), "in/copying.jpg");
-        // A server doesn't tell that one is still being copied there.
+        // They wait while the window is busy. A server doesn't tell that one is still being copied there.
         make("in/A.JPG in/new/f.jpg in/part.jpg in/slow.jpg");
-        connect(&hot, &HotFolders::processNeeded, this, [this] {
-            if (QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"))
-                QVERIFY(testing::writeFile(root + "in/slow.jpg", "more"));
-        });
-        QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg");
+        QVERIFY(QSignalSpy(&hot, &HotFolders::processNeeded).wait(testing::patienceMs));
+        QVERIFY(QFile::rename(root + "in/part.jpg", root + "in/whole.jpg"));
+        QVERIFY(testing::writeFile(root + "in/slow.jpg", "more"));
+        QCOMPARE(reported(hot), "in/A.JPG in/new/f.jpg in/whole.jpg");
+        QCOMPARE(reported(hot), "in/slow.jpg");
 
         // Some scanner programs write the same name again. A result stays one, whoever rates it.
         QVERIFY(testing::writeFile(root + "in/A.JPG", "another scan"));
         QVERIFY(testing::writeFile(root + "in/result.jpg", "rated"));
-        QCOMPARE(reported(hot), "in/A.JPG in/slow.jpg in/whole.jpg");
+        QCOMPARE(reported(hot), "in/A.JPG");
     }
 
     void onlyOkChangesTheList()

@@ -380,6 +380,9 @@ private slots:
         QTest::newRow("nothing there") << "library"
                                        << "No files to import!"
                                        << "{Modified Date [Y]}_[old] A";
+        for (const char *name : { "Baby", "A_[May]" })
+            QTest::newRow(name) << "library"
+                                << "No files to import!" << name;
         for (const char *name : { "[Y-m-d]", "{Filename}_[Ymd_HMS]", "Ymd" })
             QTest::newRow(name) << "library"
                                 << "without a date" << name;

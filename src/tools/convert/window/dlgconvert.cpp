@@ -360,6 +360,19 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
 {
     if (paths.isEmpty())
         return false;
+    const QPointer<DlgConvert> alive = this;
+    starting = true;
+    const bool started = askAndStart(paths, fromHotFolders);
+    if (!alive)
+        return true;
+    starting = false;
+    if (!started)
+        hotFolders->remind();
+    return started;
+}
+
+bool DlgConvert::askAndStart(const QStringList &paths, bool fromHotFolders)
+{
     ConvertSettings settings = ui->tab_3->settings();
     settings.inputs = paths;
     settings.actions = ui->apActionList->entries();
@@ -381,15 +394,11 @@ bool DlgConvert::startConversion(const QStringList &paths, bool fromHotFolders)
     const QVariantList asked = { settings.delOrg, settings.filename, settings.checkFilesize, settings.actions.isEmpty(),
         options.output, options.target };
     const QPointer<DlgConvert> alive = this;
-    starting = true;
     const bool wanted
         = (fromHotFolders && asked == confirmedForHotFolders) || ui->tab_3->askBeforeRun(!settings.actions.isEmpty());
     if (wanted)
         MarkWriter::instance()->finish(); // of what was rated since the files were handed over
-    if (!alive)
-        return true;
-    starting = false;
-    if (!wanted)
+    if (!alive || !wanted)
         return false;
     if (fromHotFolders)
         confirmedForHotFolders = asked;

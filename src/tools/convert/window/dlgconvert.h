@@ -65,6 +65,7 @@ private:
     bool hasPlaceForResults(const ConvertSettings &settings) const;
     bool findArchiveFolder(const QString &input, QString *archive);
     bool startConversion(const QStringList &paths, bool fromHotFolders);
+    bool askAndStart(const QStringList &paths, bool fromHotFolders);
     void onRunStarted();
     void onRunFinished();
     void onTabIndexChanged();

@@ -13,6 +13,7 @@
 static const int quietTime = 1000;     // since the last change, before a folder is looked through
 static const int reportingTime = 3000; // and from then until the new files are reported
 static const int patience = 200;       // that the window has with a disk
+static const QPair<qint64, qint64> gone(-1, -1);
 
 HotFolders::Content HotFolders::read(
     const QString &folder, const QStringList &extensions, bool withSubfolders, const Files *known)
@@ -146,9 +147,44 @@ void HotFolders::takeContent(const Content &content)
     }
 }
 
+// A list of many files, or one on a slow share, takes its time.
 void HotFolders::onProcessTimer()
 {
+    const auto readVersions = [paths = newFiles.keys()] {
+        Files versions;
+        for (const QString &path : paths) {
+            const platform::FileFacts facts = platform::readFileFacts(path);
+            versions.insert(path, facts.exists ? Version(facts.size, facts.modified) : gone);
+        }
+        return versions;
+    };
     if (!newFiles.isEmpty())
+        askDiskAside(nullptr, reading.get(), patience, readVersions,
+            [this](const Files &versions, bool) { checkNewFiles(versions); });
+}
+
+void HotFolders::checkNewFiles(const Files &versions)
+{
+    wholeFiles.clear();
+    bool growing = false;
+    for (auto file = versions.begin(); file != versions.end(); ++file) {
+        const auto known = newFiles.find(file.key());
+        if (known == newFiles.end())
+            continue;
+        // Some programs write under another name first, and during a run the files wait for long.
+        if (*file == gone) {
+            newFiles.erase(known);
+        } else if (*file == *known) {
+            wholeFiles.append(file.key());
+        } else {
+            // Nobody tells whether another computer is still copying this file to a server.
+            *known = *file;
+            growing = true;
+        }
+    }
+    if (growing)
+        remind();
+    if (!wholeFiles.isEmpty())
         emit processNeeded();
 }
 
@@ -160,37 +196,16 @@ void HotFolders::remind()
 
 QStringList HotFolders::takeNewFiles()
 {
-    const auto readFacts = [paths = newFiles.keys()] {
-        QVector<platform::FileFacts> facts;
-        for (const QString &path : paths)
-            facts.append(platform::readFileFacts(path));
-        return facts;
-    };
-    const auto facts = askDiskBriefly(readFacts);
-    if (!facts) {
-        remind();
-        return {};
-    }
     QStringList files;
-    Files growing;
-    auto found = facts->begin();
-    for (auto file = newFiles.begin(); file != newFiles.end(); ++file, ++found) {
-        const Version version(found->size, found->modified);
-        // Some programs write under another name first, and during a run the files wait for long.
-        if (!found->exists)
+    for (const QString &file : std::exchange(wholeFiles, {})) {
+        if (!newFiles.contains(file))
             continue;
-        // Nobody tells whether another computer is still copying this file to a server.
-        if (version != *file) {
-            growing.insert(file.key(), version);
-            continue;
-        }
-        files.append(file.key());
-        const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file.key())));
+        files.append(file);
+        const Version version = newFiles.take(file);
+        const auto folder = folders.find(platform::withoutLastSlash(folderOfPath(file)));
         if (folder != folders.end())
-            folder->knownFiles.insert(file.key(), version);
+            folder->knownFiles.insert(file, version);
     }
-    newFiles = growing;
-    remind();
     return files;
 }
 

@@ -21,7 +21,7 @@ public:
     // Lives as long as a window has it.
     static std::shared_ptr<HotFolders> shared();
 
-    // Hands them over: they aren't new any more. None while their disk takes its time.
+    // Hands over those that were reported last: they aren't new any more.
     QStringList takeNewFiles();
     // Reports again what is still waiting, after some seconds.
     void remind();
@@ -36,8 +36,8 @@ signals:
     void processNeeded();
 
 private:
-    using Version = QPair<qint64, qint64>;    // size and date: some scanner programs write "scan.jpg" again and again
-    using Files = QMap<QString, Version>; // by path
+    using Version = QPair<qint64, qint64>; // size and date: some scanner programs write "scan.jpg" again and again
+    using Files = QMap<QString, Version>;  // by path
 
     struct Folder {
         Files knownFiles;
@@ -59,11 +59,13 @@ private:
     void watch(const QString &folder, const Files &knownFiles, bool withSubfolders);
     void findNewFiles(const QString &folder);
     void takeContent(const Content &content);
+    void checkNewFiles(const Files &versions);
 
     platform::FolderWatcher watcher;
     QMap<QString, Folder> folders; // by path, without the last "/"
     QStringList extensions;
     Files newFiles;
+    QStringList wholeFiles;                // of the new ones
     QHash<QString, QSet<QString>> results; // by folder, which may not be watched yet
     QStringList changedFolders;
     std::unique_ptr<QObject> reading; // waits for the answers of the disks
