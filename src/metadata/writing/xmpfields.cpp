@@ -19,14 +19,8 @@ static QString dateTakenText(const ZOV_METADATA_BLOCK *blocks)
     if (!(found & (ZOV_EXIF_DATE_TAKEN | ZOV_EXIF_DATE_MODIFIED)))
         return QString();
     const tm &date = found & ZOV_EXIF_DATE_TAKEN ? taken : modified;
-    const int year = date.tm_year + 1900, month = date.tm_mon + 1;
-    // Of an old photo often only the year or the month is known.
-    if (!QDate::isValid(year, month, 1))
-        return QString::number(year);
-    if (!QDate::isValid(year, month, date.tm_mday))
-        return QString::asprintf("%04d-%02d", year, month);
-    return QString::asprintf(
-        "%04d-%02d-%02dT%02d:%02d:%02d", year, month, date.tm_mday, date.tm_hour, date.tm_min, date.tm_sec);
+    return QString::asprintf("%04d-%02d-%02dT%02d:%02d:%02d", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday,
+        date.tm_hour, date.tm_min, date.tm_sec);
 }
 
 namespace {

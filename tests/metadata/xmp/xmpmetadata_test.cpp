@@ -1,5 +1,3 @@
-#include "core/metadataupdateoptions.h"
-#include "metadata/writing/xmpfields.h"
 #include "metadata/xmp/xmpmetadata.h"
 #include "tests/metadata/xmp/packets.h"
 #include "tests/support/testing.h"
@@ -208,31 +206,6 @@ private slots:
             QVERIFY(XmpMetadata::readKeywords(Blocks(c.properties).head, flat, paths));
             QCOMPARE(flat, c.flat);
             QCOMPARE(paths, c.paths);
-        }
-    }
-
-    void datesOfOldPhotosAreKnownInPart()
-    {
-        const std::pair<const char *, const char *> cases[] = {
-            { "1985:00:00 00:00:00", "1985" },
-            { "1985:07:00 00:00:00", "1985-07" },
-            { "1985:07:14 10:20:30", "1985-07-14T10:20:30" },
-            { "0000:00:00 00:00:00", "" },
-        };
-        for (const auto &[taken, written] : cases) {
-            ZOV_TAG_LIST tags = {};
-            ZOV_TAG *tag = zovGrowTagList(&tags);
-            constexpr int dateTimeOriginal = 36867, ascii = 2;
-            tag->tag = dateTimeOriginal;
-            tag->type = ascii;
-            tag->ifd = ZOV_IFD_EXIF;
-            tag->count = tag->size = uint32_t(strlen(taken) + 1);
-            tag->data = reinterpret_cast<uint8_t *>(const_cast<char *>(taken));
-            Blocks blocks;
-            blocks.head = zovBuildExifBlock(&tags);
-            free(tags.items);
-            applyXmpFields(&blocks.head, { { "xmp.CreateDate", QString(dateTakenPlaceholder) } }, 0, {});
-            QCOMPARE(XmpMetadata(blocks.head).value("xmp.CreateDate"), written);
         }
     }
 
