@@ -29,6 +29,7 @@
 #include "views/info/previewinfo.h"
 #include "views/picture/mybitmapview.h"
 #include "views/picture/myview.h"
+#include "widgets/notice.h"
 
 #include <QDialogButtonBox>
 
